@@ -1,0 +1,2 @@
+// The one place where the page is put together.
+export {};

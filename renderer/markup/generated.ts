@@ -1,0 +1,2 @@
+/** Markup that repeats a table, by the name that `<!-- generate name -->` uses. Runs at build time only. */
+export const GENERATED_MARKUP: Readonly<Record<string, () => string>> = {};

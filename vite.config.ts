@@ -1,0 +1,21 @@
+import { resolve } from "node:path";
+import { defineConfig } from "vite";
+import { studioPage } from "./tools/page/vite-plugin";
+
+// The page. `base` is relative so that the built page also runs from a `file:` address in the desktop shell.
+export default defineConfig({
+  root: resolve(import.meta.dirname, "renderer"),
+  base: "./",
+  publicDir: false,
+  plugins: [studioPage()],
+  build: {
+    outDir: resolve(import.meta.dirname, "dist/page"),
+    emptyOutDir: true,
+    assetsDir: "bundle",
+    assetsInlineLimit: 0,
+    target: "es2023",
+    modulePreload: { polyfill: false },
+    chunkSizeWarningLimit: 1200,
+  },
+  server: { port: 4173, strictPort: true },
+});
