@@ -1,0 +1,65 @@
+import { spawn } from "node:child_process";
+import { existsSync, readFileSync } from "node:fs";
+import { join, resolve } from "node:path";
+import { Stop } from "./command.mjs";
+
+export const ROOT = resolve(import.meta.dirname, "..");
+
+/** Installs the packages when one that the lock file names is missing or of another version. */
+export async function installPackages(root = ROOT) {
+  const missing = missingPackages(
+    readPackages(join(root, "package-lock.json")),
+    readPackages(join(root, "node_modules/.package-lock.json")),
+  );
+  if (!missing.length) return;
+  console.log("Installing packages. This can take a minute.");
+  const fresh = !existsSync(join(root, "node_modules"));
+  const { code, output } = await npm(
+    [fresh ? "ci" : "install", "--no-save", "--no-audit", "--no-fund"],
+    root,
+  );
+  if (code !== 0) throw new Stop(installFailure(output));
+}
+
+/** Names of the packages that `installed` lacks. Optional ones are for other systems. */
+export function missingPackages(wanted, installed) {
+  return Object.keys(wanted).filter(
+    (name) => name && !wanted[name].optional && installed[name]?.version !== wanted[name].version,
+  );
+}
+
+/** One sentence for what npm printed when it failed. */
+export function installFailure(output) {
+  if (/EAI_AGAIN|ENOTFOUND|ECONNREFUSED|ECONNRESET|ETIMEDOUT|ENETUNREACH|ERR_SOCKET_TIMEOUT/.test(output)) {
+    return "The packages could not be installed because npm has no connection. Connect to the internet and try again.";
+  }
+  if (/ENOSPC/.test(output)) return "The packages could not be installed because the disk is full.";
+  if (/EACCES|EPERM/.test(output)) {
+    return "The packages could not be installed because this folder can't be written to.";
+  }
+  const reason = /npm error (?!code|errno|syscall)(.+)/.exec(output)?.[1] ?? "npm gave no reason";
+  return `The packages could not be installed: ${reason}`;
+}
+
+function readPackages(file) {
+  return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")).packages : {};
+}
+
+/** Runs npm, and the one that started this command when there is one. */
+function npm(args, cwd) {
+  const own = process.env.npm_execpath;
+  const child = own
+    ? spawn(process.execPath, [own, ...args], { cwd, stdio: ["ignore", "pipe", "pipe"] })
+    : spawn("npm", args, { cwd, stdio: ["ignore", "pipe", "pipe"], shell: process.platform === "win32" });
+  let output = "";
+  child.stdout.on("data", (data) => {
+    output += data;
+  });
+  child.stderr.on("data", (data) => {
+    output += data;
+  });
+  return new Promise((settle) => {
+    child.on("error", (error) => settle({ code: 1, output: `npm error ${error.message}` }));
+    child.on("close", (code) => settle({ code, output }));
+  });
+}

@@ -1,0 +1,29 @@
+import { spawn } from "node:child_process";
+import { existsSync, readFileSync } from "node:fs";
+import { dirname, join } from "node:path";
+import { ROOT } from "./packages.mjs";
+
+/** Runs the command line of an installed package, and gives its exit code. */
+export function runTool(name, args, options = {}) {
+  return new Promise((settle, fail) => {
+    const child = spawn(process.execPath, [toolFile(name), ...args], {
+      cwd: ROOT,
+      stdio: "inherit",
+      ...options,
+    });
+    child.on("error", fail);
+    child.on("close", (code) => settle(code ?? 1));
+  });
+}
+
+/** The script behind `node_modules/.bin/NAME`, which Windows can't run by its link. */
+function toolFile(name) {
+  const folder = join(ROOT, "node_modules", PACKAGES[name] ?? name);
+  const { bin } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"));
+  const file = join(folder, typeof bin === "string" ? bin : bin[name]);
+  if (!existsSync(file)) throw new Error(`${dirname(file)} has no ${name}.`);
+  return file;
+}
+
+/** Packages whose command has another name. */
+const PACKAGES = { tsc: "typescript", biome: "@biomejs/biome" };
