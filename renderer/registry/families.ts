@@ -1,0 +1,216 @@
+import type { Capability } from "./capabilities";
+import type { DeviceFilter } from "./usb-identities";
+import {
+  ILLUMI_CONFIG_USAGE,
+  ILLUMI_CONFIG_USAGE_PAGE,
+  ILLUMI_VENDOR_ID,
+  OV_PRO_CONFIG_USAGE,
+  OV_PRO_CONFIG_USAGE_PAGE,
+  OV_PRO_VENDOR_ID,
+  OV75_PRO_V2_PRODUCT_ID,
+  OVR_CONFIG_USAGE,
+  OVR_CONFIG_USAGE_PAGE,
+  OVR_VENDOR_ID,
+  OVR61_PRODUCT_ID,
+} from "./usb-identities";
+
+export const PERIPHERAL_KEYBOARD = "keyboard";
+export const PERIPHERAL_MOUSE = "mouse";
+export const PERIPHERAL_HEADSET = "headset";
+
+export type PeripheralType = typeof PERIPHERAL_KEYBOARD | typeof PERIPHERAL_MOUSE | typeof PERIPHERAL_HEADSET;
+
+/** Where a model's device protocol comes from, and which devices it speaks to. */
+export interface SdkRecord {
+  /** Page-relative module. */
+  readonly module: string;
+  /** Page-relative module that fits the SDK to the studio. */
+  readonly adapter?: string;
+  readonly deviceFilters: readonly DeviceFilter[];
+}
+
+export type Workspace = "studio" | "headset" | "mouse" | "preview";
+
+/** The pictograms that the rail can draw. */
+export type RailGlyph =
+  | "grid"
+  | "sun"
+  | "keys"
+  | "command"
+  | "bolt"
+  | "pulse"
+  | "mouse"
+  | "target"
+  | "sound"
+  | "microphone"
+  | "sliders"
+  | "swap"
+  | "gauge"
+  | "gamepad"
+  | "typing"
+  | "vibration";
+
+export interface RailIcon {
+  readonly glyph?: RailGlyph;
+  /** Page-relative picture, in place of a glyph. */
+  readonly src?: string;
+}
+
+export interface RailItemRecord {
+  readonly id: string;
+  readonly label: string;
+  readonly ariaLabel: string;
+  readonly icon: RailIcon;
+  /** Carries a status dot that a feature switches on. */
+  readonly badge?: boolean;
+  readonly placement?: "feature" | "utility";
+  /** Left out for a model without this capability. */
+  readonly requires?: Capability;
+}
+
+/** Texts of the page that stands in for a family without a workspace. */
+export interface PreviewCopy {
+  readonly eyebrow: string;
+  readonly title: string;
+  readonly description: string;
+  readonly features: Readonly<Record<string, readonly [title: string, message: string]>>;
+}
+
+export interface FamilyRecord {
+  readonly peripheralType: PeripheralType;
+  readonly workspace?: Workspace;
+  /** For the models that declare none of their own. */
+  readonly sdk?: SdkRecord;
+  readonly rail: readonly RailItemRecord[];
+  readonly previewCopy?: PreviewCopy;
+  readonly firmwareProtocol?: string;
+}
+
+export const PERIPHERALS: readonly { readonly type: PeripheralType }[] = Object.freeze([
+  { type: PERIPHERAL_KEYBOARD },
+  { type: PERIPHERAL_MOUSE },
+  { type: PERIPHERAL_HEADSET },
+]);
+
+const HE_RAIL: readonly RailItemRecord[] = [
+  { id: "trigger", label: "TRIGGER", ariaLabel: "Rapid Trigger", icon: { glyph: "bolt" } },
+  { id: "keymap", label: "KEYMAP", ariaLabel: "Key mapping", icon: { glyph: "keys" } },
+  { id: "lighting", label: "LIGHTING", ariaLabel: "Lighting", icon: { glyph: "sun" } },
+  { id: "socd", label: "SOCD", ariaLabel: "SOCD", icon: { glyph: "swap" } },
+  {
+    id: "performance",
+    label: "PERFORMANCE",
+    ariaLabel: "Performance",
+    icon: { glyph: "gauge" },
+    badge: true,
+  },
+  {
+    id: "gamepad",
+    label: "GAMEPAD",
+    ariaLabel: "Gamepad",
+    icon: { glyph: "gamepad" },
+    badge: true,
+    requires: "gamepad",
+  },
+  { id: "typing", label: "TYPING TEST", ariaLabel: "Typing test", icon: { glyph: "typing" } },
+];
+
+const MECHANICAL_RAIL: readonly RailItemRecord[] = [
+  { id: "keymap", label: "KEYMAP", ariaLabel: "Key mapping", icon: { glyph: "keys" } },
+  { id: "lighting", label: "LIGHTING", ariaLabel: "Lighting", icon: { glyph: "sun" } },
+  { id: "macros", label: "MACROS", ariaLabel: "Macros", icon: { glyph: "command" } },
+  { id: "settings", label: "SETTINGS", ariaLabel: "Settings", icon: { glyph: "sliders" } },
+  { id: "typing", label: "TYPING TEST", ariaLabel: "Typing test", icon: { glyph: "typing" } },
+];
+
+const MOUSE_RAIL: readonly RailItemRecord[] = [
+  { id: "overview", label: "OVERVIEW", ariaLabel: "Overview", icon: { glyph: "mouse" } },
+  { id: "buttons", label: "BUTTONS", ariaLabel: "Buttons", icon: { glyph: "grid" } },
+  { id: "dpi", label: "DPI", ariaLabel: "DPI", icon: { glyph: "target" } },
+  { id: "polling", label: "POLLING", ariaLabel: "Polling rate", icon: { glyph: "pulse" } },
+  {
+    id: "lighting",
+    label: "LIGHTING",
+    ariaLabel: "Lighting",
+    icon: { glyph: "sun" },
+    requires: "extendedLighting",
+  },
+  {
+    id: "haptics",
+    label: "HAPTICS",
+    ariaLabel: "Haptics",
+    icon: { glyph: "vibration" },
+    requires: "haptics",
+  },
+];
+
+const HEADSET_RAIL: readonly RailItemRecord[] = [
+  { id: "sound", label: "SOUND", ariaLabel: "Sound", icon: { glyph: "sound" } },
+  { id: "microphone", label: "MICROPHONE", ariaLabel: "Microphone", icon: { glyph: "microphone" } },
+  { id: "equalizer", label: "EQUALIZER", ariaLabel: "Equalizer", icon: { glyph: "sliders" } },
+];
+
+export const HE_KEYBOARD_SDK: SdkRecord = {
+  module: "./assets/hid-manager.min.js",
+  adapter: "./devices/he-keyboard/sdk-adapter",
+  // No product id: it changes with the firmware, the board revision and the USB mode.
+  deviceFilters: [
+    { vendorId: ILLUMI_VENDOR_ID, usagePage: ILLUMI_CONFIG_USAGE_PAGE, usage: ILLUMI_CONFIG_USAGE },
+  ],
+};
+
+export const PRO_KEYBOARD_MODULE = "./devices/pro-keyboard/pro-series-sdk";
+export const R_SERIES_MODULE = "./devices/mechanical-keyboard/r-series-sdk";
+
+/** The table's order is the order in which families are listed. */
+export const FAMILIES = Object.freeze({
+  "he-keyboard": {
+    peripheralType: PERIPHERAL_KEYBOARD,
+    workspace: "studio",
+    sdk: HE_KEYBOARD_SDK,
+    rail: HE_RAIL,
+    firmwareProtocol: "illumi-he",
+  },
+  "pro-keyboard": {
+    peripheralType: PERIPHERAL_KEYBOARD,
+    workspace: "studio",
+    sdk: {
+      module: PRO_KEYBOARD_MODULE,
+      deviceFilters: [
+        {
+          vendorId: OV_PRO_VENDOR_ID,
+          productId: OV75_PRO_V2_PRODUCT_ID,
+          usagePage: OV_PRO_CONFIG_USAGE_PAGE,
+          usage: OV_PRO_CONFIG_USAGE,
+        },
+      ],
+    },
+    rail: MECHANICAL_RAIL,
+  },
+  "r-pro-keyboard": {
+    // Each board declares its SDK record, since only two of them are reached through the receiver.
+    peripheralType: PERIPHERAL_KEYBOARD,
+    workspace: "studio",
+    rail: MECHANICAL_RAIL,
+  },
+  "mechanical-keyboard": {
+    peripheralType: PERIPHERAL_KEYBOARD,
+    workspace: "studio",
+    sdk: {
+      module: R_SERIES_MODULE,
+      deviceFilters: [
+        {
+          vendorId: OVR_VENDOR_ID,
+          productId: OVR61_PRODUCT_ID,
+          usagePage: OVR_CONFIG_USAGE_PAGE,
+          usage: OVR_CONFIG_USAGE,
+        },
+      ],
+    },
+    rail: MECHANICAL_RAIL,
+  },
+  "tormak-mouse": { peripheralType: PERIPHERAL_MOUSE, workspace: "mouse", rail: MOUSE_RAIL },
+  headset: { peripheralType: PERIPHERAL_HEADSET, workspace: "headset", rail: HEADSET_RAIL },
+} as const satisfies Record<string, FamilyRecord>);
+
+export type FamilyName = keyof typeof FAMILIES;

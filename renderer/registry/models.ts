@@ -1,0 +1,351 @@
+import { capabilities, type ModelCapabilities } from "./capabilities";
+import {
+  type FamilyName,
+  PERIPHERAL_HEADSET,
+  PERIPHERAL_KEYBOARD,
+  PERIPHERAL_MOUSE,
+  type PeripheralType,
+  PRO_KEYBOARD_MODULE,
+  R_SERIES_MODULE,
+  type SdkRecord,
+} from "./families";
+import {
+  type DeviceFilter,
+  DT61_AL_LAYOUT,
+  DT61_PL_LAYOUT,
+  OV_CORDA_MODEL_KEY,
+  OV_CORDA_USB_FILTER,
+  OV_PRO_CONFIG_USAGE,
+  OV_PRO_CONFIG_USAGE_PAGE,
+  OV_PRO_VENDOR_ID,
+  OV_R_PRO_RECEIVER_PRODUCT_ID,
+  OV75_CONFIG_PRODUCT_ID,
+  OV75_PRO_V2_LAYOUT,
+  OV75_RILO_LAYOUT,
+  OV87_R_PRO_LAYOUT,
+  OV87_R_PRO_PRODUCT_ID,
+  OV100_R_PRO_LAYOUT,
+  OV100_R_PRO_PRODUCT_ID,
+  OVR_CONFIG_USAGE,
+  OVR_CONFIG_USAGE_PAGE,
+  OVR61_LAYOUT,
+  OVR87_LAYOUT,
+  OVR87_PRODUCT_ID,
+  OVR87_VENDOR_ID,
+  OVR100_LAYOUT,
+  OVR100_LEGACY_CONFIG_USAGE,
+  OVR100_LEGACY_CONFIG_USAGE_PAGE,
+  OVR100_LEGACY_PRODUCT_ID,
+  OVR100_LEGACY_VENDOR_ID,
+  OVR100_PRODUCT_ID,
+  OVR100_VENDOR_ID,
+  OVR100_WEB_PRODUCT_ID,
+  OVR100_WEB_VENDOR_ID,
+  PB318_DISPLAY_NAME,
+  PB318_MODEL_KEY,
+  PB318_USB_FILTERS,
+  SELKA_DISPLAY_NAME,
+  SELKA_MODEL_KEY,
+  SELKA_USB_FILTER,
+  TORMAK_V2_DISPLAY_NAME,
+  TORMAK_V2_MODEL_KEY,
+  TORMAK_V2_USB_FILTERS,
+  VO61_PRO_FACTORY_LAYOUT,
+  VO61_PRO_FACTORY_PRODUCT_ID,
+  VO61_PRO_LAYOUT,
+  VO61_PRO_PRODUCT_ID,
+  VO61_R_PRO_LAYOUT,
+  VO61_R_PRO_PRODUCT_ID,
+} from "./usb-identities";
+
+export type Skin = readonly [id: string, label: string];
+
+/** One circuit board. Layouts, firmware images, profiles and the SDK choice are keyed by `modelKey`. */
+export interface ModelRecord {
+  readonly modelKey: string;
+  readonly peripheralType: PeripheralType;
+  readonly family: FamilyName;
+  readonly capabilities: ModelCapabilities;
+  /** In place of the family's. */
+  readonly sdk?: SdkRecord;
+  /** Page-relative; keyboards only. */
+  readonly layoutFile?: string;
+  readonly displayName: string;
+  readonly defaultSkin: string;
+  readonly skins: readonly Skin[];
+  /** What the SDK calls this board, where that isn't the model key. */
+  readonly hardwareLayout?: string;
+  /** Names a device of this product id whose board isn't recognised. */
+  readonly configProductId?: number;
+  /** The product that hardware variants share in the device library. Never used for profiles or SDKs. */
+  readonly catalogModelKey?: string;
+  readonly minimumFirmware?: number;
+  /** Refuses a connection, in words for the person. */
+  readonly connectionUnavailable?: string;
+}
+
+const KEYBOARD_UNAVAILABLE = "This version of Orvanta Studio can't configure this keyboard yet.";
+const MOUSE_UNAVAILABLE = "This version of Orvanta Studio can't configure mice yet.";
+const HEADSET_UNAVAILABLE = "This version of Orvanta Studio can't configure headsets yet.";
+
+const BLACK_WHITE: readonly Skin[] = [
+  ["black", "Black"],
+  ["white", "White"],
+];
+const PRO_61_SKINS: readonly Skin[] = [
+  ["embrin", "Embrin"],
+  ["larkhen", "Larkhen"],
+];
+
+const EDGE_LIGHT = { accentLightLabel: "Edge Light", accentLightLocation: "left-edge" };
+const R_PRO = { has3dModel: true, proSettings: true };
+
+/** A board that the R-Pro protocol module drives by cable, two of them through the 2.4 GHz receiver too. */
+export function rProSdk(productId = 0): SdkRecord {
+  const wireless = productId === OV87_R_PRO_PRODUCT_ID || productId === OV100_R_PRO_PRODUCT_ID;
+  const productIds = productId ? [productId, ...(wireless ? [OV_R_PRO_RECEIVER_PRODUCT_ID] : [])] : [];
+  return Object.freeze({
+    module: "./devices/r-pro-keyboard/r-pro-sdk",
+    deviceFilters: productIds.map(proFilter),
+  });
+}
+
+function proFilter(productId: number): DeviceFilter {
+  return {
+    vendorId: OV_PRO_VENDOR_ID,
+    productId,
+    usagePage: OV_PRO_CONFIG_USAGE_PAGE,
+    usage: OV_PRO_CONFIG_USAGE,
+  };
+}
+
+function rSeriesFilter(vendorId: number, productId: number): DeviceFilter {
+  return { vendorId, productId, usagePage: OVR_CONFIG_USAGE_PAGE, usage: OVR_CONFIG_USAGE };
+}
+
+/** Mice and the headset: their workspaces bring sessions of their own, only the chooser reads this. */
+function filtersOnly(deviceFilters: readonly DeviceFilter[]): SdkRecord {
+  return { module: "", deviceFilters };
+}
+
+type KeyboardFacts = Omit<ModelRecord, "peripheralType" | "layoutFile" | "defaultSkin">;
+
+/** The first finish is the default one. */
+function keyboard(facts: KeyboardFacts): ModelRecord {
+  return Object.freeze({
+    ...facts,
+    peripheralType: PERIPHERAL_KEYBOARD,
+    layoutFile: `./data/layouts/${facts.modelKey}.json`,
+    defaultSkin: facts.skins[0]?.[0] ?? "",
+  });
+}
+
+type MouseFacts = Pick<ModelRecord, "modelKey" | "displayName" | "capabilities"> & {
+  readonly deviceFilters: readonly DeviceFilter[];
+};
+
+function mouse({ deviceFilters, ...facts }: MouseFacts): ModelRecord {
+  return Object.freeze({
+    ...facts,
+    peripheralType: PERIPHERAL_MOUSE,
+    family: "tormak-mouse",
+    sdk: filtersOnly(deviceFilters),
+    defaultSkin: "black",
+    skins: BLACK_WHITE,
+    connectionUnavailable: MOUSE_UNAVAILABLE,
+  });
+}
+
+/** The table's order is the order of every derived list: filters, layout files, models of a family. */
+export const MODELS: readonly ModelRecord[] = Object.freeze([
+  keyboard({
+    modelKey: OV75_RILO_LAYOUT,
+    family: "he-keyboard",
+    displayName: "RI75 RO",
+    skins: [
+      ["rilo", "Rilo"],
+      ["calvane", "Calvane"],
+    ],
+    capabilities: capabilities({ gamepad: true, has3dModel: true }),
+    configProductId: OV75_CONFIG_PRODUCT_ID,
+  }),
+  keyboard({
+    modelKey: DT61_AL_LAYOUT,
+    family: "he-keyboard",
+    displayName: "VO61HE-AL",
+    skins: [
+      ["dusmere", "DUSMERE"],
+      ["pellam", "PELLAM"],
+    ],
+    capabilities: capabilities({
+      gamepad: true,
+      has3dModel: true,
+      fixedFnLayer: true,
+      usbIdentityGroup: "he-61",
+    }),
+  }),
+  keyboard({
+    modelKey: DT61_PL_LAYOUT,
+    family: "he-keyboard",
+    displayName: "VO61HE-PL",
+    skins: [
+      ["black", "Ostrel Black"],
+      ["white", "Ostrel White"],
+    ],
+    capabilities: capabilities({
+      gamepad: true,
+      has3dModel: true,
+      fixedFnLayer: true,
+      usbIdentityGroup: "he-61",
+    }),
+  }),
+  keyboard({
+    modelKey: OV75_PRO_V2_LAYOUT,
+    family: "pro-keyboard",
+    displayName: "OV75 Pro V2",
+    skins: BLACK_WHITE,
+    capabilities: capabilities({
+      has3dModel: true,
+      liveLightingPreview: true,
+      // The slider offers 0 to 6, although the keyboard reports a maximum of 4.
+      lightingSpeedSteps: 6,
+      accentLightLabel: "Knob Light",
+      accentLightLocation: "knob",
+      proSettings: true,
+    }),
+    connectionUnavailable: KEYBOARD_UNAVAILABLE,
+  }),
+  keyboard({
+    modelKey: VO61_PRO_LAYOUT,
+    family: "pro-keyboard",
+    displayName: "VO61 Pro",
+    skins: PRO_61_SKINS,
+    sdk: { module: "./devices/pro-keyboard/vo61-via-sdk", deviceFilters: [proFilter(VO61_PRO_PRODUCT_ID)] },
+    capabilities: capabilities({
+      ...EDGE_LIGHT,
+      has3dModel: true,
+      viaMacros: true,
+      rainbowModeIsEffect: true,
+      // Its firmware offers none of these three.
+      perKeyLighting: false,
+      softwareSleep: false,
+      factoryReset: false,
+    }),
+    connectionUnavailable: KEYBOARD_UNAVAILABLE,
+  }),
+  keyboard({
+    // The same board on the firmware that it left the factory with.
+    modelKey: VO61_PRO_FACTORY_LAYOUT,
+    catalogModelKey: VO61_PRO_LAYOUT,
+    family: "pro-keyboard",
+    displayName: "VO61 Pro",
+    skins: PRO_61_SKINS,
+    sdk: { module: PRO_KEYBOARD_MODULE, deviceFilters: [proFilter(VO61_PRO_FACTORY_PRODUCT_ID)] },
+    capabilities: capabilities({ ...EDGE_LIGHT, has3dModel: true, proSettings: true }),
+    connectionUnavailable: KEYBOARD_UNAVAILABLE,
+  }),
+  keyboard({
+    modelKey: VO61_R_PRO_LAYOUT,
+    family: "r-pro-keyboard",
+    displayName: "VO61R PRO",
+    skins: BLACK_WHITE,
+    sdk: rProSdk(VO61_R_PRO_PRODUCT_ID),
+    capabilities: capabilities(R_PRO),
+    connectionUnavailable: KEYBOARD_UNAVAILABLE,
+  }),
+  keyboard({
+    modelKey: OV87_R_PRO_LAYOUT,
+    family: "r-pro-keyboard",
+    displayName: "OV87R PRO",
+    skins: BLACK_WHITE,
+    sdk: rProSdk(OV87_R_PRO_PRODUCT_ID),
+    capabilities: capabilities({ ...R_PRO, accentLightLabel: "Logo Light", accentLightLocation: "logo" }),
+    connectionUnavailable: KEYBOARD_UNAVAILABLE,
+  }),
+  keyboard({
+    modelKey: OV100_R_PRO_LAYOUT,
+    family: "r-pro-keyboard",
+    displayName: "OV100R PRO",
+    skins: BLACK_WHITE,
+    sdk: rProSdk(OV100_R_PRO_PRODUCT_ID),
+    capabilities: capabilities(R_PRO),
+    connectionUnavailable: KEYBOARD_UNAVAILABLE,
+  }),
+  keyboard({
+    modelKey: OVR61_LAYOUT,
+    family: "mechanical-keyboard",
+    displayName: "OVR61",
+    skins: BLACK_WHITE,
+    capabilities: capabilities({ has3dModel: true }),
+    connectionUnavailable: KEYBOARD_UNAVAILABLE,
+  }),
+  keyboard({
+    modelKey: OVR87_LAYOUT,
+    family: "mechanical-keyboard",
+    displayName: "OVR87",
+    skins: BLACK_WHITE,
+    sdk: { module: R_SERIES_MODULE, deviceFilters: [rSeriesFilter(OVR87_VENDOR_ID, OVR87_PRODUCT_ID)] },
+    capabilities: capabilities({ has3dModel: true }),
+    connectionUnavailable: KEYBOARD_UNAVAILABLE,
+  }),
+  keyboard({
+    modelKey: OVR100_LAYOUT,
+    family: "mechanical-keyboard",
+    displayName: "OVR100",
+    skins: BLACK_WHITE,
+    sdk: {
+      module: R_SERIES_MODULE,
+      deviceFilters: [
+        rSeriesFilter(OVR100_VENDOR_ID, OVR100_PRODUCT_ID),
+        {
+          vendorId: OVR100_LEGACY_VENDOR_ID,
+          productId: OVR100_LEGACY_PRODUCT_ID,
+          usagePage: OVR100_LEGACY_CONFIG_USAGE_PAGE,
+          usage: OVR100_LEGACY_CONFIG_USAGE,
+        },
+        rSeriesFilter(OVR100_WEB_VENDOR_ID, OVR100_WEB_PRODUCT_ID),
+      ],
+    },
+    capabilities: capabilities({ has3dModel: true }),
+    connectionUnavailable: KEYBOARD_UNAVAILABLE,
+  }),
+  mouse({
+    modelKey: PB318_MODEL_KEY,
+    displayName: PB318_DISPLAY_NAME,
+    deviceFilters: PB318_USB_FILTERS,
+    capabilities: capabilities({ advancedActions: true, softwareSleep: false }),
+  }),
+  mouse({
+    modelKey: TORMAK_V2_MODEL_KEY,
+    displayName: TORMAK_V2_DISPLAY_NAME,
+    deviceFilters: TORMAK_V2_USB_FILTERS,
+    capabilities: capabilities({
+      advancedActions: true,
+      extendedLighting: true,
+      independentDpiStageEnable: true,
+      password: true,
+      softwareSleep: false,
+    }),
+  }),
+  mouse({
+    modelKey: SELKA_MODEL_KEY,
+    displayName: SELKA_DISPLAY_NAME,
+    deviceFilters: [SELKA_USB_FILTER],
+    capabilities: capabilities({
+      advancedActions: true,
+      independentDpiStageEnable: true,
+      factoryReset: false,
+    }),
+  }),
+  Object.freeze({
+    modelKey: OV_CORDA_MODEL_KEY,
+    peripheralType: PERIPHERAL_HEADSET,
+    family: "headset",
+    displayName: "OV Corda",
+    defaultSkin: "black",
+    skins: BLACK_WHITE,
+    sdk: filtersOnly([OV_CORDA_USB_FILTER]),
+    capabilities: capabilities(),
+    connectionUnavailable: HEADSET_UNAVAILABLE,
+  } as const),
+]);
