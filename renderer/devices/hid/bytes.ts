@@ -1,0 +1,65 @@
+export const NO_BYTES: Uint8Array<ArrayBuffer> = new Uint8Array(0);
+
+/** A copy of the bytes that a view shows, which may be a part of a larger buffer. */
+export function copyBytes(source: ArrayBufferView | ArrayBuffer): Uint8Array<ArrayBuffer> {
+  return ArrayBuffer.isView(source)
+    ? new Uint8Array(source.buffer, source.byteOffset, source.byteLength).slice()
+    : new Uint8Array(source).slice();
+}
+
+/** The value as a byte: halves round up, what is no number counts as 0. */
+export function clampByte(value: unknown): number {
+  const number = Number(value);
+  return Number.isNaN(number) ? 0 : Math.min(255, Math.max(0, Math.round(number)));
+}
+
+/** `size` bytes of a whole number, low byte first. */
+export function littleEndian(value: number, size = 2): number[] {
+  return Array.from({ length: size }, (_, index) => Math.floor(value / 256 ** index) & 0xff);
+}
+
+/** `size` bytes of a whole number, high byte first. */
+export function bigEndian(value: number, size = 2): number[] {
+  return littleEndian(value, size).reverse();
+}
+
+/** The number that stands at `offset`, low byte first. Bytes that are missing count as 0. */
+export function readLittleEndian(bytes: ArrayLike<number>, offset: number, size = 2): number {
+  let value = 0;
+  for (let index = size - 1; index >= 0; index -= 1) value = value * 256 + (bytes[offset + index] ?? 0);
+  return value;
+}
+
+/** The number that stands at `offset`, high byte first. Bytes that are missing count as 0. */
+export function readBigEndian(bytes: ArrayLike<number>, offset: number, size = 2): number {
+  let value = 0;
+  for (let index = 0; index < size; index += 1) value = value * 256 + (bytes[offset + index] ?? 0);
+  return value;
+}
+
+export function sameBytes(left: ArrayLike<number>, right: ArrayLike<number>): boolean {
+  if (left.length !== right.length) return false;
+  for (let index = 0; index < left.length; index += 1) if (left[index] !== right[index]) return false;
+  return true;
+}
+
+/** The sum of the bytes, as one byte. */
+export function byteSum(bytes: Iterable<number>): number {
+  let sum = 0;
+  for (const byte of bytes) sum += byte;
+  return sum & 0xff;
+}
+
+export interface Span {
+  offset: number;
+  length: number;
+}
+
+/** Cuts `total` bytes into spans of at most `size`. */
+export function spans(total: number, size: number): Span[] {
+  const list: Span[] = [];
+  for (let offset = 0; offset < total; offset += size) {
+    list.push({ offset, length: Math.min(size, total - offset) });
+  }
+  return list;
+}
