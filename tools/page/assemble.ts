@@ -1,11 +1,18 @@
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import { join } from "node:path";
+import { ADDRESSES } from "../../renderer/addresses";
 import { GENERATED_MARKUP } from "../../renderer/markup/generated";
+import { markupFaults } from "./faults";
+import { contentPolicy } from "./policy";
 
 const INCLUDE = /^([ \t]*)<!-- include ([\w./-]+) -->[ \t]*$/gm;
 const GENERATE = /^([ \t]*)<!-- generate ([\w-]+) -->[ \t]*$/gm;
 const ICON = /<!-- icon ([\w-]+) -->/g;
+const COMMENT = /^[ \t]*<!--[\s\S]*?-->\n|<!--[\s\S]*?-->/gm;
+const VALUE = /\{\{([\w-]+)\}\}/g;
+/** The build copies this folder as it is, so the bundler must not take its pictures in a second time. */
+const COPIED_PICTURE = /<img (?=[^>]*src="\.\/assets\/)/g;
 
 const require = createRequire(import.meta.url);
 
@@ -14,6 +21,22 @@ export function iconMarkup(name: string): string {
   const file = readFileSync(require.resolve(`lucide-static/icons/${name}.svg`), "utf8");
   const shapes = file.slice(file.indexOf(">", file.indexOf("<svg")) + 1, file.indexOf("</svg>"));
   return `<svg class="icon" viewBox="0 0 24 24" aria-hidden="true">${shapes.replace(/\s*\n\s*/g, "")}</svg>`;
+}
+
+/** The whole page from its skeleton. Throws when something in it could not work. */
+export function assemblePage(skeleton: string, markupFolder: string): string {
+  const values: Readonly<Record<string, string>> = { ...ADDRESSES, policy: contentPolicy() };
+  const page = assembleFragment(skeleton, markupFolder)
+    .replace(VALUE, (_mark, name: string) => {
+      const value = values[name];
+      if (value === undefined) throw new Error(`The page asks for an unknown value: "${name}".`);
+      return value;
+    })
+    .replace(COPIED_PICTURE, "<img vite-ignore ")
+    .replace(COMMENT, "");
+  const faults = markupFaults(page);
+  if (faults.length > 0) throw new Error(`The page has faults.\n${faults.join("\n")}`);
+  return page;
 }
 
 /** Expands the include, generate and icon marks of one fragment, fragments within fragments too. */

@@ -1,16 +1,43 @@
+import { readFileSync } from "node:fs";
 import { cp, mkdir } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import type { Plugin } from "vite";
-import { assembleFragment } from "./assemble";
+import { assemblePage } from "./assemble";
 
 const renderer = resolve(import.meta.dirname, "../../renderer");
 const markup = join(renderer, "markup");
+const skeleton = join(renderer, "index.html");
+
+/** Page tests import the assembled page as text from this name. */
+const PAGE_MODULE = "virtual:studio-page";
 
 /** Folders that the page reads at run time; the build copies them unchanged. */
 const RUNTIME_FOLDERS = ["data", "assets", "linux", "firmware"];
 
+export function studioPage(): Plugin[] {
+  return [pageAssembly(), fontPreload()];
+}
+
+/** Fetches the page's face beside the style sheet that asks for it; only the bundle knows its name. */
+function fontPreload(): Plugin {
+  return {
+    name: "studio-font-preload",
+    transformIndexHtml: {
+      order: "post",
+      handler: (_html, { bundle }) =>
+        Object.keys(bundle ?? {})
+          .filter((file) => file.endsWith(".woff2"))
+          .map((file) => ({
+            tag: "link",
+            attrs: { rel: "preload", as: "font", type: "font/woff2", href: `./${file}`, crossorigin: "" },
+            injectTo: "head" as const,
+          })),
+    },
+  };
+}
+
 /** Puts the page together from its fragments, and copies what it loads at run time. */
-export function studioPage(): Plugin {
+function pageAssembly(): Plugin {
   let outDir = "";
   return {
     name: "studio-page",
@@ -19,7 +46,12 @@ export function studioPage(): Plugin {
     },
     transformIndexHtml: {
       order: "pre",
-      handler: (html) => assembleFragment(html, markup),
+      handler: (html, { filename }) => (filename === skeleton ? assemblePage(html, markup) : html),
+    },
+    resolveId: (id) => (id === PAGE_MODULE ? `\0${PAGE_MODULE}` : undefined),
+    load(id) {
+      if (id !== `\0${PAGE_MODULE}`) return;
+      return `export default ${JSON.stringify(assemblePage(readFileSync(skeleton, "utf8"), markup))};`;
     },
     configureServer(server) {
       server.watcher.add(join(markup, "**/*.html"));

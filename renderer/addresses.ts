@@ -1,0 +1,28 @@
+/** Addresses outside the studio. The page's markup, its security policy and the desktop shell read them here. */
+export const HOSTS = Object.freeze({
+  maker: "orvanta.example",
+  shop: "shop.orvanta.example",
+  pictures: "images.orvanta.example",
+  backend: "backend.orvanta.example",
+});
+
+export const ADDRESSES = Object.freeze({
+  privacy: `https://${HOSTS.maker}/privacy`,
+  terms: `https://${HOSTS.maker}/terms`,
+  support: `mailto:support@${HOSTS.maker}`,
+  discord: `https://${HOSTS.maker}/discord`,
+  publicConfig: `https://${HOSTS.maker}/api/public-config`,
+  proManual: `https://${HOSTS.maker}/manuals/vo61-pro`,
+  rSeriesManual: `https://${HOSTS.maker}/manuals/ovr100`,
+});
+
+/** The maker's shops, each with its own language. */
+export const SHOPS = Object.freeze([
+  { language: "ro", label: "Cumpără Acum" },
+  { language: "en", label: "Buy Now" },
+  { language: "pl", label: "Kup Teraz" },
+]);
+
+export function shopAddress(language: string, product: string): string {
+  return `https://${HOSTS.shop}/${language}/products/${product}`;
+}
