@@ -1,6 +1,7 @@
 /** Everything that is written from a table and committed. `npm run generate -- NAME` runs one of them. */
 const GENERATORS: Record<string, () => Promise<void> | void> = {
   layouts: async () => (await import("./layouts/write")).writeLayouts(),
+  drawings: async () => (await import("./drawings/write")).writeDrawings(),
 };
 
 export {};
