@@ -1,2 +1,6 @@
+import { equalizerBands } from "./equalizer-bands";
+
 /** Markup that repeats a table, by the name that `<!-- generate name -->` uses. Runs at build time only. */
-export const GENERATED_MARKUP: Readonly<Record<string, () => string>> = {};
+export const GENERATED_MARKUP: Readonly<Record<string, () => string>> = {
+  "equalizer-bands": equalizerBands,
+};
