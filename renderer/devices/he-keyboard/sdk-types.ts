@@ -1,0 +1,328 @@
+import type { DeviceFilter } from "../../registry/usb-identities";
+import type { KeyboardManager } from "../keyboard-manager";
+
+/**
+ * The contract of the Hall-effect keyboards' SDK, a module of its own that is loaded at run time. The board
+ * supplier's module and the one that comes with the studio both answer it. Calls fail by rejecting.
+ */
+export interface HeSdkModule {
+  readonly HIDManager: new (options: { deviceFilters: readonly DeviceFilter[] }) => HeSdkManager;
+  readonly Key: new () => SdkKey;
+  readonly Color: new (r: number, g: number, b: number) => SdkColor;
+}
+
+/** Made empty by the SDK and filled by the caller. `index` is a layout index until the adapter translates it. */
+export interface SdkKey {
+  index: number;
+  name: string;
+  code: string;
+  code1: number;
+  hidCode: number;
+  code3: number;
+  code4: number;
+  width: number;
+  height: number;
+  x: number | string;
+  y: number | string;
+  hardwareUnverified?: boolean;
+}
+
+export interface Rgb {
+  r: number;
+  g: number;
+  b: number;
+}
+
+export interface SdkColor extends Rgb {
+  toHex?(): string;
+}
+
+/** The four numbers that the firmware stores for a key on one layer. */
+export interface FirmwareMapping {
+  code1: number;
+  hidCode: number;
+  code3: number;
+  code4: number;
+}
+
+export type KeyLayer = "default" | "fn";
+
+/** Travel in whole steps of the keyboard's own unit, here and in every record below. */
+export interface SdkTrigger {
+  index: number;
+  mode: number;
+  travel: number;
+  interval1: number;
+  interval2: number;
+}
+
+export interface TriggerConfig {
+  /** Millimetres in one step. */
+  minUnit?: number;
+  /** Hundredths of a millimetre in one step; 0 means 10. */
+  triggerUnit?: number;
+  /** Full travel in steps. */
+  maxTriggerTravel?: number;
+}
+
+/** One sample of the analog stream; the firmware's slot is row × 22 + col. */
+export interface LiveDepthSample {
+  row: number;
+  col: number;
+  travel: number;
+}
+
+export interface SdkDeadband {
+  index: number;
+  deadbandTop: number;
+  deadbandBottom: number;
+}
+
+/** A switch type that the keyboard offers. */
+export interface SwitchType {
+  index?: number;
+  value?: number;
+  title?: string;
+  name?: string;
+}
+
+export interface KeySwitch {
+  index: number;
+  switch: number;
+}
+
+export interface CalibrationEvent {
+  type: "progress" | "keyComplete";
+  index?: number;
+  keyIndexArray?: Iterable<number>;
+  /** A count of keys, not a percentage. */
+  progress?: number;
+  data?: { keyIndexArray?: Iterable<number>; progress?: number };
+}
+
+/** What the keyboard says about itself. An absent flag means that its firmware doesn't report it. */
+export interface DeviceInfo {
+  isGamePad?: boolean;
+  isCustomLight?: boolean;
+  isDeadBand?: boolean;
+  isSocd?: boolean;
+  isMoreSwitch?: boolean;
+  isCalibrated?: boolean;
+  isRS?: boolean;
+  isRKRT?: boolean;
+  /** The Game Lock latch is on. */
+  lockKeyEnable?: boolean;
+  /** The keyboard offers the six-key limit. */
+  isAllAnd6KeySwitch?: boolean;
+  is6KeyMode?: boolean;
+  lockWin?: boolean;
+  lockShiftTab?: boolean;
+  lockAltTab?: boolean;
+  lockAltF4?: boolean;
+}
+
+export interface GameLockRules {
+  lockWin: boolean;
+  lockShiftTab: boolean;
+  lockAltTab: boolean;
+  lockAltF4: boolean;
+  is6Key: boolean;
+}
+
+export interface SdkLighting<Color = Rgb> {
+  /** 0 is on, 1 is off. */
+  power: number;
+  mode: number;
+  brightness: number;
+  speed: number;
+  direction: number;
+  fullColor: number;
+  foregroundColor: Color;
+  backgroundColor: Color;
+}
+
+export interface LightingList {
+  lightList?: readonly (
+    | number
+    | { mode?: number; value?: number; id?: number; name?: string; title?: string }
+  )[];
+  maxBrightness?: number;
+  maxSpeed?: number;
+}
+
+export interface KeyColor {
+  index: number;
+  color: SdkColor;
+}
+
+export interface MacroStep {
+  tag: number;
+  type: number;
+  /** 1 presses, 0 releases. */
+  state: number;
+  key: SdkKey;
+  delay: number;
+}
+
+export interface MacroSpec {
+  key: SdkKey;
+  macroValue: { steps: MacroStep[] };
+  macroKey: { type: number; count: number };
+}
+
+export interface SdkMacro {
+  index?: number;
+  name?: string;
+  steps?: MacroStep[];
+}
+
+export interface MacroData {
+  macros?: SdkMacro[];
+  readMacroList?: SdkMacro[];
+  recMacros?: Map<unknown, SdkMacro> | Record<string, SdkMacro>;
+}
+
+export type AdvancedKeyType = "DKS" | "MT" | "TGL" | "RS" | "RKRT";
+
+/** One entry of the pool that all advanced keys share. */
+export interface AdvancedKeySlot {
+  index: number;
+  type?: AdvancedKeyType;
+  name?: string;
+  keys?: Partial<SdkKey>[];
+  duration?: number;
+  travelPoints?: number[];
+}
+
+export type AdvancedKeyPayload =
+  | { travelPoints: number[]; bindings: { slot: number; key: SdkKey; steps: number[] }[]; index?: number }
+  | { keys: SdkKey[]; duration?: number; index?: number };
+
+/** Two keys as usages of the HID keyboard page, and which of them wins. */
+export interface SdkSocdRule {
+  index: number;
+  keyCode1: number;
+  keyCode2: number;
+  model: number;
+}
+
+/** A list as it is, or wrapped by the SDK. */
+export type Listed<T> = T[] | { data: T[] };
+
+export interface Accepted {
+  success: boolean;
+}
+
+/** Speaks to the keyboard in raw reports. One object for the manager's whole life. */
+export interface HeProtocol {
+  sendCommand(
+    command: number | string,
+    subCommand: number | string,
+    bytes?: Uint8Array,
+    options?: { page?: number; totalPages?: number },
+  ): Promise<unknown>;
+  on(name: string, handler: (value: never) => void): unknown;
+  once(name: string, handler: (...values: never[]) => void, ...rest: unknown[]): unknown;
+  emit(name: string, ...values: unknown[]): unknown;
+  readonly eventListeners: Map<string, unknown[]>;
+  /** Controller targets that the SDK looks mappings up in; the studio fills it. */
+  gamePadKeys: unknown[];
+  curDevice?: SdkDeviceIdentity;
+  /** `flags`: one bit for each Game Lock rule. */
+  setPerformanceValue(flags: number, sixKey: boolean): Promise<unknown>;
+  /** 0 keyboard, 1 Xbox, 2 Classic. The keyboard leaves the bus and comes back. */
+  setGamePadMode(mode: number): Promise<unknown>;
+  disconnect(): unknown;
+}
+
+export interface SdkDeviceIdentity {
+  pid?: number;
+  vid?: number;
+  product?: string;
+}
+
+export interface HeSdkManager extends KeyboardManager {
+  readonly hidProtocol: HeProtocol;
+  device?: SdkDeviceIdentity;
+  getVersion?(): { sdk: string };
+  disconnect?(): unknown;
+  destroy?(): unknown;
+
+  // Device. `infos`: among others the board's model and its firmware version
+  initData(): Promise<{ infos?: string | string[] | Map<unknown, string> | Record<string, string> }>;
+  initInfo(): Promise<DeviceInfo>;
+  readPollRate(): Promise<{ pollRate: number }>;
+  setPollRate(rate: number): Promise<unknown>;
+  resetKeyboard(): Promise<unknown>;
+  exportProfile(options: { encrypt?: boolean; password?: string }): Promise<Blob>;
+  importProfile(
+    file: Blob,
+    options: { password?: string; resetBeforeImport?: boolean; validateOnly?: boolean },
+  ): Promise<unknown>;
+
+  // Travel, deadband, switches, calibration
+  getTriggerConfig(): Promise<TriggerConfig>;
+  readTriggerData(keys: SdkKey[]): Promise<SdkTrigger[]>;
+  setTrigger(list: SdkTrigger[]): Promise<Accepted>;
+  resetTrigger(keys: SdkKey[]): Promise<unknown>;
+  openTriggerTest(keys: SdkKey[], handler: (sample: LiveDepthSample) => void): Promise<unknown>;
+  closeTriggerTest(): Promise<unknown>;
+  readDeadBand(keys: SdkKey[]): Promise<Listed<SdkDeadband>>;
+  setDeadBand(list: SdkDeadband[], keys: SdkKey[]): Promise<Listed<SdkDeadband>>;
+  resetDeadBand(keys: SdkKey[]): Promise<unknown>;
+  getAxisList(): Promise<SwitchType[]>;
+  getDefaultAxisList?(): Promise<SwitchType[]>;
+  initKeyAxis(): Promise<Listed<KeySwitch>>;
+  setKeyAxis(list: KeySwitch[]): Promise<Accepted | Listed<KeySwitch>>;
+  startAllKey(handler: (event: CalibrationEvent) => void): Promise<unknown>;
+  stopAllKey(): Promise<unknown>;
+
+  // Key map, macros, advanced keys. `getLayoutKey` resolves once every raw page has arrived
+  getFnKey(): Promise<{ fnKeys: { index: number }[] }>;
+  getLayoutKey(layer: KeyLayer): Promise<{ recKeys: Map<number, FirmwareMapping> }>;
+  setKey(
+    entries: { index: number; key: SdkKey }[],
+    layer: KeyLayer,
+    options?: { refresh?: boolean; all?: boolean },
+  ): Promise<Accepted>;
+  setComboKey(record: { keyIndex: number; keys: SdkKey[]; layer: KeyLayer }): Promise<Accepted>;
+  initMacroValue(): Promise<MacroData>;
+  setMacroValue(spec: MacroSpec, layer: KeyLayer): Promise<{ index: number }>;
+  delMacroValue(slot: number): Promise<MacroData>;
+  readonly maxSlots?: number;
+  initAdvancedKeys(): Promise<Listed<AdvancedKeySlot>>;
+  saveDKS(payload: AdvancedKeyPayload): Promise<{ index: number }>;
+  saveMT(payload: AdvancedKeyPayload): Promise<{ index: number }>;
+  saveTGL(payload: AdvancedKeyPayload): Promise<{ index: number }>;
+  saveRS(payload: AdvancedKeyPayload): Promise<{ index: number }>;
+  setAdvancedKeys(record: { key: SdkKey; advKey: { index: number }; layer: KeyLayer }): Promise<Accepted>;
+  delKey(slot: number): Promise<Listed<AdvancedKeySlot>>;
+
+  // Lighting. `false` is the main light; `lightLayer` picks the per-key layer
+  lightLayer: number;
+  getLightingList(side: false): Promise<LightingList>;
+  getLighting(side: false): Promise<SdkLighting>;
+  setLighting(record: SdkLighting<SdkColor>, side: false): Promise<unknown>;
+  openLighting(side: false): Promise<unknown>;
+  closedLighting(side: false): Promise<unknown>;
+  initCustomNumber(): Promise<{ layer: number }>;
+  initCustomLightValue(layer: number): Promise<{ index: number; color: SdkColor | string }[]>;
+  /** Slots that the list doesn't name turn black. */
+  setCustomLighting(list: KeyColor[]): Promise<unknown>;
+
+  // SOCD and Game Lock
+  readonly maxSocdSlots?: number;
+  socdData: SdkSocdRule[];
+  initSocdPower(): Promise<boolean | { power: boolean }>;
+  setSocdPower(on: boolean): Promise<unknown>;
+  initSocdData(): Promise<Listed<SdkSocdRule>>;
+  setSocdData(list: SdkSocdRule[], deviceType: string): Promise<unknown>;
+  getSocdByIndex(slot: number): Promise<{ data: SdkSocdRule } | null>;
+  getWinLock(): Promise<GameLockRules>;
+  setWinLock(rules: Partial<GameLockRules>): Promise<unknown>;
+}
+
+/** Only the Hall-effect SDK's managers have a protocol object. */
+export function isHeSdkManager(manager: KeyboardManager | null): manager is HeSdkManager {
+  return Boolean(manager && "hidProtocol" in manager);
+}

@@ -1,0 +1,16 @@
+import type { RawLayout } from "../registry/key-records";
+
+/** The layout that a keyboard's manager is told to work with: the layout file under the board's own name. */
+export type SdkLayout = RawLayout & { readonly product: string };
+
+/** What the page relies on in the manager of any open keyboard, whatever its family. */
+export interface KeyboardManager {
+  readonly hidDevice: HIDDevice | null;
+  /** Holds its settings in memory; there is no keyboard. */
+  readonly isPreview?: boolean;
+  on(name: string, handler: (value?: unknown) => void): unknown;
+  setLayout(layout: SdkLayout): void;
+  openDevice(device: HIDDevice): Promise<HIDDevice | null | undefined>;
+  close?(): unknown;
+  getSDKVersion?(): string;
+}

@@ -1,0 +1,81 @@
+import type { Studio } from "./page";
+import { errorMessage } from "./texts";
+
+const DONE_MS = 900;
+
+export interface ButtonFeedback {
+  /**
+   * Runs a one-shot action: the button is busy, then done for a moment. `sync` sets its enabled state again.
+   * False when the action failed or the button wasn't available.
+   */
+  runButtonFeedback(
+    button: HTMLButtonElement | null,
+    task: () => unknown,
+    sync?: () => void,
+  ): Promise<boolean>;
+  /** Whoever draws the button leaves it alone while this holds. */
+  buttonFeedbackActive(button: Element): boolean;
+  clearButtonFeedback(button: Element | null): void;
+}
+
+export function createButtonFeedback({ page }: Studio): ButtonFeedback {
+  const timers = new WeakMap<Element, ReturnType<typeof setTimeout>>();
+
+  function buttonFeedbackActive(button: Element): boolean {
+    return button.classList.contains("is-busy") || button.classList.contains("is-done");
+  }
+
+  function clearButtonFeedback(button: Element | null): void {
+    if (!button) return;
+    clearTimeout(timers.get(button));
+    timers.delete(button);
+    button.classList.remove("is-busy", "is-done");
+    button.removeAttribute("aria-busy");
+  }
+
+  return {
+    buttonFeedbackActive,
+    clearButtonFeedback,
+
+    async runButtonFeedback(button, task, sync) {
+      if (!button) return Boolean(await task());
+      if (button.disabled && !buttonFeedbackActive(button)) return false;
+      clearButtonFeedback(button);
+      button.classList.add("is-busy");
+      button.setAttribute("aria-busy", "true");
+      button.disabled = true;
+
+      let succeeded = false;
+      try {
+        succeeded = Boolean(await task());
+      } catch (error) {
+        page.log("Action failed", errorMessage(error));
+      }
+
+      button.classList.remove("is-busy");
+      button.removeAttribute("aria-busy");
+      if (!succeeded) {
+        sync?.();
+        return false;
+      }
+      button.classList.add("is-done");
+      timers.set(
+        button,
+        setTimeout(() => {
+          clearButtonFeedback(button);
+          sync?.();
+        }, DONE_MS),
+      );
+      return true;
+    },
+  };
+}
+
+/** Marks a connect button as working; the style sheet shows the label in place of its caption. */
+export function setButtonLoading(button: HTMLElement | null, loading: boolean, label = "Checking"): void {
+  if (!button) return;
+  button.classList.toggle("is-loading", loading);
+  button.toggleAttribute("aria-busy", loading);
+  if (loading) button.dataset.busyLabel = label;
+  else delete button.dataset.busyLabel;
+}

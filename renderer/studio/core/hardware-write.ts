@@ -1,0 +1,37 @@
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import type { Studio } from "./page";
+import { unverifiedHardwareProfile } from "./state/profiles";
+import { errorMessage } from "./texts";
+
+export interface HardwareWrite {
+  /**
+   * The one way to a Hall-effect keyboard's settings, for reads too. Null when it failed or no keyboard is
+   * connected: what was changed on the page then stays staged. Calls aren't queued.
+   */
+  writeHardware<Result>(
+    label: string,
+    task: (manager: HeSdkManager) => Result | Promise<Result>,
+  ): Promise<Result | null>;
+}
+
+export function createHardwareWrite({ state, page }: Studio): HardwareWrite {
+  return {
+    async writeHardware(label, task) {
+      if (!page.hasDevice()) {
+        page.log(`${label} staged`, "Connect a keyboard to sync.");
+        return null;
+      }
+      // Whatever comes of it, what is on the keyboard has to be verified again.
+      state.hardwareProfile = unverifiedHardwareProfile();
+      try {
+        page.syncSdkDeviceIdentity();
+        const result = await task(state.manager as HeSdkManager);
+        page.log(`${label} synced`);
+        return result;
+      } catch (error) {
+        page.log(`${label} failed`, errorMessage(error));
+        return null;
+      }
+    },
+  };
+}

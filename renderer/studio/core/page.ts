@@ -1,0 +1,39 @@
+import type { DeviceRail } from "../../shell/device-rail";
+import type { ActiveSdk } from "./active-sdk";
+import type { ActivityLog } from "./activity-log";
+import type { ButtonFeedback } from "./button-feedback";
+import type { StudioDom } from "./dom";
+import type { HardwareWrite } from "./hardware-write";
+import type { StudioState } from "./state";
+
+/**
+ * Every function of the page that needs its state, by name. A new one: declare it in an interface beside its
+ * factory, add the interface here, and let `app.ts` build it; the compiler finds what is missing.
+ */
+export interface PageFunctions extends ActivityLog, ButtonFeedback, ActiveSdk, HardwareWrite, DeviceRail {}
+
+/** What the factories of page functions are given. */
+export interface Studio {
+  readonly state: StudioState;
+  readonly dom: StudioDom;
+  /** Page functions call each other in circles: they meet here, at call time, and never import each other. */
+  readonly page: PageFunctions;
+}
+
+/** The record that the factories are handed before its functions exist. `fill` puts them in, once. */
+export function createPage(): { page: PageFunctions; fill: (functions: PageFunctions) => void } {
+  let functions: PageFunctions | null = null;
+  const page = new Proxy({} as PageFunctions, {
+    get(_target, name) {
+      if (!functions) throw new Error(`${String(name)} was called before the page was put together.`);
+      return functions[name as keyof PageFunctions];
+    },
+  });
+  return {
+    page,
+    fill(all) {
+      if (functions) throw new Error("The page was put together twice.");
+      functions = Object.freeze({ ...all });
+    },
+  };
+}

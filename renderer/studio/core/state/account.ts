@@ -1,0 +1,79 @@
+/** Preferences that follow the account. */
+export interface AccountSettings {
+  keyboardView?: "2d" | "3d";
+  riloLegendsVisible?: boolean;
+}
+
+export interface AccountUser {
+  id: string;
+  email?: string;
+  user_metadata?: Record<string, unknown>;
+}
+
+/** An action that waits until the person has signed in. */
+export interface PendingProfileCreation {
+  action: "create-profile";
+  keepManagerOpen: boolean;
+  duplicateProfileId?: string;
+}
+
+export interface AuthState {
+  client: object | null;
+  ready: boolean;
+  initializing: boolean;
+  /** The saved profiles were read. */
+  localProfilesReady: boolean;
+  session: { user: AccountUser } | null;
+  user: AccountUser | null;
+  busy: boolean;
+  step: "email" | "otp";
+  email: string;
+  message: string;
+  messageType: "" | "success" | "error";
+  pendingProfileCreation: PendingProfileCreation | null;
+  previousFocus: HTMLElement | null;
+  cloudProfilesLoadedFor: string;
+  /** Milliseconds since the epoch */
+  cloudProfilesSyncedAt: number;
+  syncPromise: Promise<boolean> | null;
+  syncPending: boolean;
+  syncTimer: ReturnType<typeof setTimeout> | null;
+  syncingProfileKeys: Set<string>;
+  syncErrorProfileKeys: Set<string>;
+  suppressCloudSync: boolean;
+  accountSettings: AccountSettings | null;
+  settingsTimer: ReturnType<typeof setTimeout> | null;
+  /** Storage path to signed address */
+  avatarUrls: Map<string, string>;
+  accountAvatarUrl: string;
+}
+
+export function authState(): AuthState {
+  return {
+    client: null,
+    ready: false,
+    initializing: false,
+    localProfilesReady: false,
+    session: null,
+    user: null,
+    busy: false,
+    step: "email",
+    email: "",
+    message: "",
+    messageType: "",
+    pendingProfileCreation: null,
+    previousFocus: null,
+    cloudProfilesLoadedFor: "",
+    cloudProfilesSyncedAt: 0,
+    syncPromise: null,
+    syncPending: false,
+    syncTimer: null,
+    syncingProfileKeys: new Set(),
+    syncErrorProfileKeys: new Set(),
+    suppressCloudSync: false,
+    accountSettings: null,
+    settingsTimer: null,
+    avatarUrls: new Map(),
+    accountAvatarUrl: "",
+  };
+}

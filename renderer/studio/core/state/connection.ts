@@ -1,0 +1,29 @@
+import type { LoadedSdk } from "../../../device-sdk";
+import type { DeviceInfo, HeSdkManager } from "../../../devices/he-keyboard/sdk-types";
+import type { KeyboardManager } from "../../../devices/keyboard-manager";
+
+/** The open keyboard and what it said about itself. */
+export interface ConnectionState {
+  /** The session of the open keyboard, whatever its family; null when none is open. */
+  manager: KeyboardManager | null;
+  /** The SDK of the model in use. It outlives a disconnect, since staged settings are built from its values. */
+  sdk: LoadedSdk | null;
+  connected: boolean;
+  deviceInfo: (DeviceInfo & { modelKey?: string; productName?: string }) | null;
+  /** The layout on screen when `deviceInfo` was read: a report never speaks for a model that is only browsed. */
+  deviceInfoLayout: string;
+  deviceData: Awaited<ReturnType<HeSdkManager["initData"]>> | null;
+  firmwareProtocolIdentity: { bModel: string; version: string } | null;
+}
+
+export function connectionState(): ConnectionState {
+  return {
+    manager: null,
+    sdk: null,
+    connected: false,
+    deviceInfo: null,
+    deviceInfoLayout: "",
+    deviceData: null,
+    firmwareProtocolIdentity: null,
+  };
+}

@@ -1,0 +1,42 @@
+import { type FamilyName, OV75_RILO_LAYOUT } from "../../../peripherals";
+
+/** A device that the signed-in account has used. */
+export interface AccountPeripheral {
+  peripheral_type: string;
+  model_key: string;
+  display_name: string;
+  first_connected_at: string;
+  last_connected_at: string;
+}
+
+/** Which device the page shows, and how. */
+export interface DeviceLibraryState {
+  category: "keyboards" | "mouse" | "headsets";
+  family: FamilyName;
+  modelKey: string;
+  /** The model whose profiles the profile menu lists. */
+  profileModelKey: string;
+  lastHeTab: string;
+  /** Section of the mouse or headset workspace. */
+  previewFeature: string;
+  /** The surface on screen. */
+  view: "studio" | "hub" | "headset" | "mouse" | "peripheral";
+  records: AccountPeripheral[];
+  loadedFor: string;
+  switching: boolean;
+}
+
+export function deviceLibraryState(): DeviceLibraryState {
+  return {
+    category: "keyboards",
+    family: "he-keyboard",
+    modelKey: OV75_RILO_LAYOUT,
+    profileModelKey: OV75_RILO_LAYOUT,
+    lastHeTab: "trigger",
+    previewFeature: "overview",
+    view: "studio",
+    records: [],
+    loadedFor: "",
+    switching: false,
+  };
+}

@@ -1,0 +1,115 @@
+import type { ProfileData } from "./profiles";
+
+export type FirmwareStage =
+  | "prepared"
+  | "awaiting-bootloader"
+  | "flashing"
+  | "transfer-error"
+  | "awaiting-app"
+  | "finalizing"
+  | "restoring"
+  | "restore-error"
+  | "controller"
+  | "controller-error"
+  | "verify-error";
+
+/** Everything that is needed to finish an update after a crash, without the network. */
+export interface FirmwareSession {
+  id: string;
+  schemaVersion: number;
+  createdAt: number;
+  updatedAt: number;
+  mode: "update" | "recovery";
+  stage: FirmwareStage;
+  targetId: string;
+  targetBModel: string;
+  targetVersion: string;
+  targetSha256: string;
+  targetSize: number;
+  selectedLayout: string;
+  identityStatus: "exact" | "model-migration" | "manual-recovery";
+  factoryValidation?: boolean;
+  appModelBefore: string;
+  versionBefore: string;
+  productIdBefore: number;
+  gamepadModeBefore?: string;
+  firmwareBytes: ArrayBuffer;
+  backupBlob: Blob | null;
+  backupError?: string;
+  localProfileId?: string;
+  localProfileName?: string;
+  localProfileSnapshot: ProfileData | null;
+  postFlashPolicy: string;
+  restoreSettings: boolean;
+  settingsRestored: boolean;
+  restoredProfileFields: string[];
+  lastError: string;
+  appProtocolModelBefore?: string;
+  bootloaderModel?: string;
+}
+
+export interface FirmwareUpdateState {
+  session: FirmwareSession | null;
+  identity: object | null;
+  mode: "" | "update" | "recovery";
+  /** The dialog's step; empty while it is closed. */
+  phase: string;
+  /** Something runs that must not be interrupted. */
+  busy: boolean;
+  progress: number;
+  packetIndex: number;
+  totalPackets: number;
+  attempt: number;
+  maxAttempts: number;
+  message: string;
+  error: string;
+  diagnostic: string;
+  bootloaderModel: string;
+  bootloaderDevice: HIDDevice | null;
+  bootloaderConnecting: boolean;
+  appConnecting: boolean;
+  reconnectTimer: ReturnType<typeof setTimeout> | null;
+  reconnectAttempts: number;
+  wakeLock: WakeLockSentinel | null;
+  lastProgressRenderAt: number;
+  completedBackupBlob: Blob | null;
+  completedBackupTargetId: string;
+  validationMode: boolean;
+  profileDownloaded: boolean;
+  noticeKey: string;
+  noticeDismissedKey: string;
+  noticeHideTimer: ReturnType<typeof setTimeout> | null;
+}
+
+export function firmwareUpdateState(): FirmwareUpdateState {
+  return {
+    session: null,
+    identity: null,
+    mode: "",
+    phase: "",
+    busy: false,
+    progress: 0,
+    packetIndex: 0,
+    totalPackets: 0,
+    attempt: 1,
+    maxAttempts: 1,
+    message: "",
+    error: "",
+    diagnostic: "",
+    bootloaderModel: "",
+    bootloaderDevice: null,
+    bootloaderConnecting: false,
+    appConnecting: false,
+    reconnectTimer: null,
+    reconnectAttempts: 0,
+    wakeLock: null,
+    lastProgressRenderAt: 0,
+    completedBackupBlob: null,
+    completedBackupTargetId: "",
+    validationMode: false,
+    profileDownloaded: false,
+    noticeKey: "",
+    noticeDismissedKey: "",
+    noticeHideTimer: null,
+  };
+}

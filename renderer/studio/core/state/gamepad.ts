@@ -1,0 +1,44 @@
+import type { MappedKey } from "./keys";
+
+export type GamepadMode = "disabled" | "xbox" | "classical";
+
+/** A change of the keyboard's USB mode. It outlives the keyboard's disconnect, not the page. */
+export interface GamepadTransition {
+  mode: GamepadMode;
+  applyPreset: boolean;
+  updates: { index: number | string; mapping: MappedKey }[];
+  persist: boolean;
+  standard: boolean;
+  /** Milliseconds since the epoch */
+  expiresAt: number;
+  reconnectAttempts?: number;
+  /** A firmware update waits for the outcome. */
+  firmwareFinalize?: boolean;
+}
+
+export type GamepadOverlayPhase = "" | "switching" | "reconnecting" | "approve" | "preset" | "done" | "error";
+
+export interface GamepadState {
+  gamepadMode: GamepadMode;
+  gamepadBusy: boolean;
+  gamepadMessage: string;
+  gamepadTransition: GamepadTransition | null;
+  gamepadReconnectTimer: ReturnType<typeof setTimeout> | null;
+  gamepadModeChoosing: boolean;
+  /** Layout index to target code: the bindings last applied in each mode. */
+  gamepadPresets: { xbox: Map<number, string>; classical: Map<number, string> };
+  gamepadOverlay: { phase: GamepadOverlayPhase; mode: GamepadMode | "" };
+}
+
+export function gamepadState(): GamepadState {
+  return {
+    gamepadMode: "disabled",
+    gamepadBusy: false,
+    gamepadMessage: "",
+    gamepadTransition: null,
+    gamepadReconnectTimer: null,
+    gamepadModeChoosing: false,
+    gamepadPresets: { xbox: new Map(), classical: new Map() },
+    gamepadOverlay: { phase: "", mode: "" },
+  };
+}

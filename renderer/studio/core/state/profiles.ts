@@ -1,0 +1,50 @@
+/** The settings of one device, in its family's own form. */
+export interface ProfileData {
+  /** Model key of the device that the settings belong to. */
+  layout: string;
+  version?: number;
+  /** A placeholder: its device fills it when it connects, instead of being overwritten by it. */
+  needsDeviceSeed?: boolean;
+  [member: string]: unknown;
+}
+
+export interface ProfileRecord {
+  id: string;
+  name: string;
+  data: ProfileData;
+  avatarPath?: string;
+  avatarPreset?: string;
+  ownerId?: string;
+  cloudOwnerId?: string;
+  updatedAt?: string;
+  cloudUpdatedAt?: string;
+  cloudRevision?: number;
+  cloudSignatureDigest?: string;
+}
+
+export interface ProfilesState {
+  /** Of all models. */
+  profiles: ProfileRecord[];
+  activeProfileId: string;
+  /** Model key to the profile last active on it. */
+  activeProfileIds: Record<string, string>;
+  profileBusy: boolean;
+  profileApplyingId: string;
+  /** What is proven to be on the connected keyboard, so that it isn't read again over HID. */
+  hardwareProfile: { key: string; signatures: Record<string, string> | null };
+}
+
+export function profilesState(): ProfilesState {
+  return {
+    profiles: [],
+    activeProfileId: "",
+    activeProfileIds: {},
+    profileBusy: false,
+    profileApplyingId: "",
+    hardwareProfile: unverifiedHardwareProfile(),
+  };
+}
+
+export function unverifiedHardwareProfile(): ProfilesState["hardwareProfile"] {
+  return { key: "", signatures: null };
+}

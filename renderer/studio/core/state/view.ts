@@ -1,0 +1,73 @@
+import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
+import { OV75_RILO_LAYOUT, peripheralModel } from "../../../peripherals";
+import type { LayoutRecord } from "../../../registry/key-records";
+
+export interface KeyScreenBounds {
+  left: number;
+  right: number;
+  top: number;
+  bottom: number;
+  centerX: number;
+  centerY: number;
+}
+
+/** What the page asks of the loaded 3D view of a keyboard. */
+export interface KeyboardViewer {
+  setLayout(layout: LayoutRecord): void;
+  setSkin(skin: string): void;
+  setKeyLabels(entries: Iterable<readonly [index: number, legend: unknown]>): void;
+  setLegendsVisible(visible: boolean): void;
+  setLightingState(lighting: object, keyColors?: ReadonlyMap<number, unknown>, accent?: object | null): void;
+  setSelected(indices: Iterable<number>, options?: { force?: boolean }): void;
+  setCalibrationKeys(indices: Iterable<number>): void;
+  setKeyDepth(index: number, depth: number, maxTravel?: number): void;
+  clearDepths(): void;
+  getKeyScreenBounds(
+    indices?: Iterable<number>,
+    options?: { padding?: number },
+  ): ReadonlyMap<number, KeyScreenBounds>;
+  setVisible(visible: boolean): void;
+  setSuspended?(suspended: boolean, options?: { releaseResources?: boolean }): void;
+}
+
+/** What of the keyboard workspace is on screen. */
+export interface ViewState {
+  /** Section of the workspace: a rail item's id. */
+  activeTab: string;
+  layer: KeyLayer;
+  /** The person's choice; what is on screen is "2d" while 3D is unavailable. */
+  keyboardView: "2d" | "3d";
+  riloLegendsVisible: boolean;
+  riloSkin: string;
+  riloViewer: KeyboardViewer | null;
+  riloViewerLoadPromise: Promise<KeyboardViewer | null> | null;
+  riloViewerLoadFailed: boolean;
+  /** This computer can't draw 3D. Never saved. */
+  riloViewerUnavailable: boolean;
+
+  cleanupModeActive: boolean;
+  cleanupModeBusy: boolean;
+  cleanupModePhase: "idle" | "backing-up" | "locking" | "active" | "restoring" | "recovery" | "error";
+  cleanupModeMessage: string;
+  /** A saved key map still has to go back to the keyboard. */
+  cleanupModeRecoveryPending: boolean;
+}
+
+export function viewState(): ViewState {
+  return {
+    activeTab: "trigger",
+    layer: "default",
+    keyboardView: "3d",
+    riloLegendsVisible: true,
+    riloSkin: peripheralModel(OV75_RILO_LAYOUT)?.defaultSkin ?? "",
+    riloViewer: null,
+    riloViewerLoadPromise: null,
+    riloViewerLoadFailed: false,
+    riloViewerUnavailable: false,
+    cleanupModeActive: false,
+    cleanupModeBusy: false,
+    cleanupModePhase: "idle",
+    cleanupModeMessage: "",
+    cleanupModeRecoveryPending: false,
+  };
+}

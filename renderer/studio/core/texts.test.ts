@@ -1,0 +1,28 @@
+import { expect, test } from "vitest";
+import { errorMessage, sanitizeUiText } from "./texts";
+
+const circular: Record<string, unknown> = {};
+circular.self = circular;
+
+test.each([
+  ['事件 "readTriggerData" 等待超时 (5000ms)', "readTriggerData timed out (5000ms)"],
+  ["设备 offline 错误  now", "offline now"],
+  ["DT61USQMHMHEARGB and VO61USQMJDLHEARGB", "VO61HE-PL and VO61HE-AL"],
+  ["ov75he - paired", "RI75 RO"],
+  ["DT61 HE USB/config, vo61he-al", "VO61HE, VO61HE-AL"],
+  ["VO61HE-PL", "VO61HE-PL"],
+  [12, "12"],
+  [null, ""],
+])("shows %j as %j", (value, shown) => expect(sanitizeUiText(value)).toBe(shown));
+
+test.each([
+  [undefined, "Unknown hardware error"],
+  [0, "Unknown hardware error"],
+  ["", ""],
+  [new Error("VE75VIRADU gone"), "RI75 RO gone"],
+  [{ detail: "busy" }, "busy"],
+  [{ error: { message: "inner" } }, "inner"],
+  [{ code: 7 }, '{"code":7}'],
+  [circular, "[object Object]"],
+  [Object.create(null), "[object Object]"],
+])("names the failure %o", (failure, line) => expect(errorMessage(failure)).toBe(line));

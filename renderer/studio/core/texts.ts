@@ -1,0 +1,59 @@
+/** An ending that the keyboards' USB names carry behind the model. */
+const USB_NAME_ENDING = String.raw`(?:\s*ARGB|\s*-\s*Paired|\s*USB/config)?`;
+
+/** Rewritten in this order: firmware ids and USB names become model names, the SDK's Chinese goes. */
+const UI_TEXT_RULES: readonly (readonly [pattern: RegExp, replacement: string])[] = [
+  [/事件\s+"([^"]+)"\s+等待超时\s+\((\d+ms)\)/g, "$1 timed out ($2)"],
+  [/VE75VIRADU/g, "RI75 RO"],
+  [/DT61USQMHMHEPLRGB/g, "VO61HE-PL"],
+  // A board reports its wiring here, not its case: this id belongs to the plastic one.
+  [/DT61USQMHMHEARGB/g, "VO61HE-PL"],
+  [/VO61USQMJDLHEARGB/g, "VO61HE-AL"],
+  [new RegExp(String.raw`OV75\s*HE${USB_NAME_ENDING}`, "gi"), "RI75 RO"],
+  [/(?:VO61|DT61)\s*HE\s*-\s*PL/gi, "VO61HE-PL"],
+  [/(?:VO61|DT61)\s*HE\s*-\s*AL/gi, "VO61HE-AL"],
+  [new RegExp(String.raw`(?:VO61|DT61)\s*HE${USB_NAME_ENDING}`, "gi"), "VO61HE"],
+  [/等待超时/g, "timed out"],
+  [/[\u3400-\u9fff]+/g, ""],
+  [/\s{2,}/g, " "],
+];
+
+/** Texts of devices and of their SDK, as the studio shows them. */
+export function sanitizeUiText(value: unknown): string {
+  let text = String(value ?? "");
+  for (const [pattern, replacement] of UI_TEXT_RULES) text = text.replace(pattern, replacement);
+  return text.trim();
+}
+
+/** One line for any failure, whatever was thrown. Never throws itself. */
+export function errorMessage(error: unknown): string {
+  if (typeof error === "string") return sanitizeUiText(error);
+  if (!error) return "Unknown hardware error";
+  try {
+    const { message, detail, error: inner } = error as Record<string, unknown>;
+    const text = message || detail || (inner as { message?: unknown } | undefined)?.message;
+    if (text) return sanitizeUiText(text);
+    const json = typeof error === "object" ? JSON.stringify(error) : undefined;
+    return sanitizeUiText(json && json !== "{}" ? json : error);
+  } catch {
+    return sanitizeUiText(Object.prototype.toString.call(error));
+  }
+}
+
+/** For element content and double-quoted attributes. */
+export function escapeHtml(value: unknown): string {
+  return String(value).replace(
+    /[&<>"]/g,
+    (character) => ({ "&": "&amp;", "<": "&lt;", ">": "&gt;", '"': "&quot;" })[character] ?? character,
+  );
+}
+
+/** `min` wins when the limits are crossed. */
+export function clamp(value: number, min: number, max: number): number {
+  return Math.max(min, Math.min(max, value));
+}
+
+export function setText(node: Node | null | undefined, value: unknown): void {
+  const text = String(value ?? "");
+  if (node && node.textContent !== text) node.textContent = text;
+}
