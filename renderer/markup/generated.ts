@@ -1,6 +1,8 @@
 import { equalizerBands } from "./equalizer-bands";
+import { hubGrids } from "./hub-cards";
 
 /** Markup that repeats a table, by the name that `<!-- generate name -->` uses. Runs at build time only. */
 export const GENERATED_MARKUP: Readonly<Record<string, () => string>> = {
   "equalizer-bands": equalizerBands,
+  ...hubGrids,
 };
