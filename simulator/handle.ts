@@ -1,0 +1,50 @@
+import { FAULTS, type Fault, type FaultOptions } from "./faults";
+import type { Firmware } from "./firmware";
+import type { Unit } from "./unit";
+
+/** Something plugged in, as a person at the desk has it in hand. */
+export interface DeviceHandle {
+  readonly modelKey: string;
+  readonly name: string;
+  /** For what only its family can do: a wheel to turn, a mouse to wake. */
+  readonly firmware: Firmware;
+  /** How many reports and feature reports the page has sent to it. */
+  readonly exchanges: number;
+  unplug(): void;
+  /** Holds the key down, all the way unless a depth is given. */
+  press(code: string, millimetres?: number): void;
+  release(code: string): void;
+  /** A copy of what it keeps on board. */
+  memory(): object;
+  violations(): string[];
+  fail(fault: Fault | (string & {}), options?: FaultOptions): void;
+}
+
+const ALL_THE_WAY = 4;
+
+export function createHandle(unit: Unit): DeviceHandle {
+  const { firmware, modelKey, name } = unit;
+  return {
+    modelKey,
+    name,
+    firmware,
+    get exchanges() {
+      return unit.exchanges;
+    },
+    unplug: () => unit.unplug(),
+    press(code, millimetres = ALL_THE_WAY) {
+      if (!firmware.press) throw new Error(`${name} has nothing to press.`);
+      unit.dirty = true;
+      firmware.press(code, millimetres);
+    },
+    release: (code) => firmware.release?.(code),
+    memory: () => structuredClone(firmware.memory()),
+    violations: () => [...unit.violations],
+    fail(fault, options) {
+      if (!(FAULTS as readonly string[]).includes(fault) && !firmware.faults?.includes(fault)) {
+        throw new Error(`${name} has no fault "${fault}".`);
+      }
+      unit.faults.arm(fault, options);
+    },
+  };
+}

@@ -1,0 +1,164 @@
+import type { Face } from "../firmware";
+import { describeCollections, fits, type ReportKind } from "./descriptor";
+import { hidError } from "./errors";
+
+/** What stands behind a device object: one interface of something plugged in. */
+export interface Wire {
+  readonly face: Face;
+  /** Each gives false, or null, when the system or the device refuses. */
+  open(): Promise<boolean>;
+  write(reportId: number, data: Uint8Array): Promise<boolean>;
+  writeFeature(reportId: number, data: Uint8Array): Promise<boolean>;
+  readFeature(reportId: number): Promise<Uint8Array | null>;
+  /** The page gives its permission back. */
+  forget(): void;
+}
+
+export class InputReportEvent extends Event {
+  constructor(
+    readonly device: SimulatedDevice,
+    readonly reportId: number,
+    readonly data: DataView,
+  ) {
+    super("inputreport");
+  }
+}
+
+/** Stands where the platform's `HIDDevice` stands. Lives until its interface leaves the bus. */
+export class SimulatedDevice
+  extends EventTarget
+  implements Omit<HIDDevice, keyof EventTarget | "oninputreport">
+{
+  oninputreport: ((event: InputReportEvent) => void) | null = null;
+  readonly vendorId: number;
+  readonly productId: number;
+  readonly productName: string;
+  readonly collections: HIDCollectionInfo[];
+  readonly #wire: Wire;
+  #opened = false;
+  #changing = false;
+  #gone = false;
+  #forgotten = false;
+  /** Ends the transfers under way. */
+  #abort = new AbortController();
+
+  constructor(wire: Wire) {
+    super();
+    this.#wire = wire;
+    this.vendorId = wire.face.vendorId;
+    this.productId = wire.face.productId;
+    this.productName = wire.face.productName;
+    this.collections = describeCollections(wire.face.collections);
+  }
+
+  get opened(): boolean {
+    return this.#opened;
+  }
+
+  async open(): Promise<void> {
+    this.#checkState();
+    if (this.#opened) throw hidError("alreadyOpen");
+    this.#changing = true;
+    try {
+      if (this.#gone || !(await this.#wire.open()) || this.#gone) throw hidError("openRefused");
+      this.#abort = new AbortController();
+      this.#opened = true;
+    } finally {
+      this.#changing = false;
+    }
+  }
+
+  async close(): Promise<void> {
+    this.#checkState();
+    this.#shut();
+  }
+
+  async forget(): Promise<void> {
+    this.#forgotten = true;
+    this.#shut();
+    this.#wire.forget();
+  }
+
+  async sendReport(reportId: number, data: BufferSource): Promise<void> {
+    const bytes = this.#outgoing("outputReports", reportId, data);
+    if (!bytes || !(await this.#transfer(this.#wire.write(reportId, bytes)))) throw hidError("writeFailed");
+  }
+
+  async sendFeatureReport(reportId: number, data: BufferSource): Promise<void> {
+    const bytes = this.#outgoing("featureReports", reportId, data);
+    if (!bytes || !(await this.#transfer(this.#wire.writeFeature(reportId, bytes)))) {
+      throw hidError("featureWriteFailed");
+    }
+  }
+
+  async receiveFeatureReport(reportId: number): Promise<DataView> {
+    this.#checkOpen();
+    const declared = fits(this.#wire.face, "featureReports", reportId, 0);
+    const bytes = declared ? await this.#transfer(this.#wire.readFeature(reportId)) : null;
+    if (!bytes) throw hidError("featureReadFailed");
+    return viewOf(bytes);
+  }
+
+  /** Called by the bench, in a task of its own. */
+  receive(reportId: number, data: Uint8Array): void {
+    if (!this.#opened) return;
+    const event = new InputReportEvent(this, reportId, viewOf(data));
+    this.oninputreport?.(event);
+    this.dispatchEvent(event);
+  }
+
+  /** Called by the bench: the interface left the bus. */
+  leave(): void {
+    this.#gone = true;
+    this.#shut();
+  }
+
+  #shut(): void {
+    this.#opened = false;
+    this.#abort.abort(hidError("closed"));
+  }
+
+  #checkState(): void {
+    if (this.#changing) throw hidError("changing");
+    if (this.#forgotten) throw hidError("forgotten");
+  }
+
+  #checkOpen(): void {
+    this.#checkState();
+    if (!this.#opened) throw hidError("notOpen");
+  }
+
+  /** A copy, so that the page may use its buffer again at once; null for a report that the interface doesn't have. */
+  #outgoing(kind: ReportKind, reportId: number, data: BufferSource): Uint8Array | null {
+    const bytes = copyOf(data);
+    this.#checkOpen();
+    return fits(this.#wire.face, kind, reportId, bytes.length) ? bytes : null;
+  }
+
+  #transfer<T>(outcome: Promise<T>): Promise<T> {
+    const { signal } = this.#abort;
+    return new Promise((resolve, reject) => {
+      const abort = () => reject(signal.reason);
+      signal.addEventListener("abort", abort, { once: true });
+      outcome.then(resolve, reject).finally(() => signal.removeEventListener("abort", abort));
+    });
+  }
+}
+
+function copyOf(data: BufferSource): Uint8Array {
+  if (ArrayBuffer.isView(data)) {
+    return new Uint8Array(data.buffer, data.byteOffset, data.byteLength).slice();
+  }
+  if (Object.prototype.toString.call(data) !== "[object ArrayBuffer]") {
+    throw new TypeError("The report's data is neither an ArrayBuffer nor a view of one.");
+  }
+  return new Uint8Array(data).slice();
+}
+
+/** The platform promises a view, not that its buffer begins and ends with the report: here it never does. */
+function viewOf(data: Uint8Array): DataView {
+  const margin = 3;
+  const buffer = new Uint8Array(data.length + 2 * margin).fill(0xee);
+  buffer.set(data, margin);
+  return new DataView(buffer.buffer, margin, data.length);
+}

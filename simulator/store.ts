@@ -1,0 +1,70 @@
+/** Keeps plain data by name, beyond the page's life where there is a place for it. */
+export interface Store {
+  read(name: string): unknown;
+  write(name: string, value: unknown): void;
+  clear(): void;
+}
+
+/** Where the texts lie: the page's local storage, or a map. */
+interface Texts {
+  get(name: string): string | null | undefined;
+  set(name: string, text: string): void;
+  delete(name: string): void;
+  names(): string[];
+}
+
+export function memoryStore(): Store {
+  const map = new Map<string, string>();
+  return createStore({
+    get: (name) => map.get(name),
+    set: (name, text) => void map.set(name, text),
+    delete: (name) => void map.delete(name),
+    names: () => [...map.keys()],
+  });
+}
+
+const PREFIX = "simulator:";
+
+export function pageStore(storage: Storage): Store {
+  return createStore({
+    get: (name) => storage.getItem(PREFIX + name),
+    set: (name, text) => storage.setItem(PREFIX + name, text),
+    delete: (name) => storage.removeItem(PREFIX + name),
+    names: () =>
+      Object.keys(storage)
+        .filter((key) => key.startsWith(PREFIX))
+        .map((key) => key.slice(PREFIX.length)),
+  });
+}
+
+function createStore(texts: Texts): Store {
+  return {
+    read(name) {
+      const text = texts.get(name);
+      return text ? JSON.parse(text, revive) : undefined;
+    },
+    write(name, value) {
+      texts.set(name, JSON.stringify(value, replace));
+    },
+    clear() {
+      for (const name of texts.names()) texts.delete(name);
+    },
+  };
+}
+
+function replace(_key: string, value: unknown): unknown {
+  if (value instanceof Uint8Array) {
+    return { bytes: btoa(Array.from(value, (byte) => String.fromCharCode(byte)).join("")) };
+  }
+  if (value instanceof Map || value instanceof Set || ArrayBuffer.isView(value)) {
+    throw new TypeError("What a device remembers is plain data and Uint8Arrays.");
+  }
+  return value;
+}
+
+function revive(_key: string, value: unknown): unknown {
+  if (value === null || typeof value !== "object" || !("bytes" in value)) return value;
+  return typeof value.bytes === "string" && Object.keys(value).length === 1
+    ? Uint8Array.from(atob(value.bytes), (character) => character.charCodeAt(0))
+    : value;
+}

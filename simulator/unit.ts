@@ -1,0 +1,205 @@
+import type { Clock } from "./clock";
+import { ArmedFaults, type DueFault } from "./faults";
+import type { Board, Face, Firmware, Model, PlugOptions } from "./firmware";
+import { declares } from "./hid/descriptor";
+import { SimulatedDevice, type Wire } from "./hid/device";
+import type { Plugged } from "./hid/host";
+
+/** A report, out or in, takes half a millisecond: an exchange of two takes one. */
+const TRANSFER = 0.5;
+
+/** What the page sent, and what is wrong with it. */
+interface Exchange {
+  faults: readonly DueFault[];
+  /** Whether a feature report was read after it; only the first read is spoiled. */
+  read: boolean;
+}
+
+export interface Bus {
+  clock: Clock;
+  arrived(unit: Unit): void;
+  left(unit: Unit, devices: readonly SimulatedDevice[]): void;
+  isAllowed(identity: string): boolean;
+  allow(identity: string, allowed: boolean): void;
+  keepsFeatureId(): boolean;
+}
+
+/** One physical device with its firmware. */
+export class Unit implements Board, Plugged {
+  readonly id: string;
+  readonly modelKey: string;
+  readonly name: string;
+  readonly options: PlugOptions;
+  readonly firmware: Firmware;
+  readonly faults = new ArmedFaults();
+  readonly violations: string[] = [];
+  devices: readonly SimulatedDevice[] = [];
+  /** Reports and feature reports that the page sent. */
+  exchanges = 0;
+  /** Whether its memory may have changed since it was saved. */
+  dirty = true;
+  readonly #bus: Bus;
+  #faces = new Map<SimulatedDevice, Face>();
+  powered = true;
+  #freeAt = 0;
+  /** The exchange that led to what the firmware does right now, also through timers. */
+  #cause: Exchange | null = null;
+  #latest: Exchange | null = null;
+
+  constructor(id: string, modelKey: string, model: Model, options: PlugOptions, bus: Bus) {
+    this.id = id;
+    this.modelKey = modelKey;
+    this.options = options;
+    this.#bus = bus;
+    const variant = Object.entries(model.variants ?? {}).find(([, { link, firmware }]) => {
+      return link === options.link && firmware === options.firmware;
+    });
+    this.name = variant ? `${model.name} · ${variant[0]}` : model.name;
+    this.firmware = model.create(this, options);
+  }
+
+  /** Shows its interfaces on the bus; `granted` as if the page had been allowed to use them before. */
+  arrive(granted = false): void {
+    const faces = this.firmware.faces();
+    this.#faces = new Map(faces.map((face) => [new SimulatedDevice(this.#wire(face)), face]));
+    this.devices = [...this.#faces.keys()];
+    if (granted) for (const device of this.devices) this.allow(device);
+    this.#bus.arrived(this);
+  }
+
+  unplug(): void {
+    this.powered = false;
+    this.#leave();
+  }
+
+  isAllowed(device: SimulatedDevice): boolean {
+    return this.#bus.isAllowed(this.#identity(device));
+  }
+
+  allow(device: SimulatedDevice): void {
+    this.#bus.allow(this.#identity(device), true);
+  }
+
+  input(faceId: string, reportId: number, data: Uint8Array): void {
+    const entry = [...this.#faces].find(([, face]) => face.id === faceId);
+    if (!entry) return;
+    const [device, face] = entry;
+    if (!declares(face, "inputReports", reportId)) {
+      throw new Error(
+        `${this.name} sends report ${reportId}, which its interface "${faceId}" doesn't declare.`,
+      );
+    }
+    const faults = this.#cause === this.#latest ? (this.#cause?.faults ?? []) : [];
+    if (faults.some(({ name }) => name === "lose-reply")) return;
+    const bytes = data.slice();
+    const late = faults.find(({ name }) => name === "late-reply")?.delay ?? 0;
+    const times = faults.some(({ name }) => name === "double-reply") ? 2 : 1;
+    for (let sent = 0; sent < times; sent += 1) {
+      this.#bus.clock.after(TRANSFER + late, () => device.receive(reportId, bytes));
+    }
+  }
+
+  after(milliseconds: number, task: () => void): void {
+    const cause = this.#cause;
+    this.#bus.clock.after(milliseconds, () => {
+      if (this.powered) this.#run(cause, task);
+    });
+  }
+
+  replug(pause: number): void {
+    this.#leave();
+    this.after(pause, () => {
+      if (this.devices.length === 0) this.arrive();
+    });
+  }
+
+  violation(text: string): void {
+    this.violations.push(text);
+  }
+
+  #leave(): void {
+    const left = this.devices;
+    this.devices = [];
+    for (const device of left) device.leave();
+    this.#bus.left(this, left);
+    this.#faces.clear();
+  }
+
+  /** Permissions go by USB identity: a device that comes back under another product id needs a new one. */
+  #identity({ vendorId, productId }: { vendorId: number; productId: number }): string {
+    return `${vendorId.toString(16)}:${productId.toString(16)}:${this.id}`;
+  }
+
+  #wire(face: Face): Wire {
+    return {
+      face,
+      open: () => this.#transfer(() => this.faults.due("open").length === 0, false),
+      write: (reportId, data) =>
+        this.#transfer(() => this.#exchange(() => this.firmware.output(face.id, reportId, data)), false),
+      writeFeature: (reportId, data) =>
+        this.#transfer(() => this.#exchange(() => this.firmware.setFeature(face.id, reportId, data)), false),
+      readFeature: (reportId) => this.#readFeature(face, reportId),
+      forget: () => this.#bus.allow(this.#identity(face), false),
+    };
+  }
+
+  /** Transfers take their turn on the cable, and fail when the device has left meanwhile. */
+  #transfer<T>(task: () => T, failure: T): Promise<T> {
+    const { clock } = this.#bus;
+    const now = clock.now();
+    const { devices } = this;
+    this.#freeAt = Math.max(now, this.#freeAt) + TRANSFER;
+    return new Promise((resolve) => {
+      clock.after(this.#freeAt - now, () => {
+        resolve(this.devices === devices ? task() : failure);
+      });
+    });
+  }
+
+  /** False: the system reports that the write failed. */
+  #exchange(deliver: () => void): boolean {
+    const faults = this.faults.due("exchange");
+    const has = (fault: string) => faults.some(({ name }) => name === fault);
+    if (has("refuse-write")) return false;
+    if (has("unplug")) {
+      this.unplug();
+      return false;
+    }
+    this.exchanges += 1;
+    this.dirty = true;
+    this.#latest = { faults, read: false };
+    if (has("lose-request")) return true;
+    for (const { name } of faults) if (this.firmware.faults?.includes(name)) this.firmware.fault?.(name);
+    this.#run(this.#latest, deliver);
+    return true;
+  }
+
+  async #readFeature(face: Face, reportId: number): Promise<Uint8Array | null> {
+    const exchange = this.#latest;
+    const faults = exchange && !exchange.read ? exchange.faults : [];
+    if (exchange) exchange.read = true;
+    const late = faults.find(({ name }) => name === "late-reply")?.delay;
+    if (late) await new Promise<void>((resolve) => void this.#bus.clock.after(late, resolve));
+    const lost = faults.some(({ name }) => name === "lose-reply");
+    const bytes = await this.#transfer(
+      () => (lost ? null : this.firmware.getFeature(face.id, reportId)),
+      null,
+    );
+    if (!bytes) return null;
+    return reportId !== 0 && this.#bus.keepsFeatureId() ? Uint8Array.of(reportId, ...bytes) : bytes.slice();
+  }
+
+  /** Runs a piece of the firmware and remembers what led to it. An ignored write is answered but leaves no trace. */
+  #run(cause: Exchange | null, task: () => void): void {
+    const ignored = cause === this.#latest && cause?.faults.some(({ name }) => name === "ignore-write");
+    const memory = ignored ? structuredClone(this.firmware.memory()) : null;
+    const before = this.#cause;
+    this.#cause = cause;
+    try {
+      task();
+    } finally {
+      this.#cause = before;
+      if (memory) this.firmware.restore(memory);
+    }
+  }
+}
