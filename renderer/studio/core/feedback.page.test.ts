@@ -1,0 +1,57 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { createActivityLog } from "./activity-log";
+import { createButtonFeedback } from "./button-feedback";
+import { testStudio } from "./test-studio";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+test("the log keeps five entries, and only the time of one that repeats", () => {
+  const activityLog = document.createElement("div");
+  const studio = testStudio({ dom: { activityLog } });
+  const { log } = createActivityLog(studio);
+  const shown = () =>
+    [...activityLog.children].map((entry) => entry.textContent?.replace(/^\S+( [AP]M)? /, ""));
+
+  vi.setSystemTime(new Date(2030, 0, 1, 14, 5));
+  log("Trigger <b>synced</b>", "VE75VIRADU");
+  vi.setSystemTime(new Date(2030, 0, 1, 14, 6));
+  log("Trigger <b>synced</b>", "VE75VIRADU");
+  expect(shown()).toEqual(["Trigger <b>synced</b> RI75 RO"]);
+  expect(activityLog.querySelector("b")?.textContent).toMatch(/06/);
+
+  for (const message of ["B", "A", "B", "C", "D"]) log(message);
+  expect(shown()).toEqual(["D", "C", "B", "A", "B"]);
+  expect(studio.state.log.map(({ message }) => message)).toEqual(["D", "C", "B", "A", "B"]);
+});
+
+test("a button is busy, then done for a moment, and its owner decides what follows", async () => {
+  const log = vi.fn();
+  const sync = vi.fn();
+  const { runButtonFeedback } = createButtonFeedback(testStudio({ page: { log } }));
+  const button = document.createElement("button");
+
+  const run = runButtonFeedback(button, () => true, sync);
+  expect([button.className, button.disabled, button.ariaBusy]).toEqual(["is-busy", true, "true"]);
+  expect(await run).toBe(true);
+  expect([button.className, button.disabled, button.ariaBusy]).toEqual(["is-done", true, null]);
+
+  // A second run while the first still shows "done" must not be ended by its timer.
+  vi.advanceTimersByTime(800);
+  let finish = (_result: boolean) => {};
+  const second = runButtonFeedback(button, () => new Promise((resolve) => (finish = resolve)), sync);
+  vi.advanceTimersByTime(800);
+  expect(button.className).toBe("is-busy");
+  expect(sync).not.toHaveBeenCalled();
+  finish(false);
+  expect(await second).toBe(false);
+  expect(sync).toHaveBeenCalledTimes(1);
+
+  const refused = vi.fn();
+  expect(await runButtonFeedback(button, refused)).toBe(false);
+  expect(refused).not.toHaveBeenCalled();
+
+  button.disabled = false;
+  expect(await runButtonFeedback(button, () => Promise.reject(new Error("gone")))).toBe(false);
+  expect(log).toHaveBeenCalledExactlyOnceWith("Action failed", "gone");
+});
