@@ -1,0 +1,32 @@
+import { execFileSync } from "node:child_process";
+import { readFileSync } from "node:fs";
+import { expect, test } from "vitest";
+import { isLinuxHidOpenError, isLinuxPlatform, LINUX_HID_SETUP_COMMAND } from "./linux-hid-support";
+
+test("the set-up command writes the rule file that the page offers for download", () => {
+  const shell = `sudo() { if [ "$1" = tee ]; then cat >&3; fi; }\n${LINUX_HID_SETUP_COMMAND}`;
+  const written = execFileSync("sh", ["-c", `{ ${shell}\n} 3>&1`], { encoding: "utf8" });
+  expect(written).toBe(readFileSync(new URL("./linux/50-orvanta-he.rules", import.meta.url), "utf8"));
+  expect(written.match(/^KERNEL=="hidraw\*", /gm)).toHaveLength(15);
+});
+
+test.each([
+  [{ userAgentData: { platform: "Linux" } }, true],
+  [{ userAgent: "Mozilla/5.0 (X11; CrOS x86_64)" }, true],
+  [{ platform: "Linux armv8l", userAgent: "Mozilla/5.0 (Linux; Android 14)" }, false],
+  [{ platform: "Win32", userAgent: "Mozilla/5.0 (Windows NT 10.0)" }, false],
+  [{}, false],
+])("%j runs on Linux: %s", (navigatorLike, linux) => {
+  expect(isLinuxPlatform(navigatorLike)).toBe(linux);
+});
+
+test.each([
+  [new Error("FAILED to open the device."), true],
+  [new Error("Failed to open /dev/hidraw3"), true],
+  [new Error("Failed to open\n/dev/hidraw3"), false],
+  ["FILE_ERROR_ACCESS_DENIED", true],
+  [new DOMException("Must be handling a user gesture.", "NotAllowedError"), false],
+  [null, false],
+])("%s means missing access: %s", (error, missing) => {
+  expect(isLinuxHidOpenError(error)).toBe(missing);
+});

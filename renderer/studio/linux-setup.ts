@@ -1,0 +1,63 @@
+import { isLinuxPlatform, LINUX_HID_SETUP_COMMAND } from "../linux-hid-support";
+
+const COPIED_LABEL_MS = 1600;
+const COPY_LABEL = "Copy setup command";
+
+export interface LinuxSetupPorts {
+  dom: {
+    linuxSetupButton: HTMLElement | null;
+    linuxSetupOverlay: HTMLElement | null;
+    closeLinuxSetupButton: HTMLElement | null;
+    linuxSetupCommand: HTMLElement | null;
+    copyLinuxSetupButton: HTMLElement | null;
+  };
+  log(title: string, detail: string): void;
+  errorMessage(error: unknown): string;
+}
+
+/** The dialog that gives a Linux user access to the keyboards, once. */
+export function createLinuxSetup({ dom, log, errorMessage }: LinuxSetupPorts) {
+  let previousFocus: HTMLElement | null = null;
+  let copiedTimer = 0;
+
+  function syncLinuxSupport(): boolean {
+    const linux = isLinuxPlatform(navigator);
+    if (dom.linuxSetupButton) dom.linuxSetupButton.hidden = !linux;
+    if (dom.linuxSetupCommand) dom.linuxSetupCommand.textContent = LINUX_HID_SETUP_COMMAND;
+    return linux;
+  }
+
+  function openLinuxSetup(): void {
+    if (!dom.linuxSetupOverlay?.hidden) return;
+    previousFocus = document.activeElement instanceof HTMLElement ? document.activeElement : null;
+    dom.linuxSetupOverlay.hidden = false;
+    requestAnimationFrame(() => dom.closeLinuxSetupButton?.focus({ preventScroll: true }));
+  }
+
+  function closeLinuxSetup({ restoreFocus = true } = {}): void {
+    if (!dom.linuxSetupOverlay || dom.linuxSetupOverlay.hidden) return;
+    dom.linuxSetupOverlay.hidden = true;
+    if (restoreFocus) previousFocus?.focus({ preventScroll: true });
+    previousFocus = null;
+  }
+
+  async function copyLinuxSetupCommand(): Promise<void> {
+    const button = dom.copyLinuxSetupButton;
+    if (!button) return;
+    try {
+      await navigator.clipboard.writeText(LINUX_HID_SETUP_COMMAND);
+      button.textContent = "Copied";
+      clearTimeout(copiedTimer);
+      copiedTimer = window.setTimeout(() => {
+        button.textContent = COPY_LABEL;
+      }, COPIED_LABEL_MS);
+    } catch (error) {
+      // A pending "Copied" must not wipe out the advice below.
+      clearTimeout(copiedTimer);
+      button.textContent = "Select command above";
+      log("Copy failed", errorMessage(error));
+    }
+  }
+
+  return { syncLinuxSupport, openLinuxSetup, closeLinuxSetup, copyLinuxSetupCommand };
+}

@@ -1,0 +1,80 @@
+import { afterEach, beforeEach, expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import "../styles.css";
+import { createEnhancedSelectController } from "./enhanced-select";
+
+const selects = createEnhancedSelectController();
+let form: HTMLElement;
+let output: HTMLSelectElement;
+let slot: HTMLSelectElement;
+
+function addSelect(label: string, options: string): HTMLSelectElement {
+  const field = document.createElement("label");
+  field.className = "field";
+  field.innerHTML = `<span>${label}</span><select class="control">${options}</select>`;
+  form.append(field);
+  return field.querySelector("select") as HTMLSelectElement;
+}
+
+beforeEach(() => {
+  form = document.body.appendChild(document.createElement("form"));
+  output = addSelect("Output", "<option>A<option selected>B<option disabled>C<option>D");
+  output.tabIndex = 3;
+  slot = addSelect("Slot", "<option>One<option>Two");
+  selects.enhanceAll();
+  selects.enhanceAll();
+});
+
+afterEach(() => {
+  selects.destroy();
+  form.remove();
+});
+
+test("keys choose at once, skip what is disabled, wrap, and tell the page each time", async () => {
+  const events: string[] = [];
+  for (const type of ["input", "change"]) {
+    form.addEventListener(type, () => events.push(`${type} ${output.value}`));
+  }
+  await page.getByRole("button", { name: "Output: B" }).click();
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}{Control>}{ArrowDown}{/Control}{End}{Home}");
+  expect(events).toEqual(["D", "A", "D", "A"].flatMap((value) => [`input ${value}`, `change ${value}`]));
+  await expect.element(page.getByRole("option", { name: "A" })).toHaveAttribute("aria-selected", "true");
+  await userEvent.keyboard(" ");
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  expect(output.value).toBe("A");
+});
+
+test("one list is open at a time, and Escape closes it before anything around it", async () => {
+  await page.getByRole("button", { name: "Output" }).click();
+  await userEvent.keyboard("{Tab}{Enter}");
+  await expect.element(page.getByRole("listbox")).toHaveAccessibleName("Slot");
+  let escapes = 0;
+  form.addEventListener("keydown", () => escapes++);
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  expect(escapes).toBe(0);
+  await userEvent.keyboard("{Escape}");
+  expect(escapes).toBe(1);
+});
+
+test("a click on an option chooses it and closes the list", async () => {
+  await page.getByRole("button", { name: "Slot" }).click();
+  await page.getByRole("option", { name: "Two" }).click();
+  expect(slot.value).toBe("Two");
+  await expect
+    .element(page.getByRole("button", { name: "Slot: Two" }))
+    .toHaveAttribute("aria-expanded", "false");
+});
+
+test("the mirror follows the native select, and leaves it as it was", async () => {
+  slot.disabled = true;
+  await expect.element(page.getByRole("button", { name: "Slot" })).toBeDisabled();
+  output.add(new Option("E", "e", true, true));
+  await expect.element(page.getByRole("button", { name: "Output: E" })).toBeVisible();
+
+  selects.destroy(output.closest("label") ?? document);
+  expect(form.querySelectorAll(".enhanced-select")).toHaveLength(1);
+  selects.destroy();
+  expect(output.getAttribute("tabindex")).toBe("3");
+  expect(slot.hasAttribute("tabindex")).toBe(false);
+});

@@ -1,0 +1,37 @@
+/** Outlines on a 24 × 24 grid, after Lucide. */
+export const RANGE_ICON_PATHS = Object.freeze({
+  actuation: "M22 12a10 10 0 1 1-20 0 10 10 0 0 1 20 0M22 12h-4M6 12H2M12 6V2M12 22v-4",
+  bottom: "M19 3H5M12 21V7M6 15l6 6 6-6",
+  brightness:
+    "M16 12a4 4 0 1 1-8 0 4 4 0 0 1 8 0M12 2v2M12 20v2M4.93 4.93l1.41 1.41M17.66 17.66l1.41 1.41M2 12h2M20 12h2M6.34 17.66l-1.41 1.41M19.07 4.93l-1.41 1.41",
+  press: "M12 17V3M6 11l6 6 6-6M19 21H5",
+  rapid:
+    "M15.914 4a1.5 1.5 0 0 0-2.474-1.561l-9 9A1.5 1.5 0 0 0 5.5 14h4.002a.5.5 0 0 1 .471.666L8.086 20a1.5 1.5 0 0 0 2.475 1.56l9-9A1.5 1.5 0 0 0 18.5 10h-3.997a.5.5 0 0 1-.472-.667z",
+  release: "M5 3h14M18 13l-6-6-6 6M12 7v14",
+  sound:
+    "M11 4.702a.705.705 0 0 0-1.203-.498L6.413 7.587A1.4 1.4 0 0 1 5.416 8H3a1 1 0 0 0-1 1v6a1 1 0 0 0 1 1h2.416a1.4 1.4 0 0 1 .997.413l3.383 3.384A.705.705 0 0 0 11 19.298zM16 9a5 5 0 0 1 0 6M19.364 18.364a9 9 0 0 0 0-12.728",
+  microphone: "M12 19v3M19 10v2a7 7 0 0 1-14 0v-2M12 2a3 3 0 0 1 3 3v7a3 3 0 0 1-6 0V5a3 3 0 0 1 3-3z",
+  speed: "M12 14l4-4M3.34 19a10 10 0 1 1 17.32 0",
+  top: "M18 9l-6-6-6 6M12 3v14M5 21h14",
+});
+
+const SVG = "http://www.w3.org/2000/svg";
+
+/** The named drawing in the current text colour; an unknown name draws "actuation". */
+export function rangeIcon(name = "actuation"): SVGSVGElement {
+  const svg = document.createElementNS(SVG, "svg");
+  const path = svg.appendChild(document.createElementNS(SVG, "path"));
+  const drawing = Object.hasOwn(RANGE_ICON_PATHS, name) ? name : "actuation";
+  path.setAttribute("d", RANGE_ICON_PATHS[drawing as keyof typeof RANGE_ICON_PATHS]);
+  for (const [attribute, value] of Object.entries({
+    viewBox: "0 0 24 24",
+    fill: "none",
+    stroke: "currentColor",
+    "stroke-width": "1.8",
+    "stroke-linecap": "round",
+    "stroke-linejoin": "round",
+  })) {
+    svg.setAttribute(attribute, value);
+  }
+  return svg;
+}

@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import "../styles.css";
+import { initScrollFade } from "./scroll-fade";
+
+test("a container fades exactly while more content lies below", async () => {
+  document.body.innerHTML = `
+    <div class="box"><details><summary>More</summary><div class="tall"></div></details></div>`;
+  const box = document.querySelector(".box") as HTMLElement;
+  const tall = document.querySelector(".tall") as HTMLElement;
+  Object.assign(box.style, { height: "100px", overflow: "auto" });
+  tall.style.height = "300px";
+  initScrollFade(".box");
+  const faded = () => expect.poll(() => box.classList.contains("is-scroll-faded"));
+
+  await new Promise(requestAnimationFrame);
+  await faded().toBe(false);
+  (document.querySelector("details") as HTMLDetailsElement).open = true;
+  await faded().toBe(true);
+  box.scrollTop = box.scrollHeight;
+  await faded().toBe(false);
+  box.scrollTop = 0;
+  await faded().toBe(true);
+  box.hidden = true;
+  await faded().toBe(false);
+
+  // Settled: its own class change must not call for another frame, and that one for the next.
+  box.hidden = false;
+  await faded().toBe(true);
+  let frames = 0;
+  const request = window.requestAnimationFrame;
+  window.requestAnimationFrame = (callback) => {
+    frames++;
+    return request(callback);
+  };
+  await new Promise((resolve) => setTimeout(resolve, 200));
+  window.requestAnimationFrame = request;
+  expect(frames).toBeLessThan(3);
+});
