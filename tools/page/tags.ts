@@ -1,0 +1,20 @@
+/** One opening tag with its quoted and bare attributes; a ">" inside a quoted value does not end it. */
+const OPENING_TAG = /<([a-z][\w-]*)((?:\s+[^\s"'>/=]+(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'>]+))?)*)\s*\/?>/gi;
+const ATTRIBUTE = /([^\s"'>/=]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+)))?/g;
+
+export interface OpeningTag {
+  /** In lower case, as the attributes' names are. */
+  readonly tag: string;
+  readonly attributes: ReadonlyMap<string, string>;
+}
+
+/** Every element of some markup, in document order. */
+export function* openingTags(html: string): Generator<OpeningTag> {
+  for (const [, tag = "", text = ""] of html.matchAll(OPENING_TAG)) {
+    const attributes = new Map<string, string>();
+    for (const [, name = "", double, single, bare] of text.matchAll(ATTRIBUTE)) {
+      attributes.set(name.toLowerCase(), double ?? single ?? bare ?? "");
+    }
+    yield { tag: tag.toLowerCase(), attributes };
+  }
+}
