@@ -1,0 +1,177 @@
+import { MOUSE_IDS } from "../../features/mouse/control-ids";
+import { attributes, button, element, gates, number, select } from "./controls";
+
+/** Modifier keys with their bits in a stored shortcut. */
+const MODIFIERS = [
+  [1, "Ctrl"],
+  [2, "Shift"],
+  [4, "Alt"],
+  [8, "Win"],
+] as const;
+
+/** The card that builds shortcuts, macros and raw actions; the controller shows one of its four editors. */
+export function actionEditorCard(): string {
+  return element(
+    "section",
+    {
+      class: "panel-section mouse-action-editor",
+      id: MOUSE_IDS.actionEditor,
+      "aria-labelledby": `${MOUSE_IDS.actionEditor}Title`,
+      ...gates({ feature: "advanced-actions" }),
+    },
+    element(
+      "header",
+      { class: "mouse-card-head" },
+      element("h3", { id: `${MOUSE_IDS.actionEditor}Title` }, "Shortcut and macro editor"),
+      element("span", {}, "On-board"),
+    ),
+    element("p", { class: "mouse-note" }, "Build the raw HID sequence without editing JSON."),
+    element(
+      "div",
+      { class: "field-grid" },
+      select({ id: MOUSE_IDS.actionButton, caption: "Physical button", layout: "field" }),
+      select({
+        id: MOUSE_IDS.actionKind,
+        caption: "Action type",
+        options: [
+          ["shortcut", "Shortcut"],
+          ["macro", "Macro"],
+        ],
+        layout: "field",
+      }),
+    ),
+    namedShortcutEditor(),
+    shortcutEditor(),
+    macroEditor(),
+    rawActionEditor(),
+    element(
+      "div",
+      { class: "mouse-note", ...gates({ feature: "raw-hid-note" }) },
+      element("strong", {}, "Raw HID values"),
+      element(
+        "p",
+        {},
+        "The factory SDK does not include its key-name dictionary, so type and value stay numeric and are saved exactly.",
+      ),
+    ),
+    element(
+      "div",
+      { class: "button-row mouse-editor-actions" },
+      button(MOUSE_IDS.disableAction, "Disable action"),
+      button(MOUSE_IDS.saveAction, "Save to mouse", "is-primary"),
+    ),
+  );
+}
+
+function editor(id: string, title: string, summary: string, hidden: boolean, ...children: string[]): string {
+  return element(
+    "section",
+    { class: "mouse-editor", id, hidden },
+    element("header", { class: "mouse-editor-head" }, element("h4", {}, title), element("span", {}, summary)),
+    ...children,
+  );
+}
+
+function namedShortcutEditor(): string {
+  return editor(
+    MOUSE_IDS.namedShortcutEditor,
+    "Keyboard shortcut",
+    "Modifiers and key",
+    true,
+    element(
+      "div",
+      { class: "mouse-chips", id: MOUSE_IDS.shortcutModifiers, role: "group", "aria-label": "Modifiers" },
+      ...MODIFIERS.map(([bit, name]) =>
+        element(
+          "label",
+          { class: "mouse-chip" },
+          `<input${attributes({ type: "checkbox", value: bit, disabled: true })} />`,
+          element("span", {}, name),
+        ),
+      ),
+    ),
+    select({ id: MOUSE_IDS.shortcutKey, caption: "Key", free: true }),
+    element(
+      "p",
+      { class: "field-row" },
+      element("span", {}, "Sends"),
+      element("output", { id: MOUSE_IDS.shortcutPreview }, "No key"),
+    ),
+  );
+}
+
+function shortcutEditor(): string {
+  return editor(
+    MOUSE_IDS.shortcutEditor,
+    "Keyboard shortcut",
+    "HID contexts",
+    false,
+    button(MOUSE_IDS.addShortcutContext, "Add context"),
+    element("div", { class: "tormak-context-list", id: MOUSE_IDS.shortcutContexts }),
+  );
+}
+
+function macroEditor(): string {
+  return editor(
+    MOUSE_IDS.macroEditor,
+    "Macro timeline",
+    "Press and release events",
+    true,
+    element(
+      "label",
+      { class: "field" },
+      element("span", {}, "Macro name"),
+      `<input${attributes({
+        type: "text",
+        class: "text-input",
+        id: MOUSE_IDS.macroName,
+        maxlength: 30,
+        placeholder: "Give this macro a name",
+        autocomplete: "off",
+        "data-mouse-requires-device": true,
+        disabled: true,
+      })} />`,
+    ),
+    element(
+      "div",
+      { class: "mouse-playback", ...gates({ feature: "macro-playback" }) },
+      select({ id: MOUSE_IDS.macroMode, caption: "Playback", layout: "field" }),
+      number({ id: MOUSE_IDS.macroRepeat, caption: "Repeat", min: 1, max: 255, layout: "field" }),
+    ),
+    element(
+      "div",
+      { class: "button-row" },
+      button(MOUSE_IDS.macroRecord, "Record keys", "mouse-record", gates({ feature: "macro-record" })),
+      button(MOUSE_IDS.addMacroEvent, "Add event"),
+    ),
+    element("p", {
+      class: "mouse-note",
+      id: MOUSE_IDS.macroRecordStatus,
+      role: "status",
+      "aria-live": "polite",
+      hidden: true,
+    }),
+    element("div", { class: "tormak-context-list", id: MOUSE_IDS.macroContexts }),
+  );
+}
+
+function rawActionEditor(): string {
+  return editor(
+    MOUSE_IDS.rawActionEditor,
+    "Documented button record",
+    "Four raw action bytes",
+    true,
+    element(
+      "p",
+      { class: "mouse-note" },
+      "Use the SDK type byte followed by its three parameter bytes. This covers mouse, wheel, keyboard, consumer, fire, DPI lock, control, and macro playback records.",
+    ),
+    element(
+      "div",
+      { class: "mouse-bytes" },
+      ...MOUSE_IDS.rawAction.map((id, index) =>
+        number({ id, caption: index === 0 ? "Type" : `Byte ${index}`, min: 0, max: 255, layout: "field" }),
+      ),
+    ),
+  );
+}
