@@ -4,6 +4,7 @@
  */
 export const MOUSE_IDS = Object.freeze({
   productName: "tormakMouseProductName",
+  deviceName: "tormakMouseDeviceName",
   stage: "tormakMouseStage",
   batteryStatus: "tormakMouseBatteryStatus",
 

@@ -63,21 +63,24 @@ export function actionEditorCard(): string {
   );
 }
 
-function editor(id: string, title: string, summary: string, hidden: boolean, ...children: string[]): string {
+function editor(id: string, hidden: boolean, ...children: string[]): string {
+  return element("section", { class: "mouse-editor", id, hidden }, ...children);
+}
+
+function editorHead(title: string, summary: string): string {
   return element(
-    "section",
-    { class: "mouse-editor", id, hidden },
-    element("header", { class: "mouse-editor-head" }, element("h4", {}, title), element("span", {}, summary)),
-    ...children,
+    "header",
+    { class: "mouse-editor-head" },
+    element("h4", {}, title),
+    element("span", {}, summary),
   );
 }
 
 function namedShortcutEditor(): string {
   return editor(
     MOUSE_IDS.namedShortcutEditor,
-    "Keyboard shortcut",
-    "Modifiers and key",
     true,
+    editorHead("Keyboard shortcut", "Modifiers and key"),
     element(
       "div",
       { class: "mouse-chips", id: MOUSE_IDS.shortcutModifiers, role: "group", "aria-label": "Modifiers" },
@@ -103,9 +106,8 @@ function namedShortcutEditor(): string {
 function shortcutEditor(): string {
   return editor(
     MOUSE_IDS.shortcutEditor,
-    "Keyboard shortcut",
-    "HID contexts",
     false,
+    editorHead("Keyboard shortcut", "HID contexts"),
     button(MOUSE_IDS.addShortcutContext, "Add context"),
     element("div", { class: "tormak-context-list", id: MOUSE_IDS.shortcutContexts }),
   );
@@ -114,8 +116,6 @@ function shortcutEditor(): string {
 function macroEditor(): string {
   return editor(
     MOUSE_IDS.macroEditor,
-    "Macro timeline",
-    "Press and release events",
     true,
     element(
       "label",
@@ -138,6 +138,7 @@ function macroEditor(): string {
       select({ id: MOUSE_IDS.macroMode, caption: "Playback", layout: "field" }),
       number({ id: MOUSE_IDS.macroRepeat, caption: "Repeat", min: 1, max: 255, layout: "field" }),
     ),
+    editorHead("Macro timeline", "Press and release events"),
     element(
       "div",
       { class: "button-row" },
@@ -158,9 +159,8 @@ function macroEditor(): string {
 function rawActionEditor(): string {
   return editor(
     MOUSE_IDS.rawActionEditor,
-    "Documented button record",
-    "Four raw action bytes",
     true,
+    editorHead("Documented button record", "Four raw action bytes"),
     element(
       "p",
       { class: "mouse-note" },

@@ -187,7 +187,7 @@ export function panel(head: Panel, ...children: string[]): string {
   return element(
     "section",
     {
-      class: "mouse-panel",
+      class: "device-panel is-visible",
       "data-mouse-panel": section,
       "aria-labelledby": titleId,
       hidden: section !== "overview",
