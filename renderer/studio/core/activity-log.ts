@@ -32,7 +32,7 @@ export function createActivityLog({ state, dom }: Studio): ActivityLog {
 }
 
 function entryElement({ message, detail, time }: LogEntry): HTMLElement {
-  const block = document.createElement("p");
+  const block = document.createElement("div");
   const bold = document.createElement("b");
   bold.textContent = time;
   block.append(bold, ` ${message}`);
