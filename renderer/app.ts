@@ -8,16 +8,36 @@ import { createDom } from "./studio/core/dom";
 import { createHardwareWrite } from "./studio/core/hardware-write";
 import { createPage, type Studio } from "./studio/core/page";
 import { createStudioState } from "./studio/core/state";
+import { errorMessage } from "./studio/core/texts";
+import { bindShellEvents } from "./studio/events/shell";
+import { createLinuxSetup } from "./studio/linux-setup";
+import { LEGACY_TRIGGER_UNIT_MM } from "./trigger-units";
+import { createEnhancedSelectController } from "./ui/enhanced-select";
+import { createRangeFields } from "./ui/range-fields";
+import { initScrollFade } from "./ui/scroll-fade";
 
 const { page, fill } = createPage();
-const studio: Studio = { state: createStudioState(), dom: createDom(), page };
+const dom = createDom();
+const studio: Studio = { state: createStudioState(), dom, page };
+const activityLog = createActivityLog(studio);
 
 fill({
-  ...createActivityLog(studio),
+  ...activityLog,
   ...createButtonFeedback(studio),
   ...createActiveSdk(studio, createSdkLoader()),
   ...createHardwareWrite(studio),
-  ...createDeviceRail(studio),
+  rail: createDeviceRail(studio),
+  selects: createEnhancedSelectController(),
+  ranges: createRangeFields({
+    triggerUnitMm: () => LEGACY_TRIGGER_UNIT_MM,
+    invalidateTriggerThresholds: () => {},
+  }),
+  linuxSetup: createLinuxSetup({ dom, log: activityLog.log, errorMessage }),
 });
 
-page.renderDeviceRail();
+page.rail.render();
+initScrollFade();
+bindShellEvents(studio);
+page.selects.enhanceAll();
+page.ranges.syncRangeProgress();
+page.linuxSetup.syncLinuxSupport();

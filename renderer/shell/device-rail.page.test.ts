@@ -21,17 +21,17 @@ const active = () => document.querySelector<HTMLElement>(".is-active")?.dataset.
 test("a keyboard workspace follows the keyboard in session, a mouse the one chosen in the library", () => {
   state.activeTab = "socd";
   state.deviceLibrary.modelKey = "SELKA";
-  rail.renderDeviceRail();
-  rail.renderDeviceRail();
+  rail.render();
+  rail.render();
   expect(shown()).toEqual(["trigger", "keymap", "lighting", "socd", "performance", "gamepad", "typing"]);
   expect(active()).toBe("socd");
-  expect(rail.railButton("performance")?.querySelector(".rail-status-badge")).not.toBeNull();
+  expect(rail.button("performance")?.querySelector(".rail-status-badge")).not.toBeNull();
 
   state.deviceLibrary.family = "tormak-mouse";
   state.deviceLibrary.previewFeature = "dpi";
-  rail.renderDeviceRail();
+  rail.render();
   expect(shown()).toEqual(["overview", "buttons", "dpi", "polling"]);
   expect(active()).toBe("dpi");
-  expect(rail.railButton("gamepad")).toBeNull();
+  expect(rail.button("gamepad")).toBeNull();
   expect(railUtility.children).toHaveLength(1);
 });

@@ -3,9 +3,9 @@ import { railGlyph } from "./rail-glyphs";
 
 export interface DeviceRail {
   /** The button of a section, while the rail shows it. */
-  railButton(id: string): HTMLButtonElement | null;
+  button(id: string): HTMLButtonElement | null;
   /** Draws the sections of the device on screen. */
-  renderDeviceRail(): void;
+  render(): void;
 }
 
 interface RailPage {
@@ -23,11 +23,11 @@ interface RailPage {
 
 export function createDeviceRail({ state, dom }: RailPage): DeviceRail {
   return Object.freeze({
-    railButton(id: string) {
+    button(id: string) {
       return document.querySelector<HTMLButtonElement>(`.rail-button[data-rail-item="${CSS.escape(id)}"]`);
     },
 
-    renderDeviceRail() {
+    render() {
       if (!dom.deviceRailNav) return;
       const { family, modelKey, previewFeature } = state.deviceLibrary;
       // A keyboard workspace follows the keyboard in session, the others the device chosen in the library.

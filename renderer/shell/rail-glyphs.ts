@@ -1,4 +1,5 @@
 import type { RailGlyph } from "../registry/families";
+import { lineIcon } from "../ui/line-icon";
 
 /** Outlines on a 24 × 24 grid, after Lucide. */
 const GLYPHS: Readonly<Record<RailGlyph, string>> = {
@@ -26,15 +27,7 @@ const GLYPHS: Readonly<Record<RailGlyph, string>> = {
     "M2 8l2 2-2 2 2 2-2 2M22 8l-2 2 2 2-2 2 2 2M10 5h4a2 2 0 0 1 2 2v10a2 2 0 0 1-2 2h-4a2 2 0 0 1-2-2v-10a2 2 0 0 1 2-2z",
 };
 
-const SVG = "http://www.w3.org/2000/svg";
-
-/** A line drawing in the text colour, silent to screen readers. An unknown name draws "grid". */
+/** An unknown name draws "grid". */
 export function railGlyph(name: string | undefined): SVGSVGElement {
-  const svg = document.createElementNS(SVG, "svg");
-  svg.setAttribute("class", "icon");
-  svg.setAttribute("viewBox", "0 0 24 24");
-  svg.setAttribute("aria-hidden", "true");
-  const path = svg.appendChild(document.createElementNS(SVG, "path"));
-  path.setAttribute("d", name && Object.hasOwn(GLYPHS, name) ? GLYPHS[name as RailGlyph] : GLYPHS.grid);
-  return svg;
+  return lineIcon(name && Object.hasOwn(GLYPHS, name) ? GLYPHS[name as RailGlyph] : GLYPHS.grid);
 }

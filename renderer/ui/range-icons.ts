@@ -1,3 +1,5 @@
+import { lineIcon } from "./line-icon";
+
 /** Outlines on a 24 × 24 grid, after Lucide. */
 export const RANGE_ICON_PATHS = Object.freeze({
   actuation: "M22 12a10 10 0 1 1-20 0 10 10 0 0 1 20 0M22 12h-4M6 12H2M12 6V2M12 22v-4",
@@ -15,23 +17,8 @@ export const RANGE_ICON_PATHS = Object.freeze({
   top: "M18 9l-6-6-6 6M12 3v14M5 21h14",
 });
 
-const SVG = "http://www.w3.org/2000/svg";
-
-/** The named drawing in the current text colour; an unknown name draws "actuation". */
+/** An unknown name draws "actuation". */
 export function rangeIcon(name = "actuation"): SVGSVGElement {
-  const svg = document.createElementNS(SVG, "svg");
-  const path = svg.appendChild(document.createElementNS(SVG, "path"));
   const drawing = Object.hasOwn(RANGE_ICON_PATHS, name) ? name : "actuation";
-  path.setAttribute("d", RANGE_ICON_PATHS[drawing as keyof typeof RANGE_ICON_PATHS]);
-  for (const [attribute, value] of Object.entries({
-    viewBox: "0 0 24 24",
-    fill: "none",
-    stroke: "currentColor",
-    "stroke-width": "1.8",
-    "stroke-linecap": "round",
-    "stroke-linejoin": "round",
-  })) {
-    svg.setAttribute(attribute, value);
-  }
-  return svg;
+  return lineIcon(RANGE_ICON_PATHS[drawing as keyof typeof RANGE_ICON_PATHS]);
 }

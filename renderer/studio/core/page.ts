@@ -1,4 +1,7 @@
 import type { DeviceRail } from "../../shell/device-rail";
+import type { createEnhancedSelectController } from "../../ui/enhanced-select";
+import type { createRangeFields } from "../../ui/range-fields";
+import type { createLinuxSetup } from "../linux-setup";
 import type { ActiveSdk } from "./active-sdk";
 import type { ActivityLog } from "./activity-log";
 import type { ButtonFeedback } from "./button-feedback";
@@ -7,10 +10,16 @@ import type { HardwareWrite } from "./hardware-write";
 import type { StudioState } from "./state";
 
 /**
- * Every function of the page that needs its state, by name. A new one: declare it in an interface beside its
- * factory, add the interface here, and let `app.ts` build it; the compiler finds what is missing.
+ * Every function of the page that needs its state, by name, and the controllers that it is made of. A new one:
+ * declare its interface beside its factory, add it here, and let `app.ts` build it; the compiler finds what is
+ * missing.
  */
-export interface PageFunctions extends ActivityLog, ButtonFeedback, ActiveSdk, HardwareWrite, DeviceRail {}
+export interface PageFunctions extends ActivityLog, ButtonFeedback, ActiveSdk, HardwareWrite {
+  readonly rail: DeviceRail;
+  readonly selects: ReturnType<typeof createEnhancedSelectController>;
+  readonly ranges: ReturnType<typeof createRangeFields>;
+  readonly linuxSetup: ReturnType<typeof createLinuxSetup>;
+}
 
 /** What the factories of page functions are given. */
 export interface Studio {
