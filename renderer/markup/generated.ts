@@ -1,10 +1,12 @@
 import { equalizerBands } from "./equalizer-bands";
 import { hubGrids } from "./hub-cards";
 import { mousePanels } from "./mouse/panels";
+import { slotRemaps } from "./slot-remaps";
 
 /** Markup that repeats a table, by the name that `<!-- generate name -->` uses. Runs at build time only. */
 export const GENERATED_MARKUP: Readonly<Record<string, () => string>> = {
   "equalizer-bands": equalizerBands,
   ...hubGrids,
   "mouse-panels": mousePanels,
+  "slot-remaps": slotRemaps,
 };
