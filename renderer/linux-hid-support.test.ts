@@ -1,13 +1,28 @@
 import { execFileSync } from "node:child_process";
 import { readFileSync } from "node:fs";
 import { expect, test } from "vitest";
-import { isLinuxHidOpenError, isLinuxPlatform, LINUX_HID_SETUP_COMMAND } from "./linux-hid-support";
+import {
+  isLinuxHidOpenError,
+  isLinuxPlatform,
+  LINUX_HID_SETUP_COMMAND,
+  LINUX_HID_UDEV_RULE,
+} from "./linux-hid-support";
+import { deviceRequestFilters, ILLUMI_VENDOR_ID } from "./peripherals";
 
 test("the set-up command writes the rule file that the page offers for download", () => {
   const shell = `sudo() { if [ "$1" = tee ]; then cat >&3; fi; }\n${LINUX_HID_SETUP_COMMAND}`;
   const written = execFileSync("sh", ["-c", `{ ${shell}\n} 3>&1`], { encoding: "utf8" });
   expect(written).toBe(readFileSync(new URL("./linux/50-orvanta-he.rules", import.meta.url), "utf8"));
   expect(written.match(/^KERNEL=="hidraw\*", /gm)).toHaveLength(15);
+});
+
+test("every keyboard that the studio asks for is opened by the rule", () => {
+  const hex = (id = 0) => `=="${id.toString(16).padStart(4, "0")}"`;
+  const lines = LINUX_HID_UDEV_RULE.split("\n");
+  for (const { vendorId, productId } of deviceRequestFilters()) {
+    const wanted = vendorId === ILLUMI_VENDOR_ID ? [hex(vendorId)] : [hex(vendorId), hex(productId)];
+    expect(lines.some((line) => wanted.every((part) => line.includes(part)))).toBe(true);
+  }
 });
 
 test.each([
