@@ -4,12 +4,12 @@ import type { Models, PlugOptions } from "./firmware";
 import { createHandle, type DeviceHandle } from "./handle";
 import type { SimulatedDevice } from "./hid/device";
 import { SimulatedHid } from "./hid/host";
-import { MODELS } from "./models";
 import { memoryStore, type Store } from "./store";
 import { type Bus, Unit } from "./unit";
 
 export interface BenchOptions {
-  models?: Models;
+  /** What can be plugged in: `MODELS`, or one family's own table. */
+  models: Models;
   /** `timerClock()` for tests that replace the timers. */
   clock?: Clock;
   store?: Store;
@@ -49,9 +49,9 @@ export class Bench extends EventTarget {
   readonly #handles = new WeakMap<Unit, DeviceHandle>();
   #units: readonly Unit[] = [];
 
-  constructor(options: BenchOptions = {}) {
+  constructor(options: BenchOptions) {
     super();
-    this.#models = options.models ?? MODELS;
+    this.#models = options.models;
     this.#clock = options.clock ?? steadyClock();
     this.#store = options.store ?? memoryStore();
     this.#grants = new Set(this.#store.read("grants") as string[] | undefined);
@@ -91,6 +91,10 @@ export class Bench extends EventTarget {
     return this.#units.map((unit) => this.#handle(unit));
   }
 
+  plugged(): readonly Unit[] {
+    return this.#units;
+  }
+
   /** Resolves when the page has heard of it. */
   async plug(modelKey: string, options: PlugOptions = {}): Promise<DeviceHandle> {
     const unit = this.#connect({ id: this.#freeId(modelKey), modelKey, options });
@@ -120,9 +124,9 @@ export class Bench extends EventTarget {
     return saved !== undefined;
   }
 
-  /** Writes down what may have changed on board since the last time. */
-  save(): void {
-    for (const unit of this.#units) if (unit.dirty) this.#saveMemory(unit);
+  /** Writes down what every device keeps on board, or what the page may have changed there since the last time. */
+  save(which: "all" | "changed" = "all"): void {
+    for (const unit of this.#units) if (which === "all" || unit.dirty) this.#saveMemory(unit);
   }
 
   #connect({ id, modelKey, options }: SavedUnit): Unit {

@@ -25,10 +25,24 @@ export function memoryStore(): Store {
 
 const PREFIX = "simulator:";
 
-export function pageStore(storage: Storage): Store {
+/** The page's local storage, as far as the page has one and there is room. */
+export function localStore(): Store {
+  let storage: Storage;
+  try {
+    storage = localStorage;
+  } catch {
+    return memoryStore(); // the browser was told to keep nothing
+  }
   return createStore({
     get: (name) => storage.getItem(PREFIX + name),
-    set: (name, text) => storage.setItem(PREFIX + name, text),
+    set: (name, text) => {
+      try {
+        storage.setItem(PREFIX + name, text);
+      } catch (error) {
+        storage.removeItem(PREFIX + name);
+        console.warn("A simulated device will have forgotten its settings after a reload.", error);
+      }
+    },
     delete: (name) => storage.removeItem(PREFIX + name),
     names: () =>
       Object.keys(storage)

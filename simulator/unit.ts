@@ -36,7 +36,7 @@ export class Unit implements Board, Plugged {
   devices: readonly SimulatedDevice[] = [];
   /** Reports and feature reports that the page sent. */
   exchanges = 0;
-  /** Whether its memory may have changed since it was saved. */
+  /** Whether the page or a key press may have changed its memory since it was saved. */
   dirty = true;
   readonly #bus: Bus;
   #faces = new Map<SimulatedDevice, Face>();

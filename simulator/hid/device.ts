@@ -39,8 +39,8 @@ export class SimulatedDevice
   #changing = false;
   #gone = false;
   #forgotten = false;
-  /** Ends the transfers under way. */
-  #abort = new AbortController();
+  /** What ends the transfers under way. */
+  readonly #aborts = new Set<() => void>();
 
   constructor(wire: Wire) {
     super();
@@ -61,7 +61,6 @@ export class SimulatedDevice
     this.#changing = true;
     try {
       if (this.#gone || !(await this.#wire.open()) || this.#gone) throw hidError("openRefused");
-      this.#abort = new AbortController();
       this.#opened = true;
     } finally {
       this.#changing = false;
@@ -115,7 +114,7 @@ export class SimulatedDevice
 
   #shut(): void {
     this.#opened = false;
-    this.#abort.abort(hidError("closed"));
+    for (const abort of this.#aborts) abort();
   }
 
   #checkState(): void {
@@ -136,11 +135,10 @@ export class SimulatedDevice
   }
 
   #transfer<T>(outcome: Promise<T>): Promise<T> {
-    const { signal } = this.#abort;
     return new Promise((resolve, reject) => {
-      const abort = () => reject(signal.reason);
-      signal.addEventListener("abort", abort, { once: true });
-      outcome.then(resolve, reject).finally(() => signal.removeEventListener("abort", abort));
+      const abort = () => reject(hidError("closed"));
+      this.#aborts.add(abort);
+      outcome.then(resolve, reject).finally(() => this.#aborts.delete(abort));
     });
   }
 }

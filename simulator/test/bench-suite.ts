@@ -1,13 +1,13 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { Bench, type BenchOptions } from "../bench";
-import { timerClock } from "../clock";
+import { steadyClock, timerClock } from "../clock";
 import type { DeviceHandle } from "../handle";
 import { memoryStore } from "../store";
 import { DIM, DIM_SLOWLY, LAMP, LAMPS, READ, SERVICE } from "./lamp";
 
 const anyLamp = { filters: [{ vendorId: LAMP.vendorId }] };
 
-function lampBench(options: BenchOptions = {}): Bench {
+function lampBench(options: Partial<BenchOptions> = {}): Bench {
   return new Bench({ models: LAMPS, ...options });
 }
 
@@ -56,6 +56,21 @@ export function testBench(): void {
     }
     expect(Math.min(...batches)).toBeGreaterThan(0.95);
     expect(Math.min(...batches)).toBeLessThan(1.25);
+  });
+
+  test("a thousand samples a second stay a thousand", async () => {
+    const clock = steadyClock();
+    const start = performance.now();
+    await new Promise<void>((resolve) => {
+      const sample = (left: number) => {
+        if (left === 0) resolve();
+        else clock.after(1, () => sample(left - 1));
+      };
+      sample(300);
+    });
+    const elapsed = performance.now() - start;
+    expect(elapsed).toBeGreaterThan(299);
+    expect(elapsed).toBeLessThan(330);
   });
 
   test("what the page sends is copied, and answers are views into larger buffers", async () => {

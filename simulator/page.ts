@@ -1,0 +1,27 @@
+import { Bench } from "./bench";
+import { MODELS } from "./models";
+import { openChooser } from "./page/chooser";
+import { showPanel } from "./page/panel";
+import { localStore } from "./store";
+
+declare global {
+  /** The simulated devices, for the console and for tests. */
+  var simulator: Bench;
+}
+
+const bench = new Bench({
+  models: MODELS,
+  store: localStore(),
+  hasGesture: () => navigator.userActivation.isActive,
+  openChooser: (passes, closed) => openChooser(bench, passes, closed),
+});
+Object.defineProperty(navigator, "hid", { configurable: true, value: bench.hid });
+globalThis.simulator = bench;
+
+if (!bench.restore()) {
+  for (const [modelKey, { atFirstStart }] of Object.entries(MODELS)) if (atFirstStart) bench.plug(modelKey);
+}
+addEventListener("pagehide", () => bench.save());
+setInterval(() => bench.save("changed"), 2000);
+
+showPanel(bench, MODELS);

@@ -1,0 +1,14 @@
+import { resolve } from "node:path";
+import { defineConfig } from "vite";
+
+// One module that the second address loads before the page's own.
+export default defineConfig({
+  root: import.meta.dirname,
+  publicDir: false,
+  build: {
+    outDir: resolve(import.meta.dirname, "../dist/simulator"),
+    emptyOutDir: true,
+    target: "es2023",
+    lib: { entry: resolve(import.meta.dirname, "page.ts"), formats: ["es"], fileName: () => "page.js" },
+  },
+});
