@@ -93,7 +93,7 @@ function namedShortcutEditor(): string {
         ),
       ),
     ),
-    select({ id: MOUSE_IDS.shortcutKey, caption: "Key", free: true }),
+    select({ id: MOUSE_IDS.shortcutKey, caption: "Key", selfGated: true }),
     element(
       "p",
       { class: "field-row" },

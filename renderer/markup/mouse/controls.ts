@@ -88,18 +88,21 @@ export function toggle({ id, caption, ...gated }: Control): string {
   );
 }
 
-/** A select beside its caption, or under it as a `field`. Without options, the controller fills it. */
+/**
+ * A select beside its caption, or under it as a `field`. Without options, the controller fills it; a `selfGated`
+ * one follows more than the connection, so the rule for all device-bound controls leaves it alone.
+ */
 export function select(
-  control: Control & { options?: readonly Option[]; layout?: "field-row" | "field"; free?: boolean },
+  control: Control & { options?: readonly Option[]; layout?: "field-row" | "field"; selfGated?: boolean },
 ): string {
-  const { id, caption, options = [], layout = "field-row", free, ...gated } = control;
+  const { id, caption, options = [], layout = "field-row", selfGated, ...gated } = control;
   return element(
     "label",
     { class: layout, ...gates(gated) },
     element("span", {}, caption),
     element(
       "select",
-      { class: "control", id, ...(free ? { disabled: true } : DEVICE_BOUND) },
+      { class: "control", id, ...(selfGated ? { disabled: true } : DEVICE_BOUND) },
       ...options.map(([value, label]) => element("option", { value }, label)),
     ),
   );

@@ -53,7 +53,7 @@ export function dpiPanel(): string {
         caption: "Sensor mode",
         options: SENSOR_MODES,
         feature: "sensor-mode",
-        free: true,
+        selfGated: true,
       }),
       toggle({ id: MOUSE_IDS.motionSync, caption: "Motion Sync", capability: true }),
       toggle({ id: MOUSE_IDS.angleSnapping, caption: "Angle snapping", capability: true }),
