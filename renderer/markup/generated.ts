@@ -1,4 +1,6 @@
 import { equalizerBands } from "./equalizer-bands";
+import { featureCards } from "./feature-cards";
+import { shopCards } from "./gate-products";
 import { hubGrids } from "./hub-cards";
 import { mousePanels } from "./mouse/panels";
 import { slotRemaps } from "./slot-remaps";
@@ -6,6 +8,8 @@ import { slotRemaps } from "./slot-remaps";
 /** Markup that repeats a table, by the name that `<!-- generate name -->` uses. Runs at build time only. */
 export const GENERATED_MARKUP: Readonly<Record<string, () => string>> = {
   "equalizer-bands": equalizerBands,
+  "feature-cards": featureCards,
+  "shop-cards": shopCards,
   ...hubGrids,
   "mouse-panels": mousePanels,
   "slot-remaps": slotRemaps,

@@ -2,10 +2,12 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { KEYBOARD_FINISHES } from "./finishes";
 import { headsetDrawing } from "./headset";
+import { heroDrawing } from "./hero";
 import { keyboardDrawing } from "./keyboard";
 import { MICE, mouseDrawing } from "./mouse";
 
-const PRODUCTS = resolve(import.meta.dirname, "../../renderer/assets/products");
+const ASSETS = resolve(import.meta.dirname, "../../renderer/assets");
+const PRODUCTS = join(ASSETS, "products");
 
 export function writeDrawings(): void {
   mkdirSync(PRODUCTS, { recursive: true });
@@ -16,6 +18,7 @@ export function writeDrawings(): void {
     for (const mouse of MICE) write(mouse.modelKey, finish, mouseDrawing(mouse, finish));
     write("OVCORDA", finish, headsetDrawing(finish));
   }
+  writeFileSync(join(ASSETS, "landing-keyboard.svg"), heroDrawing());
 }
 
 function write(modelKey: string, finish: string, drawing: string): void {
