@@ -1,0 +1,48 @@
+import "../styles.css";
+import html from "virtual:studio-page";
+import { expect, test } from "vitest";
+import { page } from "vitest/browser";
+
+const TABS = ["trigger", "keymap", "lighting", "socd", "performance", "gamepad"];
+
+function openStudio(): void {
+  document.body.innerHTML = new DOMParser().parseFromString(html, "text/html").body.innerHTML;
+  document.body.className = "is-studio-open";
+  document.body.dataset.deviceFamily = "he-keyboard";
+}
+
+function openTab(tab: string): void {
+  document.body.dataset.activeTab = tab;
+  for (const panel of document.querySelectorAll<HTMLElement>(".panel")) {
+    panel.classList.toggle("is-visible", panel.dataset.panel === tab);
+  }
+}
+
+function box(selector: string): DOMRect {
+  return (document.querySelector(selector) as Element).getBoundingClientRect();
+}
+
+test.each([
+  [1100, 700],
+  [1440, 900],
+  [2560, 1440],
+])("at %i x %i the board keeps its place and the main actions stay in sight", async (width, height) => {
+  await page.viewport(width, height);
+  openStudio();
+  const board = box("#keyboardCanvas");
+  const strip = box(".analog-strip");
+  expect(board.width).toBeCloseTo(strip.width, 0);
+
+  for (const tab of TABS) {
+    openTab(tab);
+    expect(box("#keyboardCanvas"), tab).toEqual(board);
+    for (const actions of document.querySelectorAll(".panel.is-visible .panel-actions")) {
+      expect(actions.getBoundingClientRect().bottom, tab).toBeLessThanOrEqual(height);
+    }
+  }
+
+  const palette = document.querySelector("#remapPalette") as HTMLElement;
+  palette.hidden = false;
+  expect(box("#remapPalette").top).toBeGreaterThan(board.bottom);
+  expect(box("#remapPalette").bottom).toBeLessThan(strip.top);
+});
