@@ -1,6 +1,6 @@
 /** A container that is scrolled this close to its end, or overflows by no more, hides nothing. */
 const EDGE_TOLERANCE = 2;
-const TRACKED_CONTAINERS = ".panel, .key-groups, .activity-log";
+const TRACKED_CONTAINERS = ".panel, .key-groups, .activity-log, .dialog-body";
 
 const tracked = new Set<Element>();
 let frameRequested = false;
