@@ -36,9 +36,12 @@ test.each([
   for (const tab of TABS) {
     openTab(tab);
     expect(box("#keyboardCanvas"), tab).toEqual(board);
-    for (const actions of document.querySelectorAll(".panel.is-visible .panel-actions")) {
-      expect(actions.getBoundingClientRect().bottom, tab).toBeLessThanOrEqual(height);
-    }
+    const actions = document.querySelector(".panel.is-visible .panel-actions");
+    if (!actions) continue;
+    const long = document.createElement("div");
+    long.style.height = "2000px";
+    actions.before(long);
+    expect(actions.getBoundingClientRect().bottom, tab).toBeLessThanOrEqual(height);
   }
 
   const palette = document.querySelector("#remapPalette") as HTMLElement;
