@@ -12,6 +12,7 @@ import { errorMessage } from "./studio/core/texts";
 import { bindShellEvents } from "./studio/events/shell";
 import { createLinuxSetup } from "./studio/linux-setup";
 import { LEGACY_TRIGGER_UNIT_MM } from "./trigger-units";
+import { holdFocusInDialogs } from "./ui/dialog-focus";
 import { createEnhancedSelectController } from "./ui/enhanced-select";
 import { createRangeFields } from "./ui/range-fields";
 import { initScrollFade } from "./ui/scroll-fade";
@@ -37,6 +38,7 @@ fill({
 
 page.rail.render();
 initScrollFade();
+holdFocusInDialogs();
 bindShellEvents(studio);
 page.selects.enhanceAll();
 page.ranges.syncRangeProgress();
