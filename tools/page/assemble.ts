@@ -5,6 +5,7 @@ import { ADDRESSES } from "../../renderer/addresses";
 import { GENERATED_MARKUP } from "../../renderer/markup/generated";
 import { markupFaults } from "./faults";
 import { contentPolicy } from "./policy";
+import { elementFaults } from "./required-ids";
 
 const INCLUDE = /^([ \t]*)<!-- include ([\w./-]+) -->[ \t]*$/gm;
 const GENERATE = /^([ \t]*)<!-- generate ([\w-]+) -->[ \t]*$/gm;
@@ -34,7 +35,7 @@ export function assemblePage(skeleton: string, markupFolder: string): string {
     })
     .replace(COPIED_PICTURE, "<img vite-ignore ")
     .replace(COMMENT, "");
-  const faults = markupFaults(page);
+  const faults = [...markupFaults(page), ...elementFaults(page)];
   if (faults.length > 0) throw new Error(`The page has faults.\n${faults.join("\n")}`);
   return page;
 }
