@@ -4,7 +4,7 @@ const FREQUENCIES = ["32", "64", "125", "250", "500", "1K", "2K", "4K", "8K", "1
 export function equalizerBands(): string {
   return FREQUENCIES.map(
     (frequency, band) => `<label class="eq-band">
-  <output class="eq-band-value">0</output>
+  <span class="eq-band-value">0</span>
   <input
     type="range"
     min="-20"
