@@ -10,6 +10,11 @@ import { createPage, type Studio } from "./studio/core/page";
 import { createStudioState } from "./studio/core/state";
 import { errorMessage } from "./studio/core/texts";
 import { bindShellEvents } from "./studio/events/shell";
+import {
+  initCompatibleProductsCarousel,
+  initFeatureAccordion,
+  initLandingHeaderMenus,
+} from "./studio/gate/landing-widgets";
 import { createLinuxSetup } from "./studio/linux-setup";
 import { LEGACY_TRIGGER_UNIT_MM } from "./trigger-units";
 import { holdFocusInDialogs } from "./ui/dialog-focus";
@@ -37,6 +42,9 @@ fill({
 });
 
 page.rail.render();
+initLandingHeaderMenus();
+initCompatibleProductsCarousel();
+initFeatureAccordion();
 initScrollFade();
 holdFocusInDialogs();
 bindShellEvents(studio);

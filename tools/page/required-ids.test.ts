@@ -1,0 +1,22 @@
+import { readFileSync } from "node:fs";
+import { fileURLToPath } from "node:url";
+import { expect, test } from "vitest";
+import { assemblePage } from "./assemble";
+import { elementFaults } from "./required-ids";
+
+const renderer = fileURLToPath(new URL("../../renderer/", import.meta.url));
+const page = assemblePage(readFileSync(`${renderer}index.html`, "utf8"), `${renderer}markup`);
+
+test("the page carries every element that the studio counts on", () => {
+  expect(elementFaults(page)).toEqual([]);
+});
+
+test.each([
+  [/ id="deviceHub"/, "", "#deviceHub is missing."],
+  [/<select(?=[^>]* id="socdKey1")/, "<div", "#socdKey1 is a <div>, its users need a <select>."],
+  [/<body/, '<body id="connectButton"', "#connectButton stands in the page, which is meant not to have it."],
+  [/class="inspector"/, "", ".inspector is missing."],
+  [/ data-mouse-panel/g, " data-other", "[data-mouse-panel] is missing."],
+])("a page changed at %s is refused", (part, replacement, fault) => {
+  expect(elementFaults(page.replace(part, replacement))).toEqual([fault]);
+});
