@@ -1,0 +1,69 @@
+import { mkdtempSync, readFileSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { buildStudio } from "./builds.mjs";
+import { runTool } from "./run-tool.mjs";
+
+/** Everything that must hold, in order. Each gives how many of its checks passed and failed. */
+const STEPS = [
+  ["Types", () => single(runTool("tsc", ["--noEmit"]))],
+  ["Lint", () => single(runTool("biome", ["check", "--diagnostic-level=error", "."]))],
+  ["Unit tests", () => tests("node", "browser")],
+  ["Build", () => single(buildStudio().then(() => 0, reportFailure))],
+  ["Journeys", () => tests("journeys")],
+];
+
+export async function runChecks() {
+  const total = { passed: 0, failed: 0 };
+  for (const [name, run] of STEPS) {
+    console.log(`\n${name}`);
+    const { passed, failed } = await run();
+    total.passed += passed;
+    total.failed += failed;
+  }
+  return total;
+}
+
+async function single(exitCode) {
+  const failed = (await exitCode) === 0 ? 0 : 1;
+  return { passed: 1 - failed, failed };
+}
+
+function reportFailure(error) {
+  console.error(error.message);
+  return 1;
+}
+
+async function tests(...projects) {
+  const folder = mkdtempSync(join(tmpdir(), "studio-tests-"));
+  const report = join(folder, "report.json");
+  try {
+    const exitCode = await runTool("vitest", [
+      "run",
+      ...projects.flatMap((project) => ["--project", project]),
+      "--reporter=default",
+      "--reporter=json",
+      `--outputFile.json=${report}`,
+    ]);
+    return countTests(exitCode, () => JSON.parse(readFileSync(report, "utf8")));
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
+/**
+ * Counts from the runner's own report. A run can also fail without a failed test: a file that doesn't load, an
+ * error outside of any test, no report at all. That counts as one failure.
+ */
+export function countTests(exitCode, readReport) {
+  let passed = 0;
+  let failed = 0;
+  try {
+    const report = readReport();
+    passed = report.numPassedTests;
+    failed = report.numFailedTests;
+  } catch {
+    return { passed: 0, failed: 1 };
+  }
+  return { passed, failed: exitCode === 0 ? failed : Math.max(1, failed) };
+}

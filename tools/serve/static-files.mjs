@@ -1,0 +1,77 @@
+import { readFile, stat } from "node:fs/promises";
+import { extname, join, resolve, sep } from "node:path";
+import { promisify } from "node:util";
+import { gzip } from "node:zlib";
+
+const compress = promisify(gzip);
+
+/** Type by file ending, and whether compressing pays. */
+const TYPES = {
+  ".html": ["text/html; charset=utf-8", true],
+  ".js": ["text/javascript; charset=utf-8", true],
+  ".mjs": ["text/javascript; charset=utf-8", true],
+  ".css": ["text/css; charset=utf-8", true],
+  ".json": ["application/json; charset=utf-8", true],
+  ".map": ["application/json; charset=utf-8", true],
+  ".svg": ["image/svg+xml", true],
+  ".rules": ["text/plain; charset=utf-8", true],
+  ".txt": ["text/plain; charset=utf-8", true],
+  ".wasm": ["application/wasm", true],
+  ".ico": ["image/x-icon", true],
+  ".png": ["image/png", false],
+  ".webp": ["image/webp", false],
+  ".jpg": ["image/jpeg", false],
+  ".woff2": ["font/woff2", false],
+  ".glb": ["model/gltf-binary", false],
+};
+
+/**
+ * Reads what is asked for below a folder: `read(path)` gives `{ type, body, etag, compressible }`, or null for
+ * whatever isn't a file there. `path` is still encoded, as it stands in the address.
+ */
+export function staticFiles(root) {
+  return async function read(path) {
+    const file = fileFor(root, path);
+    if (!file) return null;
+    try {
+      const facts = await stat(file);
+      if (!facts.isFile()) return null;
+      const [type, compressible] = TYPES[extname(file).toLowerCase()] ?? ["application/octet-stream", false];
+      const etag = `"${facts.size.toString(36)}-${facts.mtimeMs.toString(36)}"`;
+      return { type, compressible, etag, body: await readFile(file) };
+    } catch (error) {
+      if (["ENOENT", "ENOTDIR", "ENAMETOOLONG", "EACCES"].includes(error.code)) return null;
+      throw error;
+    }
+  };
+}
+
+/** The file that an address names, or null when it isn't below the folder. */
+function fileFor(root, path) {
+  let name;
+  try {
+    name = decodeURIComponent(path);
+  } catch {
+    return null;
+  }
+  if (name.includes("\0")) return null;
+  const file = resolve(join(root, name));
+  return file.startsWith(resolve(root) + sep) ? file : null;
+}
+
+/** Sends a file, or "304" when the browser still has it; small answers aren't worth compressing. */
+export async function sendFile(request, response, { type, body, etag, compressible }) {
+  response.setHeader("Cache-Control", "no-cache"); // kept, but always asked about: a new build shows at once
+  response.setHeader("ETag", etag);
+  response.setHeader("X-Content-Type-Options", "nosniff");
+  response.setHeader("Vary", "Accept-Encoding");
+  if (request.headers["if-none-match"] === etag) return void response.writeHead(304).end();
+  response.setHeader("Content-Type", type);
+  let content = body;
+  if (compressible && body.length > 1000 && /\bgzip\b/.test(request.headers["accept-encoding"] ?? "")) {
+    content = await compress(body);
+    response.setHeader("Content-Encoding", "gzip");
+  }
+  response.setHeader("Content-Length", content.length);
+  response.end(request.method === "HEAD" ? undefined : content);
+}

@@ -1,0 +1,24 @@
+import { command } from "./command.mjs";
+
+command(async (args) => {
+  const { portFrom } = await import("./ports.mjs");
+  const { installPackages } = await import("./packages.mjs");
+  const { serveStudio } = await import("./serve/studio.mjs");
+  const port = portFrom(args);
+
+  // The ports are taken first: whoever can't have them shouldn't wait for a build.
+  const studio = await serveStudio({ port });
+  const simulated = await serveStudio({ port: port + 1, simulated: true });
+
+  await installPackages();
+  const { buildStudio } = await import("./builds.mjs");
+  await buildStudio();
+
+  console.log(`
+Orvanta Studio is ready.
+
+  With your own devices   ${studio.url}
+  With simulated devices  ${simulated.url}
+
+Open it in Chrome, Edge or another Chromium browser. Ctrl+C stops it.`);
+});
