@@ -2,12 +2,13 @@ import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { Stop } from "./command.mjs";
 import { ROOT } from "./packages.mjs";
+import { QUIET } from "./run-tool.mjs";
 
 /** Everything that is built into `dist/`, by its Vite configuration. */
 const BUILDS = ["vite.config.ts", "simulator/vite.config.ts"];
 
 export async function buildStudio() {
-  process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING ??= "true";
+  Object.assign(process.env, QUIET);
   const { build } = await import("vite");
   console.log("Building the studio");
   for (const configFile of BUILDS.map((name) => join(ROOT, name)).filter(existsSync)) {

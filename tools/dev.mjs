@@ -3,9 +3,10 @@ import { command, Stop } from "./command.mjs";
 command(async (args) => {
   const { portFrom } = await import("./ports.mjs");
   const { installPackages, ROOT } = await import("./packages.mjs");
+  const { QUIET } = await import("./run-tool.mjs");
   const port = portFrom(args);
   await installPackages();
-  process.env.VITE_CONFIG_NATIVE_IGNORE_WARNING ??= "true";
+  Object.assign(process.env, QUIET);
   const { createServer } = await import("vite");
   const server = await createServer({ configFile: `${ROOT}/vite.config.ts`, server: { port } });
   try {

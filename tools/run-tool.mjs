@@ -9,6 +9,7 @@ export function runTool(name, args, options = {}) {
     const child = spawn(process.execPath, [toolFile(name), ...args], {
       cwd: ROOT,
       stdio: "inherit",
+      env: { ...process.env, ...QUIET },
       ...options,
     });
     child.on("error", fail);
@@ -24,6 +25,9 @@ function toolFile(name) {
   if (!existsSync(file)) throw new Error(`${dirname(file)} has no ${name}.`);
   return file;
 }
+
+/** Vite warns at each start that a later version may read its configuration in another way. */
+export const QUIET = { VITE_CONFIG_NATIVE_IGNORE_WARNING: "true" };
 
 /** Packages whose command has another name. */
 const PACKAGES = { tsc: "typescript", biome: "@biomejs/biome" };

@@ -1,0 +1,17 @@
+import { describe, expect, it } from "vitest";
+import { useStudio } from "./studio";
+
+describe.each([
+  ["with own devices", false],
+  ["with simulated devices", true],
+])("first visit %s", (_name, simulated) => {
+  const studio = useStudio({ simulated });
+
+  it.each(["/", "/devices"])("opens a gate that can be used at %s", async (path) => {
+    const page = await studio.open({ path });
+    const connect = page.locator("#gateConnectButton");
+    await connect.waitFor({ state: "visible" });
+    await expect.poll(() => connect.isEnabled()).toBe(true);
+    expect(await page.locator("#gateStatus").textContent()).toBe("Ready to connect");
+  });
+});

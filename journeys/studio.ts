@@ -1,0 +1,61 @@
+import type { Browser, BrowserContext, Page } from "playwright";
+import { afterAll, afterEach, beforeAll, expect } from "vitest";
+import { launchChromium } from "../tools/launch-chromium";
+import { serveStudio } from "../tools/serve/studio.mjs";
+
+export interface OpenOptions {
+  path?: string;
+  size?: { width: number; height: number };
+  /** Runs before the page is asked for: routes, storage, permissions. */
+  prepare?: (context: BrowserContext) => Promise<void>;
+  /** Console messages that belong to the journey. All others fail it. */
+  expected?: RegExp;
+}
+
+export interface Studio {
+  open(options?: OpenOptions): Promise<Page>;
+  readonly url: string;
+}
+
+/**
+ * The built studio in a browser for the tests of one file, with simulated devices unless `simulated` is false.
+ * Each page starts without memory. An error on its console fails the test that opened it.
+ */
+export function useStudio({ simulated = true } = {}): Studio {
+  let server: Awaited<ReturnType<typeof serveStudio>>;
+  let browser: Browser;
+  const contexts: BrowserContext[] = [];
+  const problems: string[] = [];
+
+  beforeAll(async () => {
+    server = await serveStudio({ simulated });
+    browser = await launchChromium();
+  });
+
+  afterEach(async () => {
+    await Promise.all(contexts.splice(0).map((context) => context.close()));
+    expect(problems.splice(0), "errors on the page's console").toEqual([]);
+  });
+
+  afterAll(async () => {
+    await browser?.close();
+    await server?.close();
+  });
+
+  return {
+    get url() {
+      return server.url;
+    },
+    async open({ path = "/", size = { width: 1440, height: 900 }, prepare, expected } = {}) {
+      const context = await browser.newContext({ viewport: size, reducedMotion: "reduce" });
+      contexts.push(context);
+      await prepare?.(context);
+      const page = await context.newPage();
+      const report = (text: string) => expected?.test(text) || problems.push(text);
+      page.on("console", (message) => message.type() === "error" && report(message.text()));
+      page.on("pageerror", (error) => report(error.message));
+      await page.goto(server.url + path);
+      return page;
+    },
+  };
+}

@@ -1,0 +1,40 @@
+import type { Page } from "playwright";
+import type { Bench } from "./measures";
+
+const RUNS = 5;
+
+/** Compressed size of what had arrived when the page was drawn and its own script had run. */
+export function loadedBeforeGate({ open }: Bench): Promise<number> {
+  return open(async (page) => {
+    const drawn = await firstPaint(page);
+    return page.evaluate((drawn) => {
+      const [navigation] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
+      const usable = Math.max(drawn, navigation?.domContentLoadedEventEnd ?? 0);
+      const loaded = (performance.getEntriesByType("resource") as PerformanceResourceTiming[]).filter(
+        ({ name, responseEnd }) => /\.(js|css)$/.test(new URL(name).pathname) && responseEnd <= usable,
+      );
+      if (!loaded.length) throw new Error("The page loaded no scripts or styles.");
+      return loaded.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0) / 1000;
+    }, drawn);
+  });
+}
+
+/** From asking for the page to its first drawn content, the middle one of several first visits. */
+export async function firstPicture({ open }: Bench): Promise<number> {
+  const times: number[] = [];
+  for (let run = 0; run < RUNS; run++) times.push(await open(firstPaint));
+  return times.sort((one, other) => one - other)[Math.floor(RUNS / 2)] ?? Number.NaN;
+}
+
+function firstPaint(page: Page): Promise<number> {
+  return page.evaluate(
+    () =>
+      new Promise<number>((painted, fail) => {
+        setTimeout(() => fail(new Error("The page drew nothing.")), 10_000);
+        new PerformanceObserver((list) => {
+          const [first] = list.getEntriesByName("first-contentful-paint");
+          if (first) painted(first.startTime);
+        }).observe({ type: "paint", buffered: true });
+      }),
+  );
+}
