@@ -1,4 +1,3 @@
-import { existsSync } from "node:fs";
 import { join } from "node:path";
 import { Stop } from "./command.mjs";
 import { ROOT } from "./packages.mjs";
@@ -11,7 +10,7 @@ export async function buildStudio() {
   Object.assign(process.env, QUIET);
   const { build } = await import("vite");
   console.log("Building the studio");
-  for (const configFile of BUILDS.map((name) => join(ROOT, name)).filter(existsSync)) {
+  for (const configFile of BUILDS.map((name) => join(ROOT, name))) {
     try {
       await build({ configFile, logLevel: "error" });
     } catch (error) {
