@@ -6,7 +6,7 @@ import { createActivityLog } from "./studio/core/activity-log";
 import { createButtonFeedback } from "./studio/core/button-feedback";
 import { createDom } from "./studio/core/dom";
 import { createHardwareWrite } from "./studio/core/hardware-write";
-import { createPage, type Studio } from "./studio/core/page";
+import { createPage, type PageFunctions, type Studio } from "./studio/core/page";
 import { createStudioState } from "./studio/core/state";
 import { errorMessage } from "./studio/core/texts";
 import { bindShellEvents } from "./studio/events/shell";
@@ -39,7 +39,7 @@ fill({
     invalidateTriggerThresholds: () => {},
   }),
   linuxSetup: createLinuxSetup({ dom, log: activityLog.log, errorMessage }),
-});
+} as PageFunctions);
 
 page.rail.render();
 initLandingHeaderMenus();

@@ -71,6 +71,12 @@ export function catalogModelKeyForModel(modelKey: Name): string {
   return model?.catalogModelKey ?? model?.modelKey ?? "";
 }
 
+/** Hardware variants of one product count as the same. */
+export function sameCatalogModel(left: Name, right: Name): boolean {
+  const product = catalogModelKeyForModel(left);
+  return product !== "" && product === catalogModelKeyForModel(right);
+}
+
 export function modelMinimumFirmware(modelKey: Name): number {
   return Math.max(0, Number(peripheralModel(modelKey)?.minimumFirmware) || 0);
 }
@@ -81,6 +87,11 @@ export function peripheralTypeForModel(modelKey: Name): PeripheralType | "" {
 
 export function peripheralTypeForFamily(family: Name): PeripheralType | "" {
   return familyRecord(family)?.peripheralType ?? "";
+}
+
+/** How an account names the device class; a family that the studio doesn't know stands for itself. */
+export function accountPeripheralTypeForFamily(family: string): string {
+  return peripheralTypeForFamily(family) || family;
 }
 
 export function isKnownPeripheralModel(type: Name, modelKey: Name): boolean {

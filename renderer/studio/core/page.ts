@@ -1,12 +1,33 @@
 import type { DeviceRail } from "../../shell/device-rail";
 import type { createEnhancedSelectController } from "../../ui/enhanced-select";
 import type { createRangeFields } from "../../ui/range-fields";
+import type { BackgroundMode } from "../background/background-mode";
+import type { ChooserBeacons } from "../gate/chooser-beacons";
+import type { ConnectionStatus } from "../gate/connection-status";
+import type { Gate } from "../gate/gate";
+import type { DeviceHub } from "../hub/device-hub";
 import type { createLinuxSetup } from "../linux-setup";
+import type { FirmwareValidation } from "../modes/firmware-validation";
+import type { RProPreview } from "../modes/r-pro-preview";
+import type { TestModes } from "../modes/test-modes";
+import type { FamilySwitch } from "../navigation/family-switch";
+import type { LayoutSelect } from "../navigation/layout-select";
+import type { RouteSync } from "../navigation/route-sync";
+import type { Routes } from "../navigation/routes";
+import type { Surfaces } from "../navigation/surfaces";
+import type { WorkspaceTabs } from "../navigation/workspace-tabs";
+import type { CloudRefresh } from "../workspaces/cloud-refresh";
+import type { HeadsetWorkspace } from "../workspaces/headset";
+import type { KeyboardWorkspaces } from "../workspaces/keyboard";
+import type { MouseWorkspace } from "../workspaces/mouse";
+import type { PeripheralPreview } from "../workspaces/preview";
 import type { ActiveSdk } from "./active-sdk";
 import type { ActivityLog } from "./activity-log";
 import type { ButtonFeedback } from "./button-feedback";
+import type { FeatureControllers } from "./controllers";
 import type { StudioDom } from "./dom";
 import type { HardwareWrite } from "./hardware-write";
+import type { PanelFunctions } from "./panels";
 import type { StudioState } from "./state";
 
 /**
@@ -14,7 +35,32 @@ import type { StudioState } from "./state";
  * declare its interface beside its factory, add it here, and let `app.ts` build it; the compiler finds what is
  * missing.
  */
-export interface PageFunctions extends ActivityLog, ButtonFeedback, ActiveSdk, HardwareWrite {
+export interface PageFunctions
+  extends ActivityLog,
+    ButtonFeedback,
+    ActiveSdk,
+    HardwareWrite,
+    Gate,
+    ChooserBeacons,
+    ConnectionStatus,
+    Routes,
+    RouteSync,
+    Surfaces,
+    FamilySwitch,
+    WorkspaceTabs,
+    LayoutSelect,
+    DeviceHub,
+    KeyboardWorkspaces,
+    HeadsetWorkspace,
+    MouseWorkspace,
+    PeripheralPreview,
+    CloudRefresh,
+    TestModes,
+    RProPreview,
+    FirmwareValidation,
+    BackgroundMode,
+    Partial<PanelFunctions>,
+    Partial<FeatureControllers> {
   readonly rail: DeviceRail;
   readonly selects: ReturnType<typeof createEnhancedSelectController>;
   readonly ranges: ReturnType<typeof createRangeFields>;

@@ -12,7 +12,8 @@ export interface AccountPeripheral {
 /** Which device the page shows, and how. */
 export interface DeviceLibraryState {
   category: "keyboards" | "mouse" | "headsets";
-  family: FamilyName;
+  /** "library" while the device library is on screen. */
+  family: FamilyName | "library";
   modelKey: string;
   /** The model whose profiles the profile menu lists. */
   profileModelKey: string;

@@ -1,0 +1,179 @@
+import type { FirmwareStage, FirmwareUpdateState } from "./state/firmware";
+import type { GamepadMode, GamepadOverlayPhase, GamepadTransition } from "./state/gamepad";
+import type { MappedKey } from "./state/keys";
+import type { ProfileRecord } from "./state/profiles";
+
+/**
+ * What the page asks of its feature controllers. A controller that the page is built without leaves its slot
+ * empty, and whoever calls it goes on without it.
+ */
+export interface FeatureControllers {
+  readonly profiles: ProfileController;
+  readonly firmware: FirmwareController;
+  readonly gamepad: GamepadController;
+  readonly cleanup: CleanupController;
+  readonly mechanical: MechanicalController;
+  readonly headset: HeadsetController;
+  readonly mouse: MouseController;
+  readonly typingTest: TypingTestController;
+}
+
+/** Freeing graphics memory costs a reload when the view returns, so only a window in the tray asks for it. */
+export interface SuspendOptions {
+  releaseResources?: boolean;
+}
+
+export interface ProfileController {
+  /** Makes the model's last profile the active one; a new model gets a Default profile. */
+  activateProfileForLayout(modelKey: string, options?: { apply?: boolean }): Promise<ProfileRecord>;
+  /** A device was read: its settings fill a placeholder profile, or the profile is written to it. */
+  reconcileActiveProfileAfterHydration(profile: ProfileRecord): Promise<unknown>;
+  /** True when the settings differ from what the profile held. */
+  saveActiveProfile(options?: { persist?: boolean }): boolean;
+  persistProfiles(options?: { syncCloud?: boolean }): void;
+  loadStoredProfiles(): Promise<unknown>;
+  rememberVerifiedHardwareProfile(): void;
+  forgetVerifiedHardwareProfile(): void;
+  synchronizeCloudProfiles(): Promise<boolean>;
+  handleExternalProfileStoreChange(event: StorageEvent): void;
+  setProfileSelectOpen(open: boolean): void;
+  closeProfileIconPicker(options?: { restoreFocus?: boolean }): void;
+  closeProfileManager(): void;
+  dismissProfileStorageNotice(): void;
+  scheduleAccountSettingsSave(): void;
+
+  prefetchPublicAuthConfig(): Promise<unknown>;
+  initializeProfileAuth(): Promise<unknown>;
+  handleProfileAuthSession(session: unknown): Promise<unknown>;
+  openProfileAuth(options: { createProfile: boolean }): void;
+  closeProfileAuth(): void;
+  syncProfileAuthPlacement(): void;
+  /** False when the sign-in form isn't on the gate. */
+  focusGateAuthPanel(): boolean;
+  openAccountManager(): void;
+  closeAccountManager(): void;
+  rememberPeripheral(record: PeripheralRecord): Promise<boolean> | boolean;
+  rememberConnectedPeripheral(): Promise<boolean> | boolean;
+}
+
+/** A device that was used, as the account remembers it. */
+export interface PeripheralRecord {
+  peripheralType: string;
+  modelKey: string;
+  displayName: string;
+}
+
+export interface FirmwareController {
+  firmwareSessionIsActive(): boolean;
+  firmwareUpdateBusy(): boolean;
+  firmwareStageNeedsBootloader(stage: FirmwareStage): boolean;
+  firmwareStageNeedsApp(stage: FirmwareStage): boolean;
+  isFirmwareBootloaderDevice(device: HIDDevice): boolean;
+  isFirmwareAppDevice(device: HIDDevice): boolean;
+  activeFirmwareAppDevice(): HIDDevice | null;
+  connectFirmwareBootloader(auto: boolean): Promise<boolean>;
+  resumeFirmwareAppFromConnectEvent(device: HIDDevice): Promise<boolean>;
+  resumeFirmwareFromBootloader(device?: HIDDevice): Promise<boolean>;
+  openFirmwareRecoveryForSelectedBootloader(devices: readonly HIDDevice[]): boolean;
+  restorePendingFirmwareSession(): Promise<boolean>;
+  probeConnectedFirmwareProtocolIdentity(device: HIDDevice): Promise<unknown>;
+  prepareFirmwareCompletionAfterAppConnect(): Promise<{ pending: boolean }>;
+  completeFirmwareUpdateAfterHydration(completion: {
+    pending: boolean;
+  }): Promise<false | { completed: boolean; gamepadTransitionStarted: boolean }>;
+  setFirmwareRuntime(patch: Partial<FirmwareUpdateState>): void;
+  updateFirmwareSession(patch: Partial<NonNullable<FirmwareUpdateState["session"]>>): Promise<unknown>;
+  clearFirmwareReconnectTimer(): void;
+  scheduleFirmwareAppReconnect(): void;
+  scheduleFirmwareBootloaderReconnect(): void;
+  acquireFirmwareWakeLock(): Promise<unknown>;
+  releaseFirmwareWakeLock(): Promise<unknown>;
+  hideFirmwareAvailableNotice(options?: { immediate?: boolean }): void;
+  renderFirmwarePanel(): void;
+  openFirmwareRecoveryDialog(): void;
+  closeFirmwareOverlay(): void;
+
+  // The manifest of firmware images
+  firmwareTargetById(id: string): FirmwareTarget | null;
+  firmwareTargetForLayout(modelKey: string): FirmwareTarget | null;
+  firmwareLocalValidationIsActionable(identity: object): boolean;
+}
+
+export interface FirmwareTarget {
+  readonly id: string;
+  readonly modelKey: string;
+}
+
+export interface GamepadController {
+  /** A change of the USB mode that is still under way. */
+  activeGamepadTransition(): GamepadTransition | null;
+  scheduleGamepadReconnect(): void;
+  gamepadModeFromDevice(device?: HIDDevice | null): GamepadMode | "";
+  gamepadModeLabel(mode: string): string;
+  mappedGamepadEntries(layer: "default" | "fn"): { index: number; target: MappedKey }[];
+  clearLingeringGamepadMappings(): Promise<boolean>;
+  restoreGamepadMappingsAfterReconnect(mode: GamepadMode): Promise<boolean>;
+  finishGamepadTransition(transition: GamepadTransition): Promise<boolean>;
+  setGamepadOverlayPhase(phase: GamepadOverlayPhase, options?: { mode?: GamepadMode; detail?: string }): void;
+  renderGamepadControls(): void;
+  renderGamepadSurface(): void;
+}
+
+export interface CleanupController {
+  syncCleanupMode(): void;
+  /** False while the key map of an interrupted session still has to go back to the keyboard. */
+  recoverCleanupModeIfNeeded(): Promise<boolean>;
+  handleDisconnect(): void;
+}
+
+export interface MechanicalController {
+  attachManager(manager: unknown): void;
+  detachManager(): void;
+  hydrate(): Promise<boolean>;
+  setTab(tab: string): void;
+  setBackgrounded(backgrounded: boolean): void;
+}
+
+/** The workspace of a device that isn't a keyboard. */
+interface PeripheralController {
+  connected(): boolean;
+  /** The card stands for the device that is open. */
+  matchesCard(modelKey: string, skin?: string): boolean;
+  skin(): string;
+  setVisible(visible: boolean): void;
+  setSection(section: string): void;
+  setBackgrounded(backgrounded: boolean, options?: SuspendOptions): void;
+}
+
+export interface HeadsetController extends PeripheralController {
+  connect(options?: { request?: boolean; device?: HIDDevice }): Promise<boolean>;
+  open(options: { skin: string }): Promise<unknown>;
+  /** Why the window must stay on screen, or nothing. */
+  backgroundBlocker(): string;
+}
+
+export interface MouseController extends PeripheralController {
+  /** `quick` only asks a mouse that slept whether it is awake by now. */
+  connect(options?: { request?: boolean; device?: HIDDevice; quick?: boolean }): Promise<boolean>;
+  connectionError(): string;
+  /** The chooser was closed without a choice. */
+  connectionCancelled(): boolean;
+  connectionAsleep(): boolean;
+  modelKey(): string;
+  selectModel(modelKey: string): Promise<boolean>;
+  setSkin(skin: string): string;
+  open(options: { modelKey: string; skin: string }): Promise<boolean>;
+}
+
+export interface TypingTestController {
+  ensureTarget(): void;
+  renderControls(): void;
+  renderText(): void;
+  renderStats(): void;
+  focusInput(): void;
+  /** True when the test took the key. */
+  handleKeydown(event: KeyboardEvent): boolean;
+  handleBeforeInput(event: InputEvent): void;
+  newTest(): void;
+  restart(options?: { regenerate?: boolean; focus?: boolean }): void;
+}

@@ -1,0 +1,4 @@
+export interface LayoutSelect {
+  syncLayoutSelect(): void;
+  setLayoutSelectOpen(open: boolean): void;
+}

@@ -1,0 +1,3 @@
+export interface WorkspaceTabs {
+  setTab(tab: string): void;
+}
