@@ -1,3 +1,4 @@
+import type { KeyboardManager } from "../../devices/keyboard-manager";
 import type { FirmwareStage, FirmwareUpdateState } from "./state/firmware";
 import type { GamepadMode, GamepadOverlayPhase, GamepadTransition } from "./state/gamepad";
 import type { MappedKey } from "./state/keys";
@@ -13,6 +14,7 @@ export interface FeatureControllers {
   readonly gamepad: GamepadController;
   readonly cleanup: CleanupController;
   readonly mechanical: MechanicalController;
+  readonly rProReceivers: RProReceivers;
   readonly headset: HeadsetController;
   readonly mouse: MouseController;
   readonly typingTest: TypingTestController;
@@ -126,16 +128,31 @@ export interface CleanupController {
   handleDisconnect(): void;
 }
 
+/** How the profiles of a device family are taken from its device and written to it. */
+export interface ProfileDriver {
+  readonly factoryReset?: boolean;
+}
+
 export interface MechanicalController {
-  attachManager(manager: unknown): void;
+  readonly profileDriver: ProfileDriver;
+  attachManager(manager: KeyboardManager): void;
   detachManager(): void;
   hydrate(): Promise<boolean>;
   setTab(tab: string): void;
   setBackgrounded(backgrounded: boolean): void;
 }
 
+/** A 2.4 GHz receiver names the keyboard behind it only once it was asked. */
+export interface RProReceivers {
+  resolveRProReceivers(devices: readonly HIDDevice[]): Promise<void>;
+  /** Empty until the receiver was asked, and when it named no keyboard. */
+  rProReceiverModel(device: HIDDevice): string;
+  rProReceiverError(device: HIDDevice): string;
+}
+
 /** The workspace of a device that isn't a keyboard. */
 interface PeripheralController {
+  readonly profileDriver: ProfileDriver;
   connected(): boolean;
   /** The card stands for the device that is open. */
   matchesCard(modelKey: string, skin?: string): boolean;

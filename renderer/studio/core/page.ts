@@ -2,10 +2,17 @@ import type { DeviceRail } from "../../shell/device-rail";
 import type { createEnhancedSelectController } from "../../ui/enhanced-select";
 import type { createRangeFields } from "../../ui/range-fields";
 import type { BackgroundMode } from "../background/background-mode";
+import type { Connection } from "../connection/connect-device";
+import type { HidTabLock } from "../connection/hid-tab-lock";
+import type { Reconnection } from "../connection/reconnect";
+import type { SessionEnd } from "../connection/session-end";
+import type { DeviceMemory } from "../discovery/device-memory";
+import type { Discovery } from "../discovery/discovery";
 import type { ChooserBeacons } from "../gate/chooser-beacons";
 import type { ConnectionStatus } from "../gate/connection-status";
 import type { Gate } from "../gate/gate";
 import type { DeviceHub } from "../hub/device-hub";
+import type { DeviceIdentity } from "../identity/device-identity";
 import type { createLinuxSetup } from "../linux-setup";
 import type { FirmwareValidation } from "../modes/firmware-validation";
 import type { RProPreview } from "../modes/r-pro-preview";
@@ -16,6 +23,9 @@ import type { RouteSync } from "../navigation/route-sync";
 import type { Routes } from "../navigation/routes";
 import type { Surfaces } from "../navigation/surfaces";
 import type { WorkspaceTabs } from "../navigation/workspace-tabs";
+import type { ModelSwitch } from "../read-in/model-switch";
+import type { ReadIn } from "../read-in/read-in";
+import type { StartUpGates } from "../start-up/gates";
 import type { CloudRefresh } from "../workspaces/cloud-refresh";
 import type { HeadsetWorkspace } from "../workspaces/headset";
 import type { KeyboardWorkspaces } from "../workspaces/keyboard";
@@ -40,6 +50,16 @@ export interface PageFunctions
     ButtonFeedback,
     ActiveSdk,
     HardwareWrite,
+    HidTabLock,
+    Connection,
+    SessionEnd,
+    Reconnection,
+    DeviceIdentity,
+    ReadIn,
+    ModelSwitch,
+    DeviceMemory,
+    Discovery,
+    StartUpGates,
     Gate,
     ChooserBeacons,
     ConnectionStatus,
