@@ -7,10 +7,14 @@ export function copyBytes(source: ArrayBufferView | ArrayBuffer): Uint8Array<Arr
     : new Uint8Array(source).slice();
 }
 
-/** The value as a byte: halves round up, what is no number counts as 0. */
-export function clampByte(value: unknown): number {
+/** The value as a whole number within the bounds: halves round up, what is no number counts as 0. */
+export function clampWhole(value: unknown, min: number, max: number): number {
   const number = Number(value);
-  return Number.isNaN(number) ? 0 : Math.min(255, Math.max(0, Math.round(number)));
+  return Math.min(max, Math.max(min, Number.isNaN(number) ? 0 : Math.round(number)));
+}
+
+export function clampByte(value: unknown): number {
+  return clampWhole(value, 0, 255);
 }
 
 /** `size` bytes of a whole number, low byte first. */

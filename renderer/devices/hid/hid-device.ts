@@ -41,6 +41,29 @@ export function nestedCollections(collections: readonly HIDCollectionInfo[]): HI
   return collections.flatMap((collection) => [collection, ...nestedCollections(collection.children ?? [])]);
 }
 
+/** A device or a record of one; anything that lists its collections. */
+export interface WithCollections {
+  readonly collections?: readonly HIDCollectionInfo[];
+}
+
+/** Whether the collection itself, not one nested in it, declares the report. */
+export function declaresReport(
+  collection: HIDCollectionInfo,
+  kind: "inputReports" | "outputReports" | "featureReports",
+  reportId: number,
+): boolean {
+  return (collection[kind] ?? []).some((report) => Number(report.reportId) === reportId);
+}
+
+/** Whether one top-level collection takes requests and gives answers under the same report id. */
+export function hasReportPair(device: WithCollections, reportId: number): boolean {
+  return (device.collections ?? []).some(
+    (collection) =>
+      declaresReport(collection, "outputReports", reportId) &&
+      declaresReport(collection, "inputReports", reportId),
+  );
+}
+
 /** Length of a report in bytes, without its id, as the device declares it. */
 export function reportLength(report: HIDReportInfo): number {
   const bits = (report.items ?? []).reduce(

@@ -1,0 +1,148 @@
+import type {
+  ButtonAction,
+  DongleLighting,
+  DpiLighting,
+  DpiStage,
+  FlywheelSettings,
+  MotorSettings,
+  MouseLighting,
+  MouseMacro,
+  MouseSettings,
+  MouseShortcut,
+  VirtualCenterSettings,
+} from "./mouse-settings";
+
+/*
+ * "Tormak" names three things: the registry's family of all mice, the protocol of the Garrow PRO (tormak-protocol),
+ * and the product "OV TORMAK V2", which speaks a protocol of its own (tormak-v2-protocol). The Selka, a mouse behind
+ * its receiver, speaks the third (selka-protocol). All three sessions answer the contract below.
+ */
+
+export interface DeviceDescriptor {
+  vendorId: number;
+  productId: number;
+  productName: string;
+  opened: boolean;
+}
+
+export type MouseSide = "left" | "right";
+
+export type DebounceKind = "press" | "release" | "wheel";
+
+export type SensorSettingName =
+  | "lod"
+  | "motionSync"
+  | "angleSnapping"
+  | "rippleControl"
+  | "performanceState"
+  | "performanceTime"
+  | "sensorMode"
+  | "fps20k";
+
+export type MouseEvent =
+  | { type: "connect"; device: DeviceDescriptor | null }
+  | { type: "connect"; descriptor: DeviceDescriptor | null }
+  /** "closed" by the studio, or "removed" from the computer. */
+  | { type: "disconnect"; reason: string }
+  /** The Garrow PRO's record after every read. */
+  | { type: "settings"; settings: MouseSettings }
+  | { type: "report"; direction: "in"; packet: Uint8Array }
+  | { type: "invalid-report"; packet: Uint8Array }
+  | {
+      type: "status";
+      flags: number;
+      extendedFlags: number;
+      /** Live travel of Hall-effect buttons. */
+      route: { left: number; right: number };
+      packet: Uint8Array;
+    }
+  /** The mouse changed its DPI stage itself. */
+  | { type: "dpi"; profile: number | null; stage: number; x: number | null; y: number | null }
+  | { type: "battery"; level: number; charging: boolean; full: boolean }
+  | { type: "profile"; profile: number }
+  /** A read waits for a sleeping mouse, and the mouse answered. */
+  | { type: "waking" }
+  | { type: "awake" };
+
+export type MouseListener = (event: MouseEvent) => void;
+
+export interface ConnectOptions {
+  /** Ask the person; otherwise only devices that the page may already use. */
+  request?: boolean;
+  /** Preferred, and its sibling interfaces with it. */
+  device?: HIDDevice | null;
+}
+
+export interface DisconnectOptions {
+  close?: boolean;
+  reason?: string;
+}
+
+/** Anything that has the page's HID access. */
+export interface HidNavigator {
+  readonly hid?: HID | undefined;
+}
+
+export type StageChange = Partial<Pick<DpiStage, "x" | "y" | "color" | "enabled">>;
+
+/**
+ * What the mouse workspace knows of a mouse. A feature that the mouse lacks is a member that rejects with the family's
+ * unsupported error; members that only some families have are optional. Setters resolve once the mouse has confirmed
+ * the value. What they resolve with is for information: the settings are read again.
+ */
+export interface MouseSession {
+  /** A device is held and open. */
+  readonly connected: boolean;
+  descriptor(): DeviceDescriptor | null;
+  /** Gives the function that removes the listener. */
+  subscribe(listener: unknown): () => void;
+  /** Gives null when nothing usable was chosen. */
+  connect(options?: ConnectOptions): Promise<HIDDevice | null>;
+  open(device: HIDDevice): Promise<HIDDevice>;
+  disconnect(options?: DisconnectOptions): Promise<void>;
+
+  /** Without `fresh` a session may answer with what it has just verified. */
+  readSettings(options?: { fresh?: boolean }): Promise<MouseSettings>;
+  readProfile?(): Promise<number | null>;
+  setProfile(index: number): Promise<unknown>;
+  setPollRate(rate: number): Promise<unknown>;
+  setDpiStageCount(count: number): Promise<unknown>;
+  setCurrentDpiStage(index: number): Promise<unknown>;
+  setDpiStage(index: number, stage: StageChange): Promise<unknown>;
+  setSensorSetting(name: SensorSettingName, value: unknown): Promise<unknown>;
+  setAngleTune(value: number, enabled?: boolean): Promise<unknown>;
+  setDebounce(kind: DebounceKind, value: number): Promise<unknown>;
+
+  setButtonAssignment(index: number, assignment: ButtonAction): Promise<unknown>;
+  readShortcut?(index: number): Promise<MouseShortcut | null>;
+  setShortcut(index: number, shortcut: MouseShortcut): Promise<unknown>;
+  readMacro(index: number): Promise<MouseMacro | null>;
+  setMacro(index: number, macro: MouseMacro): Promise<unknown>;
+  clearMacro(index: number): Promise<unknown>;
+  setRawButtonAction?(index: number, bytes: readonly number[]): Promise<unknown>;
+  setButtonOperation(side: MouseSide, advanced: boolean): Promise<unknown>;
+  setButtonTrigger(side: MouseSide, value: number): Promise<unknown>;
+  setButtonFastTrigger(side: MouseSide, enabled: boolean, power: number): Promise<unknown>;
+  setButtonTactile(side: MouseSide, sound: boolean, power: number): Promise<unknown>;
+
+  setDecorationLighting(lighting: Partial<MouseLighting>): Promise<unknown>;
+  setDpiLighting(lighting: Partial<DpiLighting>): Promise<unknown>;
+  setMotor(motor: Omit<MotorSettings, "supported">): Promise<unknown>;
+  setFlywheel(flywheel: Omit<FlywheelSettings, "supported">): Promise<unknown>;
+  setVirtualCenter(center: Omit<VirtualCenterSettings, "supported">): Promise<unknown>;
+  setLongDistance(enabled: boolean): Promise<unknown>;
+  setDongle4kLighting(lighting: Omit<DongleLighting["fourK"], "supported">): Promise<unknown>;
+  setDongleBarLighting(lighting: Omit<DongleLighting["bar"], "supported">): Promise<unknown>;
+  setDongleLedMode(index: number, mode: number): Promise<unknown>;
+  setSleepTime(value: number): Promise<unknown>;
+  setDeepSleep?(minutes: number): Promise<unknown>;
+  factoryReset(): Promise<unknown>;
+  setOledPicture(bytes: Uint8Array): Promise<unknown>;
+  restoreOledPicture(): Promise<unknown>;
+  setPassword?(bytes: readonly number[]): Promise<unknown>;
+
+  /** A short look whether a sleeping mouse answers again. */
+  isAwake?(): Promise<boolean>;
+  /** Writes a whole profile, one verified write for each table that differs. */
+  applyDesiredSettings?(desired: MouseSettings): Promise<MouseSettings>;
+}

@@ -1,0 +1,117 @@
+import type { DeviceFilter, UsbIdentity } from "../../registry/usb-identities";
+
+/**
+ * What a mouse model has. Only `true` offers a feature to a session; the workspace also tells an explicit `false`
+ * from a flag that the declaration leaves out.
+ */
+export type MouseCapability =
+  | "activeDpiStageRequired"
+  | "advancedActions"
+  | "angleSnapping"
+  | "angleTune"
+  | "buttonOperations"
+  | "buttonTriggers"
+  | "configurableDpiStages"
+  | "debouncePress"
+  | "debounceRelease"
+  | "decorationLighting"
+  | "deepSleep"
+  | "dongleLighting"
+  | "dpiColors"
+  | "dpiLighting"
+  | "extendedLighting"
+  | "factoryReset"
+  | "flywheel"
+  | "haptics"
+  | "hardwareProfiles"
+  | "independentDpiAxes"
+  | "independentDpiStageEnable"
+  | "lighting"
+  | "lod"
+  | "longDistance"
+  | "motionSync"
+  | "motor"
+  | "namedKeys"
+  | "oled"
+  | "password"
+  | "performance"
+  | "rippleControl"
+  | "sensorFps20k"
+  | "sensorMode"
+  | "softwareSleep"
+  | "virtualCenter"
+  | "wheelDebounce";
+
+export type MouseCapabilities = Readonly<Partial<Record<MouseCapability, boolean>>>;
+
+export function mouseCapabilities(flags: {
+  has: readonly MouseCapability[];
+  lacks: readonly MouseCapability[];
+}): MouseCapabilities {
+  return Object.freeze({
+    ...Object.fromEntries(flags.has.map((name) => [name, true])),
+    ...Object.fromEntries(flags.lacks.map((name) => [name, false])),
+  });
+}
+
+export interface MouseButton {
+  /** Slot in the mouse's button table, from 0. */
+  readonly index: number;
+  /** The primary button is always "left". */
+  readonly id: string;
+  readonly label: string;
+  /** Selka: record in the receiver's button table, from 1. */
+  readonly slot?: number;
+  /** Selka: the control of the 3D view that shows the button. */
+  readonly control?: string;
+  /** Selka: shorter caption where several buttons share a control. */
+  readonly tabLabel?: string;
+}
+
+/** The declaration of one mouse model. Sessions keep a reference and never change it. */
+export interface MouseSpec {
+  readonly modelKey: string;
+  /** The supplier's name for the board. */
+  readonly factoryModel: string;
+  readonly displayName: string;
+  readonly family: "tormak-mouse";
+  readonly sensor: string;
+  /** Sensors that a session may find on the connected mouse. */
+  readonly sensorCandidates?: readonly string[];
+  /** Without it the sensor is called "PAW" and its id. */
+  readonly sensorName?: string;
+  readonly maxDpi: number;
+  /** For models whose connection can't be asked. */
+  readonly connection?: { readonly wired: boolean; readonly maxReportRate: number; readonly label: string };
+  /** In Hz. Without it every rate up to the connection's highest. */
+  readonly pollingRates?: readonly number[];
+  readonly reportId?: number;
+  /** Length of a configuration report without its id. */
+  readonly packetSize?: number;
+  readonly shortReportId?: number;
+  readonly longReportId?: number;
+  readonly dpiReportId?: number;
+  readonly usbFilters: readonly DeviceFilter[];
+  readonly usbIdentities?: readonly UsbIdentity[];
+  readonly receiverModelId?: number;
+  /** Entries of the button lists in the settings; more than there are physical buttons. */
+  readonly buttonCount: number;
+  readonly buttons: readonly MouseButton[];
+  readonly dpiStages: number;
+  readonly defaultDpiStages: number;
+  readonly defaultDpiStage?: number;
+  readonly defaultDpiValues?: readonly number[];
+  readonly defaultDpiColors?: readonly string[];
+  readonly hardwareProfiles: number;
+  readonly macroSlots?: number;
+  readonly macroContextLimit?: number;
+  readonly shortcutContextLimit?: number;
+  readonly macroEventLimit?: number;
+  readonly macroNameBytes?: number;
+  /** Milliseconds; 0 to 30 in steps of 1 where it is missing. */
+  readonly debounce?: { readonly min: number; readonly max: number; readonly step: number };
+  readonly sleep?: { readonly minHalfMinutes: number; readonly maxHalfMinutes: number };
+  /** Minutes. */
+  readonly deepSleep?: { readonly min: number; readonly max: number };
+  readonly capabilities: MouseCapabilities;
+}

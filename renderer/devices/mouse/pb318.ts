@@ -1,0 +1,85 @@
+import {
+  PB318_DISPLAY_NAME,
+  PB318_MODEL_KEY,
+  PB318_USB_FILTERS,
+  PB318_USB_IDENTITIES,
+} from "../../registry/usb-identities";
+import { hasReportPair, type WithCollections } from "../hid/hid-device";
+import { matchesUsbIdentity, type UsbDescriptor } from "../hid/usb-identity";
+import { type MouseSpec, mouseCapabilities } from "./mouse-spec";
+
+export const PB318_REPORT_ID = 0x08;
+
+/** The Garrow PRO. Its main buttons are optical switches. */
+export const PB318_SPEC: MouseSpec = Object.freeze({
+  modelKey: PB318_MODEL_KEY,
+  factoryModel: "PB318",
+  displayName: PB318_DISPLAY_NAME,
+  family: "tormak-mouse",
+  sensor: "3950",
+  sensorCandidates: ["3950"],
+  maxDpi: 60000,
+  defaultDpiStages: 5,
+  defaultDpiStage: 1,
+  defaultDpiValues: [400, 800, 1600, 3200, 6400, 12000, 24000, 30000],
+  defaultDpiColors: ["#ff0000", "#00ffff", "#00ff00", "#ffffff", "#ffff00", "#ffffff", "#ffffff", "#ffffff"],
+  pollingRates: [1000, 2000, 4000, 8000],
+  reportId: PB318_REPORT_ID,
+  packetSize: 16,
+  usbFilters: PB318_USB_FILTERS,
+  usbIdentities: PB318_USB_IDENTITIES,
+  buttonCount: 16,
+  buttons: [
+    { index: 0, id: "left", label: "Left click" },
+    { index: 1, id: "right", label: "Right click" },
+    { index: 2, id: "wheel", label: "Wheel click" },
+    { index: 3, id: "back", label: "Back side button" },
+    { index: 4, id: "forward", label: "Forward side button" },
+    { index: 5, id: "dpi", label: "DPI button" },
+  ],
+  dpiStages: 8,
+  hardwareProfiles: 4,
+  capabilities: mouseCapabilities({
+    has: [
+      "advancedActions",
+      "hardwareProfiles",
+      "configurableDpiStages",
+      "debouncePress",
+      "debounceRelease",
+      "dpiColors",
+      "lod",
+      "motionSync",
+      "angleSnapping",
+      "rippleControl",
+    ],
+    lacks: [
+      "lighting",
+      "angleTune",
+      "buttonOperations",
+      "buttonTriggers",
+      "decorationLighting",
+      "dpiLighting",
+      "dongleLighting",
+      "flywheel",
+      "haptics",
+      "longDistance",
+      "motor",
+      "oled",
+      "sensorFps20k",
+      "performance",
+      "sensorMode",
+      "softwareSleep",
+      "virtualCenter",
+      "wheelDebounce",
+    ],
+  }),
+});
+
+export function isPb318Identity(device: UsbDescriptor | null | undefined): boolean {
+  return matchesUsbIdentity(device, PB318_USB_IDENTITIES);
+}
+
+/** A receiver shows its pointer as an interface of its own, which can't be configured. */
+export function hasPb318ConfigCollection(device: WithCollections): boolean {
+  return hasReportPair(device, PB318_REPORT_ID);
+}

@@ -1,0 +1,91 @@
+import {
+  TORMAK_V2_DISPLAY_NAME,
+  TORMAK_V2_MODEL_KEY,
+  TORMAK_V2_USB_FILTERS,
+  TORMAK_V2_USB_IDENTITIES,
+} from "../../registry/usb-identities";
+import { declaresReport, nestedCollections, type WithCollections } from "../hid/hid-device";
+import { matchesUsbIdentity, type UsbDescriptor } from "../hid/usb-identity";
+import { type MouseSpec, mouseCapabilities } from "./mouse-spec";
+
+/** Feature reports. */
+export const TORMAK_V2_SHORT_REPORT_ID = 0x05;
+export const TORMAK_V2_LONG_REPORT_ID = 0x04;
+/** Input report. */
+export const TORMAK_V2_DPI_REPORT_ID = 0x07;
+
+/** Access code, onboard profile, release debounce and sensor values: all that a short report may read. */
+export const TORMAK_V2_SHORT_READ_COMMANDS: readonly number[] = Object.freeze([0x01, 0x02, 0x1a, 0x1b]);
+
+export const TORMAK_V2_FIRMWARE_MESSAGE =
+  "OV TORMAK V2 detected. This firmware does not expose the configuration interface required by Studio. Contact Orvanta for compatible TORMAK V2 firmware.";
+export const TORMAK_V2_BROWSER_READ_MESSAGE =
+  "This browser can't read OV TORMAK V2's settings. Use the Orvanta Studio desktop app to configure it.";
+
+export const TORMAK_V2_SPEC: MouseSpec = Object.freeze({
+  modelKey: TORMAK_V2_MODEL_KEY,
+  factoryModel: "PB540",
+  displayName: TORMAK_V2_DISPLAY_NAME,
+  family: "tormak-mouse",
+  sensor: "3327",
+  sensorName: "PAW3327",
+  maxDpi: 12000,
+  reportId: TORMAK_V2_SHORT_REPORT_ID,
+  shortReportId: TORMAK_V2_SHORT_REPORT_ID,
+  longReportId: TORMAK_V2_LONG_REPORT_ID,
+  dpiReportId: TORMAK_V2_DPI_REPORT_ID,
+  usbFilters: TORMAK_V2_USB_FILTERS,
+  buttonCount: 20,
+  buttons: [
+    { index: 0, id: "left", label: "Left click" },
+    { index: 1, id: "right", label: "Right click" },
+    { index: 2, id: "wheel", label: "Wheel click" },
+    { index: 3, id: "back", label: "Back side button" },
+    { index: 4, id: "forward", label: "Forward side button" },
+    { index: 5, id: "dpi-up", label: "DPI up button" },
+    { index: 6, id: "dpi-down", label: "DPI down button" },
+  ],
+  dpiStages: 8,
+  defaultDpiStages: 5,
+  hardwareProfiles: 2,
+  macroSlots: 12,
+  macroContextLimit: 169,
+  shortcutContextLimit: 1,
+  capabilities: mouseCapabilities({
+    has: [
+      "advancedActions",
+      "decorationLighting",
+      "dpiLighting",
+      "independentDpiStageEnable",
+      "password",
+      "extendedLighting",
+    ],
+    lacks: [
+      "angleTune",
+      "buttonOperations",
+      "buttonTriggers",
+      "dongleLighting",
+      "flywheel",
+      "haptics",
+      "longDistance",
+      "motor",
+      "oled",
+      "sensorFps20k",
+      "softwareSleep",
+      "virtualCenter",
+      "wheelDebounce",
+    ],
+  }),
+});
+
+export function isTormakV2Identity(device: UsbDescriptor | null | undefined): boolean {
+  return matchesUsbIdentity(device, TORMAK_V2_USB_IDENTITIES);
+}
+
+/** Only one interface of the mouse has both feature reports; the earlier board has none. */
+export function hasTormakV2ConfigCollection(device: WithCollections): boolean {
+  const collections = nestedCollections(device.collections ?? []);
+  return [TORMAK_V2_SHORT_REPORT_ID, TORMAK_V2_LONG_REPORT_ID].every((reportId) =>
+    collections.some((collection) => declaresReport(collection, "featureReports", reportId)),
+  );
+}
