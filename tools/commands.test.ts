@@ -39,8 +39,14 @@ it("finds packages that are missing or outdated, and leaves out those of other s
     "node_modules/new": { version: "1.0.0" },
     "node_modules/for-windows": { version: "1.0.0", optional: true },
   };
-  const installed = { "node_modules/kept": { version: "1.0.0" }, "node_modules/old": { version: "1.9.0" } };
-  expect(missingPackages(wanted, installed)).toEqual(["node_modules/old", "node_modules/new"]);
+  const installed = new Map([
+    ["node_modules/kept", "1.0.0"],
+    ["node_modules/old", "1.9.0"],
+  ]);
+  expect(missingPackages(wanted, (name: string) => installed.get(name))).toEqual([
+    "node_modules/old",
+    "node_modules/new",
+  ]);
 });
 
 it.each([

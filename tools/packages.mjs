@@ -7,11 +7,9 @@ export const ROOT = resolve(import.meta.dirname, "..");
 
 /** Installs the packages when one that the lock file names is missing or of another version. */
 export async function installPackages(root = ROOT) {
-  const missing = missingPackages(
-    readPackages(join(root, "package-lock.json")),
-    readPackages(join(root, "node_modules/.package-lock.json")),
-  );
-  if (!missing.length) return;
+  const { packages } = readJson(join(root, "package-lock.json"));
+  const installedVersion = (name) => readJson(join(root, name, "package.json")).version;
+  if (!missingPackages(packages, installedVersion).length) return;
   console.log("Installing packages. This can take a minute.");
   const fresh = !existsSync(join(root, "node_modules"));
   const { code, output } = await npm(
@@ -21,10 +19,10 @@ export async function installPackages(root = ROOT) {
   if (code !== 0) throw new Stop(installFailure(output));
 }
 
-/** Names of the packages that `installed` lacks. Optional ones are for other systems. */
-export function missingPackages(wanted, installed) {
+/** Packages that aren't installed in the version that the lock file names. Optional ones are for other systems. */
+export function missingPackages(wanted, installedVersion) {
   return Object.keys(wanted).filter(
-    (name) => name && !wanted[name].optional && installed[name]?.version !== wanted[name].version,
+    (name) => name && !wanted[name].optional && installedVersion(name) !== wanted[name].version,
   );
 }
 
@@ -41,8 +39,8 @@ export function installFailure(output) {
   return `The packages could not be installed: ${reason}`;
 }
 
-function readPackages(file) {
-  return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")).packages : {};
+function readJson(file) {
+  return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : {};
 }
 
 /** Runs npm, and the one that started this command when there is one. */
