@@ -1,6 +1,7 @@
 // The one place where the page is put together.
-import { createSdkLoader } from "./device-sdk";
+import { createSdkLoader, importModule } from "./device-sdk";
 import { createDeviceRail } from "./shell/device-rail";
+import { createBackgroundMode } from "./studio/background/background-mode";
 import { createActiveSdk } from "./studio/core/active-sdk";
 import { createActivityLog } from "./studio/core/activity-log";
 import { createButtonFeedback } from "./studio/core/button-feedback";
@@ -9,13 +10,30 @@ import { createHardwareWrite } from "./studio/core/hardware-write";
 import { createPage, type PageFunctions, type Studio } from "./studio/core/page";
 import { createStudioState } from "./studio/core/state";
 import { errorMessage } from "./studio/core/texts";
-import { bindShellEvents } from "./studio/events/shell";
+import { bindEvents } from "./studio/events";
+import { createChooserBeacons } from "./studio/gate/chooser-beacons";
+import { createConnectionStatus } from "./studio/gate/connection-status";
+import { createGate } from "./studio/gate/gate";
 import {
   initCompatibleProductsCarousel,
   initFeatureAccordion,
   initLandingHeaderMenus,
 } from "./studio/gate/landing-widgets";
+import { createDeviceHub } from "./studio/hub/device-hub";
 import { createLinuxSetup } from "./studio/linux-setup";
+import { createFirmwareValidation } from "./studio/modes/firmware-validation";
+import { createRProPreviewMode } from "./studio/modes/r-pro-preview";
+import { createTestModes } from "./studio/modes/test-modes";
+import { createFamilySwitch } from "./studio/navigation/family-switch";
+import { createLayoutSelect } from "./studio/navigation/layout-select";
+import { createRouteSync } from "./studio/navigation/route-sync";
+import { createRoutes } from "./studio/navigation/routes";
+import { createSurfaces } from "./studio/navigation/surfaces";
+import { createWorkspaceTabs } from "./studio/navigation/workspace-tabs";
+import { createCloudRefresh } from "./studio/workspaces/cloud-refresh";
+import { createHeadsetWorkspace } from "./studio/workspaces/headset";
+import { createKeyboardWorkspaces } from "./studio/workspaces/keyboard";
+import { createMouseWorkspace } from "./studio/workspaces/mouse";
 import { LEGACY_TRIGGER_UNIT_MM } from "./trigger-units";
 import { holdFocusInDialogs } from "./ui/dialog-focus";
 import { createEnhancedSelectController } from "./ui/enhanced-select";
@@ -32,6 +50,26 @@ fill({
   ...createButtonFeedback(studio),
   ...createActiveSdk(studio, createSdkLoader()),
   ...createHardwareWrite(studio),
+
+  ...createTestModes(),
+  ...createFirmwareValidation(studio),
+  ...createRProPreviewMode(studio, importModule),
+  ...createRoutes(),
+  ...createRouteSync(studio),
+  ...createSurfaces(studio),
+  ...createFamilySwitch(studio),
+  ...createWorkspaceTabs(studio),
+  ...createLayoutSelect(studio),
+  ...createGate(studio),
+  ...createChooserBeacons(studio),
+  ...createConnectionStatus(studio),
+  ...createDeviceHub(studio),
+  ...createKeyboardWorkspaces(studio),
+  ...createHeadsetWorkspace(studio),
+  ...createMouseWorkspace(studio),
+  ...createCloudRefresh(studio),
+  ...createBackgroundMode(studio),
+
   rail: createDeviceRail(studio),
   selects: createEnhancedSelectController(),
   ranges: createRangeFields({
@@ -47,7 +85,7 @@ initCompatibleProductsCarousel();
 initFeatureAccordion();
 initScrollFade();
 holdFocusInDialogs();
-bindShellEvents(studio);
+bindEvents(studio);
 page.selects.enhanceAll();
 page.ranges.syncRangeProgress();
 page.linuxSetup.syncLinuxSupport();

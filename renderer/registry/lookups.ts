@@ -89,6 +89,15 @@ export function peripheralTypeForFamily(family: Name): PeripheralType | "" {
   return familyRecord(family)?.peripheralType ?? "";
 }
 
+export function isKeyboardFamily(family: Name): boolean {
+  return peripheralTypeForFamily(family) === PERIPHERAL_KEYBOARD;
+}
+
+/** These keyboards share one workspace, which isn't that of the Hall-effect ones. */
+export function isMechanicalFamily(family: Name): boolean {
+  return isKeyboardFamily(family) && family !== "he-keyboard";
+}
+
 /** How an account names the device class; a family that the studio doesn't know stands for itself. */
 export function accountPeripheralTypeForFamily(family: string): string {
   return peripheralTypeForFamily(family) || family;
@@ -189,6 +198,11 @@ export function modelsSharingUsbIdentity(modelKey: Name): string[] {
   return MODELS.filter((model) => model.capabilities.usbIdentityGroup === group).map(
     (model) => model.modelKey,
   );
+}
+
+/** The studio can't tell the two apart before they are open, so it can't go from one to the other. */
+export function keyboardModelsShareHardware(left: Name, right: Name): boolean {
+  return sameCatalogModel(left, right) || modelsSharingUsbIdentity(left).some((key) => key === right);
 }
 
 // Tables derived from the models of one type

@@ -1,11 +1,62 @@
 import type { SuspendOptions } from "../core/controllers";
+import type { BackgroundPermission } from "../core/desktop-bridge";
+import type { Studio } from "../core/page";
+import { errorMessage } from "../core/texts";
+import { backgroundBlocker } from "./background-blocker";
 
 /** What only serves a visible page pauses while the window is hidden. */
 export interface BackgroundMode {
   desktopBackgrounded(): boolean;
-  /** Why the window must stay on screen, or nothing. */
+  /** Why the window must stay on screen; empty when it may go. */
   desktopBackgroundBlocker(): string;
+  /** One change after the other, in the order they are asked for. Fails when this one does. */
   queueDesktopBackgroundState(backgrounded: boolean, options?: SuspendOptions): Promise<void>;
   /** The shell asks before it hides the window in the tray. */
-  prepareDesktopBackground(): Promise<{ allowed: boolean; reason: string }>;
+  prepareDesktopBackground(): Promise<BackgroundPermission>;
+}
+
+export function createBackgroundMode(studio: Studio): BackgroundMode {
+  const { page } = studio;
+  let backgrounded = document.hidden;
+  let latest: Promise<void> = Promise.resolve();
+
+  async function apply(hidden: boolean, { releaseResources = false }: SuspendOptions): Promise<void> {
+    backgrounded = hidden;
+    page.mechanical?.setBackgrounded(hidden);
+    page.headset?.setBackgrounded(hidden, { releaseResources });
+    page.mouse?.setBackgrounded(hidden, { releaseResources });
+    page.syncKeyboardViewerSuspension({ releaseResources });
+    page.syncGameLockActivationPolling?.();
+    if (hidden) {
+      await page.stopLiveTriggerTest?.();
+      page.clearLiveDepths?.();
+    } else if (!document.hidden) {
+      await page.syncLiveTriggerTest?.();
+    }
+  }
+
+  function queue(hidden: boolean, options: SuspendOptions = {}): Promise<void> {
+    const change = () => apply(hidden, options);
+    latest = latest.then(change, change);
+    return latest;
+  }
+
+  return {
+    desktopBackgrounded: () => backgrounded,
+    desktopBackgroundBlocker: () => backgroundBlocker(studio),
+    queueDesktopBackgroundState: queue,
+
+    async prepareDesktopBackground() {
+      const reason = backgroundBlocker(studio);
+      if (reason) return { allowed: false, reason };
+      try {
+        await queue(true, { releaseResources: true });
+      } catch (error) {
+        // The window stays on screen then, so what was paused goes on.
+        queue(document.hidden).catch((reason) => page.log("Live depth failed", errorMessage(reason)));
+        throw error;
+      }
+      return { allowed: true, reason: "" };
+    },
+  };
 }

@@ -121,8 +121,10 @@ export interface GamepadController {
   renderGamepadSurface(): void;
 }
 
+/** When the mode ends, `page.resumeHeldRoute()` follows where the person went meanwhile. */
 export interface CleanupController {
   syncCleanupMode(): void;
+  toggleCleanupMode(): Promise<unknown>;
   /** False while the key map of an interrupted session still has to go back to the keyboard. */
   recoverCleanupModeIfNeeded(): Promise<boolean>;
   handleDisconnect(): void;
@@ -154,6 +156,7 @@ export interface RProReceivers {
 interface PeripheralController {
   readonly profileDriver: ProfileDriver;
   connected(): boolean;
+  setSkin(skin: string): unknown;
   /** The card stands for the device that is open. */
   matchesCard(modelKey: string, skin?: string): boolean;
   skin(): string;
@@ -178,7 +181,6 @@ export interface MouseController extends PeripheralController {
   connectionAsleep(): boolean;
   modelKey(): string;
   selectModel(modelKey: string): Promise<boolean>;
-  setSkin(skin: string): string;
   open(options: { modelKey: string; skin: string }): Promise<boolean>;
 }
 

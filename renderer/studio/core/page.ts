@@ -30,7 +30,6 @@ import type { CloudRefresh } from "../workspaces/cloud-refresh";
 import type { HeadsetWorkspace } from "../workspaces/headset";
 import type { KeyboardWorkspaces } from "../workspaces/keyboard";
 import type { MouseWorkspace } from "../workspaces/mouse";
-import type { PeripheralPreview } from "../workspaces/preview";
 import type { ActiveSdk } from "./active-sdk";
 import type { ActivityLog } from "./activity-log";
 import type { ButtonFeedback } from "./button-feedback";
@@ -73,7 +72,6 @@ export interface PageFunctions
     KeyboardWorkspaces,
     HeadsetWorkspace,
     MouseWorkspace,
-    PeripheralPreview,
     CloudRefresh,
     TestModes,
     RProPreview,

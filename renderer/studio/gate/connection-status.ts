@@ -1,4 +1,41 @@
+import type { Studio } from "../core/page";
+import { setText } from "../core/texts";
+
 export interface ConnectionStatus {
   /** Draws everything that shows whether a keyboard is connected. To be called after every change of that. */
   updateConnectionStatus(): void;
+  renderDeviceSummary(): void;
+}
+
+export function createConnectionStatus({ state, dom, page }: Studio): ConnectionStatus {
+  function renderDeviceSummary(): void {
+    setText(dom.deviceSummaryName, page.deviceDisplayName());
+    page.gamepad?.renderGamepadControls();
+    page.firmware?.renderFirmwarePanel();
+  }
+
+  return {
+    renderDeviceSummary,
+
+    updateConnectionStatus() {
+      const { connected } = state;
+      // A preview has no keyboard, yet its settings are there to be tried.
+      const preview = Boolean(state.manager?.isPreview);
+      const { classList } = document.body;
+      classList.toggle("is-connected", connected);
+      classList.toggle("is-disconnected", !connected && !preview);
+      dom.statusDot.classList.toggle("is-connected", connected);
+      if (preview) {
+        setText(dom.connectButton, "Preview");
+        setText(dom.deviceName, `${page.layoutDisplayName()} · Local preview`);
+      } else {
+        setText(dom.connectButton, connected ? "Connected" : "Connect");
+        setText(dom.deviceName, connected ? page.deviceDisplayName() : "No device connected");
+      }
+      page.syncLayoutSelect();
+      renderDeviceSummary();
+      page.renderDeviceHub();
+      page.cleanup?.syncCleanupMode();
+    },
+  };
 }

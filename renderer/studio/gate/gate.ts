@@ -1,3 +1,8 @@
+import { setButtonLoading } from "../core/button-feedback";
+import { $ } from "../core/dom";
+import type { Studio } from "../core/page";
+import { sanitizeUiText, setText } from "../core/texts";
+
 export type GatePhase = "idle" | "connecting" | "connected" | "error";
 
 export interface Gate {
@@ -7,4 +12,74 @@ export interface Gate {
   showConnectGate(message?: string): void;
   /** Fades from the gate to the studio. */
   enterStudio(message?: string): void;
+}
+
+const PULSE_SETTLE_MS = 760;
+const CROSS_FADE_MS = 520;
+
+export function createGate({ dom, page }: Studio): Gate {
+  const { body } = document;
+  /** A card of the library starts a connection too, and its failure has to be told there. */
+  const hubStatus = $("#deviceHubStatus");
+  const buttons: [button: HTMLButtonElement | null, busyLabel: string][] = [
+    [dom.gateConnectButton, "Connecting to keyboard"],
+    [dom.gateAutoButton, "Checking devices"],
+    [dom.autoConnectButton, "Checking"],
+  ];
+  let pulseTimer = 0;
+  let entranceTimer = 0;
+
+  function setPulse(active: boolean): void {
+    const before = body.dataset.gatePulse;
+    clearTimeout(pulseTimer);
+    if (active) {
+      body.dataset.gatePulse = "active";
+    } else if (before === "active" || before === "settling") {
+      body.dataset.gatePulse = "settling";
+      pulseTimer = window.setTimeout(() => {
+        body.dataset.gatePulse = "idle";
+      }, PULSE_SETTLE_MS);
+    } else {
+      body.dataset.gatePulse = "idle";
+    }
+  }
+
+  function setGateState(phase: GatePhase, message: string, pulseChooser = false): void {
+    const connecting = phase === "connecting";
+    body.dataset.gatePhase = phase;
+    setPulse(connecting && pulseChooser);
+    setText(dom.gateStatus, sanitizeUiText(message));
+    setText(hubStatus, connecting || phase === "error" ? sanitizeUiText(message) : "");
+    for (const [button, label] of buttons) {
+      // While the person is choosing, the chooser is what needs attention, not a spinner.
+      setButtonLoading(button, connecting && !pulseChooser, label);
+      if (button) button.disabled = connecting;
+    }
+    if (dom.connectButton) dom.connectButton.disabled = connecting;
+  }
+
+  return {
+    setGateState,
+
+    showConnectGate(message = "Ready for WebHID") {
+      clearTimeout(entranceTimer);
+      body.classList.add("is-gate-visible");
+      body.classList.remove("is-studio-open");
+      page.profiles?.syncProfileAuthPlacement();
+      setGateState("idle", message);
+    },
+
+    enterStudio(message = "Keyboard connected") {
+      clearTimeout(entranceTimer);
+      setGateState("connected", message);
+      body.classList.add("is-studio-open");
+      page.syncKeyboardView?.();
+      entranceTimer = window.setTimeout(() => {
+        body.classList.remove("is-gate-visible");
+        page.profiles?.syncProfileAuthPlacement();
+        // Only now has the studio its final size.
+        page.syncKeyboardView?.();
+      }, CROSS_FADE_MS);
+    },
+  };
 }

@@ -1,4 +1,19 @@
+import {
+  accountPeripheralTypeForFamily,
+  familyForModel,
+  keyboardModelsShareHardware,
+  PERIPHERAL_KEYBOARD,
+  sameCatalogModel,
+} from "../../peripherals";
+import { $ } from "../core/dom";
+import type { Studio } from "../core/page";
 import type { DeviceLibraryState } from "../core/state/device-library";
+import { setText } from "../core/texts";
+import { DEVICES_ROUTE } from "../navigation/routes";
+import { accountHasPeripheral } from "./account-devices";
+import { createCardPlacement } from "./card-placement";
+import { type CardFacts, type CardView, cardView } from "./card-view";
+import { cardDevice, type DeviceCard, deviceCardDisplayName, deviceCards } from "./device-cards";
 
 export interface OpenHubOptions {
   historyMode?: "push" | "replace" | "none";
@@ -24,4 +39,164 @@ export interface DeviceHub {
   connectedKeyboardModelMatches(family: string, modelKey: string): boolean;
   connectedKeyboardMatches(family: string, modelKey: string, skin?: string): boolean;
   connectedDeviceDisplayName(): string;
+}
+
+const CATEGORIES: readonly string[] = ["keyboards", "mouse", "headsets"];
+
+export function createDeviceHub(studio: Studio): DeviceHub {
+  const { state, page } = studio;
+  const placement = createCardPlacement(studio);
+
+  function connectedKeyboardModelMatches(family: string, modelKey: string): boolean {
+    return (
+      state.connected &&
+      family === familyForModel(state.layoutName) &&
+      sameCatalogModel(modelKey, state.layoutName)
+    );
+  }
+
+  function connectedKeyboardMatches(family: string, modelKey: string, skin = ""): boolean {
+    return connectedKeyboardModelMatches(family, modelKey) && (!skin || skin === state.riloSkin);
+  }
+
+  function deviceCardIsCurrent(card: HTMLElement): boolean {
+    const { family, modelKey, skin } = cardDevice(card);
+    if (family === "headset") return page.headset?.matchesCard(modelKey, skin) ?? false;
+    if (family === "tormak-mouse") return page.mouse?.matchesCard(modelKey, skin) ?? false;
+    return (
+      accountPeripheralTypeForFamily(family) === PERIPHERAL_KEYBOARD &&
+      connectedKeyboardMatches(family, modelKey, skin)
+    );
+  }
+
+  function connectedDeviceDisplayName(): string {
+    const card = deviceCards().find(deviceCardIsCurrent);
+    return (card && deviceCardDisplayName(card)) || page.layoutDisplayName();
+  }
+
+  function connectingDeviceCards(): DeviceCard[] {
+    const { keyboardSearching, keyboardEntry, peripheralEntries } = page.deviceDiscovery;
+    const keyboard = keyboardSearching && !state.connected ? keyboardEntry : null;
+    return [keyboard, ...peripheralEntries].flatMap((entry) => {
+      const cards = deviceCards().filter((card) => {
+        const { family, modelKey } = cardDevice(card);
+        return family === entry?.family && modelKey === entry.modelKey;
+      });
+      return cards.find((card) => cardDevice(card).skin === entry?.skin) ?? cards[0] ?? [];
+    });
+  }
+
+  function cardFacts(card: DeviceCard, shared: SharedFacts): CardFacts {
+    const { family, modelKey } = cardDevice(card);
+    const type = accountPeripheralTypeForFamily(family);
+    const current = deviceCardIsCurrent(card);
+    return {
+      family,
+      name: deviceCardDisplayName(card),
+      upcoming: card.classList.contains("is-upcoming"),
+      current,
+      connecting: !current && shared.connecting.includes(card),
+      signedIn: shared.signedIn,
+      inAccount: shared.signedIn && accountHasPeripheral(state.deviceLibrary.records, type, modelKey),
+      keyboard: state.connected
+        ? {
+            name: shared.keyboardName,
+            sameModel: connectedKeyboardModelMatches(family, modelKey),
+            sameHardware: keyboardModelsShareHardware(modelKey, state.layoutName),
+            blocked: shared.blocked,
+          }
+        : null,
+      previewMode: shared.previewMode,
+    };
+  }
+
+  function renderDeviceHub(): void {
+    const shared: SharedFacts = {
+      connecting: connectingDeviceCards(),
+      signedIn: Boolean(state.auth.user),
+      keyboardName: state.connected ? connectedDeviceDisplayName() : "",
+      blocked: page.keyboardSwitchBlockedReason(),
+      previewMode: page.rProPreviewEnabled(),
+    };
+    for (const card of deviceCards()) showCard(card, cardView(cardFacts(card, shared)));
+    placement.placeDeviceCards();
+    setDeviceCategory(state.deviceLibrary.category);
+  }
+
+  function setDeviceCategory(category: string): void {
+    state.deviceLibrary.category = (
+      CATEGORIES.includes(category) ? category : "keyboards"
+    ) as DeviceLibraryState["category"];
+    for (const card of deviceCards()) card.hidden = false;
+  }
+
+  function deviceHubIsAccessible(): boolean {
+    return (
+      Boolean(state.auth.user || window.ovDesktop?.getPublicAuthConfig) || page.anyStudioDeviceConnected()
+    );
+  }
+
+  function deviceListIsOpen(): boolean {
+    const { family, view, switching } = state.deviceLibrary;
+    const { classList } = document.body;
+    return family === "library" && view === "hub" && !switching && classList.contains("is-studio-open");
+  }
+
+  async function openDeviceHub(
+    category = state.deviceLibrary.category,
+    { historyMode = "push", promptAuth = true }: OpenHubOptions = {},
+  ): Promise<boolean> {
+    while (state.deviceLibrary.switching) await page.familySwitchSettled();
+    if (!deviceHubIsAccessible()) {
+      page.showLandingRoute("Sign in to view your devices");
+      if (promptAuth) page.profiles?.openProfileAuth({ createProfile: false });
+      return false;
+    }
+    if (historyMode !== "none") {
+      page.writeAppRoute(DEVICES_ROUTE, { replace: historyMode === "replace" });
+    }
+    setDeviceCategory(category);
+    renderDeviceHub();
+    if (historyMode !== "push" && deviceListIsOpen()) return true;
+    await page.openDevicePage({ family: "library", view: "hub", message: "Your devices" });
+    return true;
+  }
+
+  return {
+    renderDeviceHub,
+    openDeviceHub,
+    deviceHubIsAccessible,
+    deviceListIsOpen,
+    setDeviceCategory,
+    deviceCardIsCurrent,
+    connectingDeviceCards,
+    connectedKeyboardModelMatches,
+    connectedKeyboardMatches,
+    connectedDeviceDisplayName,
+
+    async connectFromLanding() {
+      if (!deviceHubIsAccessible()) return page.connectDevice(false);
+      return openDeviceHub(undefined, { promptAuth: false });
+    },
+  };
+}
+
+/** The same for every card of a render. */
+interface SharedFacts {
+  connecting: readonly DeviceCard[];
+  signedIn: boolean;
+  keyboardName: string;
+  blocked: string;
+  previewMode: boolean;
+}
+
+function showCard(card: DeviceCard, view: CardView): void {
+  card.classList.toggle("is-current", view.current);
+  card.classList.toggle("is-connecting", view.connecting);
+  card.classList.toggle("is-account-device", view.inAccount);
+  card.classList.toggle("is-unavailable", view.unavailable);
+  card.disabled = view.disabled;
+  card.ariaDisabled = String(view.disabled);
+  card.title = view.title;
+  if (view.status !== null) setText($("[data-device-state]", card), view.status);
 }

@@ -1,4 +1,5 @@
 import type { FirmwareTarget } from "../core/controllers";
+import type { Studio } from "../core/page";
 
 /** A firmware image that the page's address names for a trial installation. */
 export interface FirmwareValidation {
@@ -6,5 +7,39 @@ export interface FirmwareValidation {
   localFirmwareValidationIsEnabled(identity: { targetId?: string }): boolean;
   /** Shows the image's keyboard model; false when there is none. */
   applyLocalFirmwareValidationLayout(): Promise<boolean>;
+  /** The address follows the model that the person chose. */
   syncLocalFirmwareValidationTargetForLayout(modelKey: string): void;
+}
+
+const PARAMETER = "ovhe_firmware_validation";
+
+export function createFirmwareValidation({ state, page }: Studio): FirmwareValidation {
+  const targetId = () => new URL(location.href).searchParams.get(PARAMETER) ?? "";
+  const target = () => page.firmware?.firmwareTargetById(targetId()) ?? null;
+
+  return {
+    localFirmwareValidationTarget: target,
+
+    localFirmwareValidationIsEnabled(identity) {
+      const id = targetId();
+      if (!id || id !== identity.targetId) return false;
+      return page.firmware?.firmwareLocalValidationIsActionable(identity) ?? false;
+    },
+
+    async applyLocalFirmwareValidationLayout() {
+      const modelKey = target()?.modelKey ?? "";
+      if (!state.rawLayouts.has(modelKey)) return false;
+      if (modelKey !== state.layoutName) await page.setLayout(modelKey);
+      return true;
+    },
+
+    syncLocalFirmwareValidationTargetForLayout(modelKey) {
+      const current = targetId();
+      const chosen = current && page.firmware?.firmwareTargetForLayout(modelKey)?.id;
+      if (!chosen || chosen === current) return;
+      const address = new URL(location.href);
+      address.searchParams.set(PARAMETER, chosen);
+      history.replaceState(history.state, "", address);
+    },
+  };
 }

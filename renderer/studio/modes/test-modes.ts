@@ -6,3 +6,26 @@ export interface TestModes {
   hasLocalTormakMouseTestUnlock(): boolean;
   rProPreviewEnabled(): boolean;
 }
+
+/** An address brackets an IPv6 host. */
+const LOCAL_TEST_HOSTS: readonly string[] = ["localhost", "127.0.0.1", "::1", "[::1]"];
+
+/** `currentAddress` is asked at each call: the address changes while the page is open. */
+export function createTestModes(currentAddress = () => new URL(location.href)): TestModes {
+  function isLocalPreviewHost(): boolean {
+    const { protocol, hostname } = currentAddress();
+    return protocol === "file:" || LOCAL_TEST_HOSTS.includes(hostname);
+  }
+
+  function locally(wanted: (query: URLSearchParams) => boolean): boolean {
+    return wanted(currentAddress().searchParams) && isLocalPreviewHost();
+  }
+
+  return {
+    isLocalPreviewHost,
+    hasLocalRilo3dTestUnlock: () => locally((query) => query.has("ovhe_3d_test")),
+    hasLocalOvCordaTestUnlock: () => locally((query) => query.has("ov_corda_test")),
+    hasLocalTormakMouseTestUnlock: () => locally((query) => query.has("ov_mouse_test")),
+    rProPreviewEnabled: () => locally((query) => query.get("ov_r_pro_preview") === "1"),
+  };
+}

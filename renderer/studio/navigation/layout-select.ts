@@ -1,4 +1,50 @@
+import { modelSupports } from "../../peripherals";
+import { $, $$ } from "../core/dom";
+import type { Studio } from "../core/page";
+import { setText } from "../core/texts";
+
+/** The keyboard's name in the header of its workspace. Its button leads to the device library. */
 export interface LayoutSelect {
   syncLayoutSelect(): void;
+  /** The list of models stays closed, whatever is asked: the library took its place. */
   setLayoutSelectOpen(open: boolean): void;
+}
+
+export function createLayoutSelect({ state, dom, page }: Studio): LayoutSelect {
+  function setLayoutSelectOpen(_open: boolean): void {
+    dom.layoutSelect.classList.remove("is-open");
+    dom.layoutSelectButton.removeAttribute("aria-expanded");
+  }
+
+  return {
+    setLayoutSelectOpen,
+
+    syncLayoutSelect() {
+      const options = $$<HTMLButtonElement>(".select-option", dom.layoutSelectMenu);
+      const shown = options.find((option) => option.dataset.value === state.layoutName);
+      const label = shown && (shown.dataset.label || $("span", shown)?.textContent || shown.textContent);
+      setText(dom.layoutSelectLabel, label?.trim() || page.layoutDisplayName());
+      dom.layoutSelectButton.disabled = false;
+      dom.layoutSelectButton.removeAttribute("aria-disabled");
+      dom.layoutSelectButton.title = "Open Orvanta Studio devices";
+      setLayoutSelectOpen(false);
+
+      for (const option of options) {
+        const { connected } = state;
+        const unreleased = modelSupports(option.dataset.value, "launchLocked");
+        const locked = connected || unreleased;
+        setText($("small", option), connected ? "Connected" : unreleased ? "Locked" : "");
+        option.classList.toggle("is-active", option === shown);
+        option.ariaSelected = String(option === shown);
+        option.classList.toggle("is-disabled", locked);
+        option.disabled = locked;
+        option.ariaDisabled = String(locked);
+        option.title = connected
+          ? "Disconnect the keyboard before previewing another model."
+          : unreleased
+            ? "Locked until launch."
+            : "";
+      }
+    },
+  };
 }

@@ -1,5 +1,80 @@
+import type { Studio } from "../core/page";
+import { DEVICES_ROUTE, ROOT_ROUTE, type Route } from "./routes";
+
 export interface RouteSync {
   showLandingRoute(message?: string, options?: { replace?: boolean }): void;
   /** Shows what the address and the connected devices call for; false when that is the gate. */
   syncAppRoute(options?: { replace?: boolean }): Promise<boolean>;
+  /** Whoever ends Clean up mode calls this: going back and forward waited for it. */
+  resumeHeldRoute(): void;
+}
+
+export type Destination = "library" | "no-library" | "keyboard" | "home-library" | "test-workspace" | "gate";
+
+/** Where an address leads. */
+export function destination(facts: {
+  route: Route;
+  libraryAccessible: boolean;
+  keyboardConnected: boolean;
+  signedIn: boolean;
+  testWorkspace: boolean;
+}): Destination {
+  if (facts.route === DEVICES_ROUTE) return facts.libraryAccessible ? "library" : "no-library";
+  if (facts.keyboardConnected) return "keyboard";
+  if (facts.signedIn) return "home-library";
+  return facts.testWorkspace ? "test-workspace" : "gate";
+}
+
+export function createRouteSync({ state, page }: Studio): RouteSync {
+  let held = false;
+
+  function showLandingRoute(message = "Ready for WebHID", { replace = true } = {}): void {
+    page.writeAppRoute(ROOT_ROUTE, { replace });
+    page.setDeviceSurface("studio");
+    page.showConnectGate(message);
+  }
+
+  async function syncAppRoute({ replace = true } = {}): Promise<boolean> {
+    // Its switch is the only control that works then, so it has to stay on screen.
+    if (state.cleanupModeActive || state.cleanupModeBusy) {
+      held = true;
+      return true;
+    }
+    // Back and forward in the middle of a switch: the address counts as it is when the switch has ended.
+    while (state.deviceLibrary.switching) await page.familySwitchSettled();
+
+    const actions: Record<Destination, () => boolean | Promise<boolean>> = {
+      library: () => page.openDeviceHub(undefined, { historyMode: "none", promptAuth: false }),
+      "no-library": () => gate("Sign in to view your devices"),
+      keyboard: () => page.showStudioWorkspace("Keyboard connected"),
+      "home-library": () =>
+        page.openDeviceHub(undefined, { historyMode: replace ? "replace" : "push", promptAuth: false }),
+      "test-workspace": () => page.showStudioWorkspace("Local test mode"),
+      gate: () => gate(),
+    };
+    return actions[
+      destination({
+        route: page.appRoutePath(),
+        libraryAccessible: page.deviceHubIsAccessible(),
+        keyboardConnected: state.connected,
+        signedIn: Boolean(state.auth.user),
+        testWorkspace: page.hasLocalRilo3dTestUnlock(),
+      })
+    ]();
+  }
+
+  function gate(message?: string): boolean {
+    showLandingRoute(message);
+    return false;
+  }
+
+  return {
+    showLandingRoute,
+    syncAppRoute,
+    resumeHeldRoute() {
+      if (!held || state.cleanupModeActive || state.cleanupModeBusy) return;
+      held = false;
+      void syncAppRoute();
+    },
+  };
 }

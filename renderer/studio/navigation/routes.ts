@@ -9,3 +9,30 @@ export interface Routes {
   appRoutePath(): Route;
   writeAppRoute(route: Route, options?: { replace?: boolean }): void;
 }
+
+/** A page that was loaded from a file has one address and no routes. */
+export function routeOf({ protocol, pathname }: Pick<URL, "protocol" | "pathname">): Route {
+  return protocol !== "file:" && pathname === DEVICES_ROUTE ? DEVICES_ROUTE : ROOT_ROUTE;
+}
+
+/** The address to write for a route; null when the page has no routes or is there already. */
+export function addressFor(route: Route, current: string): string | null {
+  const address = new URL(current);
+  if (address.protocol === "file:" || address.pathname === route) return null;
+  address.pathname = route;
+  return address.href;
+}
+
+export function createRoutes(): Routes {
+  return {
+    appRoutePath: () => routeOf(location),
+
+    writeAppRoute(route, { replace = false } = {}) {
+      const address = addressFor(route, location.href);
+      if (!address) return;
+      const entry = { ...history.state, orvantaStudioRoute: route };
+      if (replace) history.replaceState(entry, "", address);
+      else history.pushState(entry, "", address);
+    },
+  };
+}

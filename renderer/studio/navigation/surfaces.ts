@@ -1,4 +1,7 @@
+import { isMechanicalFamily } from "../../peripherals";
 import type { SuspendOptions } from "../core/controllers";
+import { $ } from "../core/dom";
+import type { Studio } from "../core/page";
 import type { DeviceLibraryState } from "../core/state/device-library";
 
 export type Surface = DeviceLibraryState["view"];
@@ -7,4 +10,69 @@ export interface Surfaces {
   setDeviceSurface(view: Surface): void;
   /** The 3D view draws only while it can be seen. */
   syncKeyboardViewerSuspension(options?: SuspendOptions): void;
+}
+
+/** To be made before the first surface change: it remembers where the shared elements are at home. */
+export function createSurfaces({ state, dom, page }: Studio): Surfaces {
+  const regions: [region: HTMLElement | null, shown: (view: Surface) => boolean][] = [
+    [dom.workspace, (view) => view === "studio"],
+    [dom.inspector, (view) => view === "studio"],
+    [dom.mechanicalStage, (view) => view === "studio" && isMechanicalFamily(state.deviceLibrary.family)],
+    [dom.deviceHub, (view) => view !== "studio"],
+    [dom.deviceHubLibrary, (view) => view === "hub"],
+    [dom.tormakMouseWorkspace, (view) => view === "mouse"],
+    [dom.ovCordaWorkspace, (view) => view === "headset"],
+  ];
+  const returnProfileSelect = homeOf(dom.profileSelect);
+  const returnActivityLog = homeOf(dom.activityLog);
+  const headsetLogMount = $("#ovCordaActivityLogMount");
+
+  /** Into the header of a device page, before its account button. */
+  function lendProfileSelect(deviceButton: HTMLElement | null): void {
+    const header = deviceButton?.parentElement;
+    header?.querySelector("[data-account-trigger]")?.before(dom.profileSelect);
+  }
+
+  function placeProfileSelect(view: Surface): void {
+    if (view === "mouse") lendProfileSelect(dom.tormakMouseDeviceButton);
+    else if (view === "headset") lendProfileSelect(dom.ovCordaDeviceButton);
+    else if (view === "studio") returnProfileSelect();
+  }
+
+  function placeActivityLog(view: Surface): void {
+    const mount =
+      view === "mouse" ? dom.tormakMouseActivityLogMount : view === "headset" ? headsetLogMount : null;
+    if (!mount) returnActivityLog();
+    else if (dom.activityLog.parentElement !== mount) mount.append(dom.activityLog);
+  }
+
+  function syncKeyboardViewerSuspension(options: SuspendOptions = {}): void {
+    const suspended = page.desktopBackgrounded() || state.deviceLibrary.view !== "studio";
+    state.riloViewer?.setSuspended?.(suspended, options);
+  }
+
+  return {
+    syncKeyboardViewerSuspension,
+
+    setDeviceSurface(view) {
+      state.deviceLibrary.view = view;
+      for (const [region, shown] of regions) if (region) region.hidden = !shown(view);
+      placeProfileSelect(view);
+      placeActivityLog(view);
+      page.mouse?.setVisible(view === "mouse");
+      page.headset?.setVisible(view === "headset");
+      syncKeyboardViewerSuspension();
+      dom.deviceHubButton.classList.toggle("is-active", view === "hub");
+      window.scrollTo({ top: 0, left: 0, behavior: "instant" });
+      dom.deviceHub.scrollTop = 0;
+    },
+  };
+}
+
+/** Takes an element back to where it is now. */
+function homeOf(element: HTMLElement): () => void {
+  const { parentElement, nextSibling } = element;
+  return () => {
+    if (element.parentElement !== parentElement) parentElement?.insertBefore(element, nextSibling);
+  };
 }

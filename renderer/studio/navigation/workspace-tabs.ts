@@ -1,3 +1,55 @@
+import { isMechanicalFamily } from "../../peripherals";
+import { $$ } from "../core/dom";
+import type { Studio } from "../core/page";
+import { errorMessage } from "../core/texts";
+
 export interface WorkspaceTabs {
+  /** A section without a panel shows none. */
   setTab(tab: string): void;
+}
+
+export function createWorkspaceTabs({ state, dom, page }: Studio): WorkspaceTabs {
+  /** Keys that the new section can't change must not stay selected behind the person's back. */
+  function pruneSelection(): void {
+    const targets = page.getSelectedKeys?.();
+    if (!targets || targets.length === state.selected.size) return;
+    state.selected = new Set(targets.map(({ index }) => index));
+    if (state.selectionAnchorIndex !== null && !state.selected.has(state.selectionAnchorIndex)) {
+      state.selectionAnchorIndex = null;
+    }
+  }
+
+  function startTypingTest(): void {
+    const test = page.typingTest;
+    test?.ensureTarget();
+    test?.renderControls();
+    test?.renderText();
+    test?.renderStats();
+    test?.focusInput();
+  }
+
+  return {
+    setTab(tab) {
+      if (page.mechanical && isMechanicalFamily(state.deviceLibrary.family)) {
+        page.mechanical.setTab(tab);
+        return;
+      }
+      state.activeTab = tab;
+      state.deviceLibrary.lastHeTab = tab;
+      state.deviceLibrary.view = "studio";
+      dom.deviceHubButton.classList.remove("is-active");
+      pruneSelection();
+
+      document.body.dataset.activeTab = tab;
+      for (const button of $$(".rail-button[data-rail-item]")) {
+        button.classList.toggle("is-active", button.dataset.railItem === tab);
+      }
+      for (const panel of $$(".panel[data-panel]")) {
+        panel.classList.toggle("is-visible", panel.dataset.panel === tab);
+      }
+      page.renderKeyboard?.();
+      if (tab === "typing") startTypingTest();
+      void page.syncLiveTriggerTest?.().catch((error) => page.log("Live depth failed", errorMessage(error)));
+    },
+  };
 }

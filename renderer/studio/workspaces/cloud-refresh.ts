@@ -1,4 +1,22 @@
+import type { Studio } from "../core/page";
+
 export interface CloudRefresh {
   /** Profiles from other computers come first, before one of them is written to a device. */
   refreshCloudProfilesBeforeDeviceApply(): Promise<boolean>;
+}
+
+/** A sync from a moment ago counts: another one would only hold up the device. */
+const FRESH_MS = 10_000;
+
+export function createCloudRefresh({ state: { auth }, page }: Studio): CloudRefresh {
+  return {
+    async refreshCloudProfilesBeforeDeviceApply() {
+      if (!auth.user || !auth.localProfilesReady || !page.profiles) return false;
+      const fresh =
+        !auth.syncPromise &&
+        auth.cloudProfilesLoadedFor === auth.user.id &&
+        Date.now() - auth.cloudProfilesSyncedAt < FRESH_MS;
+      return fresh || page.profiles.synchronizeCloudProfiles();
+    },
+  };
 }

@@ -1,3 +1,9 @@
+import { PB318_MODEL_KEY, peripheralModel } from "../../peripherals";
+import type { Studio } from "../core/page";
+import { DEVICES_ROUTE } from "../navigation/routes";
+import { createProfileOwner } from "./profile-owner";
+import { createSleepingMouse } from "./sleeping-mouse";
+
 export interface MouseWorkspace {
   openTormakMouseWorkspace(modelKey?: string, skin?: string): Promise<boolean>;
   /** Opens what the person picked in the chooser. */
@@ -6,4 +12,65 @@ export interface MouseWorkspace {
   retrySleepingMouse(): void;
   /** The mouse fell asleep at a connection that nobody asked for, so waking it must not open its page. */
   forgetSleepingMousePage(): void;
+}
+
+export function createMouseWorkspace(studio: Studio): MouseWorkspace {
+  const { state, page } = studio;
+  const { deviceLibrary } = state;
+  const owner = createProfileOwner(studio);
+  const sleeping = createSleepingMouse(studio);
+
+  function mouseName(modelKey: string): string {
+    const model = peripheralModel(modelKey);
+    return model?.family === "tormak-mouse" ? model.displayName : "";
+  }
+
+  return {
+    async openTormakMouseWorkspace(modelKey = PB318_MODEL_KEY, skin = "") {
+      const { mouse } = page;
+      const name = mouseName(modelKey);
+      if (!mouse || !name || deviceLibrary.switching || !(await mouse.selectModel(modelKey))) return false;
+      const opened = await page.openDevicePage({
+        family: "tormak-mouse",
+        view: "mouse",
+        message: `${name} workspace`,
+        onSwap() {
+          owner.handOver(modelKey, deviceLibrary.profileModelKey !== modelKey);
+          deviceLibrary.category = "mouse";
+          deviceLibrary.modelKey = modelKey;
+          deviceLibrary.previewFeature = "overview";
+          page.writeAppRoute(DEVICES_ROUTE);
+        },
+      });
+      if (!opened) return false;
+
+      await mouse.open({ modelKey, skin });
+      if (state.auth.localProfilesReady && page.profiles) {
+        await page.profiles.activateProfileForLayout(modelKey);
+        page.profiles.persistProfiles();
+      }
+      page.rail.render();
+      return true;
+    },
+
+    async connectSelectedTormakMouse(device, modelKey = PB318_MODEL_KEY) {
+      const { mouse } = page;
+      const name = mouseName(modelKey);
+      if (!mouse || !name || !(await page.selectMouseModel(modelKey))) return false;
+      page.setGateState("connecting", `Opening ${name}`);
+      if (!(await mouse.connect({ device, request: false }))) {
+        const reason = mouse.connectionError() || `${name} could not be opened`;
+        sleeping.openPageWhenAwake(mouse.connectionAsleep());
+        page.setGateState("error", reason);
+        page.log(`${name} connection failed`, reason);
+        return false;
+      }
+      await page.waitForLocalProfiles();
+      await page.openTormakMouseWorkspace(modelKey, mouse.skin());
+      return true;
+    },
+
+    retrySleepingMouse: sleeping.retry,
+    forgetSleepingMousePage: () => sleeping.openPageWhenAwake(false),
+  };
 }

@@ -21,7 +21,7 @@ export interface DeviceLibraryState {
   /** Section of the mouse or headset workspace. */
   previewFeature: string;
   /** The surface on screen. */
-  view: "studio" | "hub" | "headset" | "mouse" | "peripheral";
+  view: "studio" | "hub" | "headset" | "mouse";
   records: AccountPeripheral[];
   loadedFor: string;
   switching: boolean;

@@ -1,2 +1,0 @@
-export { HIDManager } from "./manager";
-export { Color, Key } from "./values";

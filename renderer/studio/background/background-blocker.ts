@@ -1,0 +1,31 @@
+import type { Studio } from "../core/page";
+
+/** Work that must not be left alone, the gravest first, and what the person is told about it. */
+const BLOCKERS: readonly (readonly [running: (studio: Studio) => boolean, message: string])[] = [
+  [
+    ({ page }) => Boolean(page.firmware?.firmwareUpdateBusy() || page.firmware?.firmwareSessionIsActive()),
+    "Keep Orvanta Studio open until the firmware operation finishes.",
+  ],
+  [
+    ({ state, page }) => state.gamepadBusy || Boolean(page.gamepad?.activeGamepadTransition()),
+    "Keep Orvanta Studio open until the controller-mode transition finishes.",
+  ],
+  [
+    ({ state }) => state.cleanupModeActive || state.cleanupModeBusy || state.cleanupModeRecoveryPending,
+    "Restore the keyboard from Clean up mode before hiding Orvanta Studio.",
+  ],
+  [
+    ({ state }) => state.calibration.active,
+    "Finish or cancel keyboard calibration before hiding Orvanta Studio.",
+  ],
+  [
+    ({ state }) => state.profileBusy || state.profileApplyingId !== "",
+    "Wait for the active profile operation to finish before hiding Orvanta Studio.",
+  ],
+];
+
+/** Why the window must stay on screen; empty when it may go. */
+export function backgroundBlocker(studio: Studio): string {
+  const blocker = BLOCKERS.find(([running]) => running(studio));
+  return blocker?.[1] ?? studio.page.headset?.backgroundBlocker() ?? "";
+}

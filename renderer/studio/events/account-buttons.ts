@@ -1,0 +1,19 @@
+import type { Studio } from "../core/page";
+import { bindAll } from "./bind";
+
+export function bindAccountButtons(studio: Studio): void {
+  const { state, dom, page } = studio;
+
+  const open = (button: HTMLElement) => {
+    const { profiles } = page;
+    if (state.auth.user) profiles?.openAccountManager();
+    // The gate may carry the sign-in form itself; its own button opens the dialog all the same.
+    else if (button.id === "landingLoginButton" || !profiles?.focusGateAuthPanel()) {
+      profiles?.openProfileAuth({ createProfile: false });
+    }
+  };
+  bindAll(
+    studio,
+    dom.accountTriggers.map((button) => [button, "click", () => open(button)]),
+  );
+}

@@ -1,0 +1,13 @@
+import type { Studio } from "../core/page";
+import { errorMessage } from "../core/texts";
+
+/** The shell hides the window, in the tray too, and brings it back. */
+export function bindDesktopLifecycle({ page }: Studio): void {
+  const lifecycle = window.ovDesktop?.lifecycle;
+  lifecycle?.onPrepareBackground?.(page.prepareDesktopBackground);
+  lifecycle?.onBackgroundState?.(({ backgrounded, reason }) => {
+    page
+      .queueDesktopBackgroundState(backgrounded, { releaseResources: reason === "tray" })
+      .catch((error) => page.log("Live depth failed", errorMessage(error)));
+  });
+}

@@ -1,0 +1,31 @@
+import { $$ } from "../core/dom";
+import type { Studio } from "../core/page";
+import { type DeviceCard, deviceCards } from "../hub/device-cards";
+import { openDeviceCard } from "../hub/open-card";
+import { bindAll } from "./bind";
+
+export function bindDeviceCards(studio: Studio): void {
+  const { dom, page } = studio;
+  let opening: DeviceCard | null = null;
+
+  /** The second half of a double click must not ask for a device again. */
+  const open = async (card: DeviceCard) => {
+    if (opening === card) return;
+    opening = card;
+    try {
+      await openDeviceCard(studio, card);
+    } finally {
+      if (opening === card) opening = null;
+    }
+  };
+
+  bindAll(studio, [
+    ...deviceCards().map((card) => [card, "click", () => open(card)] as const),
+    ...$$("[data-device-category]").map(
+      (button) =>
+        [button, "click", () => page.setDeviceCategory(button.dataset.deviceCategory ?? "")] as const,
+    ),
+    [dom.ovCordaDeviceButton, "click", () => page.openDeviceHub("headsets")],
+    [dom.tormakMouseDeviceButton, "click", () => page.openDeviceHub("mouse")],
+  ]);
+}

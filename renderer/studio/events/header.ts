@@ -1,0 +1,53 @@
+import { modelSupports } from "../../peripherals";
+import { $$ } from "../core/dom";
+import type { Studio } from "../core/page";
+import { bindAll } from "./bind";
+
+/** The keyboard's name, its finish and its profile, in the workspace's header. */
+export function bindHeader(studio: Studio): void {
+  const { state, dom, page } = studio;
+
+  const toggleFinishes = () => {
+    page.setLayoutSelectOpen(false);
+    page.profiles?.setProfileSelectOpen(false);
+    page.setSkinSelectOpen?.(!dom.skinSelect.classList.contains("is-open"));
+  };
+  const toggleProfiles = () => {
+    page.setLayoutSelectOpen(false);
+    page.setSkinSelectOpen?.(false);
+    page.profiles?.setProfileSelectOpen(!dom.profileSelect.classList.contains("is-open"));
+  };
+  const openDevices = () => {
+    page.setSkinSelectOpen?.(false);
+    page.profiles?.setProfileSelectOpen(false);
+    return page.openDeviceHub();
+  };
+
+  const chooseModel = async ({ dataset, disabled }: HTMLButtonElement) => {
+    const { value: modelKey = "", label = "This keyboard" } = dataset;
+    if (!state.connected && (disabled || modelSupports(modelKey, "launchLocked"))) {
+      page.log("Layout unavailable", `${label} is locked until launch.`);
+      return;
+    }
+    page.setLayoutSelectOpen(false);
+    if (state.connected) {
+      const name = page.layoutDisplayName(modelKey);
+      page.log("Keyboard model locked", `${name} cannot be changed while connected.`);
+      return;
+    }
+    page.profiles?.saveActiveProfile({ persist: false });
+    page.syncLocalFirmwareValidationTargetForLayout(modelKey);
+    await page.setLayout(modelKey);
+    await page.profiles?.activateProfileForLayout(modelKey);
+    page.profiles?.persistProfiles();
+  };
+
+  bindAll(studio, [
+    [dom.layoutSelectButton, "click", openDevices],
+    [dom.skinSelectButton, "click", toggleFinishes],
+    [dom.profileSelectButton, "click", toggleProfiles],
+    ...$$<HTMLButtonElement>(".select-option", dom.layoutSelectMenu).map(
+      (option) => [option, "click", () => chooseModel(option)] as const,
+    ),
+  ]);
+}

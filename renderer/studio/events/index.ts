@@ -1,0 +1,44 @@
+import type { Studio } from "../core/page";
+import { bindAccountButtons } from "./account-buttons";
+import { bindCleanupGuard } from "./cleanup-guard";
+import { bindDesktopLifecycle } from "./desktop-lifecycle";
+import { bindDeviceCards } from "./device-cards";
+import { bindGate } from "./gate";
+import { bindHeader } from "./header";
+import { bindKeyboardView } from "./keyboard-view";
+import { bindKeys } from "./keys";
+import { bindLinuxSetup } from "./linux-setup";
+import { bindOutsideClicks } from "./outside-clicks";
+import { bindRail } from "./rail";
+import { bindSliders } from "./sliders";
+import { bindTypingTest } from "./typing-test";
+import { bindVisibility } from "./visibility";
+import { bindWindow } from "./window";
+
+/**
+ * Listeners on the document and on the window run in this order, so it is part of what they do. The controls of
+ * a screen are bound in a file of their own, which joins at the end.
+ */
+const IN_ORDER: readonly ((studio: Studio) => void)[] = [
+  bindDesktopLifecycle,
+  // Before any other click listener, since it keeps clicks from all of them.
+  bindCleanupGuard,
+  bindRail,
+  bindDeviceCards,
+  bindHeader,
+  bindAccountButtons,
+  bindOutsideClicks,
+  bindKeys,
+  bindWindow,
+  bindGate,
+  bindLinuxSetup,
+  bindVisibility,
+  bindKeyboardView,
+  bindSliders,
+  bindTypingTest,
+];
+
+/** Once: a second call would do everything twice. */
+export function bindEvents(studio: Studio): void {
+  for (const bind of IN_ORDER) bind(studio);
+}

@@ -1,0 +1,30 @@
+import { $$ } from "../core/dom";
+import type { Studio } from "../core/page";
+import { bindAll } from "./bind";
+
+/** How the keyboard is shown: flat or in 3D, its finish, its legends. */
+export function bindKeyboardView(studio: Studio): void {
+  const { state, dom, page } = studio;
+
+  const chooseView = (segment: HTMLElement) => {
+    page.setKeyboardView?.(segment.dataset.keyboardView === "3d" ? "3d" : "2d");
+  };
+  const chooseFinish = (option: HTMLElement) => {
+    page.setSkinSelectOpen?.(false);
+    page.setRiloSkin?.(option.dataset.value ?? "");
+  };
+  const toggleLegends = () => {
+    state.riloLegendsVisible = !state.riloLegendsVisible;
+    page.profiles?.scheduleAccountSettingsSave();
+    page.syncRiloLegends?.();
+  };
+  bindAll(studio, [
+    ...$$(".view-segment").map((segment) => [segment, "click", () => chooseView(segment)] as const),
+    ...$$(".skin-option", dom.skinSelectMenu).map(
+      (option) => [option, "click", () => chooseFinish(option)] as const,
+    ),
+    [dom.riloLegendToggle, "click", toggleLegends],
+    [dom.cleanupModeToggle, "click", () => page.cleanup?.toggleCleanupMode()],
+  ]);
+  new ResizeObserver(() => page.scheduleResponsiveLayout?.()).observe(dom.keyboardCanvas);
+}

@@ -1,0 +1,28 @@
+import type { Studio } from "../core/page";
+
+export function bindKeys({ dom, page }: Studio): void {
+  const palettes = [dom.remapPalette, dom.triggerPalette, dom.lightingPalette];
+
+  function closeEverything(): void {
+    const { profiles } = page;
+    page.setLayoutSelectOpen(false);
+    page.setSkinSelectOpen?.(false);
+    profiles?.setProfileSelectOpen(false);
+    page.selects.close();
+    profiles?.closeAccountManager();
+    profiles?.closeProfileIconPicker();
+    profiles?.closeProfileManager();
+    profiles?.closeProfileAuth();
+    page.linuxSetup.closeLinuxSetup();
+    page.firmware?.closeFirmwareOverlay();
+    if (palettes.some((palette) => !palette.hidden)) page.clearSelection?.();
+  }
+
+  document.addEventListener("keydown", (event) => {
+    // The typing test takes every key that it can use, Escape too.
+    if (page.typingTest?.handleKeydown(event)) return;
+    page.handlePhysicalPreviewKey?.(event, true);
+    if (event.key === "Escape") closeEverything();
+  });
+  document.addEventListener("keyup", (event) => page.handlePhysicalPreviewKey?.(event, false));
+}

@@ -1,0 +1,18 @@
+import type { Studio } from "../core/page";
+import { bindAll, onBackdrop } from "./bind";
+
+export function bindLinuxSetup(studio: Studio): void {
+  const { dom, page } = studio;
+  const { linuxSetup } = page;
+  const retry = () => {
+    linuxSetup.closeLinuxSetup({ restoreFocus: false });
+    return page.connectDevice(false);
+  };
+  bindAll(studio, [
+    [dom.linuxSetupButton, "click", linuxSetup.openLinuxSetup],
+    [dom.closeLinuxSetupButton, "click", () => linuxSetup.closeLinuxSetup()],
+    [dom.copyLinuxSetupButton, "click", linuxSetup.copyLinuxSetupCommand],
+    [dom.retryLinuxConnectionButton, "click", retry],
+    onBackdrop(dom.linuxSetupOverlay, linuxSetup.closeLinuxSetup),
+  ]);
+}

@@ -1,0 +1,23 @@
+import { familyWorkspace, type Workspace } from "../../peripherals";
+import type { Studio } from "../core/page";
+import { bindAll } from "./bind";
+
+/** The device on screen decides what a section of the rail opens. */
+export function bindRail(studio: Studio): void {
+  const { state, dom, page } = studio;
+  const open: Record<Workspace, (section: string) => void> = {
+    studio: (section) => page.setTab(section),
+    headset: (section) => page.headset?.setSection(section),
+    mouse: (section) => page.mouse?.setSection(section),
+    preview: () => {},
+  };
+  const openSection = ({ target }: MouseEvent) => {
+    const section = (target as Element).closest<HTMLElement>("[data-rail-item]")?.dataset.railItem;
+    if (section) open[familyWorkspace(state.deviceLibrary.family)](section);
+  };
+  bindAll(studio, [
+    [dom.deviceRailNav, "click", openSection],
+    [dom.railUtility, "click", openSection],
+    [dom.deviceHubButton, "click", () => page.openDeviceHub()],
+  ]);
+}

@@ -1,0 +1,22 @@
+import type { Studio } from "../core/page";
+import { bindAll } from "./bind";
+
+/** The page is hidden and shown again, by a tab, a window or the whole screen. */
+export function bindVisibility(studio: Studio): void {
+  const { state, page } = studio;
+
+  const catchUp = () => {
+    if (document.hidden) return;
+    const { session, phase } = state.firmwareUpdate;
+    // The browser gave the lock back when it hid the page.
+    if (session && phase && page.firmware?.firmwareSessionIsActive()) page.firmware.acquireFirmwareWakeLock();
+    return page.profiles?.synchronizeCloudProfiles();
+  };
+  bindAll(studio, [
+    [document, "visibilitychange", () => page.retrySleepingMouse()],
+    [document, "visibilitychange", () => page.queueDesktopBackgroundState(document.hidden)],
+    [document, "visibilitychange", catchUp],
+    [window, "focus", () => page.retrySleepingMouse()],
+  ]);
+  bindAll(studio, [[window, "pointermove", () => page.retrySleepingMouse()]], { passive: true });
+}

@@ -1,0 +1,28 @@
+import { PERIPHERAL_KEYBOARD, sameCatalogModel } from "../../peripherals";
+import type { AccountPeripheral } from "../core/state/device-library";
+
+type Records = readonly AccountPeripheral[];
+
+export function accountHasPeripheral(records: Records, type: string, modelKey: string): boolean {
+  return records.some(
+    ({ peripheral_type, model_key }) =>
+      peripheral_type === type &&
+      (model_key === modelKey ||
+        (type === PERIPHERAL_KEYBOARD
+          ? sameCatalogModel(model_key, modelKey)
+          : // A card of that name stands for its whole device class.
+            modelKey.startsWith("orvanta-"))),
+  );
+}
+
+/** The model's own record, or for a keyboard that of a hardware variant. */
+export function accountPeripheralRecord(
+  records: Records,
+  type: string,
+  modelKey: string,
+): AccountPeripheral | null {
+  const ofType = records.filter(({ peripheral_type }) => peripheral_type === type);
+  const own = ofType.find(({ model_key }) => model_key === modelKey);
+  if (own || type !== PERIPHERAL_KEYBOARD) return own ?? null;
+  return ofType.find(({ model_key }) => sameCatalogModel(model_key, modelKey)) ?? null;
+}

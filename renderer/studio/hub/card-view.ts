@@ -1,0 +1,101 @@
+import { isKeyboardFamily, isMechanicalFamily } from "../../peripherals";
+
+/** What is true of a card's device while the library is drawn. */
+export interface CardFacts {
+  family: string;
+  name: string;
+  /** Announced, not sold yet. */
+  upcoming: boolean;
+  /** Open right now. */
+  current: boolean;
+  /** Being connected without a click. */
+  connecting: boolean;
+  signedIn: boolean;
+  /** The account has used it. */
+  inAccount: boolean;
+  /** The keyboard that is connected; null when none is. */
+  keyboard: {
+    name: string;
+    /** It is this card's model, whatever its finish. */
+    sameModel: boolean;
+    /** It looks like this card's model on USB, so the studio can't go from one to the other. */
+    sameHardware: boolean;
+    /** Why it can't be left right now; empty when it can. */
+    blocked: string;
+  } | null;
+  /** Only keyboards that can be tried without hardware are offered. */
+  previewMode: boolean;
+}
+
+export interface CardView {
+  current: boolean;
+  connecting: boolean;
+  inAccount: boolean;
+  unavailable: boolean;
+  disabled: boolean;
+  title: string;
+  /** Null leaves the text that the page came with. */
+  status: string | null;
+}
+
+/** What a card says and whether it can be clicked. */
+export function cardView(facts: CardFacts): CardView {
+  const { family, name, upcoming, current, connecting, signedIn, inAccount, keyboard } = facts;
+  const isKeyboard = isKeyboardFamily(family);
+  const isHeadset = family === "headset";
+  const isMouse = family === "tormak-mouse";
+  const isPeripheral = isHeadset || isMouse;
+  const known = isKeyboard || isPeripheral;
+
+  const otherFinish = Boolean(keyboard?.sameModel) && isMechanicalFamily(family) && !current;
+  const otherKeyboard = isKeyboard && keyboard !== null && !current && !otherFinish;
+  const canSwitch = otherKeyboard && !keyboard.sameModel && !keyboard.sameHardware;
+  const blockedReason = canSwitch ? keyboard.blocked : "";
+  const switchable = canSwitch && !blockedReason;
+  const blocked = otherKeyboard && !switchable;
+  const local = isKeyboard && !signedIn;
+
+  const titles: [applies: boolean, title: string][] = [
+    [current, `Open controls for the connected ${isHeadset ? "headset" : isMouse ? "mouse" : "keyboard"}`],
+    [connecting, `Connecting ${name}`],
+    [otherFinish, `Use the ${name} appearance`],
+    [switchable, `Switch from ${keyboard?.name} to ${name}`],
+    [blocked, blockedReason || "Disconnect the current keyboard before selecting another model"],
+    [isHeadset, "Open OV Corda controls and connect its USB dongle"],
+    [isMouse, `Open ${name} controls and connect its configuration interface`],
+    [local, `Connect ${name} locally; sign in only for cloud sync`],
+    [inAccount, "Connect this keyboard to open its controls"],
+    [true, "Connect this keyboard while signed in to add it to your Studio"],
+  ];
+  const states: [applies: boolean, status: string][] = [
+    [current, "Connected"],
+    [connecting, "Connecting"],
+    [inAccount, "Added"],
+    [isPeripheral || local, "Available"],
+    [true, "Not added"],
+  ];
+  const view: CardView = {
+    current,
+    connecting,
+    inAccount: inAccount && !current,
+    unavailable: !isPeripheral && !current && (!inAccount || blocked),
+    disabled: upcoming || blocked || !(current || inAccount || known),
+    title: firstOf(titles),
+    status: upcoming ? null : firstOf(states),
+  };
+  return facts.previewMode ? previewView(view, facts) : view;
+}
+
+function previewView(view: CardView, { family, name, upcoming }: CardFacts): CardView {
+  const offered = family === "r-pro-keyboard" && !upcoming;
+  return {
+    ...view,
+    disabled: !offered,
+    title: offered ? `Preview ${name}` : "This capture workspace is for the R PRO series",
+    status: offered ? "Local preview" : view.status,
+  };
+}
+
+function firstOf(rules: [applies: boolean, text: string][]): string {
+  return rules.find(([applies]) => applies)?.[1] ?? "";
+}

@@ -1,0 +1,49 @@
+import {
+  isKeyboardFamily,
+  isMechanicalFamily,
+  keyboardModelsShareHardware,
+  peripheralModel,
+} from "../../peripherals";
+import type { Studio } from "../core/page";
+import { cardDevice, type DeviceCard } from "./device-cards";
+
+/** What a click on a card does; false when no page opened. */
+export async function openDeviceCard({ state, page }: Studio, card: DeviceCard): Promise<boolean> {
+  const { family, modelKey, skin } = cardDevice(card);
+  if (card.disabled || card.ariaDisabled === "true") return false;
+  if (page.rProPreviewEnabled()) {
+    return family === "r-pro-keyboard" && page.openMechanicalKeyboardWorkspace(modelKey, skin);
+  }
+
+  // Said before anything is closed for it.
+  const reason = peripheralModel(modelKey)?.connectionUnavailable;
+  if (reason) {
+    page.setGateState("error", reason);
+    page.log("Connection unavailable", reason);
+    return false;
+  }
+
+  const otherKeyboard =
+    isKeyboardFamily(family) &&
+    state.connected &&
+    !page.deviceCardIsCurrent(card) &&
+    !page.connectedKeyboardModelMatches(family, modelKey) &&
+    !keyboardModelsShareHardware(modelKey, state.layoutName);
+  if (otherKeyboard) return page.switchKeyboardTo(family, modelKey, skin);
+  if (isMechanicalFamily(family)) return page.openMechanicalKeyboardWorkspace(modelKey, skin);
+  if (family === "he-keyboard") return page.openHeKeyboardWorkspace(modelKey, skin);
+  if (family === "headset") return page.openOvCordaWorkspace(modelKey, skin);
+  return family === "tormak-mouse" && openMouse(page, modelKey, skin);
+}
+
+/** Connects first: closing the chooser means staying here. Whatever else goes wrong, the mouse's page tells. */
+async function openMouse(page: Studio["page"], modelKey: string, skin: string): Promise<boolean> {
+  const { mouse } = page;
+  if (!mouse || !(await page.selectMouseModel(modelKey))) return false;
+  if (skin) mouse.setSkin(skin);
+  if (!mouse.connected()) {
+    const connected = await mouse.connect({ request: true });
+    if (!connected && mouse.connectionCancelled()) return false;
+  }
+  return page.openTormakMouseWorkspace(modelKey, skin);
+}

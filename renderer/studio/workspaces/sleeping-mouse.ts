@@ -1,0 +1,52 @@
+import type { MouseController } from "../core/controllers";
+import type { Studio } from "../core/page";
+
+const RETRY_GAP_MS = 3000;
+
+/** Asks a mouse that slept through its connection again, once the pointer moves or the window returns. */
+export function createSleepingMouse({ state, page }: Studio) {
+  let running = false;
+  let lastAt = 0;
+  let openPage = false;
+
+  function pageOpen(modelKey: string): boolean {
+    const { family, modelKey: shown } = state.deviceLibrary;
+    return family === "tormak-mouse" && shown === modelKey;
+  }
+
+  async function connect(mouse: MouseController, modelKey: string): Promise<boolean> {
+    if (!(await mouse.connect({ request: false, quick: true }))) return false;
+    // In Clean up mode the keyboard's page must stay: only it has the switch that ends the mode.
+    const held = state.cleanupModeActive || state.cleanupModeBusy;
+    if ((openPage || pageOpen(modelKey)) && !held) {
+      openPage = false;
+      await page.waitForLocalProfiles();
+      await page.openTormakMouseWorkspace(modelKey, mouse.skin());
+    }
+    return true;
+  }
+
+  return {
+    /** The person had picked the mouse at the gate and waits for its page. */
+    openPageWhenAwake(wanted: boolean): void {
+      openPage = wanted;
+    },
+
+    retry(): void {
+      const { mouse } = page;
+      if (running || !mouse?.connectionAsleep() || mouse.connected()) return;
+      if (document.hidden || Date.now() - lastAt < RETRY_GAP_MS) return;
+      const modelKey = mouse.modelKey();
+      // The page of another mouse has a Connect button of its own.
+      if (state.deviceLibrary.family === "tormak-mouse" && !pageOpen(modelKey)) return;
+      lastAt = Date.now();
+      running = true;
+      const entry = { family: "tormak-mouse", modelKey, skin: mouse.skin() };
+      void page
+        .connectPeripheralInBackground(entry, () => connect(mouse, modelKey), { listed: false })
+        .finally(() => {
+          running = false;
+        });
+    },
+  };
+}
