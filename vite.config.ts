@@ -2,13 +2,14 @@ import { resolve } from "node:path";
 import { defineConfig } from "vite";
 import { studioPage } from "./tools/page/vite-plugin";
 import { localRoutes } from "./tools/serve/local-routes";
+import { simulatedDevices } from "./tools/serve/simulated-devices";
 
 // The page. `base` is relative so that the built page also runs from a `file:` address in the desktop shell.
 export default defineConfig({
   root: resolve(import.meta.dirname, "renderer"),
   base: "./",
   publicDir: false,
-  plugins: [studioPage(), localRoutes()],
+  plugins: [studioPage(), localRoutes(), process.env.STUDIO_SIMULATED ? simulatedDevices() : []],
   build: {
     outDir: resolve(import.meta.dirname, "dist/page"),
     emptyOutDir: true,

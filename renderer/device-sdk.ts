@@ -25,7 +25,9 @@ export type ImportModule = (specifier: string) => Promise<object>;
 export const NO_ADAPTER: SdkAdapter = Object.freeze({ prepareManager() {}, syncDeviceIdentity() {} });
 
 /** The protocol modules that are built with the page, each in a chunk of its own. */
-const BUNDLED_MODULES: Readonly<Record<string, () => Promise<object>>> = {};
+const BUNDLED_MODULES: Readonly<Record<string, () => Promise<object>>> = {
+  "./devices/he-keyboard/sdk-adapter": () => import("./devices/he-keyboard/sdk-adapter"),
+};
 
 /**
  * An SDK in `assets/` is a file of its own, so that the board supplier's module can take its place without a

@@ -4,7 +4,11 @@ import { ROOT } from "./packages.mjs";
 import { QUIET } from "./run-tool.mjs";
 
 /** Everything that is built into `dist/`, by its Vite configuration. */
-const BUILDS = ["vite.config.ts", "simulator/vite.config.ts"];
+const BUILDS = [
+  "vite.config.ts",
+  "renderer/devices/he-keyboard/board-sdk/vite.config.ts",
+  "simulator/vite.config.ts",
+];
 
 export async function buildStudio() {
   Object.assign(process.env, QUIET);

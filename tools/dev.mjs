@@ -3,19 +3,31 @@ import { command, Stop } from "./command.mjs";
 command(async (args) => {
   const { portFrom } = await import("./ports.mjs");
   const { installPackages, ROOT } = await import("./packages.mjs");
-  const { QUIET } = await import("./run-tool.mjs");
   const port = portFrom(args);
   await installPackages();
+  const { QUIET } = await import("./run-tool.mjs");
   Object.assign(process.env, QUIET);
   const { createServer } = await import("vite");
-  const server = await createServer({ configFile: `${ROOT}/vite.config.ts`, server: { port } });
-  try {
-    await server.listen();
-  } catch (error) {
-    await server.close();
-    throw /already in use/.test(error.message)
-      ? new Stop(`Port ${port} is taken. Choose another one, for example: npm run dev -- --port 5000`)
-      : error;
+
+  /** The configuration reads from the environment whether there are simulated devices. */
+  async function serve(port, simulated) {
+    process.env.STUDIO_SIMULATED = simulated;
+    const server = await createServer({
+      configFile: `${ROOT}/vite.config.ts`,
+      cacheDir: `${ROOT}/node_modules/.vite${simulated && "-simulated"}`,
+      server: { port },
+    });
+    try {
+      await server.listen();
+    } catch (error) {
+      if (!/already in use/.test(error.message)) throw error;
+      throw new Stop(`Port ${port} is taken. Choose another one, for example: npm run dev -- --port 5000`);
+    }
+    return server.resolvedUrls.local[0];
   }
-  server.printUrls();
+
+  console.log(`
+  With your own devices   ${await serve(port, "")}
+  With simulated devices  ${await serve(port + 1, "yes")}
+`);
 });

@@ -1,6 +1,7 @@
 /** Everything that is written from a table and committed. `npm run generate -- NAME` runs one of them. */
 const GENERATORS: Record<string, () => Promise<void> | void> = {
   layouts: async () => (await import("./layouts/write")).writeLayouts(),
+  models: async () => (await import("./models/write")).writeModels(),
   drawings: async () => (await import("./drawings/write")).writeDrawings(),
 };
 

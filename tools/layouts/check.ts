@@ -1,8 +1,7 @@
-import type { LibraryGroup } from "./key-library";
-import type { FileKey, LayoutFile } from "./layout-file";
+import type { KeyGroup, RawLayout, RawLayoutKey } from "../../renderer/registry/key-records";
 
 /** What is wrong with a layout file, one sentence a fault. */
-export function layoutFaults(file: LayoutFile): string[] {
+export function layoutFaults(file: RawLayout): string[] {
   const faults = [
     ...repeats(file.keys.map((key) => key.index)).map((index) => `slot ${index} is used twice`),
     ...repeats(file.keys.map((key) => key.code)).map((code) => `${code} appears twice`),
@@ -17,7 +16,7 @@ export function layoutFaults(file: LayoutFile): string[] {
   return faults;
 }
 
-export function libraryFaults(groups: readonly LibraryGroup[]): string[] {
+export function libraryFaults(groups: readonly KeyGroup[]): string[] {
   const codes = groups.flatMap((group) => group.keys.map((key) => key.code));
   return repeats(codes).map((code) => `${code} appears twice`);
 }
@@ -26,7 +25,7 @@ function repeats(values: string[]): string[] {
   return values.filter((value, place) => values.indexOf(value) !== place);
 }
 
-function overlap(one: FileKey, other: FileKey): boolean {
+function overlap(one: RawLayoutKey, other: RawLayoutKey): boolean {
   const apart = (from: "x" | "y", size: "width" | "height") =>
     Number(one[from]) + Number(one[size]) <= Number(other[from]) ||
     Number(other[from]) + Number(other[size]) <= Number(one[from]);

@@ -1,17 +1,4 @@
-/** One action a key can be given, as `renderer/data/keys.json` holds it. All values are text. */
-export interface LibraryKey {
-  name: string;
-  code: string;
-  code1: string; // the kind of action, decimal
-  hidCode: string; // hexadecimal
-  code3: string; // hexadecimal
-  code4: string; // decimal
-}
-
-export interface LibraryGroup {
-  name: string;
-  keys: LibraryKey[];
-}
+import type { KeyGroup, KeyRecord } from "../../renderer/registry/key-records";
 
 /** A plain key: its code, its legend, its usage on the HID keyboard page. */
 type PlainKey = [code: string, name: string, usage: number];
@@ -145,18 +132,18 @@ const LIGHTING: Action[] = [
   ["CloseAllLight", "All Lights Off", 11, "4", "0"],
 ];
 
-export const KEY_LIBRARY: readonly LibraryGroup[] = [
+export const KEY_LIBRARY: readonly KeyGroup[] = [
   { name: "Default", keys: KEYBOARD.map(plainRecord) },
   { name: "Expand", keys: FUNCTION.map(plainRecord) },
   { name: "Special", keys: SPECIAL.map(actionRecord) },
   { name: "KeyboardLight", keys: LIGHTING.map(actionRecord) },
 ];
 
-function plainRecord([code, name, usage]: PlainKey): LibraryKey {
+function plainRecord([code, name, usage]: PlainKey): KeyRecord {
   return { name, code, code1: "0", hidCode: hexByte(usage), code3: "0", code4: "0" };
 }
 
-function actionRecord([code, name, code1, hidCode, code3]: Action): LibraryKey {
+function actionRecord([code, name, code1, hidCode, code3]: Action): KeyRecord {
   return { name, code, code1: String(code1), hidCode, code3, code4: "0" };
 }
 

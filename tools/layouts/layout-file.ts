@@ -1,30 +1,7 @@
-import { KEY_LIBRARY, type LibraryKey } from "./key-library";
+import type { KeyRecord, RawLayout, RawLayoutKey } from "../../renderer/registry/key-records";
+import { KEY_LIBRARY } from "./key-library";
 import type { LayoutModel } from "./models";
 import { type PlacedKey, placeKeys } from "./plates";
-
-/** A key as the layout files write it: the numbers are text too. */
-export interface FileKey {
-  index: string;
-  name: string;
-  code: string;
-  hidCode: string;
-  width: string;
-  height: string;
-  x: string;
-  y: string;
-  factoryMapping?: number[];
-  matrixRow?: number;
-  matrixCol?: number;
-}
-
-export interface LayoutFile {
-  type: "us";
-  product?: string;
-  keySlotCount?: number;
-  width?: number;
-  height?: number;
-  keys: FileKey[];
-}
 
 const MARGIN = 15;
 
@@ -32,12 +9,12 @@ const ASSIGNED_SLOTS =
   "Slot numbers are assigned in matrix order, not measured on a keyboard. Compare them with a capture from real hardware before writing to one.";
 
 /** Keys without a record in the library. */
-const OWN_KEYS: Record<string, Pick<LibraryKey, "name" | "hidCode">> = {
+const OWN_KEYS: Record<string, Pick<KeyRecord, "name" | "hidCode">> = {
   KeyFn: { name: "Fn", hidCode: "0x00" },
   RotaryKnob: { name: "", hidCode: "0" },
 };
 
-export function layoutFile(model: LayoutModel): LayoutFile {
+export function layoutFile(model: LayoutModel): RawLayout {
   const placed = placeKeys(model.plate);
   if (placed.length !== model.slots.length) {
     throw new Error(`${model.key} has ${placed.length} keys but ${model.slots.length} slots.`);
@@ -54,10 +31,10 @@ export function layoutFile(model: LayoutModel): LayoutFile {
     height: Math.max(...placed.map((key) => key.y + key.height)) + MARGIN,
     hardwareAddressSource: ASSIGNED_SLOTS,
     keys,
-  } as LayoutFile;
+  };
 }
 
-function fileKey(model: LayoutModel, { code, x, y, width, height }: PlacedKey, slot: number): FileKey {
+function fileKey(model: LayoutModel, { code, x, y, width, height }: PlacedKey, slot: number): RawLayoutKey {
   const { name, hidCode } = libraryKey(code) ?? OWN_KEYS[code] ?? missing(code);
   return {
     index: String(slot),
@@ -77,7 +54,7 @@ function fileKey(model: LayoutModel, { code, x, y, width, height }: PlacedKey, s
   };
 }
 
-function libraryKey(code: string): LibraryKey | undefined {
+function libraryKey(code: string): KeyRecord | undefined {
   for (const group of KEY_LIBRARY) {
     const found = group.keys.find((key) => key.code === code);
     if (found) return found;

@@ -1,13 +1,14 @@
 import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { describe, expect, it } from "vitest";
+import { modelLayoutFiles } from "../../renderer/peripherals";
+import type { RawLayout, RawLayoutKey } from "../../renderer/registry/key-records";
 import { layoutFaults } from "./check";
-import type { FileKey, LayoutFile } from "./layout-file";
 import { dataFiles } from "./write";
 
 const DATA = resolve(import.meta.dirname, "../../renderer/data");
 
-function layout(model: string): LayoutFile {
+function layout(model: string): RawLayout {
   return JSON.parse(readFileSync(`${DATA}/layouts/${model}.json`, "utf8"));
 }
 
@@ -16,6 +17,11 @@ describe("layout files", () => {
     for (const [name, content] of dataFiles()) {
       expect(readFileSync(`${DATA}/${name}`, "utf8"), `${name}: run "npm run generate"`).toBe(content);
     }
+  });
+
+  it("exist for every keyboard", () => {
+    const files = Object.values(modelLayoutFiles()).map((file) => file.replace("./data/", ""));
+    expect(files.sort()).toEqual([...dataFiles().keys()].filter((name) => name !== "keys.json").sort());
   });
 
   it.each([
@@ -59,7 +65,7 @@ describe("layout files", () => {
 
   it("are refused when keys collide", () => {
     const file = layout("OVR61");
-    const [first, digit, ...rest] = file.keys as [FileKey, FileKey, ...FileKey[]];
+    const [first, digit, ...rest] = file.keys as [RawLayoutKey, RawLayoutKey, ...RawLayoutKey[]];
     const collided = {
       ...file,
       keys: [first, { ...digit, index: "70", x: "44" }, { ...first, x: "900" }, ...rest],

@@ -3,6 +3,7 @@ import { cp, mkdir } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import type { Plugin } from "vite";
 import { assemblePage } from "./assemble";
+import { keyboardSdk } from "./keyboard-sdk";
 
 const renderer = resolve(import.meta.dirname, "../../renderer");
 const markup = join(renderer, "markup");
@@ -15,7 +16,7 @@ const PAGE_MODULE = "virtual:studio-page";
 const RUNTIME_FOLDERS = ["data", "assets", "linux", "firmware"];
 
 export function studioPage(): Plugin[] {
-  return [pageAssembly(), fontPreload()];
+  return [pageAssembly(), fontPreload(), keyboardSdk()];
 }
 
 /** Fetches the page's face beside the style sheet that asks for it; only the bundle knows its name. */

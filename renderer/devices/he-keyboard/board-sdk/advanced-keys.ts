@@ -1,0 +1,82 @@
+import { spans } from "../../hid/bytes";
+import type { AdvancedKeyPayload, AdvancedKeySlot, AdvancedKeyType, SdkKey } from "../sdk-types";
+import { COMMAND, READ, WRITE } from "./commands";
+import { tupleAt, tupleOf } from "./key-map";
+import type { Board } from "./link";
+import { inRange, keyWith } from "./values";
+
+const EMPTY_SLOT = 0x01;
+const ANY_SLOT = 0xff;
+export const POOL_SLOTS = 40;
+
+const RECORD = 40;
+const POINTS = 4;
+const KEYS = 8;
+const KEY = 8;
+const MOST_KEYS = 4;
+/** By the number that stands in a record. */
+const TYPES: readonly AdvancedKeyType[] = ["DKS", "MT", "TGL", "RS", "RKRT"];
+
+export async function readPool(board: Board): Promise<AdvancedKeySlot[]> {
+  return poolRecords(await board.read(COMMAND.advancedKeys, READ)).map(decodeRecord);
+}
+
+export async function saveAdvancedKey(
+  board: Board,
+  type: AdvancedKeyType,
+  payload: AdvancedKeyPayload,
+): Promise<number> {
+  const [index = 0] = await board.write(COMMAND.advancedKeys, WRITE, encodeRecord(type, payload));
+  return index;
+}
+
+export async function emptyPoolSlot(board: Board, slot: number): Promise<void> {
+  await board.write(COMMAND.advancedKeys, EMPTY_SLOT, [poolSlot(slot)]);
+}
+
+export function poolSlot(slot: number): number {
+  return inRange(slot, 0, POOL_SLOTS - 1, "An advanced key's slot");
+}
+
+export function poolRecords(bytes: Uint8Array): Uint8Array[] {
+  return spans(bytes.length, RECORD).map(({ offset }) => bytes.subarray(offset, offset + RECORD));
+}
+
+function decodeRecord(bytes: Uint8Array): AdvancedKeySlot {
+  const [index = 0, type = 0, duration = 0, count = 0] = bytes;
+  const name = TYPES[type - 1];
+  const keys = Array.from({ length: count }, (_, key) => keyWith(tupleAt(bytes, KEYS + key * KEY)));
+  return {
+    index,
+    type: name,
+    keys,
+    ...(name === "MT" && { duration }),
+    ...(name === "DKS" && { travelPoints: [...bytes.subarray(POINTS, KEYS)] }),
+  };
+}
+
+function encodeRecord(type: AdvancedKeyType, payload: AdvancedKeyPayload): Uint8Array {
+  const record = new Uint8Array(RECORD);
+  const bindings = "bindings" in payload ? payload.bindings : payload.keys.map(plainBinding);
+  const index = payload.index === undefined ? ANY_SLOT : poolSlot(payload.index);
+  const duration = ("duration" in payload && payload.duration) || 0;
+  const count = Math.max(0, ...bindings.map(({ slot }) => slot + 1));
+  record.set([
+    index,
+    TYPES.indexOf(type) + 1,
+    inRange(duration, 0, 200, "A hold time"),
+    inRange(count, 1, MOST_KEYS, "The number of keys"),
+  ]);
+  if ("travelPoints" in payload) {
+    record.set(
+      payload.travelPoints.map((point) => inRange(point, 0, 0xff, "A travel point")),
+      POINTS,
+    );
+  }
+  for (const { slot, key, steps } of bindings) record.set([...tupleOf(key), ...steps], KEYS + slot * KEY);
+  return record;
+}
+
+function plainBinding(key: SdkKey, slot: number): { slot: number; key: SdkKey; steps: number[] } {
+  return { slot, key, steps: [] };
+}

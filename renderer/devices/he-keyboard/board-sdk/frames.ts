@@ -1,0 +1,95 @@
+import { bigEndian, readBigEndian } from "../../hid/bytes";
+import { COMMAND, READ } from "./commands";
+
+export const REPORT_ID = 1;
+export const REPORT_BYTES = 63;
+export const DATA_BYTES = 56;
+const DATA = 5;
+const RUN = 61;
+const TAG = 62;
+const REFUSED = 0xff;
+
+/** Answers to the commands that every keyboard of the family knows, by command and sub-command. */
+const OWN_COMMANDS: ReadonlyMap<number, number> = new Map([
+  [key(COMMAND.info, 0x00), 1],
+  [key(COMMAND.product, 0x00), 2],
+  [key(COMMAND.keyMap, 0x80), 10],
+  [key(COMMAND.keyMap, 0x82), 10],
+  [key(COMMAND.keyMap, 0x00), 1],
+  [key(COMMAND.keyMap, 0x02), 1],
+  [key(COMMAND.socd, 0x00), 1],
+]);
+
+const REFUSALS: Readonly<Record<number, string>> = {
+  1: "The keyboard doesn't know this command.",
+  2: "The keyboard couldn't read the request.",
+  3: "The keyboard refused a value that it can't store.",
+  4: "The keyboard has no free slot left.",
+  5: "The slot is already in use.",
+  6: "The keyboard can't do this in its present mode.",
+};
+
+export interface Request {
+  command: number;
+  sub: number;
+  page?: number;
+  data?: ArrayLike<number>;
+  /** Pages of the run that this one belongs to, and its tag; both only for open commands. */
+  run?: number;
+  tag?: number;
+}
+
+export function requestFrame(request: Request): Uint8Array<ArrayBuffer> {
+  const { command, sub, page = 0, data = [], run = 0, tag = 0 } = request;
+  const frame = new Uint8Array(REPORT_BYTES);
+  frame.set([command, sub, ...bigEndian(page), data.length]);
+  frame.set(data, DATA);
+  frame[RUN] = run;
+  frame[TAG] = tag;
+  return frame;
+}
+
+export function pageOf(frame: Uint8Array): number {
+  return readBigEndian(frame, 2);
+}
+
+export function dataOf(frame: Uint8Array): Uint8Array {
+  return frame.subarray(DATA, DATA + (frame[4] ?? 0));
+}
+
+/** Whether every keyboard of the family understands the request. All others may do anything with an open command. */
+export function isOwnCommand(request: Uint8Array): boolean {
+  return OWN_COMMANDS.has(key(request[0], request[1]));
+}
+
+/**
+ * Gathers the answer to a request: undefined until its last page is there, then the data of all pages by page number.
+ * Throws when the keyboard refused.
+ */
+export function answerTo(request: Uint8Array): (frame: Uint8Array) => Uint8Array[] | undefined {
+  const pages: Uint8Array[] = [];
+  const isRead = ((request[1] ?? 0) & READ) !== 0 || request[0] === COMMAND.product;
+  const count = OWN_COMMANDS.get(key(request[0], request[1]));
+  let arrived = 0;
+
+  return (frame) => {
+    if (frame[0] !== request[0] || frame[TAG] !== request[TAG]) return undefined;
+    const page = pageOf(frame);
+    if (frame[1] === REFUSED) {
+      const [sub, reason = 0] = dataOf(frame);
+      if (sub !== request[1] || page !== pageOf(request)) return undefined;
+      throw new Error(REFUSALS[reason] ?? `The keyboard refused the request (${reason}).`);
+    }
+    if (frame[1] !== request[1]) return undefined;
+    if (!isRead) return page === pageOf(request) ? [dataOf(frame)] : undefined;
+    const expected = count ?? Math.max(1, frame[RUN] ?? 0);
+    if (page >= expected) return undefined;
+    if (!pages[page]) arrived += 1;
+    pages[page] = dataOf(frame);
+    return arrived === expected ? pages : undefined;
+  };
+}
+
+function key(command = 0, sub = 0): number {
+  return command * 256 + sub;
+}

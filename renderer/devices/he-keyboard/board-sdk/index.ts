@@ -1,0 +1,2 @@
+export { HIDManager } from "./manager";
+export { Color, Key } from "./values";

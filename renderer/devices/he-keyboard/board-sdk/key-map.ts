@@ -1,0 +1,85 @@
+import { readBigEndian } from "../../hid/bytes";
+import type { FirmwareMapping, KeyLayer } from "../sdk-types";
+import { COMMAND } from "./commands";
+import { DATA_BYTES, requestFrame } from "./frames";
+import type { Board } from "./link";
+import { recordsBySlot, SLOTS, slotOf } from "./slots";
+import { inRange } from "./values";
+
+const TUPLE = 4;
+const LAYERS: Readonly<Record<KeyLayer, { read: number; write: number }>> = {
+  default: { read: 0x80, write: 0x00 },
+  fn: { read: 0x82, write: 0x02 },
+};
+
+const MOUSE = 18;
+/** Holds the Fn layer. */
+const FN = 0x01000000;
+
+/** The first of a tuple's bytes: what kind of action it is. */
+export const MACRO = 16;
+export const COMBO = 19;
+export const ADVANCED = 23;
+
+/** A mouse action's second and third byte change places on the wire. */
+export function tupleAt(bytes: Uint8Array, offset = 0): FirmwareMapping {
+  const [code1 = 0, second = 0, third = 0, code4 = 0] = bytes.subarray(offset, offset + TUPLE);
+  return code1 === MOUSE
+    ? { code1, hidCode: third, code3: second, code4 }
+    : { code1, hidCode: second, code3: third, code4 };
+}
+
+export function tupleOf({ code1, hidCode, code3, code4 }: FirmwareMapping): number[] {
+  const bytes = code1 === MOUSE ? [code1, code3, hidCode, code4] : [code1, hidCode, code3, code4];
+  return bytes.map((byte) => inRange(byte, 0, 0xff, "A key's code"));
+}
+
+/** All tuples of a layer as they stand in the keyboard. */
+export async function readLayer(board: Board, layer: KeyLayer): Promise<Uint8Array<ArrayBuffer>> {
+  const map = await board.read(COMMAND.keyMap, LAYERS[layer].read);
+  if (map.length !== SLOTS * TUPLE) throw new Error("The keyboard's key map was incomplete.");
+  return map;
+}
+
+export function mappingsOf(map: Uint8Array): Map<number, FirmwareMapping> {
+  return new Map(recordsBySlot(map).map((tuple, slot) => [slot, tupleAt(tuple)]));
+}
+
+export function fnSlots(map: Uint8Array): number[] {
+  return recordsBySlot(map).flatMap((tuple, slot) => (readBigEndian(tuple, 0, TUPLE) === FN ? [slot] : []));
+}
+
+/** Changes the given keys and leaves all others as the keyboard has them at this moment. */
+export async function writeKeys(
+  board: Board,
+  layer: KeyLayer,
+  entries: readonly { index: number; key: FirmwareMapping }[],
+): Promise<void> {
+  if (!entries.length) return;
+  const tuples = entries.map((entry) => ({ slot: slotOf(entry), tuple: tupleOf(entry.key) }));
+  const map = await readLayer(board, layer);
+  for (const { slot, tuple } of tuples) map.set(tuple, slot * TUPLE);
+  const pages = new Set(tuples.map(({ slot }) => Math.floor((slot * TUPLE) / DATA_BYTES)));
+  await writePages(
+    board,
+    layer,
+    map,
+    [...pages].sort((left, right) => left - right),
+  );
+}
+
+export async function writeLayer(board: Board, layer: KeyLayer, map: Uint8Array): Promise<void> {
+  await writePages(board, layer, map, [...Array(Math.ceil(map.length / DATA_BYTES)).keys()]);
+}
+
+async function writePages(
+  board: Board,
+  layer: KeyLayer,
+  map: Uint8Array,
+  pages: readonly number[],
+): Promise<void> {
+  for (const page of pages) {
+    const data = map.subarray(page * DATA_BYTES, (page + 1) * DATA_BYTES);
+    await board.send(requestFrame({ command: COMMAND.keyMap, sub: LAYERS[layer].write, page, data }));
+  }
+}

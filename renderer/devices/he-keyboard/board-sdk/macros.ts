@@ -1,0 +1,88 @@
+import { bigEndian, readBigEndian } from "../../hid/bytes";
+import type { KeyLayer, MacroSpec, MacroStep, SdkMacro } from "../sdk-types";
+import { COMMAND, READ, WRITE } from "./commands";
+import { MACRO, mappingsOf, readLayer, tupleAt, tupleOf, writeKeys } from "./key-map";
+import type { Board } from "./link";
+import { slotOf } from "./slots";
+import { inRange, keyWith } from "./values";
+
+const EMPTY_SLOT = 0x01;
+const ANY_SLOT = 0xff;
+export const MACRO_SLOTS = 10;
+export const STEP = 8;
+const MOST_STEPS = 32;
+const LONGEST_PAUSE = 5000;
+
+export type StoredMacro = Required<Pick<SdkMacro, "index" | "steps">>;
+
+export async function readMacros(board: Board): Promise<StoredMacro[]> {
+  return decodeMacros(await board.read(COMMAND.macros, READ));
+}
+
+/** Stores the macro in a slot of the keyboard's choice and has the key play it. */
+export async function bindMacro(board: Board, spec: MacroSpec, layer: KeyLayer): Promise<number> {
+  const { type, count } = spec.macroKey;
+  const mode = inRange(type, 0, 3, "A play mode");
+  const times = inRange(count, 1, 99, "A repeat count");
+  const steps = encodeSteps(spec.macroValue.steps);
+  const [index = 0] = await board.write(COMMAND.macros, WRITE, [
+    await ownSlot(board, slotOf(spec.key), layer),
+    ...steps,
+  ]);
+  const key = { code1: MACRO, hidCode: index, code3: mode, code4: times };
+  await writeKeys(board, layer, [{ index: spec.key.index, key }]);
+  return index;
+}
+
+export async function emptyMacro(board: Board, slot: number): Promise<void> {
+  await board.write(COMMAND.macros, EMPTY_SLOT, [inRange(slot, 0, MACRO_SLOTS - 1, "A macro slot")]);
+}
+
+export function decodeMacros(bytes: Uint8Array): StoredMacro[] {
+  return macroRecords(bytes).map((record) => ({
+    index: record[0] ?? 0,
+    steps: Array.from({ length: record[1] ?? 0 }, (_, step) => stepAt(record, 2 + step * STEP)),
+  }));
+}
+
+/** The macros that stand behind each other, each with its slot and the number of its steps in front. */
+export function macroRecords(bytes: Uint8Array): Uint8Array[] {
+  const records: Uint8Array[] = [];
+  for (let offset = 0; offset < bytes.length; ) {
+    const end = offset + 2 + (bytes[offset + 1] ?? 0) * STEP;
+    records.push(bytes.subarray(offset, end));
+    offset = end;
+  }
+  return records;
+}
+
+/** A key that alone plays a macro keeps its slot: to bind another one would use up the ten slots for nothing. */
+async function ownSlot(board: Board, slot: number, layer: KeyLayer): Promise<number> {
+  const players = [];
+  for (const each of ["default", "fn"] as const) {
+    for (const [index, { code1, hidCode }] of mappingsOf(await readLayer(board, each))) {
+      if (code1 === MACRO) players.push({ macro: hidCode, isTarget: each === layer && index === slot });
+    }
+  }
+  const macro = players.find(({ isTarget }) => isTarget)?.macro ?? ANY_SLOT;
+  return players.filter((player) => player.macro === macro).length === 1 ? macro : ANY_SLOT;
+}
+
+function encodeSteps(steps: readonly MacroStep[]): number[] {
+  const count = inRange(steps.length, 1, MOST_STEPS, "The number of a macro's steps");
+  return [
+    count,
+    ...steps.flatMap(({ type, state, key, delay }) => [
+      type,
+      state,
+      ...tupleOf(key),
+      ...bigEndian(inRange(delay, 0, LONGEST_PAUSE, "A macro's pause")),
+    ]),
+  ];
+}
+
+function stepAt(bytes: Uint8Array, offset: number): MacroStep {
+  const [type = 0, state = 0] = bytes.subarray(offset, offset + 2);
+  const key = keyWith(tupleAt(bytes, offset + 2));
+  return { tag: 0, type, state, key, delay: readBigEndian(bytes, offset + 6) };
+}

@@ -1,0 +1,112 @@
+import {
+  hasNativeSlotTranslation,
+  layoutIndexForNativeSlot,
+  nativeSlotForLayoutIndex,
+} from "./key-addresses";
+import type { HeSdkManager } from "./sdk-types";
+
+interface PerKeyMethod {
+  /** Places of the arguments that name keys. */
+  readonly keyArguments: readonly number[];
+  readonly answersWithKeys?: boolean;
+}
+
+/**
+ * The SDK's methods that name keys by index. Those that read and write whole key maps are missing: on a board
+ * that needs a translation they would overwrite slots without a key, so its key map goes over raw pages.
+ */
+const PER_KEY_METHODS = {
+  setTrigger: { keyArguments: [0] },
+  resetTrigger: { keyArguments: [0] },
+  readTriggerData: { keyArguments: [0], answersWithKeys: true },
+  setDeadBand: { keyArguments: [0, 1], answersWithKeys: true },
+  readDeadBand: { keyArguments: [0], answersWithKeys: true },
+  resetDeadBand: { keyArguments: [0] },
+  setKeyAxis: { keyArguments: [0], answersWithKeys: true },
+  initKeyAxis: { keyArguments: [], answersWithKeys: true },
+  setComboKey: { keyArguments: [0] },
+  setMacroValue: { keyArguments: [0] },
+  setAdvancedKeys: { keyArguments: [0] },
+} as const satisfies Partial<Record<keyof HeSdkManager, PerKeyMethod>>;
+
+type Method = (...values: unknown[]) => unknown;
+type TranslatedManager = HeSdkManager & {
+  __ovNativeSlotTranslation?: boolean;
+  /** The SDK's own methods, which speak of the firmware's slots. */
+  __ovRawPerKeyMethods?: Record<string, Method>;
+};
+
+/** The studio speaks of layout indexes, the SDK of the firmware's slots: here they meet, both ways. */
+export function installPerKeyTranslation(
+  manager: HeSdkManager,
+  getLayoutName: () => string,
+  getFirmwareModel: () => string,
+): void {
+  const translated = manager as TranslatedManager;
+  if (translated.__ovNativeSlotTranslation) return;
+  translated.__ovNativeSlotTranslation = true;
+  const rawMethods: Record<string, Method> = {};
+  translated.__ovRawPerKeyMethods = rawMethods;
+
+  const methods = manager as unknown as Record<string, Method | undefined>;
+  for (const [name, perKey] of Object.entries<PerKeyMethod>(PER_KEY_METHODS)) {
+    const raw = methods[name]?.bind(manager);
+    if (!raw) continue;
+    rawMethods[name] = raw;
+    methods[name] = async (...values) => {
+      const layoutName = getLayoutName();
+      if (!hasNativeSlotTranslation(layoutName)) return raw(...values);
+      const firmware = getFirmwareModel();
+      const toSlot = (index: number) => nativeSlotForLayoutIndex(layoutName, index, firmware);
+      const toIndex = (slot: number) => layoutIndexForNativeSlot(layoutName, slot, firmware);
+      const answer = await raw(
+        ...values.map((value, place) =>
+          perKey.keyArguments.includes(place) ? translatedArgument(value, toSlot) : value,
+        ),
+      );
+      return perKey.answersWithKeys ? translatedAnswer(answer, toIndex) : answer;
+    };
+  }
+}
+
+type Translate = (index: number) => number | null;
+
+/** A list of keys, or one record about a key: then `keyIndex` or its `key` names it. */
+function translatedArgument(value: unknown, toSlot: Translate): unknown {
+  if (Array.isArray(value)) return translatedKeys(value, toSlot);
+  if (!isRecord(value)) return value;
+  const { keyIndex, key } = value;
+  return {
+    ...value,
+    ...(isIndex(keyIndex) && { keyIndex: toSlot(Number(keyIndex)) }),
+    ...(isRecord(key) && { key: translatedKeys([key], toSlot)[0] }),
+  };
+}
+
+function translatedAnswer(answer: unknown, toIndex: Translate): unknown {
+  if (Array.isArray(answer)) return translatedKeys(answer, toIndex);
+  if (isRecord(answer) && Array.isArray(answer.data)) {
+    return { ...answer, data: translatedKeys(answer.data, toIndex) };
+  }
+  return answer;
+}
+
+/** Copies, without the slots that are no key of the layout. */
+function translatedKeys(keys: readonly unknown[], translate: Translate): unknown[] {
+  return keys.flatMap((key) => {
+    if (!isRecord(key) || !isIndex(key.index)) return [key];
+    const index = translate(Number(key.index));
+    // The SDK may want its own class back.
+    return index === null ? [] : [Object.assign(Object.create(Object.getPrototypeOf(key)), key, { index })];
+  });
+}
+
+/** Empty text and null would read as key 0. */
+function isIndex(value: unknown): boolean {
+  const isNumber = typeof value === "number" || (typeof value === "string" && value.trim() !== "");
+  return isNumber && Number.isFinite(Number(value));
+}
+
+function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null;
+}

@@ -1,0 +1,35 @@
+import type { LayoutKey, LayoutRecord, RawLayout, RawLayoutKey } from "../../registry/key-records";
+import type { StudioState } from "../../studio/core/state";
+import { parseDec } from "./numbers";
+
+/** Room to the right of the last key and below it. */
+const MARGIN = 15;
+
+/** A model's layout file as the page draws it. */
+export function normalizeLayout(raw: RawLayout, modelKey: string): LayoutRecord {
+  const keys = raw.keys.map(layoutKey);
+  return {
+    name: modelKey,
+    type: raw.type || "us",
+    product: modelKey,
+    width: Math.max(...keys.map((key) => key.x + key.width)) + MARGIN,
+    height: Math.max(...keys.map((key) => key.y + key.height)) + MARGIN,
+    keys,
+  };
+}
+
+function layoutKey(key: RawLayoutKey): LayoutKey {
+  return {
+    ...key,
+    index: parseDec(key.index),
+    name: key.name || (key.code === "RotaryKnob" ? "Knob" : ""),
+    x: Number.parseFloat(key.x),
+    y: Number.parseFloat(key.y),
+    width: Number.parseFloat(key.width),
+    height: Number.parseFloat(key.height),
+  };
+}
+
+export function layoutKeyByIndex(state: Pick<StudioState, "layout">, index: number): LayoutKey | null {
+  return state.layout?.keys.find((key) => key.index === index) ?? null;
+}

@@ -1,0 +1,68 @@
+import type { StudioState } from "../../studio/core/state";
+import type { DeadbandEntry, SocdRule } from "../../studio/core/state/he-settings";
+import { finiteNumber, hidCodeOf, isRecord, parseNumericCode } from "./numbers";
+import { isKeymapTargetIndex } from "./roles";
+
+/** Deadbands of remappable keys, one a key, by index. They come as a list or as a record keyed by index. */
+export function normalizeDeadbandList(
+  state: Pick<StudioState, "layout" | "fixedFnIndexes">,
+  value: unknown,
+): DeadbandEntry[] {
+  const entries = new Map<number, DeadbandEntry>();
+  for (const item of deadbandItems(value)) {
+    if (!isRecord(item)) continue;
+    const index = finiteNumber(item.index);
+    if (!Number.isInteger(index) || index < 0 || !isKeymapTargetIndex(state, index)) continue;
+    entries.set(index, {
+      index,
+      deadbandTop: steps(item.deadbandTop),
+      deadbandBottom: steps(item.deadbandBottom),
+    });
+  }
+  return byIndex(entries);
+}
+
+function deadbandItems(value: unknown): unknown[] {
+  if (Array.isArray(value)) return value;
+  if (!isRecord(value)) return [];
+  return Object.entries(value).map(([index, settings]) => ({ ...(isRecord(settings) && settings), index }));
+}
+
+function steps(value: unknown): number {
+  return Math.max(0, finiteNumber(value) || 0);
+}
+
+/** One SOCD pair as the SDK, a profile or the keyboard gives it; null when it names no slot. */
+export function normalizeSocdRule(raw: unknown): SocdRule | null {
+  const rule = isRecord(raw) && "data" in raw && !("index" in raw) ? raw.data : raw;
+  if (!isRecord(rule)) return null;
+  const index = parseNumericCode(rule.index);
+  if (!Number.isInteger(index) || index < 0) return null;
+  return {
+    ...rule,
+    index,
+    model: parseNumericCode(rule.model) || 0,
+    keyCode1: socdKeyCode(rule.keyCode1, rule.key1),
+    keyCode2: socdKeyCode(rule.keyCode2, rule.key2),
+  };
+}
+
+/** The last rule of each slot, by slot. */
+export function normalizeSocdList(list: unknown): SocdRule[] {
+  const rules = new Map<number, SocdRule>();
+  for (const item of Array.isArray(list) ? list : []) {
+    const rule = normalizeSocdRule(item);
+    if (rule) rules.set(rule.index, rule);
+  }
+  return byIndex(rules);
+}
+
+/** A usage, or that of the key beside it. What can't be read stays as it came. */
+function socdKeyCode(code: unknown, key: unknown): number {
+  const usages = [parseNumericCode(code), isRecord(key) ? hidCodeOf(key) : parseNumericCode(key)];
+  return usages.find(Number.isFinite) ?? (code as number);
+}
+
+function byIndex<Item extends { index: number }>(items: Map<number, Item>): Item[] {
+  return [...items.values()].sort((one, other) => one.index - other.index);
+}

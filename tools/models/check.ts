@@ -1,0 +1,144 @@
+import type { Document, Mesh as ModelMesh, Node } from "@gltf-transform/core";
+import { KHRDracoMeshCompression } from "@gltf-transform/extensions";
+import { validateBytes } from "gltf-validator";
+import { modelReader } from "./gltf";
+import { cross, dot, type Face, type Point } from "./mesh";
+
+const MOST_BYTES = 1_500_000;
+const MOST_TRIANGLES = 250_000;
+
+/** What the viewers look up in a model file. */
+export interface ModelNames {
+  readonly nodes?: readonly string[];
+  /** Nodes whose mesh must have a single surface: a viewer takes several for a group, which it can't light. */
+  readonly single?: readonly string[];
+  readonly materials?: readonly string[];
+}
+
+/** Whatever would go wrong with a model file in a viewer, one sentence each. */
+export async function modelFaults(file: Uint8Array, names: ModelNames): Promise<string[]> {
+  const reader = await modelReader();
+  const document = await reader.readBinary(file);
+  const root = document.getRoot();
+  const nodes = root.listNodes();
+  const found = new Set(nodes.map((node) => loadedName(node.getName())));
+  const surfaces = new Set(root.listMaterials().map((material) => material.getName()));
+  const single = nodes.filter((node) => names.single?.includes(loadedName(node.getName())));
+  const triangles = nodes.reduce((sum, node) => sum + faceCount(node.getMesh()), 0);
+  return [
+    ...(await formatFaults(file)),
+    ...(file.length > MOST_BYTES ? [`${file.length} bytes are too many`] : []),
+    ...(triangles > MOST_TRIANGLES ? [`${triangles} triangles are too many`] : []),
+    ...(found.size < nodes.length ? ["two nodes share a name"] : []),
+    ...[...(names.nodes ?? []), ...(names.single ?? [])]
+      .filter((name) => !found.has(name))
+      .map((name) => `no node is called "${name}"`),
+    ...(names.materials ?? [])
+      .filter((name) => !surfaces.has(name))
+      .map((name) => `no material is called "${name}"`),
+    ...single
+      .filter((node) => node.getMesh()?.listPrimitives().length !== 1)
+      .map((node) => `"${node.getName()}" must have one surface`),
+    ...solidFaults(document),
+    // Last, since it takes the compression away: the validator can't look into compressed meshes.
+    ...(await formatFaults(await reader.writeBinary(uncompressed(document)))),
+  ];
+}
+
+async function formatFaults(file: Uint8Array): Promise<string[]> {
+  const { issues } = await validateBytes(file, {
+    maxIssues: 0,
+    ignoredIssues: ["UNSUPPORTED_EXTENSION", "UNUSED_OBJECT"],
+  });
+  return issues.messages
+    .filter(({ severity }) => severity === 0)
+    .slice(0, 10)
+    .map(({ message, pointer }) => `${message} (${pointer})`);
+}
+
+function uncompressed(document: Document): Document {
+  for (const extension of document.getRoot().listExtensionsUsed()) {
+    if (extension instanceof KHRDracoMeshCompression) extension.dispose();
+  }
+  return document;
+}
+
+/** A node's name as the page's loader presents it. */
+export function loadedName(name: string): string {
+  return name.replace(/\s/g, "_").replace(/[[\].:/]/g, "");
+}
+
+function faceCount(mesh: ModelMesh | null): number {
+  return (mesh?.listPrimitives() ?? []).reduce(
+    (sum, primitive) => sum + (primitive.getIndices()?.getCount() ?? 0) / 3,
+    0,
+  );
+}
+
+/** Only front faces are drawn, so a surface with a hole or one that is inside out shows as a gap. */
+function solidFaults(document: Document): string[] {
+  return document
+    .getRoot()
+    .listNodes()
+    .flatMap((node) => meshFaults(node).map((fault) => `"${node.getName()}" ${fault}`));
+}
+
+function meshFaults(node: Node): string[] {
+  const { points, faces } = welded(node.getMesh());
+  const edges = new Map<string, number>();
+  for (const [a, b, c] of faces) {
+    for (const [from, to] of [
+      [a, b],
+      [b, c],
+      [c, a],
+    ] as const) {
+      const name = from < to ? `${from} ${to}` : `${to} ${from}`;
+      edges.set(name, (edges.get(name) ?? 0) + (from < to ? 1 : -1));
+    }
+  }
+  const open = [...edges.values()].filter((balance) => balance !== 0).length;
+  const turned = volumes(points, faces).filter((volume) => volume < 0).length;
+  return [
+    ...(open ? [`isn't closed: ${open} edges have one side`] : []),
+    ...(turned ? [`is inside out in ${turned} places`] : []),
+  ];
+}
+
+/** All surfaces of a mesh as one, points at the same place being one point. */
+function welded(mesh: ModelMesh | null): { points: Point[]; faces: Face[] } {
+  const places = new Map<string, number>();
+  const points: Point[] = [];
+  const faces: Face[] = [];
+  for (const primitive of mesh?.listPrimitives() ?? []) {
+    const positions = primitive.getAttribute("POSITION");
+    const corners = [...(primitive.getIndices()?.getArray() ?? [])].map((index) => {
+      const point = (positions?.getElement(index, []) ?? []) as unknown as Point;
+      const name = point.map((value) => Math.round(value * 1e6)).join();
+      const known = places.get(name) ?? points.push(point) - 1;
+      places.set(name, known);
+      return known;
+    });
+    for (let at = 0; at < corners.length; at += 3) faces.push(corners.slice(at, at + 3) as unknown as Face);
+  }
+  return { points, faces };
+}
+
+/** The signed volume of every connected part: below zero where its faces look inwards. */
+function volumes(points: readonly Point[], faces: readonly Face[]): number[] {
+  const parents = points.map((_, place) => place);
+  const first = (place: number): number => {
+    let at = place;
+    while (parents[at] !== at) at = parents[at] = parents[parents[at] ?? at] ?? at;
+    return at;
+  };
+  for (const [a, b, c] of faces) {
+    parents[first(b)] = first(a);
+    parents[first(c)] = first(a);
+  }
+  const sums = new Map<number, number>();
+  for (const face of faces) {
+    const [a, b, c] = face.map((place) => points[place]) as unknown as [Point, Point, Point];
+    sums.set(first(face[0]), (sums.get(first(face[0])) ?? 0) + dot(a, cross(b, c)) / 6);
+  }
+  return [...sums.values()];
+}

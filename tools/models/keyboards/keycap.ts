@@ -1,0 +1,94 @@
+import type { Mesh, Point } from "../mesh";
+import { cut, cuts, type Outline, rectangle, rounded } from "../outlines";
+import { loft } from "../solids";
+import type { PlannedKey } from "./plan";
+
+/** Height of a cap's middle, and how much its top rises for each millimetre towards the user, from the far row. */
+const ROWS: readonly (readonly [height: number, slope: number])[] = [
+  [10, -0.11],
+  [9.8, -0.09],
+  [9.2, -0.045],
+  [8.8, 0],
+  [8.9, 0.04],
+  [9.1, 0.055],
+];
+
+/** How much narrower and shallower the top is than the foot. */
+const TAPER = [4.8, 4.2] as const;
+const OVERHANG = 0.3;
+/** The top stands a little further back than the foot, so that the front slopes more. */
+const SET_BACK = 0.45;
+const EDGE = 0.75;
+
+export interface Cap {
+  /** The top face, its middle at x 0 and z `centre` from the middle of the key. */
+  readonly width: number;
+  readonly depth: number;
+  readonly centre: number;
+  readonly height: (x: number, z: number) => number;
+  readonly shape: Mesh;
+}
+
+export interface CapStyle {
+  /** The row of the profile that the farthest keys have: 1 on a board without function keys. */
+  readonly firstRow: number;
+  readonly corner?: number;
+  readonly dish?: number;
+}
+
+/** A keycap around the middle of its key, its foot at height 0. */
+export function keycap(key: PlannedKey, { firstRow, corner = 2.6, dish = 0.55 }: CapStyle): Cap {
+  const [middle, slope] = ROWS[Math.min(ROWS.length - 1, key.row + firstRow)] ?? [9, 0];
+  const [footWidth, footDepth] = [key.width + 2 * OVERHANG, key.depth + 2 * OVERHANG];
+  const [width, depth] = [footWidth - TAPER[0], footDepth - TAPER[1]];
+  const bar = key.code === "Space";
+  /** The space bar bulges along its length, every other key is hollow from left to right. */
+  const height = (x: number, z: number) => {
+    const across = Math.min(1, Math.abs(x / width) * 2) ** 2;
+    const along = Math.min(1, Math.abs((z + SET_BACK) / depth) * 2) ** 2;
+    return middle + slope * (z + SET_BACK) + (bar ? dish * (0.2 - along) : dish * (across - 0.6));
+  };
+
+  const side = (share: number, radius: number, inset = 0): Outline => {
+    const [x, z] = [(footWidth - TAPER[0] * share) / 2, (footDepth - TAPER[1] * share) / 2];
+    return rounded(
+      { spots: rectangle(-x, -z - SET_BACK * share, x, z - SET_BACK * share), radius, pieces: 4 },
+      inset,
+    );
+  };
+  const pieces = cuts(side(1, corner), bar ? 14 : 4.5);
+  const top = cut(side(1, corner), pieces);
+  /** A ring at a share of the height that the top's edge has above it, less `lower`. */
+  const ring = (outline: Outline, share: number, lower = 0): Point[] =>
+    cut(outline, pieces).map(([x, z], place) => {
+      const [topX, topZ] = top[place] ?? [x, z];
+      return [x, share * (height(topX, topZ) - lower), z];
+    });
+  const edge = [0, 30, 60, 90].map((degrees) => {
+    const [sine, cosine] = [Math.sin((degrees * Math.PI) / 180), Math.cos((degrees * Math.PI) / 180)];
+    return ring(side(1 - 0.05 * cosine, corner, EDGE * (1 - cosine)), 1, EDGE * (1 - sine));
+  });
+  const face = [0.6, 0.25].map((share) =>
+    top.map(([x, z]): Point => {
+      const [inX, inZ] = [x * share, (z + SET_BACK) * share - SET_BACK];
+      return [inX, height(inX, inZ), inZ];
+    }),
+  );
+  const shape = loft([
+    ring(side(0, 1.3, 0.25), 0),
+    ring(side(0.02, 1.3), 0.04),
+    ring(side(0.45, 1.9), 0.5),
+    ...edge,
+    ...face,
+  ]);
+  return {
+    width,
+    depth,
+    centre: -SET_BACK,
+    height,
+    shape: {
+      ...shape,
+      light: shape.points.map(([, y]) => 0.34 + 0.66 * Math.min(1, Math.max(0, y / 8)) ** 0.8),
+    },
+  };
+}

@@ -1,0 +1,53 @@
+import { layoutFile } from "../../layouts/layout-file";
+import { LAYOUT_MODELS } from "../../layouts/models";
+
+/** A key of a board in millimetres, measured from the middle of the key field. */
+export interface PlannedKey {
+  readonly code: string;
+  readonly left: number;
+  readonly far: number;
+  readonly width: number;
+  readonly depth: number;
+  /** Its row counted from the far edge. */
+  readonly row: number;
+}
+
+export interface Plan {
+  readonly keys: readonly PlannedKey[];
+  readonly width: number;
+  readonly depth: number;
+}
+
+/** Half a millimetre for each layout pixel: a pitch of 38 pixels becomes 19 mm. */
+const PIXEL = 0.5;
+export const UNIT = 38 * PIXEL;
+export const KNOB_CODES = ["RotaryKnob", "AudioVolumeMute"];
+
+/** The places of a board's keys, from the same table as the layout that the studio draws. */
+export function boardPlan(modelKey: string): Plan {
+  const model = LAYOUT_MODELS.find(({ key }) => key === modelKey);
+  if (!model) throw new Error(`No layout is called "${modelKey}".`);
+  const keys = layoutFile(model).keys.map(({ code, x, y, width, height }) => ({
+    code,
+    left: Number(x) * PIXEL,
+    far: Number(y) * PIXEL,
+    width: Number(width) * PIXEL,
+    depth: Number(height) * PIXEL,
+  }));
+  const caps = keys.filter(({ code }) => !KNOB_CODES.includes(code));
+  const left = Math.min(...caps.map((key) => key.left));
+  const far = Math.min(...caps.map((key) => key.far));
+  const width = Math.max(...caps.map((key) => key.left + key.width)) - left;
+  const depth = Math.max(...caps.map((key) => key.far + key.depth)) - far;
+  const rows = [...new Set(caps.map((key) => key.far))].toSorted((one, other) => one - other);
+  return {
+    width,
+    depth,
+    keys: keys.map((key) => ({
+      ...key,
+      left: key.left - left - width / 2,
+      far: key.far - far - depth / 2,
+      row: rows.findLastIndex((row) => row <= key.far + 1),
+    })),
+  };
+}

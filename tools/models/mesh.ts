@@ -1,0 +1,74 @@
+/** Millimetres: x to the right, y up, z towards the user. */
+export type Point = readonly [x: number, y: number, z: number];
+/** A place on a texture, from its top left corner. */
+export type Place = readonly [u: number, v: number];
+/** Three points by number, counterclockwise seen from outside. */
+export type Face = readonly [number, number, number];
+
+export interface Mesh {
+  readonly points: readonly Point[];
+  readonly faces: readonly Face[];
+  /** Where each point lies on the material's texture. */
+  readonly places?: readonly Place[];
+  /** How much light reaches each point, 0 to 1: the viewers cast no shadows. */
+  readonly light?: readonly number[];
+  /** Edges sharper than this many degrees stay sharp (default 40). */
+  readonly crease?: number;
+}
+
+/** One mesh out of several; a place or light that one of them lacks is filled in. */
+export function join(...meshes: readonly Mesh[]): Mesh {
+  let offset = 0;
+  const faces: Face[] = [];
+  for (const mesh of meshes) {
+    for (const [a, b, c] of mesh.faces) faces.push([a + offset, b + offset, c + offset]);
+    offset += mesh.points.length;
+  }
+  const crease = meshes.find((mesh) => mesh.crease !== undefined)?.crease;
+  return {
+    points: meshes.flatMap((mesh) => mesh.points),
+    faces,
+    ...(meshes.some((mesh) => mesh.places) && {
+      places: meshes.flatMap((mesh) => mesh.places ?? mesh.points.map((): Place => [0, 0])),
+    }),
+    ...(meshes.some((mesh) => mesh.light) && {
+      light: meshes.flatMap((mesh) => mesh.light ?? mesh.points.map(() => 1)),
+    }),
+    ...(crease !== undefined && { crease }),
+  };
+}
+
+export function move(mesh: Mesh, x: number, y: number, z: number): Mesh {
+  return { ...mesh, points: mesh.points.map((point) => [point[0] + x, point[1] + y, point[2] + z]) };
+}
+
+/** Bends or turns a mesh point by point. A mirroring turns it inside out, so it also turns the faces. */
+export function reshape(mesh: Mesh, shape: (point: Point) => Point, mirrors = false): Mesh {
+  return {
+    ...mesh,
+    points: mesh.points.map(shape),
+    faces: mirrors ? mesh.faces.map(([a, b, c]) => [a, c, b]) : mesh.faces,
+  };
+}
+
+/** Sets how much light reaches each point. */
+export function lit(mesh: Mesh, light: (point: Point) => number): Mesh {
+  return { ...mesh, light: mesh.points.map(light) };
+}
+
+export function minus(a: Point, b: Point): Point {
+  return [a[0] - b[0], a[1] - b[1], a[2] - b[2]];
+}
+
+export function cross(a: Point, b: Point): Point {
+  return [a[1] * b[2] - a[2] * b[1], a[2] * b[0] - a[0] * b[2], a[0] * b[1] - a[1] * b[0]];
+}
+
+export function dot(a: Point, b: Point): number {
+  return a[0] * b[0] + a[1] * b[1] + a[2] * b[2];
+}
+
+export function unit(vector: Point): Point {
+  const length = Math.hypot(...vector) || 1;
+  return [vector[0] / length, vector[1] / length, vector[2] / length];
+}

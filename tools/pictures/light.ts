@@ -1,0 +1,47 @@
+import { Vector3 } from "three";
+
+/** A large soft lamp far away: where it stands, how wide it looks, and its share of the light. */
+interface Lamp {
+  readonly right: number; // degrees around the model, 0 where the viewer sits
+  readonly up: number;
+  readonly spread: number; // degrees from its middle to its edge
+  readonly power: number;
+}
+
+const LAMPS: readonly Lamp[] = [
+  { right: -118, up: 58, spread: 16, power: 1.75 },
+  { right: 20, up: 62, spread: 24, power: 0.7 },
+  { right: 78, up: 24, spread: 20, power: 0.3 },
+  { right: 0, up: 90, spread: 88, power: 1.25 },
+];
+
+export interface Ray {
+  readonly from: Vector3;
+  readonly power: number;
+}
+
+/** Spots spread evenly over all lamps: drawn once for each, a scene gets soft shadows in every gap. */
+export function lightRays(count: number): Ray[] {
+  const whole = LAMPS.reduce((sum, { power }) => sum + power, 0);
+  return LAMPS.flatMap((lamp) => {
+    const rays = Math.max(1, Math.round((count * lamp.power) / whole));
+    return Array.from({ length: rays }, (_, place) => ({
+      from: spot(lamp, (place + 0.5) / rays, (place * 0.618034) % 1),
+      power: lamp.power / rays,
+    }));
+  });
+}
+
+/** A spot of a lamp: `rim` runs from its middle to its edge by area, `around` once around it. */
+function spot({ right, up, spread }: Lamp, rim: number, around: number): Vector3 {
+  const edge = (1 - Math.cos(radians(spread))) * rim;
+  const [away, angle] = [Math.acos(1 - edge), 2 * Math.PI * around];
+  const ray = new Vector3(Math.sin(away) * Math.cos(angle), Math.cos(away), Math.sin(away) * Math.sin(angle));
+  return ray
+    .applyAxisAngle(new Vector3(1, 0, 0), radians(90 - up))
+    .applyAxisAngle(new Vector3(0, 1, 0), radians(right));
+}
+
+export function radians(degrees: number): number {
+  return (degrees * Math.PI) / 180;
+}
