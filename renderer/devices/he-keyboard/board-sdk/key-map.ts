@@ -49,15 +49,19 @@ export function fnSlots(map: Uint8Array): number[] {
   return recordsBySlot(map).flatMap((tuple, slot) => (readBigEndian(tuple, 0, TUPLE) === FN ? [slot] : []));
 }
 
-/** Changes the given keys and leaves all others as the keyboard has them at this moment. */
+/**
+ * Changes the given keys and leaves all others as the keyboard has them at this moment. `known` is the layer, if the
+ * same turn has read it.
+ */
 export async function writeKeys(
   board: Board,
   layer: KeyLayer,
   entries: readonly { index: number; key: FirmwareMapping }[],
+  known?: Uint8Array<ArrayBuffer>,
 ): Promise<void> {
   if (!entries.length) return;
   const tuples = entries.map((entry) => ({ slot: slotOf(entry), tuple: tupleOf(entry.key) }));
-  const map = await readLayer(board, layer);
+  const map = known ?? (await readLayer(board, layer));
   for (const { slot, tuple } of tuples) map.set(tuple, slot * TUPLE);
   const pages = new Set(tuples.map(({ slot }) => Math.floor((slot * TUPLE) / DATA_BYTES)));
   await writePages(

@@ -36,6 +36,14 @@ export class KeyboardGone extends Error {
   }
 }
 
+export class ForeignKeyboard extends Error {
+  override name = "ForeignKeyboard";
+
+  constructor() {
+    super("This keyboard needs the supplier's SDK module.");
+  }
+}
+
 /** The conversation with one keyboard after another: one operation at a time, one request in flight. */
 export class BoardLink {
   readonly #events: LinkEvents;
@@ -110,9 +118,7 @@ export class BoardLink {
 
   async #exchange(name: string, device: HIDDevice, frame: Uint8Array<ArrayBuffer>): Promise<Uint8Array[]> {
     // A keyboard that doesn't know an open command may take it for anything, so it never gets one.
-    if (!isOwnCommand(frame) && !(await this.#knowsOpenCommands(name, device))) {
-      throw new Error("This keyboard needs the supplier's SDK module.");
-    }
+    if (!isOwnCommand(frame) && !(await this.#knowsOpenCommands(name, device))) throw new ForeignKeyboard();
     if (device !== this.#device || !device.opened) throw new KeyboardGone();
     const reply = {
       judge: answerTo(frame),

@@ -25,12 +25,11 @@ export async function bindMacro(board: Board, spec: MacroSpec, layer: KeyLayer):
   const mode = inRange(type, 0, 3, "A play mode");
   const times = inRange(count, 1, 99, "A repeat count");
   const steps = encodeSteps(spec.macroValue.steps);
-  const [index = 0] = await board.write(COMMAND.macros, WRITE, [
-    await ownSlot(board, slotOf(spec.key), layer),
-    ...steps,
-  ]);
+  const maps = { default: await readLayer(board, "default"), fn: await readLayer(board, "fn") };
+  const slot = ownSlot(maps, slotOf(spec.key), layer);
+  const [index = 0] = await board.write(COMMAND.macros, WRITE, [slot, ...steps]);
   const key = { code1: MACRO, hidCode: index, code3: mode, code4: times };
-  await writeKeys(board, layer, [{ index: spec.key.index, key }]);
+  await writeKeys(board, layer, [{ index: spec.key.index, key }], maps[layer]);
   return index;
 }
 
@@ -57,15 +56,12 @@ export function macroRecords(bytes: Uint8Array): Uint8Array[] {
 }
 
 /** A key that alone plays a macro keeps its slot: to bind another one would use up the ten slots for nothing. */
-async function ownSlot(board: Board, slot: number, layer: KeyLayer): Promise<number> {
-  const players = [];
-  for (const each of ["default", "fn"] as const) {
-    for (const [index, { code1, hidCode }] of mappingsOf(await readLayer(board, each))) {
-      if (code1 === MACRO) players.push({ macro: hidCode, isTarget: each === layer && index === slot });
-    }
-  }
-  const macro = players.find(({ isTarget }) => isTarget)?.macro ?? ANY_SLOT;
-  return players.filter((player) => player.macro === macro).length === 1 ? macro : ANY_SLOT;
+function ownSlot(maps: Readonly<Record<KeyLayer, Uint8Array>>, slot: number, layer: KeyLayer): number {
+  const current = mappingsOf(maps[layer]).get(slot);
+  if (current?.code1 !== MACRO) return ANY_SLOT;
+  const actions = [maps.default, maps.fn].flatMap((map) => [...mappingsOf(map).values()]);
+  const players = actions.filter(({ code1, hidCode }) => code1 === MACRO && hidCode === current.hidCode);
+  return players.length === 1 ? current.hidCode : ANY_SLOT;
 }
 
 function encodeSteps(steps: readonly MacroStep[]): number[] {

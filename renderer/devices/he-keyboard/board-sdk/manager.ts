@@ -36,7 +36,7 @@ import {
   writeColors,
   writeLighting,
 } from "./lighting";
-import { type Board, BoardLink } from "./link";
+import { type Board, BoardLink, ForeignKeyboard } from "./link";
 import { bindMacro, emptyMacro, readMacros } from "./macros";
 import * as performance from "./performance";
 import { BoardProtocol } from "./protocol";
@@ -262,6 +262,8 @@ export class HIDManager implements HeSdkManager {
     return this.#do("setComboKey", async (board) => {
       if (keys.length < 2 || keys.length > 3) throw new Error("A combo takes two or three keys.");
       if (keys.some(({ code1 }) => code1 !== 0)) throw new Error("A combo takes plain keys only.");
+      // The tuple's form is an open one, though it travels in the key map.
+      if (!(await board.knowsOpenCommands())) throw new ForeignKeyboard();
       const [hidCode = 0, code3 = 0, code4 = 0] = keys.map((key) => key.hidCode);
       await writeKeys(board, layer, [{ index: keyIndex, key: { code1: COMBO, hidCode, code3, code4 } }]);
     });
