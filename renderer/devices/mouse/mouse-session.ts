@@ -1,3 +1,4 @@
+import type { DeviceDescriptor } from "../hid/held-device";
 import type {
   ButtonAction,
   DongleLighting,
@@ -17,13 +18,6 @@ import type {
  * and the product "OV TORMAK V2", which speaks a protocol of its own (tormak-v2-protocol). The Selka, a mouse behind
  * its receiver, speaks the third (selka-protocol). All three sessions answer the contract below.
  */
-
-export interface DeviceDescriptor {
-  vendorId: number;
-  productId: number;
-  productName: string;
-  opened: boolean;
-}
 
 export type MouseSide = "left" | "right";
 

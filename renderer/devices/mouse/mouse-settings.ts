@@ -90,6 +90,18 @@ export interface ButtonAction {
   readonly bytes?: readonly number[] | undefined;
 }
 
+/** An action that the workspace offers for a button. */
+export interface ButtonPreset {
+  readonly id: string;
+  readonly label: string;
+  readonly group?: string;
+  readonly type: number;
+  readonly param: number;
+  readonly bytes?: readonly number[];
+  /** Needs an editor before it can be written. */
+  readonly advanced?: boolean;
+}
+
 export interface ButtonAssignment {
   index: number;
   type: number;
