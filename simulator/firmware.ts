@@ -49,6 +49,8 @@ export interface Firmware {
 
 /** What the bench gives a firmware. */
 export interface Board {
+  /** False once it was unplugged: what needs power to be remembered is gone. */
+  readonly powered: boolean;
   /** Sends an input report. It reaches the page half a millisecond later, if the page has the interface open. */
   input(face: string, reportId: number, data: Uint8Array): void;
   /** Runs the task after so many milliseconds, fractions too, unless the device is unplugged before. */

@@ -1,0 +1,276 @@
+import type { Board, Face, Firmware, PlugOptions } from "../firmware";
+import type { Running, UsbMode } from "./commands/command";
+import { deviceInfo, productPages } from "./commands/device";
+import { KEY_COLORS } from "./commands/lighting";
+import { bootloaderFaces, keyboardFaces, REQUESTS } from "./faces";
+import { FAULTS, type FaultName, heeds, skipKey, spoilPages } from "./faults";
+import { frame, parseRequest, REPORT_BYTES, REPORT_ID, type Request } from "./frames";
+import { Image } from "./image";
+import { keysByCode, keysBySlot, type Memory, type Powered } from "./memory";
+import { type Program, programNamed } from "./programs";
+import { Requests } from "./requests";
+import { type Sensed, Sensing } from "./sensing";
+import { factorySettings, type Settings } from "./settings";
+
+export interface BoardDetails {
+  modelKey: string;
+  productName: string;
+  productId: number;
+  /** Models of the programs that start on it, its own first. */
+  programs: readonly string[];
+}
+
+/** Milliseconds from the answer to leaving the bus, and from there to the return. */
+const LEAVES_AFTER = 100;
+const RETURNS_AFTER = 1000;
+const RETURNS_LATE_AFTER = 150_000;
+const STARTS_AFTER = 20;
+const FORGETS_AFTER = 500;
+/** How long an answer is on its way. */
+const TRANSFER = 0.5;
+
+const INFO = 0x01;
+const RESTART = 0x0b;
+const RESTART_ACCEPTED = 3;
+const FIRMWARE_PACKET = 0x0c;
+const LAST_PACKET = 0xffff;
+const PRODUCT_INFO = 0x0d;
+const CALIBRATION = 0x15;
+const DEPTH = 0x21;
+const UNASKED = 0x80;
+/** An updater sends these beside whoever else talks to the keyboard. */
+const AT_ANY_TIME = [INFO, RESTART, PRODUCT_INFO];
+
+/** Words of the plug option `firmware`: a program's model, its version, and this for S + C + G held down. */
+export const BOOTLOADER = "bootloader";
+/** Pressed together they switch Game Lock on and off. */
+const GAME_LOCK_KEYS = "KeyFn+MetaLeft";
+const KNOB = "RotaryKnob";
+
+/** A Hall-effect keyboard. */
+export class HeKeyboard implements Firmware, Running, Sensed {
+  readonly modelKey: string;
+  readonly codes: readonly string[];
+  readonly faults = FAULTS;
+  program: Program;
+  version: string;
+  settings: Settings;
+  usbMode: UsbMode = "keyboard";
+  readonly #board: Board;
+  readonly #details: BoardDetails;
+  readonly #asked: string;
+  readonly #sensing: Sensing;
+  readonly #requests: Requests;
+  readonly #faults = new Set<FaultName>();
+  #powered: Powered;
+  #erased = false;
+  #image = new Image();
+  /** The command whose answer is on its way. */
+  #answering: number | null = null;
+  /** Colours cover an effect that was written before them. */
+  #shown: "effect" | "colors" = "effect";
+
+  constructor(board: Board, details: BoardDetails, { firmware = "" }: PlugOptions) {
+    const words = firmware.split(" ").filter(Boolean);
+    const asked = words.filter((word) => word !== BOOTLOADER);
+    const version = asked.find((word) => /^\d+\.\d+/.test(word));
+    const [model = details.programs[0] ?? ""] = asked.filter((word) => word !== version);
+    if (!details.programs.includes(model)) throw new Error(`This keyboard can't start "${model}".`);
+    this.#board = board;
+    this.#details = details;
+    this.#asked = asked.join(" ");
+    this.#powered = { inBootloader: words.includes(BOOTLOADER), next: null, latched: false };
+    this.modelKey = details.modelKey;
+    this.program = programNamed(model);
+    this.version = version ?? this.program.version;
+    this.settings = factorySettings(this.program);
+    this.codes = [...[...this.program.slots.keys()].filter((code) => code !== KNOB), GAME_LOCK_KEYS];
+    this.#sensing = new Sensing((milliseconds, task) => board.after(milliseconds, task), this);
+    this.#requests = new Requests(this, (text) => board.violation(text));
+  }
+
+  get latched(): boolean {
+    return this.#powered.latched;
+  }
+
+  /** What a person sees on it. */
+  get light(): "off" | "effect" | "colors" {
+    const { on, effect } = this.settings.lighting;
+    if (!on) return "off";
+    if (effect === KEY_COLORS) return "colors";
+    return this.#shown === "effect" ? "effect" : "off";
+  }
+
+  faces(): Face[] {
+    const { productName, productId } = this.#details;
+    return this.#powered.inBootloader || this.#erased
+      ? bootloaderFaces()
+      : keyboardFaces(productName, productId, this.usbMode);
+  }
+
+  output(_face: string, _reportId: number, report: Uint8Array): void {
+    if (report.length !== REPORT_BYTES) this.#board.violation(`Report of ${report.length} bytes`);
+    const request = parseRequest(report);
+    this.#noticeHaste(request);
+    if (this.#powered.inBootloader || this.#erased) this.#update(request);
+    else if (request.command === RESTART) {
+      this.restartAs("bootloader");
+      this.#send(frame({ command: RESTART, sub: RESTART_ACCEPTED }));
+    } else this.#answer(request);
+    this.#faults.clear();
+  }
+
+  setFeature(): void {}
+
+  getFeature(): null {
+    return null;
+  }
+
+  memory(): Memory {
+    return {
+      ...this.settings,
+      keys: keysByCode(this.program, this.settings.keys),
+      model: this.program.model,
+      version: this.version,
+      usbMode: this.usbMode,
+      erased: this.#erased,
+      asked: this.#asked,
+      ...(this.#board.powered && { powered: this.#powered }),
+    };
+  }
+
+  restore({ keys, model, version, usbMode, erased, asked, powered, ...settings }: Memory): void {
+    this.usbMode = usbMode;
+    if (powered) this.#powered = powered;
+    if (asked !== this.#asked) return;
+    this.#erased = erased;
+    this.program = programNamed(model);
+    this.version = version;
+    this.settings = { ...settings, keys: keysBySlot(this.program, keys) };
+  }
+
+  press(codes: string, millimetres: number): void {
+    for (const code of codes.split("+")) {
+      if (!this.codes.includes(code)) throw new Error(`This keyboard has no key "${code}" to press.`);
+      this.#sensing.move(code, millimetres);
+    }
+  }
+
+  release(codes: string): void {
+    for (const code of codes.split("+")) this.#sensing.move(code, 0);
+  }
+
+  fault(name: FaultName): void {
+    this.#faults.add(name);
+  }
+
+  /** As after a new set of switches. */
+  loseCalibration(): void {
+    for (const key of this.settings.keys) key.calibrated = false;
+  }
+
+  factoryReset(): void {
+    this.settings = factorySettings(this.program);
+    this.#shown = "effect";
+  }
+
+  show(latest: "effect" | "colors"): void {
+    this.#shown = latest;
+  }
+
+  stream(interval: number): void {
+    this.#sensing.stream(interval);
+  }
+
+  calibrate(starts: boolean): void {
+    this.#sensing.calibrate(starts);
+  }
+
+  restartAs(next: UsbMode | "bootloader"): void {
+    this.#powered.next = this.#faults.has("wrong-mode") ? this.usbMode : next;
+    const pause = this.#faults.has("late-return") ? RETURNS_LATE_AFTER : RETURNS_AFTER;
+    this.#board.after(LEAVES_AFTER, () => {
+      const { next } = this.#powered;
+      if (!next) return;
+      if (next !== "bootloader") this.usbMode = next;
+      this.#leave(next === "bootloader", pause);
+    });
+  }
+
+  depths(data: readonly number[]): void {
+    this.#send(frame({ command: DEPTH, sub: UNASKED, data: Uint8Array.from(data) }));
+  }
+
+  calibrated(data: readonly number[]): void {
+    this.#send(frame({ command: CALIBRATION, sub: UNASKED, data: Uint8Array.from(data) }));
+  }
+
+  latch(): void {
+    this.#powered.latched = !this.#powered.latched;
+    this.#send(frame({ command: INFO, data: deviceInfo(this) }));
+  }
+
+  #leave(inBootloader: boolean, pause: number): void {
+    this.#sensing.stream(0);
+    this.#sensing.calibrate(false);
+    this.#powered = { inBootloader, next: null, latched: false };
+    this.#board.replug(pause);
+  }
+
+  #answer(request: Request): void {
+    const faults = this.#faults;
+    const former = faults.size ? structuredClone(this.settings) : null;
+    const pages = this.#requests.answer(request, (data) => heeds(faults, request, data, this.program));
+    if (former) skipKey(faults, former, this.settings);
+    if (former && faults.has("forgotten-write")) {
+      this.#board.after(FORGETS_AFTER, () => {
+        this.settings = former;
+      });
+    }
+    for (const page of spoilPages(faults, pages)) this.#send(page);
+  }
+
+  /** The bootloader knows two commands. */
+  #update({ command, page, data }: Request): void {
+    if (command === PRODUCT_INFO) {
+      for (const [index, text] of productPages(this.program.model, this.version).entries()) {
+        this.#send(frame({ command, page: index, data: text }));
+      }
+    } else if (command !== FIRMWARE_PACKET) {
+      this.#board.violation(`Command ${command} to the bootloader`);
+    } else if (page === LAST_PACKET) this.#start();
+    else {
+      this.#erased = true;
+      this.#send(frame({ command, page, sub: this.#image.take(page, data) }));
+    }
+  }
+
+  /** Restarts with the program that has arrived. */
+  #start(): void {
+    const found = this.#image.identity(this.#details.programs);
+    if (found) {
+      this.program = programNamed(found.model);
+      this.version = found.version;
+      this.#erased = false;
+      this.usbMode = "keyboard";
+      this.factoryReset();
+    } else this.#board.violation("An image that doesn't start on this keyboard");
+    this.#board.after(STARTS_AFTER, () => this.#leave(!found, RETURNS_AFTER));
+  }
+
+  /** A request that doesn't wait for the answer to the one before. */
+  #noticeHaste({ command }: Request): void {
+    const waiting = this.#answering;
+    if (waiting !== null && !AT_ANY_TIME.includes(waiting) && !AT_ANY_TIME.includes(command)) {
+      this.#board.violation(`Command ${command} before the answer to command ${waiting} had arrived`);
+    }
+    this.#answering = command;
+    this.#board.after(TRANSFER, () => {
+      this.#answering = null;
+    });
+  }
+
+  #send(report: Uint8Array): void {
+    this.#board.input(REQUESTS, REPORT_ID, report);
+  }
+}

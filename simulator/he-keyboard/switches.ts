@@ -1,0 +1,62 @@
+import type { Board } from "../firmware";
+
+/** Millimetres in a millisecond, at the fastest: a finger goes down a little quicker than a spring comes up. */
+const DOWN = 0.22;
+const UP = 0.16;
+
+interface Stroke {
+  from: number;
+  to: number;
+  elapsed: number;
+  duration: number;
+}
+
+/** The keys as fingers and springs move them, looked at once a millisecond while there is something to see. */
+export class Switches {
+  /** Millimetres by key code; keys at rest are absent. */
+  readonly depths = new Map<string, number>();
+  readonly #after: Board["after"];
+  readonly #scan: () => boolean;
+  readonly #strokes = new Map<string, Stroke>();
+  #watching = false;
+
+  /** `scan` tells whether it wants another look although nothing moves. */
+  constructor(after: Board["after"], scan: () => boolean) {
+    this.#after = after;
+    this.#scan = scan;
+  }
+
+  move(code: string, to: number): void {
+    const from = this.depths.get(code) ?? 0;
+    if (from === to && !this.#strokes.has(code)) return;
+    // In the middle of a stroke a key is one and a half times as fast as on average.
+    const duration = (1.5 * Math.abs(to - from)) / (to > from ? DOWN : UP);
+    this.#strokes.set(code, { from, to, elapsed: 0, duration });
+    this.watch();
+  }
+
+  watch(): void {
+    if (this.#watching) return;
+    this.#watching = true;
+    this.#after(1, () => this.#look());
+  }
+
+  #look(): void {
+    this.#watching = false;
+    for (const [code, stroke] of this.#strokes) {
+      stroke.elapsed += 1;
+      const depth = depthOf(stroke);
+      if (depth > 0) this.depths.set(code, depth);
+      else this.depths.delete(code);
+      if (stroke.elapsed >= stroke.duration) this.#strokes.delete(code);
+    }
+    if (this.#scan() || this.#strokes.size > 0) this.watch();
+  }
+}
+
+/** Speeds up, then slows down. */
+function depthOf({ from, to, elapsed, duration }: Stroke): number {
+  if (elapsed >= duration) return to;
+  const share = elapsed / duration;
+  return from + (to - from) * share * share * (3 - 2 * share);
+}
