@@ -13,4 +13,6 @@ export interface KeyboardManager {
   openDevice(device: HIDDevice): Promise<HIDDevice | null | undefined>;
   close?(): unknown;
   getSDKVersion?(): string;
+  /** Keyboards behind a receiver: notices when the keyboard leaves it. */
+  startReceiverMonitoring?(): void;
 }

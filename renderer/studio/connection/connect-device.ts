@@ -1,8 +1,18 @@
+import { isVo61Layout } from "../../device-layout-detection";
+import { SerialQueue } from "../../devices/hid/serial-queue";
+import type { Studio } from "../core/page";
+import { createDeviceChoice } from "./choose-device";
+import { reportConnectionFailure } from "./connection-failure";
+import { openHeKeyboard } from "./he-session";
+import { enterHeWorkspace } from "./he-workspace-entry";
+import { enterMechanicalWorkspace, openMechanicalKeyboard } from "./mechanical-session";
+import { giveUpSession, type Session, sessionIsOpen } from "./session";
+
 export interface Connection {
   /**
    * The one way to a device: through the browser's chooser, or without it (`auto`) to one that was approved
    * before. `physicalLayout` is the 61-size board that the person named by opening its card; `requestedModel`
-   * accepts that model only. Never fails: what went wrong stands on the gate and in the log.
+   * accepts that model only. What goes wrong stands on the gate and in the log.
    */
   connectDevice(
     auto?: boolean,
@@ -12,4 +22,105 @@ export interface Connection {
   ): Promise<boolean>;
   /** How many connections are being made, from the chooser to the read keyboard. */
   keyboardConnectionsInFlight(): number;
+  /** Resolves when those that are being made now have ended, well or not. */
+  keyboardConnectionsSettled(): Promise<unknown>;
+}
+
+export function createConnection(studio: Studio): Connection {
+  const { state, page } = studio;
+  const choice = createDeviceChoice(studio);
+  const openings = new SerialQueue();
+  let inFlight = 0;
+  let settled: Promise<unknown> = Promise.resolve();
+
+  function refuse(status: string, title: string, detail = ""): false {
+    page.setGateState("error", status);
+    page.log(title, detail);
+    return false;
+  }
+
+  async function openKeyboard(device: HIDDevice, auto: boolean, physicalLayout: string): Promise<boolean> {
+    if (state.connected) {
+      // It connected while this one was being chosen; only the person's own choice takes its place.
+      if (auto) return true;
+      if (!(await page.disconnectCurrentKeyboard())) return false;
+    }
+    page.setGateState("connecting", `Opening ${page.describeDevices([device])}`);
+    // The saved profiles must be there before one of them is brought together with the keyboard.
+    await page.waitForLocalProfiles();
+
+    const mechanicalModel = page.mechanicalModelForConfigDevice(device);
+    if (mechanicalModel && choice.refusesModel(mechanicalModel)) return false;
+    const session: Session = { device, manager: null, opened: false };
+    try {
+      if (mechanicalModel) {
+        const manager = await openMechanicalKeyboard(studio, session, mechanicalModel);
+        await enterMechanicalWorkspace(studio, session, manager, mechanicalModel);
+      } else {
+        state.connectedPhysicalLayout = isVo61Layout(physicalLayout) ? physicalLayout : "";
+        const manager = await openHeKeyboard(studio, session);
+        if (!manager) return refuse("No keyboard selected", "No keyboard selected");
+        await enterHeWorkspace(studio, session, manager);
+      }
+      return true;
+    } catch (error) {
+      // When it left, its disconnect has told the person and moved the page.
+      if (session.opened && !sessionIsOpen(studio, session)) return false;
+      await giveUpSession(studio, session);
+      await reportConnectionFailure(studio, error);
+      return false;
+    }
+  }
+
+  async function connect(
+    auto: boolean,
+    preferredDevice: HIDDevice | null,
+    physicalLayout: string,
+    requestedModel: string,
+  ): Promise<boolean> {
+    if (page.rProPreviewEnabled()) {
+      return page.openRProPreview(requestedModel || state.layoutName, state.riloSkin);
+    }
+    if (choice.refusesModel(requestedModel)) return false;
+    if (!navigator.hid) {
+      return refuse(
+        "WebHID is unavailable in this desktop session",
+        "WebHID unavailable",
+        "Restart Orvanta Studio and reconnect the keyboard.",
+      );
+    }
+    if (!(await page.acquireHidTabLock("keyboard"))) {
+      return refuse(
+        "Close the other Orvanta Studio tab first",
+        "Connection blocked",
+        "Another Orvanta Studio tab owns the WebHID session.",
+      );
+    }
+
+    inFlight += 1;
+    try {
+      const chosen = auto
+        ? await choice.chooseApprovedDevice(preferredDevice)
+        : await choice.chooseDevice(requestedModel);
+      // Not awaited: a mouse or a headset that takes over has its own way to report.
+      if ("result" in chosen) return chosen.result;
+      return await openings.run(() => openKeyboard(chosen.keyboard, auto, physicalLayout));
+    } catch (error) {
+      await reportConnectionFailure(studio, error);
+      return false;
+    } finally {
+      inFlight -= 1;
+      if (inFlight === 0 && !state.connected) page.releaseHidTabLock("keyboard");
+    }
+  }
+
+  return {
+    connectDevice(auto = false, preferredDevice = null, physicalLayout = "", requestedModel = "") {
+      const outcome = connect(auto, preferredDevice, physicalLayout, requestedModel);
+      settled = Promise.allSettled([settled, outcome]);
+      return outcome;
+    },
+    keyboardConnectionsInFlight: () => inFlight,
+    keyboardConnectionsSettled: () => settled,
+  };
 }

@@ -1,3 +1,6 @@
+import type { Studio } from "../core/page";
+import { errorMessage } from "../core/texts";
+
 /** Whoever has a device open or expects one to come. */
 export type HidUser = "keyboard" | "mouse" | "headset" | "firmware";
 
@@ -8,4 +11,73 @@ export interface HidTabLock {
   /** This user is done; the last one gives the devices free. Whether that happened. */
   releaseHidTabLock(user: HidUser): boolean;
   anyStudioDeviceConnected(): boolean;
+}
+
+export const HID_TAB_LOCK_NAME = "ov-he-studio-hid-session-v1";
+
+/** The browser's lock while this page holds it. */
+interface HeldLock {
+  release(): void;
+}
+
+export function createHidTabLock(
+  { state, page }: Studio,
+  locks: Pick<LockManager, "request"> | null = navigator.locks ?? null,
+): HidTabLock {
+  const users = new Set<HidUser>();
+  let held: HeldLock | null = null;
+  let attempt: Promise<boolean> | null = null;
+  /** Ends when the browser has taken back what was released last: until then it would refuse this page too. */
+  let handedBack: Promise<unknown> = Promise.resolve();
+
+  function request(manager: Pick<LockManager, "request">): Promise<boolean> {
+    return new Promise((decided) => {
+      handedBack = manager
+        .request(HID_TAB_LOCK_NAME, { mode: "exclusive", ifAvailable: true }, (lock) => {
+          if (!lock) return;
+          return new Promise<void>((release) => {
+            held = { release };
+            decided(true);
+          });
+        })
+        // Refused, or a browser that fails to lock at all.
+        .catch((error) => page.log("Device lock failed", errorMessage(error)))
+        .finally(() => decided(false));
+    });
+  }
+
+  async function acquire(): Promise<boolean> {
+    if (!locks) return true;
+    if (held) return true;
+    attempt ??= handedBack
+      .then(() => request(locks))
+      .finally(() => {
+        attempt = null;
+      });
+    return attempt;
+  }
+
+  return {
+    async acquireHidTabLock(user) {
+      // Counted from here on, so that another device's end can't give the lock away under this connection.
+      users.add(user);
+      const acquired = await acquire();
+      if (!acquired) users.delete(user);
+      return acquired;
+    },
+
+    releaseHidTabLock(user) {
+      users.delete(user);
+      // A change of the USB mode and a firmware update wait for their keyboard to come back.
+      const awaited =
+        page.gamepad?.activeGamepadTransition() || page.firmware?.firmwareSessionIsActive() || false;
+      if (users.size > 0 || awaited || !held) return false;
+      held.release();
+      held = null;
+      return true;
+    },
+
+    anyStudioDeviceConnected: () =>
+      state.connected || Boolean(page.mouse?.connected() || page.headset?.connected()),
+  };
 }

@@ -1,3 +1,12 @@
+import { familyForModel } from "../../peripherals";
+import type { Studio } from "../core/page";
+import { errorMessage } from "../core/texts";
+import { isRProReceiver } from "../identity/config-interfaces";
+import { createDeviceChoice } from "./choose-device";
+import { resumeSavedFirmwareSession } from "./firmware-reconnect";
+
+const RECEIVER_POLL_MS = 3000;
+
 export interface Reconnection {
   /** Connects an approved keyboard without a chooser; one attempt at a time. */
   autoConnectApprovedDevice(
@@ -7,4 +16,93 @@ export interface Reconnection {
   ): Promise<boolean>;
   /** A receiver stays plugged in while its keyboard comes and goes, so it is asked from time to time. */
   startRProReceiverReconnectMonitoring(): void;
+  /** Goes on with the saved firmware session, from the recovery's own button. */
+  reconnectFirmwareRecoveryDevice(): Promise<boolean>;
+}
+
+export function createReconnection(studio: Studio): Reconnection {
+  const { state, page } = studio;
+  const choice = createDeviceChoice(studio);
+  let running: Promise<boolean> | null = null;
+  let receiverTimer: ReturnType<typeof setInterval> | null = null;
+
+  const awaitsReturn = () =>
+    Boolean(page.gamepad?.activeGamepadTransition() || page.firmware?.firmwareSessionIsActive());
+
+  function isSkipped(): boolean {
+    const testPage = page.hasLocalRilo3dTestUnlock() && familyForModel(state.layoutName) !== "r-pro-keyboard";
+    return (
+      state.connected ||
+      page.keyboardConnectionsInFlight() > 0 ||
+      !navigator.hid ||
+      testPage ||
+      awaitsReturn()
+    );
+  }
+
+  async function connectApproved(
+    preferredDevice: HIDDevice | null,
+    physicalLayout: string,
+    requiredModel: string,
+  ): Promise<boolean> {
+    let device: HIDDevice | null;
+    try {
+      const matches = (candidate: HIDDevice) =>
+        page.isStudioConfigDevice(candidate) &&
+        (!requiredModel || page.studioConfigDeviceMatchesModel(candidate, requiredModel));
+      if (preferredDevice && matches(preferredDevice)) device = preferredDevice;
+      else {
+        const approved = await choice.approvedDevices();
+        device = requiredModel ? (approved.find(matches) ?? null) : page.pickConfigDevice(approved);
+      }
+    } catch (error) {
+      page.log("Automatic reconnect paused", errorMessage(error));
+      return false;
+    }
+    if (!device || isSkipped()) return state.connected;
+    page.log("Approved keyboard found", page.describeDevices([device]));
+    return page.connectDevice(true, device, physicalLayout, requiredModel);
+  }
+
+  async function autoConnectApprovedDevice(
+    preferredDevice: HIDDevice | null = null,
+    physicalLayout = "",
+    requiredModel = "",
+  ): Promise<boolean> {
+    if (page.rProPreviewEnabled()) return false;
+    // A keyboard that was just plugged in is not forgotten over a connection that is ending, perhaps its own.
+    if (preferredDevice) await page.keyboardConnectionsSettled();
+    if (running) return running;
+    if (isSkipped()) return state.connected;
+    running = connectApproved(preferredDevice, physicalLayout, requiredModel).finally(() => {
+      running = null;
+    });
+    return running;
+  }
+
+  async function pollReceivers(): Promise<void> {
+    if (document.hidden || isSkipped()) return;
+    try {
+      const approved = await navigator.hid.getDevices();
+      if (approved.some(isRProReceiver)) await autoConnectApprovedDevice();
+    } catch (error) {
+      page.log("Receiver reconnect", errorMessage(error));
+    }
+  }
+
+  return {
+    autoConnectApprovedDevice,
+    reconnectFirmwareRecoveryDevice: () => resumeSavedFirmwareSession(studio),
+
+    startRProReceiverReconnectMonitoring() {
+      if (receiverTimer) return;
+      let asking = false;
+      receiverTimer = setInterval(async () => {
+        if (asking) return;
+        asking = true;
+        await pollReceivers();
+        asking = false;
+      }, RECEIVER_POLL_MS);
+    },
+  };
 }

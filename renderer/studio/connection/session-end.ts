@@ -1,17 +1,186 @@
+import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
+import { peripheralModel } from "../../peripherals";
+import type { Studio } from "../core/page";
+import { emptyCalibrationState } from "../core/state/he-settings";
+import { unverifiedHardwareProfile } from "../core/state/profiles";
+import { errorMessage } from "../core/texts";
+import { forgetKeyboard } from "./session";
 
 export interface SessionEnd {
-  handleHeKeyboardDisconnect(options?: { navigate?: boolean }): void;
-  handleMechanicalKeyboardDisconnect(
-    manager: KeyboardManager,
-    modelName: string,
-    options?: { navigate?: boolean },
-  ): void;
-  /** False when there was nothing that could be trusted to be the profile's settings. */
+  handleHeKeyboardDisconnect(): void;
+  handleMechanicalKeyboardDisconnect(manager: KeyboardManager, modelName: string): void;
+  /** False when the page didn't hold the profile's settings, and nothing was saved. */
   persistActiveKeyboardProfileBeforeDisconnect(): boolean;
   /** Why the keyboard can't be left right now; empty when it can. */
   keyboardSwitchBlockedReason(): string;
   /** Ends the studio's session; the keyboard stays plugged in and types on. Whether none is connected now. */
   disconnectCurrentKeyboard(): Promise<boolean>;
   switchKeyboardTo(family: string, modelKey: string, skin?: string): Promise<boolean>;
+}
+
+export function createSessionEnd({ state, page }: Studio): SessionEnd {
+  function persistActiveKeyboardProfileBeforeDisconnect(): boolean {
+    const { profiles } = page;
+    const holdsProfile =
+      state.connected &&
+      state.deviceInfo !== null &&
+      state.auth.localProfilesReady &&
+      !state.profileBusy &&
+      !state.profileApplyingId &&
+      state.deviceLibrary.profileModelKey === state.layoutName &&
+      !page.settingsAreMixed();
+    if (!profiles || !holdsProfile) return false;
+    // An edit stands on the page before its write has ended, so this also keeps what the cable cut off.
+    const changed = profiles.saveActiveProfile({ persist: false });
+    profiles.persistProfiles({ syncCloud: changed });
+    return true;
+  }
+
+  function endHeSession(): void {
+    persistActiveKeyboardProfileBeforeDisconnect();
+    forgetKeyboard(state);
+    state.hardwareProfile = unverifiedHardwareProfile();
+    state.calibration = emptyCalibrationState();
+    page.syncGameLockActivationPolling?.();
+    page.firmware?.hideFirmwareAvailableNotice({ immediate: true });
+    page.cleanup?.handleDisconnect();
+    page.renderCalibrationStatus?.();
+    void page.stopLiveTriggerTest?.();
+    page.clearLiveDepths?.();
+    page.updateConnectionStatus();
+    page.syncKeyboardView?.();
+    page.renderAdvancedRemapAvailability?.();
+  }
+
+  function endMechanicalSession(): void {
+    persistActiveKeyboardProfileBeforeDisconnect();
+    forgetKeyboard(state);
+    state.manager = null;
+    page.mechanical?.detachManager();
+    page.updateConnectionStatus();
+  }
+
+  /** The keyboard comes back by itself, in another USB mode or with another firmware. */
+  function awaitReturn(): boolean {
+    const { gamepad, firmware } = page;
+    const transition = gamepad?.activeGamepadTransition();
+    const { session } = state.firmwareUpdate;
+    if (gamepad && transition) {
+      const { mode } = transition;
+      const label = gamepad.gamepadModeLabel(mode);
+      state.gamepadMessage =
+        mode === "disabled"
+          ? "Off · reconnecting in normal keyboard mode…"
+          : `${label} active · USB mode changed, reconnecting…`;
+      gamepad.setGamepadOverlayPhase("reconnecting", { mode });
+      gamepad.renderGamepadControls();
+      page.log("USB mode changed", `${label} firmware mode is active.`);
+      gamepad.scheduleGamepadReconnect();
+      return true;
+    }
+    if (!firmware?.firmwareSessionIsActive() || !session) return false;
+    if (firmware.firmwareStageNeedsApp(session.stage)) {
+      const message = "Waiting for the normal keyboard APP after firmware installation.";
+      firmware.setFirmwareRuntime({ phase: "rebooting", busy: true, message });
+      firmware.scheduleFirmwareAppReconnect();
+    } else {
+      const message = "Waiting for the protected bootloader USB device.";
+      firmware.setFirmwareRuntime({ phase: "awaiting-bootloader", busy: false, message });
+      firmware.scheduleFirmwareBootloaderReconnect();
+    }
+    page.log("Firmware USB mode changed", "The saved recovery session remains active.");
+    return true;
+  }
+
+  function leaveKeyboardPage(): void {
+    const { family, category } = state.deviceLibrary;
+    if (family === "tormak-mouse" || family === "headset") page.renderDeviceHub();
+    else if (page.deviceHubIsAccessible()) {
+      void page.openDeviceHub(category, { historyMode: "replace", promptAuth: false });
+    } else page.showLandingRoute("Keyboard disconnected", { replace: true });
+  }
+
+  /** A connection that is being made keeps the devices for itself. */
+  function releaseKeyboard(): void {
+    if (page.keyboardConnectionsInFlight() === 0) page.releaseHidTabLock("keyboard");
+  }
+
+  function keyboardSwitchBlockedReason(): string {
+    if (page.gamepad?.activeGamepadTransition()) return "Finish the controller mode change first.";
+    if (page.firmware?.firmwareSessionIsActive() || page.firmware?.firmwareUpdateBusy()) {
+      return "Finish the firmware update first.";
+    }
+    return state.profileBusy ? "Wait for the profile to finish loading." : "";
+  }
+
+  async function disconnectCurrentKeyboard(): Promise<boolean> {
+    if (!state.connected) return true;
+    const reason = keyboardSwitchBlockedReason();
+    if (reason) {
+      page.log("Keyboard switch unavailable", reason);
+      return false;
+    }
+    const { manager } = state;
+    const device = manager?.hidDevice;
+    const event = isHeSdkManager(manager)
+      ? "Device disconnected"
+      : `${page.layoutDisplayName()} disconnected`;
+    try {
+      if (isHeSdkManager(manager)) {
+        // As long as the keyboard can still be told to stop its stream.
+        await page.stopLiveTriggerTest?.();
+        if (!state.connected) return true;
+        endHeSession();
+        await manager.hidProtocol.disconnect();
+      } else {
+        endMechanicalSession();
+        await manager?.close?.();
+      }
+      if (device?.opened) await device.close();
+    } catch (error) {
+      page.log("Keyboard session closed", errorMessage(error));
+    }
+    page.log(event);
+    releaseKeyboard();
+    return !state.connected;
+  }
+
+  return {
+    persistActiveKeyboardProfileBeforeDisconnect,
+    keyboardSwitchBlockedReason,
+    disconnectCurrentKeyboard,
+
+    handleHeKeyboardDisconnect() {
+      endHeSession();
+      if (awaitReturn()) return;
+      leaveKeyboardPage();
+      page.log("Device disconnected");
+      releaseKeyboard();
+    },
+
+    handleMechanicalKeyboardDisconnect(manager, modelName) {
+      if (state.manager !== manager) return;
+      endMechanicalSession();
+      leaveKeyboardPage();
+      page.log(`${modelName} disconnected`);
+      releaseKeyboard();
+    },
+
+    async switchKeyboardTo(family, modelKey, skin = "") {
+      const target = peripheralModel(modelKey);
+      if (target?.connectionUnavailable) {
+        // The keyboard that works stays.
+        page.setGateState("error", target.connectionUnavailable);
+        page.log("Connection unavailable", target.connectionUnavailable);
+        return false;
+      }
+      const connectedName = page.connectedDeviceDisplayName();
+      if (!(await disconnectCurrentKeyboard())) return false;
+      page.log("Switching keyboard", `${connectedName} → ${target?.displayName ?? modelKey}`);
+      return family === "he-keyboard"
+        ? page.openHeKeyboardWorkspace(modelKey, skin)
+        : page.openMechanicalKeyboardWorkspace(modelKey, skin);
+    },
+  };
 }

@@ -1,5 +1,5 @@
 import type { KeyboardManager } from "../../devices/keyboard-manager";
-import type { FirmwareStage, FirmwareUpdateState } from "./state/firmware";
+import type { FirmwareSession, FirmwareStage, FirmwareUpdateState } from "./state/firmware";
 import type { GamepadMode, GamepadOverlayPhase, GamepadTransition } from "./state/gamepad";
 import type { MappedKey } from "./state/keys";
 import type { ProfileRecord } from "./state/profiles";
@@ -66,7 +66,12 @@ export interface PeripheralRecord {
 }
 
 export interface FirmwareController {
-  firmwareSessionIsActive(): boolean;
+  /** Without one: the session of this page. */
+  firmwareSessionIsActive(session?: FirmwareSession | null): boolean;
+  /** As it was stored, for a page that was closed during an update. */
+  savedFirmwareSession(): Promise<FirmwareSession | null>;
+  /** Fails when the image isn't the target's. */
+  verifyFirmwareImage(image: ArrayBuffer, target: FirmwareTarget): Promise<unknown>;
   firmwareUpdateBusy(): boolean;
   firmwareStageNeedsBootloader(stage: FirmwareStage): boolean;
   firmwareStageNeedsApp(stage: FirmwareStage): boolean;

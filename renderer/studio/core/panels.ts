@@ -25,6 +25,7 @@ export interface PanelFunctions {
   setKeyboardView(view: "2d" | "3d", options?: { persistProfile?: boolean; persistAccount?: boolean }): void;
   setRiloSkin(skin: string, options?: { persist?: boolean }): void;
   setSkinSelectOpen(open: boolean): void;
+  syncSkinSelect(): void;
   syncRiloLegends(): void;
   handlePhysicalPreviewKey(event: KeyboardEvent, pressed: boolean): boolean;
 

@@ -1,5 +1,35 @@
+import {
+  isVo61Layout,
+  layoutFromDeviceIdentityText,
+  resolveDeviceLayout,
+} from "../../device-layout-detection";
+import { DT61_FIRMWARE_MODEL, VO61_FIRMWARE_MODEL } from "../../devices/he-keyboard/key-addresses";
+import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import {
+  familyForModel,
+  ILLUMI_VENDOR_ID,
+  modelConfigProductNames,
+  modelSupports,
+  OV_CORDA_MODEL_KEY,
+  OV75_PRODUCT_ID,
+  OV75_RILO_LAYOUT,
+  PERIPHERAL_KEYBOARD,
+  peripheralModel,
+  peripheralTypeForFamily,
+  sameCatalogModel,
+} from "../../peripherals";
+import type { Studio } from "../core/page";
 import type { ConnectionState } from "../core/state/connection";
 import type { DeviceCardEntry } from "../discovery/device-memory";
+import {
+  cabledMechanicalModel,
+  type HidRecord,
+  isIllumiConfigDevice,
+  isMechanicalFamily,
+  isOvCordaIdentity,
+  isRProReceiver,
+  mouseModelForHidDevice,
+} from "./config-interfaces";
 
 /** Which model a device is, as far as that can be told before it is open. */
 export interface DeviceIdentity {
@@ -11,13 +41,9 @@ export interface DeviceIdentity {
   hidDeviceMatchesEntry(device: HIDDevice, entry: DeviceCardEntry): boolean;
 
   /** The open keyboard's firmware, when it is one of the two that decide where a 61-size board has its keys. */
-  connectedFirmwareAddressModel(data?: ConnectionState["deviceData"]): string;
+  connectedFirmwareAddressModel(): string;
   /** Goes over to the model that the open keyboard turned out to be. Whether that changed the model. */
-  applyDetectedDeviceLayout(
-    device: HIDDevice,
-    data: ConnectionState["deviceData"],
-    source: string,
-  ): Promise<boolean>;
+  applyDetectedDeviceLayout(device: HIDDevice, source: string): Promise<boolean>;
 
   /** Without a device: the open keyboard. */
   deviceDisplayName(device?: HIDDevice | null): string;
@@ -25,3 +51,117 @@ export interface DeviceIdentity {
   /** For the log: each name once. */
   describeDevices(devices: readonly HIDDevice[]): string;
 }
+
+export function createDeviceIdentity({ state, page }: Studio): DeviceIdentity {
+  const mechanicalModelForConfigDevice = (device: HIDDevice) =>
+    cabledMechanicalModel(device) || page.rProReceivers?.rProReceiverModel(device) || "";
+
+  const isStudioConfigDevice = (device: HIDDevice) =>
+    isIllumiConfigDevice(device) || mechanicalModelForConfigDevice(device) !== "";
+
+  function studioConfigDeviceMatchesModel(device: HIDDevice, modelKey: string): boolean {
+    const family = familyForModel(modelKey);
+    if (isMechanicalFamily(family)) {
+      return sameCatalogModel(mechanicalModelForConfigDevice(device), modelKey);
+    }
+    return family === "he-keyboard" && isIllumiConfigDevice(device) && heBoardMatches(device, modelKey);
+  }
+
+  function detectedLayout(device: HIDDevice): string {
+    const { manager } = state;
+    const sdkNames = isHeSdkManager(manager)
+      ? [manager.device?.product, manager.hidProtocol.curDevice?.product]
+      : [];
+    return resolveDeviceLayout({
+      descriptorParts: [device.productName, ...sdkNames],
+      firmwareInfo: [state.firmwareProtocolIdentity?.bModel, ...deviceFirmwareInfoValues(state.deviceData)],
+      selectedLayout: state.layoutName,
+      physicalLayout: state.connectedPhysicalLayout,
+    });
+  }
+
+  const layoutDisplayName = (modelKey = state.layoutName) =>
+    peripheralModel(modelKey)?.displayName ?? peripheralModel(OV75_RILO_LAYOUT)?.displayName ?? "";
+
+  function deviceDisplayName(device = state.manager?.hidDevice): string {
+    if (!device || device === state.manager?.hidDevice) return layoutDisplayName();
+    return unopenedDeviceName(device, mechanicalModelForConfigDevice(device));
+  }
+
+  return {
+    mechanicalModelForConfigDevice,
+    isStudioConfigDevice,
+    studioConfigDeviceMatchesModel,
+
+    pickConfigDevice(devices, preferredModel = state.layoutName) {
+      const isPreferred = (device: HIDDevice) =>
+        sameCatalogModel(mechanicalModelForConfigDevice(device), preferredModel);
+      return devices.find(isPreferred) ?? devices.find(isStudioConfigDevice) ?? null;
+    },
+
+    hidDeviceMatchesEntry(device, { family, modelKey }) {
+      if (family === "headset") return modelKey === OV_CORDA_MODEL_KEY && isOvCordaIdentity(device);
+      if (family === "tormak-mouse") return mouseModelForHidDevice(device) === modelKey;
+      if (peripheralTypeForFamily(family) !== PERIPHERAL_KEYBOARD) return false;
+      // A receiver names its keyboard only once it is open.
+      if (family === "r-pro-keyboard" && isRProReceiver(device)) return true;
+      return studioConfigDeviceMatchesModel(device, modelKey);
+    },
+
+    connectedFirmwareAddressModel() {
+      const texts = [
+        state.firmwareProtocolIdentity?.bModel ?? "",
+        ...deviceFirmwareInfoValues(state.deviceData),
+      ];
+      return texts.find((text) => ADDRESS_FIRMWARES.includes(String(text).trim().toUpperCase())) ?? "";
+    },
+
+    async applyDetectedDeviceLayout(device, source) {
+      const layoutName = detectedLayout(device);
+      const usable = state.rawLayouts.has(layoutName) && !modelSupports(layoutName, "launchLocked");
+      if (!usable || layoutName === state.layoutName) return false;
+      await page.setLayout(layoutName);
+      page.log("Layout auto-selected", `${source}: ${layoutDisplayName(layoutName)}`);
+      return true;
+    },
+
+    deviceDisplayName,
+    layoutDisplayName,
+    describeDevices: (devices) => [...new Set(devices.map(deviceDisplayName))].join(" | "),
+  };
+}
+
+const ADDRESS_FIRMWARES = [DT61_FIRMWARE_MODEL, VO61_FIRMWARE_MODEL];
+
+/** What the keyboard's device data says about it, in whatever form the SDK keeps it. */
+function deviceFirmwareInfoValues(data: ConnectionState["deviceData"]): string[] {
+  const infos = data?.infos;
+  if (!infos) return [];
+  if (typeof infos === "string") return [infos];
+  return infos instanceof Map ? [...infos.values()] : Object.values(infos);
+}
+
+/** The name counts before the product id, since boards of both sizes may report the same one. */
+function heBoardMatches(device: HidRecord, modelKey: string): boolean {
+  const named = layoutFromDeviceIdentityText(device.productName);
+  const isOv75 = named ? named === OV75_RILO_LAYOUT : device.productId === OV75_PRODUCT_ID;
+  return isVo61Layout(modelKey) ? !isOv75 : isOv75;
+}
+
+/** A device that isn't the open keyboard never takes the name of the model on screen. */
+function unopenedDeviceName(device: HidRecord, mechanicalModel: string): string {
+  const headset = isOvCordaIdentity(device) ? OV_CORDA_MODEL_KEY : "";
+  const isHeBoard = device.vendorId === ILLUMI_VENDOR_ID;
+  // Both 61-size boards look alike until they are open, so neither name would be true.
+  const heBoard = isHeBoard ? layoutFromDeviceIdentityText(device.productName, GENERIC_61) : "";
+  if (heBoard === GENERIC_61) return GENERIC_61;
+  const model = mechanicalModel || mouseModelForHidDevice(device) || headset || heBoard;
+  return (
+    peripheralModel(model)?.displayName ||
+    (isHeBoard && modelConfigProductNames()[device.productId]) ||
+    device.productName ||
+    "Unknown device"
+  );
+}
+
+const GENERIC_61 = "VO61 HE";

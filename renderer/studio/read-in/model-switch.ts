@@ -1,4 +1,82 @@
+import { normalizeLayout } from "../../he-workspace/keys/layout";
+import { peripheralModel } from "../../peripherals";
+import type { LayoutRecord } from "../../registry/key-records";
+import type { Studio } from "../core/page";
+import type { StudioState } from "../core/state";
+import { gamepadState } from "../core/state/gamepad";
+import { emptyCalibrationState } from "../core/state/he-settings";
+import { errorMessage } from "../core/texts";
+
 export interface ModelSwitch {
-  /** Goes over to another keyboard model. Fails, with nothing changed, when its SDK or layout is missing. */
-  setLayout(modelKey: string): Promise<void>;
+  /**
+   * Goes over to another keyboard model and forgets what belonged to the one before. False when a later switch
+   * has overtaken this one. Fails, with nothing changed, when the model's SDK or layout can't be had.
+   */
+  setLayout(modelKey: string): Promise<boolean>;
+}
+
+export function createModelSwitch({ state, page }: Studio): ModelSwitch {
+  let latestSwitch = 0;
+
+  return {
+    async setLayout(modelKey) {
+      const thisSwitch = ++latestSwitch;
+      const raw = state.rawLayouts.get(modelKey);
+      if (!raw) throw new Error(`The layout of ${page.layoutDisplayName(modelKey)} isn't loaded.`);
+      const layout = normalizeLayout(raw, modelKey);
+      // The panels build keys and colours of the model's own SDK.
+      await page.ensureSdkForModel(modelKey);
+      if (thisSwitch !== latestSwitch) return false;
+
+      showModel(state, layout);
+      page.syncLayoutSelect();
+      page.syncSkinSelect?.();
+      page.applyTriggerScaleForLayout?.(modelKey);
+      try {
+        state.manager?.setLayout(page.makeSdkLayout());
+      } catch (error) {
+        page.log("Layout staging failed", errorMessage(error));
+      }
+
+      // Models of one family may differ in their sections.
+      page.rail.render();
+      page.renderKeyboard?.();
+      page.renderAdvancedSummary?.();
+      page.renderAdvancedRemapAvailability?.();
+      page.renderCalibrationStatus?.();
+      if (state.connected) page.updateConnectionStatus();
+      page.log("Layout loaded", page.layoutDisplayName(modelKey));
+      return true;
+    },
+  };
+}
+
+/** What isn't named here belongs to the person or to the open keyboard, and stays. */
+function showModel(state: StudioState, layout: LayoutRecord): void {
+  const model = peripheralModel(layout.name);
+  const hasFinish = model?.skins.some(([id]) => id === state.riloSkin);
+  const { gamepadMode, gamepadBusy, gamepadMessage, gamepadModeChoosing, gamepadPresets } = gamepadState();
+  Object.assign(state, {
+    layoutName: layout.name,
+    layout,
+    riloSkin: hasFinish ? state.riloSkin : (model?.defaultSkin ?? ""),
+    fixedFnIndexes: new Set(layout.keys.filter(({ code }) => code === "KeyFn").map(({ index }) => index)),
+    selectionAnchorIndex: null,
+    gamepadMode,
+    gamepadBusy,
+    gamepadMessage,
+    gamepadModeChoosing,
+    gamepadPresets,
+    macros: [],
+    macroProfile: null,
+    advancedKeys: [],
+    socdList: [],
+    axisList: [],
+    keyAxis: [],
+    deadband: [],
+    calibration: emptyCalibrationState(),
+  } satisfies Partial<StudioState>);
+  const perKey = [state.triggers, state.liveDepths, state.liveDepthTimes, state.keyColors];
+  for (const settings of [state.selected, state.keyMaps.default, state.keyMaps.fn, ...perKey])
+    settings.clear();
 }

@@ -1,0 +1,152 @@
+import {
+  modelDeviceFilters,
+  OV_CORDA_MODEL_KEY,
+  OV87_R_PRO_LAYOUT,
+  peripheralModel,
+} from "../../peripherals";
+import type { Studio } from "../core/page";
+import { GATE_DEVICE_FILTERS, isOvCordaIdentity, isRProReceiver } from "../identity/config-interfaces";
+import { routeDevices } from "./device-routing";
+
+/** A keyboard to open; or there is none for this road, and the person was told why or another road was taken. */
+export type Choice = { readonly keyboard: HIDDevice } | { readonly result: Promise<boolean> | false };
+
+const NONE: Choice = { result: false };
+
+export interface DeviceChoice {
+  /** Approved devices, without keyboards that this version can't drive: nobody asked for them just now. */
+  approvedDevices(): Promise<HIDDevice[]>;
+  /** Asks the person. */
+  chooseDevice(requestedModel: string): Promise<Choice>;
+  /** Takes one that was approved before. */
+  chooseApprovedDevice(preferredDevice: HIDDevice | null): Promise<Choice>;
+  /** True when this version can't drive the model; the person was told. */
+  refusesModel(modelKey: string): boolean;
+}
+
+export function createDeviceChoice({ page }: Studio): DeviceChoice {
+  function refuse(status: string, title: string, detail: string): Choice {
+    page.setGateState("error", status);
+    page.log(title, detail);
+    return NONE;
+  }
+
+  function refusesModel(modelKey: string): boolean {
+    const reason = peripheralModel(modelKey)?.connectionUnavailable;
+    if (reason) refuse(reason, "Connection unavailable", reason);
+    return Boolean(reason);
+  }
+
+  /** To the workspace that drives the device; it reports for itself. */
+  function handOver(modelKey: string, connect: () => Promise<boolean>): Choice {
+    return refusesModel(modelKey) ? NONE : { result: connect() };
+  }
+
+  async function keyboardAmong(devices: readonly HIDDevice[], requestedModel: string): Promise<Choice> {
+    await page.rProReceivers?.resolveRProReceivers(devices);
+    const keyboard = requestedModel
+      ? devices.find((device) => page.studioConfigDeviceMatchesModel(device, requestedModel))
+      : page.pickConfigDevice(devices);
+    if (keyboard) {
+      page.log("Selected device", page.describeDevices([keyboard]));
+      return { keyboard };
+    }
+
+    const receiver = devices.find(isRProReceiver);
+    if (receiver && !page.rProReceivers && refusesModel(OV87_R_PRO_LAYOUT)) return NONE;
+    const receiverError = receiver && page.rProReceivers?.rProReceiverError(receiver);
+    if (receiverError) return refuse(receiverError, "Receiver connection unavailable", receiverError);
+
+    const name = peripheralModel(requestedModel)?.displayName ?? "requested keyboard";
+    const chosen = page.describeDevices(devices);
+    return requestedModel
+      ? refuse(`${name} was not selected`, "No config device selected", chosen || `Choose ${name}.`)
+      : refuse(
+          "No normal keyboard found — if RGB is off, use Recover firmware below",
+          "No config device selected",
+          chosen || "Choose OV HE USB/config, or use Recover firmware if RGB is off.",
+        );
+  }
+
+  async function approvedDevices(): Promise<HIDDevice[]> {
+    const approved = await navigator.hid.getDevices();
+    await page.rProReceivers?.resolveRProReceivers(approved);
+    return approved.filter((device) => {
+      const model = peripheralModel(page.mechanicalModelForConfigDevice(device));
+      return !model?.connectionUnavailable;
+    });
+  }
+
+  return {
+    approvedDevices,
+    refusesModel,
+
+    async chooseDevice(requestedModel) {
+      page.setGateState("connecting", "Opening device chooser", true);
+      const name = peripheralModel(requestedModel)?.displayName ?? "the requested keyboard";
+      page.log(
+        "Opening chooser",
+        requestedModel
+          ? `Select ${name}.`
+          : "Select a supported keyboard, mouse or OV Corda in Orvanta Studio.",
+      );
+      const filters = requestedModel ? modelDeviceFilters(requestedModel) : [...GATE_DEVICE_FILTERS];
+      const devices = await navigator.hid
+        .requestDevice({ filters })
+        .finally(() => page.settleGamepadHidChooserBeacon());
+
+      const route = routeDevices(devices, Boolean(requestedModel));
+      switch (route.to) {
+        case "headset":
+          return handOver(OV_CORDA_MODEL_KEY, () => page.connectSelectedOvCorda(route.device));
+        case "mouse":
+          return handOver(route.modelKey, () =>
+            page.connectSelectedTormakMouse(route.device, route.modelKey),
+          );
+        case "foreign-receiver":
+          return refuse(
+            "This 2.4 GHz receiver belongs to a different mouse. Select the OV SELKA receiver.",
+            "Unsupported receiver",
+            page.describeDevices(devices),
+          );
+        case "keyboard":
+          if (!requestedModel && takenForRecovery(devices)) return NONE;
+          return keyboardAmong(devices, requestedModel);
+      }
+    },
+
+    async chooseApprovedDevice(preferredDevice) {
+      page.setGateState("connecting", "Checking approved devices");
+      page.log("Auto connect", "Checking previously approved devices.");
+      if (preferredDevice && isOvCordaIdentity(preferredDevice)) {
+        return handOver(OV_CORDA_MODEL_KEY, () => page.connectSelectedOvCorda(preferredDevice));
+      }
+      if (preferredDevice && page.isStudioConfigDevice(preferredDevice)) {
+        page.log("Reconnected device detected", page.describeDevices([preferredDevice]));
+        return { keyboard: preferredDevice };
+      }
+
+      const approved = await approvedDevices();
+      if (takenForRecovery(approved)) return NONE;
+      const keyboard = page.pickConfigDevice(approved);
+      if (!keyboard) {
+        return refuse(
+          "No approved keyboard yet. Choose a keyboard first",
+          "No approved keyboard",
+          page.describeDevices(approved) || "Choose a keyboard from Devices to approve it.",
+        );
+      }
+      page.log("Auto selected", page.describeDevices([keyboard]));
+      return { keyboard };
+    },
+  };
+
+  /** A keyboard in its bootloader needs its firmware back, not a connection. */
+  function takenForRecovery(devices: readonly HIDDevice[]): boolean {
+    const taken = page.firmware?.openFirmwareRecoveryForSelectedBootloader(devices) ?? false;
+    // The recovery has its own dialog; behind it the gate can be used again.
+    if (taken && document.body.dataset.gatePhase === "connecting")
+      page.setGateState("idle", "Ready to connect");
+    return taken;
+  }
+}

@@ -1,0 +1,53 @@
+import { needsLinuxHidSetup } from "../../linux-hid-support";
+import type { Studio } from "../core/page";
+import { errorMessage } from "../core/texts";
+
+const BUSY_INTERFACE = /failed to write (the )?report/i;
+
+/** What the gate says about an error. */
+export function connectionFailureMessage(error: unknown): string {
+  const text = errorMessage(error);
+  if (BUSY_INTERFACE.test(text)) {
+    return "Keyboard interface is busy. Close other Studio tabs or the desktop app, reconnect USB, then try again.";
+  }
+  // Browsers open a chooser only soon after a click.
+  if (/user gesture/i.test(text)) return "That took too long for the device chooser. Click once more.";
+  return text || "Connection failed";
+}
+
+/** Tells the person why a connection failed and what helps. */
+export async function reportConnectionFailure({ state, page }: Studio, error: unknown): Promise<void> {
+  const text = errorMessage(error);
+  const chooserClosed = (error as Partial<Error> | null)?.name === "NotFoundError";
+  const { firmware } = page;
+  const { session } = state.firmwareUpdate;
+
+  if (firmware?.firmwareSessionIsActive() && session && firmware.firmwareStageNeedsApp(session.stage)) {
+    if (chooserClosed) {
+      firmware.setFirmwareRuntime({
+        phase: "awaiting-app",
+        busy: false,
+        message: "Keyboard chooser closed. Approve the normal keyboard when ready.",
+      });
+      return;
+    }
+    try {
+      await firmware.updateFirmwareSession({ stage: "verify-error", lastError: text });
+    } catch (storageError) {
+      page.log("Firmware session not saved", errorMessage(storageError));
+    }
+    firmware.setFirmwareRuntime({ phase: "error", busy: false, error: text, message: "" });
+    void firmware.releaseFirmwareWakeLock();
+    page.log("Firmware verification stopped", text);
+  } else if (chooserClosed) {
+    page.setGateState("idle", "Chooser closed");
+    page.log("Chooser closed", "No device selected.");
+  } else if (needsLinuxHidSetup(error, navigator)) {
+    page.setGateState("error", "Linux USB access needs one-time setup");
+    page.log("Linux USB access blocked", text);
+    page.linuxSetup.openLinuxSetup();
+  } else {
+    page.setGateState("error", connectionFailureMessage(error));
+    page.log("Connection failed", text);
+  }
+}

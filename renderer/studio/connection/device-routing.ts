@@ -1,0 +1,29 @@
+import { isSelkaUsbIdentity } from "../../devices/mouse/selka";
+import { type HidRecord, isOvCordaIdentity, MOUSE_IDENTITIES } from "../identity/config-interfaces";
+
+/** Whose a chosen device is, before any keyboard is looked for. */
+export type DeviceRoute<Device> =
+  | { readonly to: "headset"; readonly device: Device }
+  | { readonly to: "mouse"; readonly device: Device; readonly modelKey: string }
+  | { readonly to: "foreign-receiver" }
+  | { readonly to: "keyboard" };
+
+/**
+ * A chosen device comes with all of its interfaces. A mouse is opened through the one that takes settings; any
+ * other still tells what is the matter with it. `keyboardWanted`: the person asked for a certain keyboard.
+ */
+export function routeDevices<Device extends HidRecord>(
+  devices: readonly Device[],
+  keyboardWanted: boolean,
+): DeviceRoute<Device> {
+  const headset = keyboardWanted ? undefined : devices.find(isOvCordaIdentity);
+  if (headset) return { to: "headset", device: headset };
+
+  for (const { modelKey, isMouse, takesSettings } of MOUSE_IDENTITIES) {
+    const interfaces = devices.filter(isMouse);
+    const device = interfaces.find(takesSettings) ?? interfaces[0];
+    if (device) return { to: "mouse", device, modelKey };
+  }
+  // Many brands sell this receiver, and only the name tells ours.
+  return devices.some(isSelkaUsbIdentity) ? { to: "foreign-receiver" } : { to: "keyboard" };
+}

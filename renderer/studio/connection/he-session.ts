@@ -1,0 +1,76 @@
+import { layoutFromDeviceIdentityText } from "../../device-layout-detection";
+import type { LoadedSdk } from "../../device-sdk";
+import {
+  type GameLockRules,
+  type HeSdkManager,
+  type HeSdkModule,
+  isHeSdkManager,
+} from "../../devices/he-keyboard/sdk-types";
+import { copyBytes } from "../../devices/hid/bytes";
+import { deviceRequestFilters, familyForModel, familyModels, OV75_RILO_LAYOUT } from "../../peripherals";
+import type { Studio } from "../core/page";
+import { errorMessage } from "../core/texts";
+import type { Session } from "./session";
+
+const DEVICE_INFO_REPORT = 0x01;
+
+/** Null when the SDK opened nothing. */
+export async function openHeKeyboard(studio: Studio, session: Session): Promise<HeSdkManager | null> {
+  const manager = await ensureManager(studio, session.device);
+  session.manager = manager;
+  if (!(await manager.openDevice(session.device))) return null;
+  studio.state.connected = true;
+  session.opened = true;
+  return manager;
+}
+
+/** The SDK's manager stays for the next Hall-effect keyboard, until a connection fails. */
+async function ensureManager(studio: Studio, device: HIDDevice): Promise<HeSdkManager> {
+  const { state, page } = studio;
+  // A mechanical model may be on screen, and its SDK can't open this keyboard.
+  if (familyForModel(state.layoutName) !== "he-keyboard") await page.setLayout(likelyModel(studio, device));
+  if (isHeSdkManager(state.manager)) return state.manager;
+
+  const sdk = (await page.ensureSdkForModel()) as LoadedSdk;
+  const { HIDManager } = sdk.exports as HeSdkModule;
+  const manager = new HIDManager({ deviceFilters: deviceRequestFilters() });
+  sdk.adapter.prepareManager(manager, {
+    getLayoutName: () => state.layoutName,
+    getFirmwareModel: page.connectedFirmwareAddressModel,
+  });
+  followManager(studio, manager);
+  state.manager = manager;
+  return manager;
+}
+
+function likelyModel({ page }: Studio, device: HIDDevice): string {
+  const named = layoutFromDeviceIdentityText(device.productName, "");
+  const matching = familyModels("he-keyboard").find(({ modelKey }) =>
+    page.studioConfigDeviceMatchesModel(device, modelKey),
+  );
+  return named || matching?.modelKey || OV75_RILO_LAYOUT;
+}
+
+function followManager({ state, page }: Studio, manager: HeSdkManager): void {
+  const onDisconnect = () => {
+    // An older manager, and a keyboard that was never connected or that the studio has let go, have no say.
+    if (state.manager === manager && state.connected) page.handleHeKeyboardDisconnect();
+  };
+  manager.on("disconnected", onDisconnect);
+  manager.on("disconnect", onDisconnect);
+  manager.on("usbChange", () => {
+    if (page.gamepad?.activeGamepadTransition()) page.gamepad.scheduleGamepadReconnect();
+    else page.log("USB changed", "Re-read the device if controls look stale.");
+  });
+  manager.on("error", (error) => page.log("SDK error", errorMessage(error)));
+  manager.on("winLockChanged", (rules) => {
+    state.winLock = { ...state.winLock, ...(rules as GameLockRules) };
+    page.renderWinLockControls?.();
+  });
+  manager.hidProtocol.on("reportData", ({ data }: { data: ArrayBufferView }) => {
+    const report = copyBytes(data);
+    if (report[0] === DEVICE_INFO_REPORT) {
+      page.updateGameLockActivationFromInfo?.({ lockKeyEnable: report[5] === 1 });
+    }
+  });
+}

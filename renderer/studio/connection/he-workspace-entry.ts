@@ -1,0 +1,124 @@
+import { isVo61Layout, layoutFromDeviceIdentityText } from "../../device-layout-detection";
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import type { Studio } from "../core/page";
+import type { GamepadMode } from "../core/state/gamepad";
+import { type Session, type WhileOpen, whileOpen } from "./session";
+
+/** From an opened Hall-effect keyboard to its workspace: told apart, read, brought together with its profile. */
+export async function enterHeWorkspace(
+  studio: Studio,
+  session: Session,
+  manager: HeSdkManager,
+): Promise<void> {
+  const { state, page } = studio;
+  const { device } = session;
+  const stillOpen = whileOpen(studio, session);
+  const { firmware, gamepad, profiles } = page;
+
+  if (!state.connectedPhysicalLayout) {
+    const named = layoutFromDeviceIdentityText(device.productName, "");
+    state.connectedPhysicalLayout = isVo61Layout(named) ? named : "";
+  }
+  page.writeAppRoute("/", { replace: true });
+  page.syncSdkDeviceIdentity();
+  await stillOpen(firmware?.probeConnectedFirmwareProtocolIdentity(device));
+  await stillOpen(page.applyDetectedDeviceLayout(device, "USB descriptor"));
+
+  const mode = gamepad?.gamepadModeFromDevice(device) ?? "";
+  if (gamepad && mode) {
+    state.gamepadMode = mode;
+    state.gamepadMessage =
+      mode === "disabled"
+        ? "Off · normal keyboard mode connected"
+        : `${gamepad.gamepadModeLabel(mode)} active · device reconnected`;
+  }
+  manager.setLayout(page.makeSdkLayout());
+  page.updateConnectionStatus();
+  void profiles?.rememberConnectedPeripheral();
+  page.log("Device connected", page.deviceDisplayName());
+
+  if (page.cleanup && !(await stillOpen(page.cleanup.recoverCleanupModeIfNeeded()))) {
+    await page.showStudioWorkspace();
+    page.setGateState("error", "Use Restore in Clean up mode before changing settings");
+    return;
+  }
+
+  const transition = gamepad?.activeGamepadTransition() ?? null;
+  if (mode && transition?.mode === mode) gamepad?.setGamepadOverlayPhase("preset", { mode });
+  const completion = transition
+    ? { pending: false }
+    : ((await stillOpen(firmware?.prepareFirmwareCompletionAfterAppConnect())) ?? { pending: false });
+
+  await page.whileSettingsAreMixed(async () => {
+    await stillOpen(page.hydrateFromDevice());
+    if (completion.pending || !profiles) return;
+    await stillOpen(page.refreshCloudProfilesBeforeDeviceApply());
+    const profile = await stillOpen(profiles.activateProfileForLayout(state.layoutName, { apply: false }));
+    await stillOpen(profiles.reconcileActiveProfileAfterHydration(profile));
+  });
+
+  const finished = await stillOpen(firmware?.completeFirmwareUpdateAfterHydration(completion));
+  if (finished && (finished.gamepadTransitionStarted || !finished.completed)) return;
+
+  if (gamepad) await settleGamepadMode(studio, mode, stillOpen);
+  offerBootloaderRestart(studio);
+  await page.showStudioWorkspace();
+}
+
+/** The controller mode that the keyboard is in counts; its mappings follow it. */
+async function settleGamepadMode(
+  { state, page }: Studio,
+  mode: GamepadMode | "",
+  stillOpen: WhileOpen,
+): Promise<void> {
+  const { gamepad } = page;
+  if (!gamepad) return;
+  const transition = gamepad.activeGamepadTransition();
+  if (mode && transition?.mode === mode) {
+    await stillOpen(gamepad.finishGamepadTransition(transition));
+  } else if (mode && mode !== "disabled") {
+    await stillOpen(gamepad.restoreGamepadMappingsAfterReconnect(mode));
+  } else if ((["default", "fn"] as const).some((layer) => gamepad.mappedGamepadEntries(layer).length > 0)) {
+    state.gamepadBusy = true;
+    gamepad.renderGamepadControls();
+    try {
+      if (await stillOpen(gamepad.clearLingeringGamepadMappings())) {
+        state.gamepadMode = "disabled";
+        state.gamepadMessage = "Off · keyboard keys restored";
+        page.log("Keyboard keys restored", "Leftover controller mappings were reset to standard keys.");
+      }
+    } finally {
+      state.gamepadBusy = false;
+      gamepad.renderGamepadSurface();
+    }
+  } else if (state.gamepadMode !== "disabled") {
+    state.gamepadMode = "disabled";
+    state.gamepadModeChoosing = false;
+    state.gamepadMessage = "Off · normal keyboard mode connected";
+    gamepad.renderGamepadSurface();
+  }
+
+  const passing = ["switching", "reconnecting", "approve", "preset"];
+  if (passing.includes(state.gamepadOverlay.phase) && !gamepad.activeGamepadTransition()) {
+    gamepad.setGamepadOverlayPhase("");
+  }
+}
+
+/** The keyboard was asked to restart into its bootloader and came back as it was. */
+function offerBootloaderRestart({ state, page }: Studio): void {
+  const { firmware } = page;
+  const { session } = state.firmwareUpdate;
+  if (!firmware?.firmwareSessionIsActive() || !session || session.mode === "recovery") return;
+  if (!firmware.firmwareStageNeedsBootloader(session.stage) || !firmware.activeFirmwareAppDevice()) return;
+  void firmware.updateFirmwareSession({
+    stage: "prepared",
+    lastError: "The normal keyboard is connected and ready to retry the protected bootloader restart.",
+  });
+  firmware.clearFirmwareReconnectTimer();
+  firmware.setFirmwareRuntime({
+    phase: "bootloader-entry-error",
+    busy: false,
+    error: "The keyboard is still in normal APP mode. No firmware was written. Retry the protected restart.",
+    message: "",
+  });
+}

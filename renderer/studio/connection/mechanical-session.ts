@@ -1,0 +1,83 @@
+import type { LoadedSdk } from "../../device-sdk";
+import type { KeyboardManager } from "../../devices/keyboard-manager";
+import {
+  type DeviceFilter,
+  familyForModel,
+  modelDeviceFilters,
+  OV87_R_PRO_LAYOUT,
+  OV100_R_PRO_LAYOUT,
+} from "../../peripherals";
+import type { Studio } from "../core/page";
+import { errorMessage } from "../core/texts";
+import { type Session, whileOpen } from "./session";
+
+interface MechanicalSdk {
+  readonly HIDManager: new (options: { deviceFilters: readonly DeviceFilter[] }) => KeyboardManager;
+}
+
+const SERIES: Readonly<Record<string, string>> = {
+  "r-pro-keyboard": "R PRO Series",
+  "pro-keyboard": "PRO Series",
+};
+
+export async function openMechanicalKeyboard(
+  { state, page }: Studio,
+  session: Session,
+  modelKey: string,
+): Promise<KeyboardManager> {
+  const { device } = session;
+  if (state.layoutName !== modelKey) {
+    page.profiles?.saveActiveProfile({ persist: false });
+    await page.setLayout(modelKey);
+    await page.profiles?.activateProfileForLayout(modelKey, { apply: false });
+    page.profiles?.persistProfiles();
+  }
+  const name = page.layoutDisplayName(modelKey);
+  const sdk = (await page.ensureSdkForModel(modelKey)) as LoadedSdk;
+  const { HIDManager } = sdk.exports as MechanicalSdk;
+  const manager = new HIDManager({ deviceFilters: modelDeviceFilters(modelKey) });
+  session.manager = manager;
+  state.manager = manager;
+  manager.setLayout(page.makeSdkLayout());
+  await manager.openDevice(device);
+  page.mechanical?.attachManager(manager);
+  manager.on("disconnected", () => page.handleMechanicalKeyboardDisconnect(manager, name));
+  manager.on("error", (error) => page.log(`${name} error`, errorMessage(error)));
+
+  state.connected = true;
+  session.opened = true;
+  state.connectedPhysicalLayout = "";
+  state.deviceInfo = { modelKey, productName: device.productName || name };
+  page.writeAppRoute("/", { replace: true });
+  page.setKeyboardView?.("3d", { persistProfile: false, persistAccount: false });
+  page.updateConnectionStatus();
+  page.setGateState("connected", `${name} connected`);
+  const series = SERIES[familyForModel(modelKey)] ?? "R Series";
+  page.log("Device connected", `${name} · ${series} mechanical`);
+  return manager;
+}
+
+/** Reads the keyboard, brings it together with its profile and shows it. */
+export async function enterMechanicalWorkspace(
+  studio: Studio,
+  session: Session,
+  manager: KeyboardManager,
+  modelKey: string,
+): Promise<void> {
+  const { page } = studio;
+  const { profiles } = page;
+  const stillOpen = whileOpen(studio, session);
+  await page.whileSettingsAreMixed(async () => {
+    await stillOpen(page.mechanical?.hydrate());
+    if (!profiles) return;
+    await stillOpen(page.refreshCloudProfilesBeforeDeviceApply());
+    const profile = await stillOpen(profiles.activateProfileForLayout(modelKey, { apply: false }));
+    await stillOpen(profiles.reconcileActiveProfileAfterHydration(profile));
+  });
+  void profiles?.rememberConnectedPeripheral();
+  await page.showStudioWorkspace();
+  manager.startReceiverMonitoring?.();
+  if (modelKey === OV87_R_PRO_LAYOUT || modelKey === OV100_R_PRO_LAYOUT) {
+    page.startRProReceiverReconnectMonitoring();
+  }
+}

@@ -1,0 +1,63 @@
+import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import type { KeyboardManager } from "../../devices/keyboard-manager";
+import type { Studio } from "../core/page";
+import type { StudioState } from "../core/state";
+
+/** One keyboard's connection, from its first moment on. */
+export interface Session {
+  readonly device: HIDDevice;
+  /** Null until it is made. A manager may serve several sessions. */
+  manager: KeyboardManager | null;
+  /** The keyboard was open and counted as connected. */
+  opened: boolean;
+}
+
+/** The keyboard left while it was being connected. What its leaving calls for has been done by then. */
+export class KeyboardLeft extends Error {
+  override name = "KeyboardLeft";
+}
+
+export function sessionIsOpen({ state, page }: Studio, { device, manager }: Session): boolean {
+  return state.manager === manager && manager?.hidDevice === device && page.hasDevice();
+}
+
+/** Waits, and goes on only with the keyboard of this session: its cable may be pulled at any moment. */
+export type WhileOpen = <Result>(pending: Result | Promise<Result>) => Promise<Result>;
+
+export function whileOpen(studio: Studio, session: Session): WhileOpen {
+  return async (pending) => {
+    const result = await pending;
+    if (!sessionIsOpen(studio, session)) throw new KeyboardLeft();
+    return result;
+  };
+}
+
+/** What the page knew about a keyboard that is no longer connected. */
+export function forgetKeyboard(state: StudioState): void {
+  state.connected = false;
+  state.deviceData = null;
+  state.deviceInfo = null;
+  state.deviceInfoLayout = "";
+  state.firmwareProtocolIdentity = null;
+  state.connectedPhysicalLayout = "";
+}
+
+/** After a failed attempt. A manager that a later attempt has made is left alone. */
+export async function giveUpSession(studio: Studio, { manager }: Session): Promise<void> {
+  const { state, page } = studio;
+  if (!manager || state.manager !== manager) return;
+  forgetKeyboard(state);
+  page.mechanical?.detachManager();
+  state.manager = null;
+  try {
+    if (manager.close) await manager.close();
+    else if (isHeSdkManager(manager) && manager.disconnect) await manager.disconnect();
+    else await manager.hidDevice?.close();
+    if (isHeSdkManager(manager)) await manager.destroy?.();
+  } catch {
+    // The connection's own error is the one that helps.
+  }
+  page.updateConnectionStatus();
+  page.clearLiveDepths?.();
+  page.syncKeyboardView?.();
+}

@@ -1,0 +1,125 @@
+import { hasPb318ConfigCollection, isPb318Identity } from "../../devices/mouse/pb318";
+import { hasSelkaConfigCollection, isSelkaIdentity } from "../../devices/mouse/selka";
+import { hasTormakV2ConfigCollection, isTormakV2Identity } from "../../devices/mouse/tormak-v2";
+import {
+  type DeviceFilter,
+  deviceRequestFilters,
+  type FamilyName,
+  ILLUMI_BOOTLOADER_PRODUCT_ID,
+  ILLUMI_CONFIG_USAGE,
+  ILLUMI_CONFIG_USAGE_PAGE,
+  ILLUMI_VENDOR_ID,
+  modelDeviceFilters,
+  OV_CORDA_PRODUCT_ID,
+  OV_CORDA_USB_FILTER,
+  OV_CORDA_VENDOR_ID,
+  OV_PRO_CONFIG_USAGE,
+  OV_PRO_CONFIG_USAGE_PAGE,
+  OV_PRO_VENDOR_ID,
+  OV_R_PRO_RECEIVER_PRODUCT_ID,
+  PB318_MODEL_KEY,
+  PERIPHERAL_MOUSE,
+  peripheralModels,
+  SELKA_MODEL_KEY,
+  TORMAK_V2_MODEL_KEY,
+} from "../../peripherals";
+
+/**
+ * A keyboard, a receiver or a mouse shows several HID interfaces under one USB identity. The studio opens the one
+ * that takes settings; which one that is, and whose, is told here from the device's record alone.
+ */
+export type HidRecord = Pick<HIDDevice, "vendorId" | "productId" | "productName" | "collections">;
+
+const BOOTLOADER_FILTER: DeviceFilter = {
+  vendorId: ILLUMI_VENDOR_ID,
+  productId: ILLUMI_BOOTLOADER_PRODUCT_ID,
+};
+
+const R_PRO_RECEIVER_FILTER: DeviceFilter = {
+  vendorId: OV_PRO_VENDOR_ID,
+  productId: OV_R_PRO_RECEIVER_PRODUCT_ID,
+  usagePage: OV_PRO_CONFIG_USAGE_PAGE,
+  usage: OV_PRO_CONFIG_USAGE,
+};
+
+/** Everything that can be chosen from the gate. */
+export const GATE_DEVICE_FILTERS: readonly DeviceFilter[] = [
+  ...deviceRequestFilters(),
+  ...deviceRequestFilters(PERIPHERAL_MOUSE),
+  OV_CORDA_USB_FILTER,
+  BOOTLOADER_FILTER,
+];
+
+const MECHANICAL_FAMILIES: ReadonlySet<string> = new Set<FamilyName>([
+  "mechanical-keyboard",
+  "pro-keyboard",
+  "r-pro-keyboard",
+]);
+
+export function isMechanicalFamily(family: string): boolean {
+  return MECHANICAL_FAMILIES.has(family);
+}
+
+const MECHANICAL_INTERFACES = peripheralModels()
+  .filter(({ family }) => isMechanicalFamily(family))
+  .flatMap(({ modelKey }) => modelDeviceFilters(modelKey).map((filter) => ({ modelKey, filter })))
+  // Two boards share the receiver, so it is neither.
+  .filter(({ filter }) => filter.productId !== OV_R_PRO_RECEIVER_PRODUCT_ID);
+
+/** The mechanical keyboard that is plugged in by its cable; empty for every other interface. */
+export function cabledMechanicalModel(device: HidRecord): string {
+  return MECHANICAL_INTERFACES.find(({ filter }) => passesFilter(device, filter))?.modelKey ?? "";
+}
+
+/** The 2.4 GHz receiver, whatever keyboard is behind it. */
+export function isRProReceiver(device: HidRecord): boolean {
+  return passesFilter(device, R_PRO_RECEIVER_FILTER);
+}
+
+/** Product ids play no part: they change with the firmware, the board revision and the USB mode. */
+export function isIllumiConfigDevice(device: HidRecord): boolean {
+  return passesFilter(device, {
+    vendorId: ILLUMI_VENDOR_ID,
+    usagePage: ILLUMI_CONFIG_USAGE_PAGE,
+    usage: ILLUMI_CONFIG_USAGE,
+  });
+}
+
+export function isOvCordaIdentity(device: HidRecord): boolean {
+  return device.vendorId === OV_CORDA_VENDOR_ID && device.productId === OV_CORDA_PRODUCT_ID;
+}
+
+interface MouseIdentity {
+  readonly modelKey: string;
+  isMouse(device: HidRecord): boolean;
+  /** The one of its interfaces that takes settings. */
+  takesSettings(device: HidRecord): boolean;
+}
+
+/** In the order in which a device is tried. */
+export const MOUSE_IDENTITIES: readonly MouseIdentity[] = [
+  { modelKey: SELKA_MODEL_KEY, isMouse: isSelkaIdentity, takesSettings: hasSelkaConfigCollection },
+  { modelKey: TORMAK_V2_MODEL_KEY, isMouse: isTormakV2Identity, takesSettings: hasTormakV2ConfigCollection },
+  { modelKey: PB318_MODEL_KEY, isMouse: isPb318Identity, takesSettings: hasPb318ConfigCollection },
+];
+
+/** Empty for anything but a mouse's configuration interface. */
+export function mouseModelForHidDevice(device: HidRecord): string {
+  const mouse = MOUSE_IDENTITIES.find(
+    ({ isMouse, takesSettings }) => isMouse(device) && takesSettings(device),
+  );
+  return mouse?.modelKey ?? "";
+}
+
+function passesFilter(device: HidRecord, { vendorId, productId, usagePage, usage }: DeviceFilter): boolean {
+  return (
+    Number(device.vendorId) === vendorId &&
+    (productId === undefined || Number(device.productId) === productId) &&
+    (usagePage === undefined ||
+      (device.collections ?? []).some(
+        (collection) =>
+          Number(collection.usagePage) === usagePage &&
+          (usage === undefined || Number(collection.usage) === usage),
+      ))
+  );
+}

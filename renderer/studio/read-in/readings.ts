@@ -1,0 +1,172 @@
+import { hasNativeSlotTranslation } from "../../devices/he-keyboard/key-addresses";
+import type { DeviceInfo, HeSdkManager, Listed } from "../../devices/he-keyboard/sdk-types";
+import { keymapTargetKeys } from "../../he-workspace/keys/roles";
+import { toSdkKey } from "../../he-workspace/keys/sdk-keys";
+import { normalizeDeadbandList, normalizeSocdList } from "../../he-workspace/keys/setting-lists";
+import type { Studio } from "../core/page";
+
+/** Settings that belong together, and of which a keyboard may lack some. */
+export type SettingsGroup =
+  | "macros"
+  | "advancedKeys"
+  | "keyMap"
+  | "fnKeyMap"
+  | "triggers"
+  | "lighting"
+  | "keyColors"
+  | "pollRate"
+  | "deadband"
+  | "socd"
+  | "gameLock"
+  | "switches";
+
+export interface Reading {
+  readonly label: string;
+  readonly group?: SettingsGroup;
+  readonly read: (manager: HeSdkManager) => Promise<unknown>;
+  /** Puts the answer on the page; null when the read failed. Absent while nothing on the page takes it. */
+  readonly keep?: ((answer: never) => unknown) | undefined;
+}
+
+/** Everything that a Hall-effect keyboard stores, in the order in which it is read. */
+export function allReadings({ state, dom, page }: Studio, info: DeviceInfo): readonly Reading[] {
+  const sdk = page.sdkExports();
+  const keys = keymapTargetKeys(state, [...(state.layout?.keys ?? [])]).map((key) => toSdkKey(sdk, key));
+  const { ingestKeyMap, readFirmwareKeyMap } = page;
+  let baseLayer: Awaited<ReturnType<HeSdkManager["getLayoutKey"]>> | null = null;
+
+  return [
+    reading("Macro read", "macros", (manager) => manager.initMacroValue(), page.ingestMacroData),
+    reading(
+      "Advanced keys read",
+      "advancedKeys",
+      (manager) => manager.initAdvancedKeys(),
+      (answer) => {
+        if (answer) state.advancedKeys = listed(answer);
+      },
+    ),
+    reading("Fn key read", undefined, (manager) => manager.getFnKey(), page.ingestFnKeyData),
+    reading(
+      "Main layer read",
+      "keyMap",
+      (manager) =>
+        readFirmwareKeyMap?.("default", { includeFixedFn: true }) ?? manager.getLayoutKey("default"),
+      ingestKeyMap &&
+        ((answer) => {
+          baseLayer = answer;
+          ingestKeyMap(answer, "default");
+        }),
+    ),
+    reading(
+      "Fn layer read",
+      "fnKeyMap",
+      // Only where layout indexes are the firmware's slots does the SDK's own map name the right keys.
+      (manager) =>
+        (hasNativeSlotTranslation(state.layoutName) && readFirmwareKeyMap?.("fn")) ||
+        manager.getLayoutKey("fn"),
+      ingestKeyMap &&
+        (async (answer) => {
+          ingestKeyMap(answer, "fn");
+          await page.repairEmptyDt61FnLayer?.(answer);
+          await page.repairDt61PhysicalFnBinding?.(baseLayer);
+        }),
+    ),
+    reading("Trigger config", undefined, (manager) => manager.getTriggerConfig(), page.ingestTriggerConfig),
+    reading("Trigger read", "triggers", (manager) => manager.readTriggerData(keys), page.ingestTriggerData),
+    reading(
+      "Main lighting list",
+      undefined,
+      (manager) => manager.getLightingList(false),
+      (answer) => {
+        if (answer) state.lightingLists.main = answer;
+      },
+    ),
+    reading("Lighting read", "lighting", (manager) => manager.getLighting(false), page.ingestLighting),
+    ...(info.isCustomLight
+      ? [
+          reading(
+            "Custom layer read",
+            "keyColors",
+            (manager) => manager.initCustomNumber(),
+            (answer) => {
+              if (answer) state.customLightLayer = Number(answer.layer) === 1 ? 1 : 0;
+            },
+          ),
+          reading(
+            "Custom lighting read",
+            "keyColors",
+            (manager) => manager.initCustomLightValue(state.customLightLayer),
+            page.ingestKeyColors,
+          ),
+        ]
+      : []),
+    reading(
+      "Polling read",
+      "pollRate",
+      (manager) => manager.readPollRate(),
+      (answer) => {
+        if (answer?.pollRate) state.pollRate = answer.pollRate;
+      },
+    ),
+    reading(
+      "Deadband read",
+      "deadband",
+      (manager) => manager.readDeadBand(keys),
+      (answer) => {
+        const deadband = normalizeDeadbandList(state, answer && listed(answer));
+        const first = deadband[0];
+        if (!first) return;
+        state.deadband = deadband;
+        page.ranges.setRangeValue(dom.deadbandTop, first.deadbandTop);
+        page.ranges.setRangeValue(dom.deadbandBottom, first.deadbandBottom);
+      },
+    ),
+    reading(
+      "SOCD read",
+      "socd",
+      async (manager) => ({ power: await manager.initSocdPower(), rules: await manager.initSocdData() }),
+      (answer) => {
+        if (!answer) return;
+        const { power, rules } = answer;
+        state.socdPower = typeof power === "object" ? Boolean(power?.power) : Boolean(power);
+        state.socdList = normalizeSocdList(listed(rules));
+      },
+    ),
+    reading(
+      "Game Lock read",
+      "gameLock",
+      (manager) => manager.getWinLock(),
+      (answer) => {
+        if (answer) state.winLock = { ...state.winLock, ...answer };
+      },
+    ),
+    reading(
+      "Switch axis read",
+      "switches",
+      async (manager) => ({
+        types: (await manager.getAxisList()) ?? (await manager.getDefaultAxisList?.()) ?? [],
+        keys: await manager.initKeyAxis(),
+      }),
+      (answer) => {
+        if (!answer) return;
+        state.axisList = answer.types;
+        state.keyAxis = listed(answer.keys);
+      },
+    ),
+  ];
+}
+
+/** Ties what a read gives to what keeps it. */
+function reading<Answer>(
+  label: string,
+  group: SettingsGroup | undefined,
+  read: (manager: HeSdkManager) => Promise<Answer>,
+  keep: ((answer: Answer | null) => unknown) | undefined,
+): Reading {
+  return { label, ...(group && { group }), read, keep };
+}
+
+function listed<Item>(answer: Listed<Item>): Item[] {
+  const list = Array.isArray(answer) ? answer : answer?.data;
+  return Array.isArray(list) ? list : [];
+}
