@@ -1,3 +1,7 @@
+import type { Studio } from "../core/page";
+import { readStored, writeStored } from "../core/stored";
+import { cardDevice } from "../hub/device-cards";
+
 /** A device as its card in the device library names it. */
 export interface DeviceCardEntry {
   family: string;
@@ -11,4 +15,46 @@ export interface DeviceMemory {
   readConnectedDeviceMemory(): DeviceCardEntry[];
   /** `cards` are those of the connected devices. */
   rememberConnectedDeviceCards(cards: readonly HTMLElement[]): void;
+}
+
+export const CONNECTED_DEVICE_MEMORY_KEY = "ov-he-studio-connected-devices-v1";
+const CONNECTED_DEVICE_MEMORY_LIMIT = 8;
+
+export function createDeviceMemory({ page }: Studio): DeviceMemory {
+  let written = "";
+
+  function readConnectedDeviceMemory(): DeviceCardEntry[] {
+    const stored = readStored(CONNECTED_DEVICE_MEMORY_KEY);
+    return Array.isArray(stored) ? stored.flatMap(storedEntry) : [];
+  }
+
+  return {
+    readConnectedDeviceMemory,
+
+    rememberConnectedDeviceCards(cards) {
+      // A device that leaves stays remembered.
+      if (cards.length === 0 || page.deviceDiscoveryDisabled()) return;
+      const connected = cards.map(cardDevice);
+      const text = JSON.stringify(connected);
+      if (text === written) return;
+      written = text;
+      const before = readConnectedDeviceMemory();
+      const others = before.filter((entry) => !connected.some((device) => sameDevice(device, entry)));
+      const entries = [...connected, ...others].slice(0, CONNECTED_DEVICE_MEMORY_LIMIT);
+      // Without storage the next start lists devices as they connect.
+      if (JSON.stringify(entries) !== JSON.stringify(before))
+        writeStored(CONNECTED_DEVICE_MEMORY_KEY, entries);
+    },
+  };
+}
+
+/** Whatever its finish. */
+function sameDevice(left: DeviceCardEntry, right: DeviceCardEntry): boolean {
+  return left.family === right.family && left.modelKey === right.modelKey;
+}
+
+function storedEntry(value: unknown): DeviceCardEntry[] {
+  const { family, modelKey, skin } = (value ?? {}) as Partial<Record<keyof DeviceCardEntry, unknown>>;
+  if (typeof family !== "string" || typeof modelKey !== "string") return [];
+  return [{ family, modelKey, skin: typeof skin === "string" ? skin : "" }];
 }

@@ -1,3 +1,10 @@
+import { PERIPHERAL_KEYBOARD, peripheralTypeForFamily } from "../../peripherals";
+import { setButtonLoading } from "../core/button-feedback";
+import type { Studio } from "../core/page";
+import { errorMessage, setText } from "../core/texts";
+import { isOvCordaIdentity, isRProReceiver, mouseModelForHidDevice } from "../identity/config-interfaces";
+import { ROOT_ROUTE } from "../navigation/routes";
+import { type BackgroundConnect, createBackgroundConnect } from "./background-connect";
 import type { DeviceCardEntry } from "./device-memory";
 
 export const DEVICE_DISCOVERY_MESSAGE = "Finding your devices";
@@ -13,26 +20,117 @@ export interface DeviceDiscoveryRecord {
   readonly peripheralEntries: readonly DeviceCardEntry[];
 }
 
-export interface Discovery {
+export interface Discovery extends BackgroundConnect {
   readonly deviceDiscovery: DeviceDiscoveryRecord;
   /** Looks at the approved devices, once a page. */
-  startDeviceDiscovery(): Promise<void> | null;
+  startDeviceDiscovery(): Promise<void>;
   /** Opens the device list when only a mouse or a headset is connecting. Whether it did. */
   showLaunchDeviceList(): Promise<boolean>;
   finishLaunchKeyboardDiscovery(): void;
-  /** One background connection a family: a second one gets the result of the first. */
-  connectPeripheralInBackground(
-    entry: DeviceCardEntry,
-    task: (entry: DeviceCardEntry) => unknown,
-    options?: { listed?: boolean },
-  ): Promise<boolean>;
-  connectMouseInBackground(modelKey: string, skin?: string): Promise<boolean>;
-  connectOvCordaInBackground(skin?: string): Promise<boolean>;
-  peripheralConnectSettled(family: string): Promise<void>;
-  /** Never changes the model under a running connection. */
-  selectMouseModel(modelKey: string): Promise<boolean>;
   /** The desktop app was started for an automated run. */
   automationSkipsAutoConnect(): boolean;
   /** A local test page opens a device of its own: it neither looks for others nor remembers them. */
   deviceDiscoveryDisabled(): boolean;
+}
+
+export function createDiscovery(studio: Studio): Discovery {
+  const { state, dom, page } = studio;
+  const record = {
+    peripheralsFound: false,
+    keyboardSearching: false,
+    keyboardEntry: null as DeviceCardEntry | null,
+    peripheralEntries: [] as DeviceCardEntry[],
+  };
+  const background = createBackgroundConnect(studio, record.peripheralEntries);
+  let launch: Promise<void> | null = null;
+  let keyboardSettled = false;
+
+  const automationSkipsAutoConnect = () =>
+    Boolean(window.ovDesktop?.getPublicAuthConfig) &&
+    new URL(location.href).searchParams.get("ov_automation_no_autoconnect") === "1";
+
+  const deviceDiscoveryDisabled = () =>
+    page.rProPreviewEnabled() ||
+    page.hasLocalRilo3dTestUnlock() ||
+    page.hasLocalOvCordaTestUnlock() ||
+    page.hasLocalTormakMouseTestUnlock() ||
+    automationSkipsAutoConnect();
+
+  const gateIsWaiting = () =>
+    document.body.classList.contains("is-gate-visible") &&
+    ["", "idle"].includes(document.body.dataset.gatePhase ?? "");
+
+  async function lookAtApprovedDevices(): Promise<void> {
+    let devices: HIDDevice[];
+    try {
+      devices = await navigator.hid.getDevices();
+    } catch (error) {
+      page.log("Device check paused", errorMessage(error));
+      return;
+    }
+    const remembered = page.readConnectedDeviceMemory();
+    const keyboards = devices.filter((device) => page.isStudioConfigDevice(device) || isRProReceiver(device));
+    const mice = [...new Set(devices.map(mouseModelForHidDevice).filter(Boolean))];
+    const headset = devices.some(isOvCordaIdentity);
+    record.peripheralsFound = mice.length > 0 || headset;
+
+    if (keyboards.length > 0 && !keyboardSettled) {
+      record.keyboardSearching = true;
+      record.keyboardEntry =
+        remembered.find(
+          (entry) =>
+            peripheralTypeForFamily(entry.family) === PERIPHERAL_KEYBOARD &&
+            keyboards.some((device) => page.hidDeviceMatchesEntry(device, entry)),
+        ) ?? null;
+    }
+    const knownMouse = remembered.find(
+      ({ family, modelKey }) => family === "tormak-mouse" && mice.includes(modelKey),
+    );
+    if (mice[0]) void background.connectMouseInBackground(knownMouse?.modelKey ?? mice[0], knownMouse?.skin);
+    if (headset) {
+      const known = remembered.find(({ family }) => family === "headset");
+      void background.connectOvCordaInBackground(known?.skin);
+    }
+
+    const found = record.peripheralsFound || keyboards.length > 0;
+    if (found && !keyboardSettled && gateIsWaiting()) {
+      setText(dom.gateStatus, DEVICE_DISCOVERY_MESSAGE);
+      setButtonLoading(dom.gateConnectButton, true, DEVICE_DISCOVERY_MESSAGE);
+    }
+    page.renderDeviceHub();
+  }
+
+  async function startDeviceDiscovery(): Promise<void> {
+    if (!launch && !deviceDiscoveryDisabled() && navigator.hid) launch = lookAtApprovedDevices();
+    await launch;
+  }
+
+  return {
+    ...background,
+    deviceDiscovery: record,
+    automationSkipsAutoConnect,
+    deviceDiscoveryDisabled,
+    startDeviceDiscovery,
+
+    async showLaunchDeviceList() {
+      await launch;
+      const onlyPeripherals =
+        page.connectingDeviceCards().length > 0 &&
+        !record.keyboardSearching &&
+        !state.connected &&
+        page.keyboardConnectionsInFlight() === 0;
+      const atGate =
+        document.body.classList.contains("is-gate-visible") && page.appRoutePath() === ROOT_ROUTE;
+      if (!onlyPeripherals || !atGate || !page.deviceHubIsAccessible()) return false;
+      return page.openDeviceHub(undefined, { historyMode: "replace", promptAuth: false });
+    },
+
+    finishLaunchKeyboardDiscovery() {
+      keyboardSettled = true;
+      if (!record.keyboardSearching) return;
+      record.keyboardSearching = false;
+      record.keyboardEntry = null;
+      page.renderDeviceHub();
+    },
+  };
 }

@@ -4,11 +4,11 @@ import { hasTormakV2ConfigCollection, isTormakV2Identity } from "../../devices/m
 import {
   type DeviceFilter,
   deviceRequestFilters,
-  type FamilyName,
   ILLUMI_BOOTLOADER_PRODUCT_ID,
   ILLUMI_CONFIG_USAGE,
   ILLUMI_CONFIG_USAGE_PAGE,
   ILLUMI_VENDOR_ID,
+  isMechanicalFamily,
   modelDeviceFilters,
   OV_CORDA_PRODUCT_ID,
   OV_CORDA_USB_FILTER,
@@ -49,16 +49,6 @@ export const GATE_DEVICE_FILTERS: readonly DeviceFilter[] = [
   OV_CORDA_USB_FILTER,
   BOOTLOADER_FILTER,
 ];
-
-const MECHANICAL_FAMILIES: ReadonlySet<string> = new Set<FamilyName>([
-  "mechanical-keyboard",
-  "pro-keyboard",
-  "r-pro-keyboard",
-]);
-
-export function isMechanicalFamily(family: string): boolean {
-  return MECHANICAL_FAMILIES.has(family);
-}
 
 const MECHANICAL_INTERFACES = peripheralModels()
   .filter(({ family }) => isMechanicalFamily(family))

@@ -8,6 +8,7 @@ import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import {
   familyForModel,
   ILLUMI_VENDOR_ID,
+  isMechanicalFamily,
   modelConfigProductNames,
   modelSupports,
   OV_CORDA_MODEL_KEY,
@@ -25,7 +26,6 @@ import {
   cabledMechanicalModel,
   type HidRecord,
   isIllumiConfigDevice,
-  isMechanicalFamily,
   isOvCordaIdentity,
   isRProReceiver,
   mouseModelForHidDevice,

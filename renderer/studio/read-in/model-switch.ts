@@ -22,7 +22,8 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
     async setLayout(modelKey) {
       const thisSwitch = ++latestSwitch;
       const raw = state.rawLayouts.get(modelKey);
-      if (!raw) throw new Error(`The layout of ${page.layoutDisplayName(modelKey)} isn't loaded.`);
+      if (!raw)
+        throw new Error(`The layout of ${page.layoutDisplayName(modelKey)} is missing. Reload the page.`);
       const layout = normalizeLayout(raw, modelKey);
       // The panels build keys and colours of the model's own SDK.
       await page.ensureSdkForModel(modelKey);

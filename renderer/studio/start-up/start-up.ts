@@ -1,0 +1,123 @@
+import type { Studio } from "../core/page";
+import type { PanelFunctions } from "../core/panels";
+import { errorMessage, setText } from "../core/texts";
+import { DEVICE_DISCOVERY_MESSAGE } from "../discovery/discovery";
+import { DEVICES_ROUTE } from "../navigation/routes";
+import { fetchJson, loadDataFiles, type ReadJson } from "./data-files";
+import { openTestWorkspace } from "./test-workspace";
+
+/** Brings in what the page needs, connects what is plugged in, and shows the page that fits. Never fails. */
+export async function startStudio(studio: Studio, readJson: ReadJson = fetchJson): Promise<void> {
+  try {
+    await loadWorkspace(studio, readJson);
+    if (!(await openTestWorkspace(studio))) await connectAndRoute(studio);
+  } catch (error) {
+    endFailedStart(studio, error);
+  }
+}
+
+async function loadWorkspace({ state, dom, page }: Studio, readJson: ReadJson): Promise<void> {
+  const { profiles } = page;
+  // Both go on beside the rest. Whoever needs the configuration asks again when it didn't come.
+  profiles?.prefetchPublicAuthConfig().catch(() => {});
+  void page.startDeviceDiscovery();
+  await showAppVersion(dom.desktopTitlebarVersion);
+
+  const sdk = page.ensureSdkForModel();
+  // Its failure is for those who wait for it below.
+  sdk.catch(() => {});
+  const missing = await loadDataFiles(state, readJson);
+  await sdk;
+  await page.setLayout(state.layoutName);
+  if (missing.length > 0) throw new Error(`${missing.join(", ")} could not be read.`);
+
+  // The account comes before the profiles, since some of them count only for their owner.
+  await profiles?.initializeProfileAuth();
+  await profiles?.loadStoredProfiles();
+  page.settleLocalProfiles(true);
+  await page.showLaunchDeviceList();
+  if (state.auth.ready) await profiles?.handleProfileAuthSession(state.auth.session);
+  page.settleAccountStartup();
+  await page.applyLocalFirmwareValidationLayout();
+  await page.firmware?.restorePendingFirmwareSession();
+
+  for (const name of PANELS_AT_START) page[name]?.();
+  page.typingTest?.renderControls();
+  page.typingTest?.restart({ regenerate: true, focus: false });
+  page.updateConnectionStatus();
+  page.linuxSetup.syncLinuxSupport();
+  document.body.dataset.activeTab = state.activeTab;
+  page.updateTriggerReadout?.();
+  page.ranges.syncRangeProgress();
+  page.log("SDK ready", "hid-manager 1.0.11 build 20260429");
+}
+
+const PANELS_AT_START = [
+  "refreshKeySelects",
+  "renderKeyGroups",
+  "renderMacroModes",
+  "renderSocdModes",
+  "renderAdvancedSummary",
+  "renderAdvancedRemapAvailability",
+  "renderLightingLayerControls",
+  "renderLightingPresets",
+  "renderLightingControls",
+  "renderPerformanceControls",
+  "renderMacroSummary",
+  "renderSocdSummary",
+  "renderWinLockControls",
+  "renderAxisControls",
+  "renderCalibrationStatus",
+  "renderAxisBars",
+] as const satisfies (keyof PanelFunctions)[];
+
+async function showAppVersion(label: HTMLElement): Promise<void> {
+  try {
+    const version = String((await window.ovDesktop?.getAppVersion?.()) ?? "")
+      .trim()
+      .replace(/^v/i, "");
+    if (!version) return;
+    setText(label, `v${version}`);
+    label.hidden = false;
+  } catch {
+    // The title bar then stays without a version.
+  }
+}
+
+async function connectAndRoute({ state, dom, page }: Studio): Promise<void> {
+  const automated = page.automationSkipsAutoConnect();
+  const connected = !automated && (await page.autoConnectApprovedDevice());
+  page.finishLaunchKeyboardDiscovery();
+  if (!automated && !page.hasLocalRilo3dTestUnlock()) page.startRProReceiverReconnectMonitoring();
+  // A connection that is being made shows its own page.
+  if (connected || page.keyboardConnectionsInFlight() > 0) return;
+
+  await page.startDeviceDiscovery();
+  const showsDevices = page.deviceListIsOpen() || page.deviceDiscovery.peripheralsFound;
+  if (
+    !state.auth.user &&
+    showsDevices &&
+    page.appRoutePath() !== DEVICES_ROUTE &&
+    page.deviceHubIsAccessible()
+  ) {
+    await page.openDeviceHub(undefined, { historyMode: "replace", promptAuth: false });
+    return;
+  }
+  // The gate greets; a keyboard that was refused has more to say.
+  const refusal = document.body.dataset.gatePhase === "error" ? dom.gateStatus.textContent : "";
+  const routed = await page.syncAppRoute({ replace: true });
+  if (refusal && !routed) page.setGateState("error", refusal);
+}
+
+/** The page stays usable: its events are bound, and a device that needs nothing of what is missing connects. */
+function endFailedStart({ state, dom, page }: Studio, error: unknown): void {
+  page.settleLocalProfiles(false);
+  page.settleAccountStartup();
+  page.finishLaunchKeyboardDiscovery();
+  page.log("Startup failed", errorMessage(error));
+  const gateIsFree =
+    dom.gateStatus.textContent === DEVICE_DISCOVERY_MESSAGE || page.keyboardConnectionsInFlight() === 0;
+  if (gateIsFree && !state.connected) {
+    page.setGateState("error", "Orvanta Studio didn't load completely. Reload the page.");
+  }
+}

@@ -1,0 +1,50 @@
+import {
+  OV_CORDA_MODEL_KEY,
+  PB318_MODEL_KEY,
+  peripheralModel,
+  SELKA_MODEL_KEY,
+  TORMAK_V2_MODEL_KEY,
+} from "../../peripherals";
+import type { Studio } from "../core/page";
+
+const MICE: Readonly<Record<string, string>> = {
+  "tormak-v2": TORMAK_V2_MODEL_KEY,
+  TORMAK_V2: TORMAK_V2_MODEL_KEY,
+  selka: SELKA_MODEL_KEY,
+  SELKA: SELKA_MODEL_KEY,
+};
+
+/** A local test page opens its own workspace. True when the start ends with that. */
+export async function openTestWorkspace({ page }: Studio): Promise<boolean> {
+  const query = new URL(location.href).searchParams;
+  const model = query.get("model") ?? "";
+  const skin = query.get("skin") ?? "";
+
+  if (page.hasLocalRilo3dTestUnlock()) {
+    document.body.classList.add("is-studio-open");
+    document.body.classList.remove("is-gate-visible");
+    page.profiles?.syncProfileAuthPlacement();
+    page.syncLayoutSelect();
+    page.syncKeyboardView?.();
+    page.log("3D test mode", "Local test mode.");
+  }
+  if (page.headset && page.hasLocalOvCordaTestUnlock()) {
+    Object.assign(globalThis, { __ovCordaTest: page.headset });
+    await page.openOvCordaWorkspace(OV_CORDA_MODEL_KEY, skin || "black");
+    page.log("OV Corda test mode", "Local read-only device workspace.");
+    return true;
+  }
+  if (page.mouse && page.hasLocalTormakMouseTestUnlock()) {
+    const modelKey = MICE[model] ?? PB318_MODEL_KEY;
+    Object.assign(globalThis, { __tormakMouseTest: page.mouse });
+    await page.openTormakMouseWorkspace(modelKey, skin);
+    const name = peripheralModel(modelKey)?.displayName ?? "Mouse";
+    page.log(`${name} test mode`, "Local read-only mouse workspace.");
+    return true;
+  }
+  if (page.mechanical && page.rProPreviewEnabled()) {
+    await page.openRProPreview(model || undefined, skin || undefined);
+    return true;
+  }
+  return false;
+}
