@@ -7,11 +7,14 @@ describe.each([
 ])("first visit %s", (_name, simulated) => {
   const studio = useStudio({ simulated });
 
-  it.each(["/", "/devices"])("opens a gate that can be used at %s", async (path) => {
+  it.each([
+    ["/", "Ready for WebHID"],
+    ["/devices", "Sign in to view your devices"],
+  ])("opens a gate that can be used at %s", async (path, status) => {
     const page = await studio.open({ path });
     const connect = page.locator("#gateConnectButton");
     await connect.waitFor({ state: "visible" });
     await expect.poll(() => connect.isEnabled()).toBe(true);
-    expect(await page.locator("#gateStatus").textContent()).toBe("Ready to connect");
+    await expect.poll(() => page.locator("#gateStatus").textContent()).toBe(status);
   });
 });
