@@ -1,6 +1,7 @@
-import { PB318_MODEL_KEY } from "../../renderer/registry/usb-identities";
+import { PB318_MODEL_KEY, TORMAK_V2_MODEL_KEY } from "../../renderer/registry/usb-identities";
 import type { Models } from "../firmware";
 import { GarrowFirmware } from "./garrow";
+import { TormakV2Firmware } from "./tormak-v2";
 
 export const MICE: Models = {
   [PB318_MODEL_KEY]: {
@@ -9,6 +10,15 @@ export const MICE: Models = {
     variants: {
       "2.4 GHz": { link: "receiver" },
       "2.4 GHz, Garrow receiver": { link: "garrow-receiver" },
+    },
+  },
+  [TORMAK_V2_MODEL_KEY]: {
+    name: "Tormak V2",
+    create: (board, options) => new TormakV2Firmware(board, options),
+    variants: {
+      // A browser can't read the real mouse in full; the desktop app can.
+      "readable by a browser": { firmware: "readable" },
+      "earlier board": { firmware: "earlier" },
     },
   },
 };

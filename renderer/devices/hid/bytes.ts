@@ -7,6 +7,16 @@ export function copyBytes(source: ArrayBufferView | ArrayBuffer): Uint8Array<Arr
     : new Uint8Array(source).slice();
 }
 
+/** A copy of bytes, whatever holds them: a view, a buffer or a list. Nothing holds none. */
+export function bytesFrom(
+  source: ArrayBufferView | ArrayBuffer | ArrayLike<number> | null | undefined,
+): Uint8Array<ArrayBuffer> {
+  if (!source) return new Uint8Array(0);
+  return ArrayBuffer.isView(source) || source instanceof ArrayBuffer
+    ? copyBytes(source)
+    : Uint8Array.from(source);
+}
+
 /** The value as a whole number within the bounds: halves round up, what is no number counts as 0. */
 export function clampWhole(value: unknown, min: number, max: number): number {
   const number = Number(value);

@@ -1,4 +1,5 @@
 import { type DeviceFollower, followDevice, openHidDevice } from "./hid-device";
+import { SerialQueue } from "./serial-queue";
 
 export interface DeviceDescriptor {
   vendorId: number;
@@ -64,5 +65,33 @@ export class HeldDevice {
   lease(): () => HIDDevice | null {
     const hold = this.#hold;
     return () => (hold && hold === this.#hold && hold.device.opened ? hold.device : null);
+  }
+}
+
+/** Runs whole operations one after another, each with the device that was held when it was asked for. */
+export class DeviceTasks {
+  readonly #held: HeldDevice;
+  readonly #queue = new SerialQueue();
+  #running: (() => HIDDevice | null) | null = null;
+
+  constructor(held: HeldDevice) {
+    this.#held = held;
+  }
+
+  /** The device of the running task, or the one held; null once that was let go. */
+  get device(): HIDDevice | null {
+    return (this.#running ?? this.#held.lease())();
+  }
+
+  run<Result>(task: () => Promise<Result>): Promise<Result> {
+    const device = this.#held.lease();
+    return this.#queue.run(async () => {
+      this.#running = device;
+      try {
+        return await task();
+      } finally {
+        this.#running = null;
+      }
+    });
   }
 }

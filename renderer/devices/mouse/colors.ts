@@ -1,3 +1,15 @@
+/** Indicator colours of the DPI stages where neither the mouse nor its declaration has any. */
+export const STAGE_COLORS: readonly string[] = Object.freeze([
+  "#ff3b30",
+  "#32d74b",
+  "#0a84ff",
+  "#bf5af2",
+  "#ff9f0a",
+  "#64d2ff",
+  "#ff375f",
+  "#ffd60a",
+]);
+
 /** The three bytes at `offset` as "#rrggbb". */
 export function colorText(bytes: ArrayLike<number>, offset = 0): string {
   const hex = [0, 1, 2].map((index) => (bytes[offset + index] ?? 0).toString(16).padStart(2, "0"));

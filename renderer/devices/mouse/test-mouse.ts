@@ -21,7 +21,7 @@ export interface Desk<Session> {
   events: string[];
 }
 
-interface DeskOptions extends PlugOptions {
+export interface DeskOptions extends PlugOptions {
   models?: Models;
 }
 

@@ -1,6 +1,6 @@
 import { clampWhole } from "../../hid/bytes";
 import { absentDongleLighting, absentMotor } from "../absent-features";
-import { colorText } from "../colors";
+import { colorText, STAGE_COLORS } from "../colors";
 import type {
   ButtonAssignment,
   ButtonTrigger,
@@ -45,16 +45,6 @@ export interface TormakReadings {
 }
 
 const FALLBACK_DPI = [400, 800, 1600, 3200, 6400, 12000, 24000, 42000];
-const FALLBACK_COLORS = [
-  "#ff3b30",
-  "#32d74b",
-  "#0a84ff",
-  "#bf5af2",
-  "#ff9f0a",
-  "#64d2ff",
-  "#ff375f",
-  "#ffd60a",
-];
 
 /** A control is offered when the model has it and the connected firmware keeps valid values for it. */
 const OPTIONAL_VALUES: readonly (readonly [MouseOption, MouseCapability, readonly number[]])[] = [
@@ -215,7 +205,7 @@ function stageAt({ spec, flash, sensorDpi }: TormakReadings, index: number): Dpi
     ...(supported ? decodeStageBlock(spec.sensor, block) : { x: dpi, y: dpi }),
     color: tormakBlockHasValidChecksum(color)
       ? colorText(color)
-      : ((spec.defaultDpiColors ?? FALLBACK_COLORS)[index] ?? "#000000"),
+      : ((spec.defaultDpiColors ?? STAGE_COLORS)[index] ?? "#000000"),
     supported,
   };
 }

@@ -1,0 +1,428 @@
+import { clampWhole } from "../../hid/bytes";
+import { DeviceTasks, HeldDevice } from "../../hid/held-device";
+import type { InputReport } from "../../hid/hid-device";
+import { ListenerSet } from "../../hid/listeners";
+import { pause } from "../../hid/pause";
+import { matchesUsbIdentity } from "../../hid/usb-identity";
+import { candidates, listDevices } from "../find-device";
+import { messageOf } from "../mouse-error";
+import type {
+  ConnectOptions,
+  DebounceKind,
+  DisconnectOptions,
+  HidNavigator,
+  MouseEvent,
+  MouseSession,
+  SensorSettingName,
+  StageChange,
+} from "../mouse-session";
+import type {
+  ButtonAction,
+  ContextMacro,
+  DpiLighting,
+  KeyContext,
+  MouseLighting,
+  MouseSettings,
+} from "../mouse-settings";
+import type { MouseSpec } from "../mouse-spec";
+import { hasTormakV2ConfigCollection, isTormakV2Identity, TORMAK_V2_FIRMWARE_MESSAGE } from "../tormak-v2";
+import { ENTRY_BYTES, entryBytes } from "./button-table";
+import { TormakV2ProtocolError, TormakV2UnsupportedError } from "./errors";
+import {
+  createTormakV2LongPayload,
+  createTormakV2ShortPayload,
+  parseDpiNotice,
+  parseTormakV2LongPayload,
+  TORMAK_V2_COMMANDS,
+  TORMAK_V2_LENGTHS,
+} from "./frames";
+import {
+  parseTormakV2LightingTable,
+  type TormakV2LightingTable,
+  writeCurrentStage,
+  writeReportRate,
+  writeStageCount,
+} from "./lighting-table";
+import * as setters from "./setters";
+import { buildTormakV2Settings, entryShortcut, type ShortValues } from "./settings-record";
+import * as transfers from "./transfers";
+
+/** What the lighting table says its length is. */
+const LIGHTING_LENGTH_FIELD = TORMAK_V2_LENGTHS.lighting + 8;
+
+/** Reads short reports where the page itself can't: six bytes for each command. */
+export type ShortFeatureReader = (commands: number[]) => Promise<readonly ArrayLike<number>[]>;
+
+export interface TormakV2SessionOptions {
+  spec: MouseSpec;
+  navigatorRef?: HidNavigator;
+  shortFeatureReader?: ShortFeatureReader | null | undefined;
+}
+
+export function createTormakV2MouseSession(options: TormakV2SessionOptions): TormakV2MouseSession {
+  return new TormakV2MouseSession(options);
+}
+
+/**
+ * The OV TORMAK V2. Short feature reports hold single values, long ones the tables of the two onboard profiles. The mouse
+ * confirms nothing, so whatever can be read is read back. Every public operation is one task of the queue; the ones named
+ * "raw" are its steps and never queue.
+ */
+export class TormakV2MouseSession implements MouseSession {
+  readonly spec: MouseSpec;
+  readonly navigator: HidNavigator;
+  readonly shortFeatureReader: ShortFeatureReader | null;
+  /** Follows the mouse, which can switch its profile itself. */
+  activeProfile: number | null = null;
+  /** A native read takes most of a second, so these are kept while the mouse is open. */
+  shortCache: ShortValues | null = null;
+  /** Before this moment no write and no table read may start. */
+  busyUntil = 0;
+  readonly macroCache = new Map<number, ContextMacro>();
+  readonly #held = new HeldDevice();
+  readonly #tasks = new DeviceTasks(this.#held);
+  readonly #listeners = new ListenerSet<MouseEvent>();
+  #notices = 0;
+
+  constructor({ spec, navigatorRef = navigator, shortFeatureReader }: TormakV2SessionOptions) {
+    if (!spec?.modelKey || !spec.shortReportId || !spec.longReportId) {
+      throw new Error("A TORMAK V2 product spec is required.");
+    }
+    this.spec = spec;
+    this.navigator = navigatorRef;
+    this.shortFeatureReader = typeof shortFeatureReader === "function" ? shortFeatureReader : null;
+  }
+
+  get connected(): boolean {
+    return this.#held.opened;
+  }
+
+  descriptor() {
+    return this.#held.describe();
+  }
+
+  subscribe(listener: unknown): () => void {
+    return typeof listener === "function"
+      ? this.#listeners.add(listener as (event: MouseEvent) => void)
+      : () => {};
+  }
+
+  emit(event: MouseEvent): void {
+    this.#listeners.emit(event);
+  }
+
+  matchesIdentity(device: HIDDevice): boolean {
+    return isTormakV2Identity(device) && matchesUsbIdentity(device, this.spec.usbFilters);
+  }
+
+  hasConfigCollection(device: HIDDevice): boolean {
+    return hasTormakV2ConfigCollection(device);
+  }
+
+  async connect({ request = true, device = null }: ConnectOptions = {}): Promise<HIDDevice | null> {
+    const found = candidates(device, await listDevices(this.#hid(), request, this.spec.usbFilters));
+    if (found.length === 0) return null;
+    const mine = found.filter((candidate) => this.matchesIdentity(candidate));
+    const target = mine.find(
+      (candidate) =>
+        this.hasConfigCollection(candidate) &&
+        (!device || (candidate.vendorId === device.vendorId && candidate.productId === device.productId)),
+    );
+    if (target) return this.open(target);
+    throw new TormakV2ProtocolError(
+      mine.length > 0
+        ? TORMAK_V2_FIRMWARE_MESSAGE
+        : "The selected device does not expose the TORMAK V2 report 0x04/0x05 configuration interface.",
+    );
+  }
+
+  async open(device: HIDDevice): Promise<HIDDevice> {
+    if (!this.matchesIdentity(device)) {
+      throw new TormakV2ProtocolError(
+        "The selected HID interface is not the TORMAK V2 configuration interface.",
+      );
+    }
+    if (!this.hasConfigCollection(device)) throw new TormakV2ProtocolError(TORMAK_V2_FIRMWARE_MESSAGE);
+    if (this.#held.device !== device) await this.disconnect();
+    try {
+      await this.#held.open(this.#hid(), device, {
+        report: (report) => this.handleInput(report),
+        removed: () => void this.disconnect({ close: false, reason: "removed" }),
+      });
+    } catch (cause) {
+      this.#held.release();
+      throw new TormakV2ProtocolError(
+        "The mouse could not be opened. Close any other Orvanta Studio tab or mouse configuration app and try again.",
+        { causeMessage: messageOf(cause) },
+      );
+    }
+    this.#forget();
+    this.emit({ type: "connect", descriptor: this.descriptor() });
+    return device;
+  }
+
+  async disconnect({ close = true, reason = "closed" }: DisconnectOptions = {}): Promise<void> {
+    const device = this.#held.release();
+    this.#forget();
+    if (!device) return;
+    // A device that can't be closed is gone or will be.
+    if (close && device.opened) await device.close().catch(() => {});
+    this.emit({ type: "disconnect", reason });
+  }
+
+  handleInput({ reportId, bytes }: InputReport): void {
+    if (reportId !== this.spec.dpiReportId) return;
+    const notice = parseDpiNotice(bytes, this.spec.sensor);
+    if (!notice) return;
+    this.#notices += 1;
+    this.activeProfile = notice.profile;
+    this.emit({ type: "dpi", ...notice });
+  }
+
+  enqueue<Result>(task: () => Promise<Result>): Promise<Result> {
+    return this.#tasks.run(task);
+  }
+
+  requireDevice(): HIDDevice {
+    const { device } = this.#tasks;
+    if (device) return device;
+    throw new TormakV2ProtocolError(`Connect ${this.spec.displayName} before changing settings.`);
+  }
+
+  async settle(): Promise<void> {
+    const left = this.busyUntil - performance.now();
+    if (left > 0) await pause(left);
+  }
+
+  /** Without a value other than zero the report asks for the command's value or table. */
+  async sendShortRaw(command: number, values: readonly number[] = []): Promise<void> {
+    this.requireDevice();
+    const payload = createTormakV2ShortPayload(command, values);
+    const writes = payload.subarray(1).some((value) => value !== 0);
+    if (writes) await this.settle();
+    await this.requireDevice().sendFeatureReport(this.spec.shortReportId ?? 0, payload);
+    if (writes) this.busyUntil = performance.now() + transfers.TORMAK_V2_SAVE_SETTLE_MS;
+  }
+
+  async readShortRaw(command: number): Promise<Uint8Array> {
+    const [values = new Uint8Array()] = await this.readShortMany([command]);
+    return values;
+  }
+
+  readShortMany(commands: readonly number[]): Promise<Uint8Array[]> {
+    return transfers.readShortMany(this, commands);
+  }
+
+  async readLongRaw(command: number, length: number): Promise<Uint8Array> {
+    await this.settle();
+    await this.sendShortRaw(command);
+    const answer = await this.requireDevice().receiveFeatureReport(this.spec.longReportId ?? 0);
+    return parseTormakV2LongPayload(answer, command, length);
+  }
+
+  async writeLongRaw(command: number, values: Uint8Array, lengthField: number): Promise<void> {
+    const payload = createTormakV2LongPayload(command, values, lengthField);
+    await this.settle();
+    await this.requireDevice().sendFeatureReport(this.spec.longReportId ?? 0, payload);
+  }
+
+  async readProfileRaw(): Promise<number> {
+    const notices = this.#notices;
+    return this.#keepProfile(await this.readShortRaw(TORMAK_V2_COMMANDS.profile), notices);
+  }
+
+  async currentProfile(): Promise<number> {
+    return this.activeProfile ?? this.readProfileRaw();
+  }
+
+  readLightingRaw(profile: number | null = null): Promise<Uint8Array> {
+    return transfers.readTable(this, "lighting", profile);
+  }
+
+  readButtonsRaw(profile: number | null = null): Promise<Uint8Array> {
+    return transfers.readTable(this, "buttons", profile);
+  }
+
+  writeLongVerified(
+    command: number,
+    table: Uint8Array,
+    lengthField: number,
+    dataLength: number,
+    label: string,
+  ): Promise<Uint8Array> {
+    return transfers.writeLongVerified(this, command, table, lengthField, dataLength, label);
+  }
+
+  writeLightingRaw(profile: number, table: Uint8Array): Promise<Uint8Array> {
+    const { lighting } = TORMAK_V2_LENGTHS;
+    const command = transfers.profileCommands(profile).lighting;
+    return this.writeLongVerified(command, table, LIGHTING_LENGTH_FIELD, lighting, "lighting/DPI table");
+  }
+
+  writeButtonsRaw(profile: number, table: Uint8Array): Promise<Uint8Array> {
+    const { buttons } = TORMAK_V2_LENGTHS;
+    const command = transfers.profileCommands(profile).buttons;
+    return this.writeLongVerified(command, table, buttons, buttons, "button table");
+  }
+
+  updateLightingRaw(change: (table: Uint8Array, parsed: TormakV2LightingTable) => void): Promise<Uint8Array> {
+    return transfers.updateTable(this, "lighting", (table) =>
+      change(table, parseTormakV2LightingTable(table, this.spec)),
+    );
+  }
+
+  updateButtonsRaw(change: (table: Uint8Array) => void): Promise<Uint8Array> {
+    return transfers.updateTable(this, "buttons", change);
+  }
+
+  assignmentBytes(index: number, value: ButtonAction): number[] {
+    return entryBytes(index, value, this.spec);
+  }
+
+  readPassword(): Promise<number[]> {
+    return this.enqueue(async () => Array.from(await this.readShortRaw(TORMAK_V2_COMMANDS.password)));
+  }
+
+  setPassword(values: readonly number[]) {
+    return setters.setPassword(this, values);
+  }
+
+  readProfile(): Promise<number> {
+    return this.enqueue(() => this.readProfileRaw());
+  }
+
+  setProfile(index: number) {
+    return setters.setProfile(this, index);
+  }
+
+  readSettings({ fresh = false }: { fresh?: boolean } = {}): Promise<MouseSettings> {
+    return this.enqueue(async () => {
+      if (fresh || !this.shortCache || this.activeProfile === null) await this.#readShortValues();
+      const profile = await this.currentProfile();
+      return buildTormakV2Settings({
+        spec: this.spec,
+        profile,
+        short: this.shortCache as ShortValues,
+        lighting: await this.readLightingRaw(profile),
+        buttons: await this.readButtonsRaw(profile),
+        macros: this.macroCache,
+      });
+    });
+  }
+
+  setPollRate(rate: number) {
+    return setters.changeTable(this, (table) => writeReportRate(table, rate));
+  }
+
+  setDpiStageCount(count: number) {
+    return setters.changeTable(this, (table) => writeStageCount(table, count));
+  }
+
+  setCurrentDpiStage(index: number) {
+    return setters.changeTable(this, (table) => writeCurrentStage(table, index));
+  }
+
+  setDpiStage(index: number, stage: StageChange) {
+    return setters.setDpiStage(this, index, stage);
+  }
+
+  setSensorSetting(name: SensorSettingName, value: unknown) {
+    return setters.setSensorSetting(this, name, value);
+  }
+
+  setDebounce(kind: DebounceKind, value: number) {
+    return setters.setDebounce(this, kind, value);
+  }
+
+  setButtonAssignment(index: number, value: ButtonAction) {
+    return setters.setButtonAssignment(this, index, value);
+  }
+
+  readShortcut(index: number): Promise<KeyContext[] | null> {
+    const offset = ENTRY_BYTES * this.#entry(index);
+    return this.enqueue(async () => entryShortcut([...(await this.readButtonsRaw()).subarray(offset)]));
+  }
+
+  setShortcut(index: number, contexts: KeyContext[]) {
+    return setters.setShortcut(this, index, contexts);
+  }
+
+  /** The mouse can't be asked: only what this session wrote is known. */
+  async readMacro(index: number): Promise<ContextMacro | null> {
+    return structuredClone(this.macroCache.get(this.#entry(index)) ?? null);
+  }
+
+  setMacro(index: number, macro: ContextMacro) {
+    return setters.setMacro(this, index, macro);
+  }
+
+  async clearMacro(index: number): Promise<void> {
+    await setters.setMacro(this, index, null);
+  }
+
+  setRawButtonAction(index: number, bytes: readonly number[]) {
+    return this.setButtonAssignment(index, { bytes: bytes.slice(0, ENTRY_BYTES) });
+  }
+
+  setDecorationLighting(lighting: Partial<MouseLighting>) {
+    return setters.setLighting(this, { lighting });
+  }
+
+  setDpiLighting(dpiLighting: Partial<DpiLighting>) {
+    return setters.setLighting(this, { dpiLighting });
+  }
+
+  factoryReset = lacks("factory reset");
+  setButtonOperation = lacks("advanced click modes");
+  setButtonTrigger = lacks("Hall-click triggers");
+  setButtonFastTrigger = lacks("rapid Hall-click triggers");
+  setButtonTactile = lacks("click haptics");
+  setAngleTune = lacks("angle tuning");
+  setSleepTime = lacks("a sleep timer");
+  setLongDistance = lacks("long-distance mode");
+  setFlywheel = lacks("a smart flywheel");
+  setVirtualCenter = lacks("virtual center");
+  setMotor = lacks("a vibration motor");
+  setDongle4kLighting = lacks("receiver RGB");
+  setDongleBarLighting = lacks("a receiver light bar");
+  setDongleLedMode = lacks("receiver status LEDs");
+  setOledPicture = lacks("an OLED display");
+  restoreOledPicture = lacks("an OLED display");
+
+  async #readShortValues(): Promise<void> {
+    const { profile, password, debounceRelease, sensor } = TORMAK_V2_COMMANDS;
+    const notices = this.#notices;
+    const values = await this.readShortMany([profile, password, debounceRelease, sensor]);
+    const [active, code, debounce, tuple] = values as [Uint8Array, Uint8Array, Uint8Array, Uint8Array];
+    this.#keepProfile(active, notices);
+    this.shortCache = { password: code, debounce, sensor: tuple };
+  }
+
+  /** A read can take long: if the mouse has reported its profile since `notices`, that is newer. */
+  #keepProfile([number = 0]: Uint8Array, notices: number): number {
+    if (number !== 1 && number !== 2) {
+      throw new TormakV2ProtocolError("TORMAK V2 returned an invalid onboard profile.");
+    }
+    if (notices === this.#notices) this.activeProfile = number - 1;
+    return number - 1;
+  }
+
+  #entry(index: number): number {
+    return clampWhole(index, 0, this.spec.buttonCount - 1);
+  }
+
+  #forget(): void {
+    this.activeProfile = null;
+    this.shortCache = null;
+  }
+
+  #hid(): HID {
+    const { hid } = this.navigator;
+    if (!hid) throw new TormakV2ProtocolError("WebHID is unavailable in this browser.");
+    return hid;
+  }
+}
+
+function lacks(feature: string): () => Promise<never> {
+  return () => Promise.reject(new TormakV2UnsupportedError(feature));
+}

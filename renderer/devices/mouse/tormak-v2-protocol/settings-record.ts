@@ -1,0 +1,99 @@
+import { clampWhole } from "../../hid/bytes";
+import {
+  absentDongleLighting,
+  absentFlywheel,
+  absentMotor,
+  absentTrigger,
+  absentVirtualCenter,
+} from "../absent-features";
+import type { ContextMacro, KeyContext, MouseSettings } from "../mouse-settings";
+import type { MouseSpec } from "../mouse-spec";
+import { parseTormakV2ButtonTable, TORMAK_V2_BUTTON_TYPES } from "./button-table";
+import { parseTormakV2LightingTable } from "./lighting-table";
+
+/** The values that no onboard profile has of its own, four bytes each. */
+export interface ShortValues {
+  password: Uint8Array;
+  debounce: Uint8Array;
+  sensor: Uint8Array;
+}
+
+export interface TormakV2Readings {
+  spec: MouseSpec;
+  profile: number;
+  short: ShortValues;
+  lighting: Uint8Array;
+  buttons: Uint8Array;
+  /** Written by this session, by button entry: the mouse can't be asked for them. */
+  macros: ReadonlyMap<number, ContextMacro>;
+}
+
+export function entryShortcut([type, modifier = 0, key = 0]: readonly number[]): KeyContext[] | null {
+  return type === TORMAK_V2_BUTTON_TYPES.keyboard ? [{ type: modifier, value: key }] : null;
+}
+
+export function buildTormakV2Settings(readings: TormakV2Readings): MouseSettings {
+  const { spec, profile, short, macros } = readings;
+  const table = parseTormakV2LightingTable(readings.lighting, spec);
+  const assignments = parseTormakV2ButtonTable(readings.buttons, spec);
+  const [lod, angleSnapping, rippleControl, motionSync] = short.sensor;
+  return {
+    modelKey: spec.modelKey,
+    identity: { cid: 0, mid: 0, type: 0, wired: true, maxReportRate: 1000 },
+    connection: { online: true, address: [0, 0, 0] },
+    battery: { level: 100, charging: false, voltage: 0 },
+    version: { device: "-", dongle: "-" },
+    password: Array.from(short.password),
+    hardwareProfile: profile,
+    reportRate: table.reportRate,
+    dpiStageCount: table.dpiStageCount,
+    currentDpiStage: table.currentDpiStage,
+    dpiStages: table.dpiStages,
+    buttons: {
+      leftOperation: false,
+      rightOperation: false,
+      debouncePress: 0,
+      debounceRelease: clampWhole(short.debounce[0], 1, 255),
+      wheelDebounce: 0,
+      assignments,
+      shortcuts: assignments.map(({ bytes }) => entryShortcut(bytes)),
+      macros: assignments.map(({ index, type }) =>
+        type === TORMAK_V2_BUTTON_TYPES.macro ? structuredClone(macros.get(index) ?? null) : null,
+      ),
+      trigger: { left: absentTrigger(), right: absentTrigger() },
+    },
+    sensor: {
+      id: spec.sensor,
+      ...(spec.sensorName ? { name: spec.sensorName } : {}),
+      ...table.sensor,
+      lod: clampWhole(lod, 1, 255),
+      angleSnapping: Boolean(angleSnapping),
+      rippleControl: Boolean(rippleControl),
+      motionSync: Boolean(motionSync),
+      performanceState: false,
+      performanceTime: 0,
+      mode: 0,
+      fps20k: false,
+      angleTune: { supported: false, enabled: false, value: 0 },
+    },
+    power: { sleepTime: 0, longDistance: false, longDistanceSupported: false },
+    flywheel: absentFlywheel(),
+    virtualCenter: absentVirtualCenter(),
+    motor: absentMotor(),
+    lighting: table.lighting,
+    dpiLighting: table.dpiLighting,
+    dongle: absentDongleLighting(),
+    optional: {
+      buttonOperations: false,
+      debouncePress: false,
+      wheelDebounce: false,
+      performance: false,
+      sensorMode: false,
+      sleepTime: false,
+      dpiLightMode: false,
+      dpiStageEnable: true,
+      extendedLighting: true,
+      password: true,
+    },
+  };
+}

@@ -1,0 +1,136 @@
+import { clampByte, sameBytes } from "../../hid/bytes";
+import { pause } from "../../hid/pause";
+import { messageOf } from "../mouse-error";
+import { TORMAK_V2_BROWSER_READ_MESSAGE, TORMAK_V2_SHORT_READ_COMMANDS } from "../tormak-v2";
+import { TormakV2ProtocolError } from "./errors";
+import { hex, parseShortAnswer, TORMAK_V2_COMMANDS, TORMAK_V2_LENGTHS } from "./frames";
+import type { TormakV2MouseSession } from "./session";
+
+// The mouse stores a table in about 30 ms. Meanwhile it reads as zeros, and what is written may be lost.
+
+/** Quiet time after a write. */
+export const TORMAK_V2_SAVE_SETTLE_MS = 40;
+/** Before each look at a table that is being saved. */
+export const TORMAK_V2_SAVE_POLL_MS = 15;
+export const TORMAK_V2_SAVE_TIMEOUT_MS = 600;
+/** A table that differs for so long was never written. */
+export const TORMAK_V2_DROPPED_WRITE_MS = 120;
+export const TORMAK_V2_WRITE_ATTEMPTS = 3;
+
+/** The value bytes of each command, in order. */
+export async function readShortMany(
+  session: TormakV2MouseSession,
+  commands: readonly number[],
+): Promise<Uint8Array[]> {
+  const device = session.requireDevice();
+  const { shortFeatureReader, spec } = session;
+  const asked = commands.map(clampByte);
+  if (shortFeatureReader) {
+    const refused = asked.find((command) => !TORMAK_V2_SHORT_READ_COMMANDS.includes(command));
+    if (refused !== undefined) {
+      throw new TormakV2ProtocolError(`TORMAK V2 command ${hex(refused)} is not a short read.`);
+    }
+    const answers = await shortFeatureReader(asked);
+    // Slow enough for the mouse to have been changed for another.
+    session.requireDevice();
+    if (!Array.isArray(answers) || answers.length !== asked.length) {
+      throw new TormakV2ProtocolError("The native TORMAK V2 reader returned the wrong number of reports.");
+    }
+    return asked.map((command, index) => parseShortAnswer(answers[index], command));
+  }
+  const values: Uint8Array[] = [];
+  for (const command of asked) {
+    await session.sendShortRaw(command);
+    const answer = await device.receiveFeatureReport(spec.shortReportId ?? 0).catch((cause) => {
+      session.requireDevice();
+      throw new TormakV2ProtocolError(TORMAK_V2_BROWSER_READ_MESSAGE, { causeMessage: messageOf(cause) });
+    });
+    values.push(parseShortAnswer(answer, command));
+  }
+  return values;
+}
+
+/** Writes a table until the mouse shows it, and gives what it shows. */
+export async function writeLongVerified(
+  session: TormakV2MouseSession,
+  command: number,
+  table: Uint8Array,
+  lengthField: number,
+  dataLength: number,
+  label: string,
+): Promise<Uint8Array> {
+  const expected = table.slice(0, dataLength);
+  for (let attempt = 1; attempt <= TORMAK_V2_WRITE_ATTEMPTS; attempt += 1) {
+    await session.writeLongRaw(command, expected, lengthField);
+    const sent = performance.now();
+    while (performance.now() - sent < TORMAK_V2_SAVE_TIMEOUT_MS) {
+      await pause(TORMAK_V2_SAVE_POLL_MS);
+      session.requireDevice();
+      const held = await session.readLongRaw(command, dataLength).catch(() => null);
+      if (!held) continue;
+      if (sameBytes(held, expected)) {
+        session.busyUntil = performance.now() + TORMAK_V2_SAVE_SETTLE_MS;
+        return held;
+      }
+      if (performance.now() - sent >= TORMAK_V2_DROPPED_WRITE_MS) break;
+    }
+  }
+  throw new TormakV2ProtocolError(`TORMAK V2 did not keep the ${label}.`);
+}
+
+/** The onboard profile's own commands. */
+export function profileCommands(profile: number): { lighting: number; buttons: number } {
+  const { profile1Lighting, profile1Buttons, profile2Lighting, profile2Buttons } = TORMAK_V2_COMMANDS;
+  return profile === 1
+    ? { lighting: profile2Lighting, buttons: profile2Buttons }
+    : { lighting: profile1Lighting, buttons: profile1Buttons };
+}
+
+/**
+ * Reads a table. The mouse also saves on its own, when its buttons change the stage or the profile, so zeros are looked
+ * at again until any save has ended.
+ */
+export async function readTable(
+  session: TormakV2MouseSession,
+  kind: "lighting" | "buttons",
+  profile: number | null,
+): Promise<Uint8Array> {
+  const command = profileCommands(profile ?? (await session.currentProfile()))[kind];
+  const started = performance.now();
+  for (;;) {
+    const table = await session.readLongRaw(command, TORMAK_V2_LENGTHS[kind]).catch((error) => {
+      // A mouse that saves may leave out the command as well.
+      if (error instanceof TormakV2ProtocolError && error.details.received === 0) return error;
+      throw error;
+    });
+    const saving = table instanceof Error || isEmpty(table);
+    if (!saving || performance.now() - started >= TORMAK_V2_DROPPED_WRITE_MS) {
+      if (table instanceof Error) throw table;
+      return table;
+    }
+    await pause(TORMAK_V2_SAVE_POLL_MS);
+  }
+}
+
+/** Reads a table, changes a copy, and writes it back to the same profile. */
+export async function updateTable(
+  session: TormakV2MouseSession,
+  kind: "lighting" | "buttons",
+  change: (table: Uint8Array) => void,
+): Promise<Uint8Array> {
+  const profile = await session.currentProfile();
+  const table = await (kind === "lighting"
+    ? session.readLightingRaw(profile)
+    : session.readButtonsRaw(profile));
+  if (isEmpty(table)) {
+    throw new TormakV2ProtocolError("TORMAK V2 returned an empty settings table. Nothing was changed.");
+  }
+  change(table);
+  return kind === "lighting"
+    ? session.writeLightingRaw(profile, table)
+    : session.writeButtonsRaw(profile, table);
+}
+
+function isEmpty(table: Uint8Array): boolean {
+  return table.every((byte) => byte === 0);
+}
