@@ -61,6 +61,17 @@ test("asked again, the late reply is as good as its own, and the second one is d
   await expect(next).resolves.toBe(22);
 });
 
+test("a reply that comes twice answers once", async () => {
+  const slot = new ReplySlot<number[]>();
+  const first = slot.ask(read(1), sent);
+  slot.offer([1, 11]);
+  await first;
+  const next = slot.ask(read(2), sent);
+  expect(slot.offer([1, 11])).toBe(false);
+  slot.offer([2, 22]);
+  await expect(next).resolves.toBe(22);
+});
+
 test("a send that fails late does not end a newer wait", async () => {
   const slot = new ReplySlot<number[]>();
   let fail = (_error: Error) => {};

@@ -11,7 +11,7 @@ export interface AwaitedReply<Frame, Answer> {
   timeoutText: string;
   /**
    * For protocols whose replies repeat part of their request: true when the frame repeats this one. A reply that comes
-   * after its deadline is then not taken for the answer to a later request.
+   * after its deadline, or a second time, is then not taken for the answer to a later request.
    */
   echoes?(frame: Frame): boolean;
 }
@@ -29,6 +29,7 @@ const REMEMBERED = 8;
 export class ReplySlot<Frame = Uint8Array> {
   #wait: Wait<Frame> | null = null;
   #overdue: AwaitedReply<Frame, unknown>[] = [];
+  #answered: AwaitedReply<Frame, unknown> | null = null;
 
   get waiting(): boolean {
     return this.#wait !== null;
@@ -49,6 +50,7 @@ export class ReplySlot<Frame = Uint8Array> {
         reply,
         resolve: (answer) => {
           end();
+          this.#answered = reply;
           resolve(answer as Answer);
         },
         fail: (error) => {
@@ -68,7 +70,8 @@ export class ReplySlot<Frame = Uint8Array> {
   /** Hands over what the device sent; false when nobody waited for it. */
   offer(frame: Frame): boolean {
     const wait = this.#wait;
-    if (!wait?.reply.echoes?.(frame) && this.#isLate(frame)) return false;
+    if (!wait?.reply.echoes?.(frame) && (this.#answered?.echoes?.(frame) || this.#isLate(frame)))
+      return false;
     if (!wait) return false;
     try {
       const answer = wait.reply.judge(frame);

@@ -1,0 +1,58 @@
+import { pause } from "../hid/pause";
+import { ReplyTimeout } from "../hid/reply-slot";
+import type { KeyboardPort } from "../keyboard-port";
+
+const REPLY_TIMEOUT = 1800;
+/** How long a late reply may still come. */
+const SETTLE_TIME = 300;
+const READ_ATTEMPTS = 3;
+
+/**
+ * Commands whose replies say nothing about what they answer: order alone tells them apart. One reply too many, late or
+ * repeated, makes every answer that follows the one before its own, until a surplus reply shows it.
+ */
+export class OrderedExchange {
+  readonly #port: KeyboardPort;
+  readonly #label: () => string;
+  #surplus = 0;
+  /** How long the slowest of the latest replies took. */
+  #roundTrip = 0;
+
+  constructor(port: KeyboardPort, label: () => string) {
+    this.#port = port;
+    this.#label = label;
+  }
+
+  receive(bytes: Uint8Array): void {
+    if (!this.#port.replies.offer(bytes)) this.#surplus += 1;
+  }
+
+  send(report: BufferSource): Promise<Uint8Array> {
+    return this.#port.commands.run(async () => {
+      const sent = performance.now();
+      try {
+        const reply = await this.#port.ask(report, {
+          within: REPLY_TIMEOUT,
+          timeoutText: `${this.#label()} did not answer the HID command.`,
+          judge: (bytes) => bytes,
+        });
+        this.#roundTrip = Math.max(performance.now() - sent, 0.9 * this.#roundTrip);
+        return reply;
+      } catch (error) {
+        if (error instanceof ReplyTimeout) await pause(SETTLE_TIME);
+        throw error;
+      }
+    });
+  }
+
+  /** Runs a task that only reads, again when its answers turn out not to be its own. */
+  async read<T>(task: () => Promise<T>): Promise<T> {
+    for (let attempt = 1; ; attempt += 1) {
+      const before = this.#surplus;
+      const result = await task();
+      await this.#port.commands.run(() => pause(1.5 * this.#roundTrip + 1));
+      if (this.#surplus === before) return result;
+      if (attempt === READ_ATTEMPTS) throw new Error(`${this.#label()} answers out of order. Try again.`);
+    }
+  }
+}

@@ -1,0 +1,109 @@
+import type { LightingEffect } from "../lighting-effect";
+import type { MechanicalLightingState } from "../mechanical-manager";
+import { rSeriesLightingEffect, rSeriesLightingEffects } from "./r-series-effects";
+
+export {
+  R61_EFFECTS,
+  R87_EFFECTS,
+  R100_EFFECTS,
+  rSeriesLightingEffect,
+  rSeriesLightingEffects,
+} from "./r-series-effects";
+export {
+  rSeriesLightingPreviewAnimated,
+  rSeriesLightingPreviewColor,
+  rSeriesLightingPreviewEvents,
+  rSeriesLightingPreviewSpeed,
+} from "./r-series-preview";
+
+type Lighting = Partial<MechanicalLightingState>;
+type LightField = (typeof LIGHT_FIELDS)[number];
+
+const LIGHT_FIELDS = [
+  ...(["mode", "brightness", "speed", "direction", "colorMode", "hue", "saturation", "value"] as const),
+];
+const TOP_LEVEL = 4;
+const USUAL_LEVEL = 3;
+
+export function rSeriesRainbowMode(modelKey: string): number {
+  return rSeriesLightingEffects(modelKey).find(({ fixedRainbow }) => fixedRainbow)?.mode ?? 1;
+}
+
+export function rSeriesPerKeyMode(modelKey: string): number {
+  return rSeriesLightingEffects(modelKey).find(({ perKey }) => perKey)?.mode ?? -1;
+}
+
+/** Selecting the active effect once more would reset its colour. */
+export function rSeriesNeedsEffectSelection(appliedMode: unknown, targetMode: unknown): boolean {
+  const [applied, target] = [appliedMode, targetMode].map((mode) =>
+    mode == null ? Number.NaN : Number(mode),
+  );
+  return !Number.isFinite(applied) || applied !== target;
+}
+
+// These boards dim by the colour's value, which is stored already scaled to the brightness level.
+
+export function rSeriesScaledLightingValue(value: unknown, brightness: unknown): number {
+  return Math.round((whole(value, 255) * whole(brightness, TOP_LEVEL)) / TOP_LEVEL);
+}
+
+/** The value before scaling: the one that was kept beside the record, else what scales to the record's own. */
+export function rSeriesBaseLightingValue(lighting: Lighting, storedValue?: unknown): number {
+  if (typeof storedValue === "number" && Number.isFinite(storedValue)) return whole(storedValue, 255);
+  const level = whole(lighting.brightness, TOP_LEVEL);
+  const value = whole(lighting.value, 255);
+  return level > 0 && value > 0 ? Math.min(255, Math.round((value * TOP_LEVEL) / level)) : 255;
+}
+
+/** So that choosing an effect never leaves the keyboard dark. */
+export function rSeriesRestoreVisibleLighting<Record extends Lighting>(
+  lighting: Record,
+  storedBrightness: unknown = USUAL_LEVEL,
+  baseValue: unknown = 255,
+): Record {
+  if (Number(lighting.mode) === 0 || Number(lighting.brightness) > 0) return { ...lighting };
+  const brightness = Math.max(1, whole(Number(storedBrightness) || USUAL_LEVEL, TOP_LEVEL));
+  return { ...lighting, brightness, value: rSeriesScaledLightingValue(baseValue, brightness) };
+}
+
+function whole(value: unknown, most: number): number {
+  return Math.min(most, Math.max(0, Math.round(Number(value)) || 0));
+}
+
+// Judging what the keyboard reads back after a write
+
+/** The fields that differ among those that the expected effect uses. */
+export function rSeriesLightingReadbackIssues(
+  modelKey: string,
+  expected: Lighting = {},
+  actual: Lighting = {},
+): LightField[] {
+  const used = usedFields(rSeriesLightingEffect(modelKey, expected.mode), expected);
+  return used.filter((field) => Number(expected[field]) !== Number(actual[field]));
+}
+
+/** What was read, but with the person's own values where the effect uses none and the firmware clears them. */
+export function rSeriesAdoptLightingReadback(
+  expected: Lighting = {},
+  actual: Lighting = {},
+  modelKey = "",
+): Lighting {
+  const used = usedFields(rSeriesLightingEffect(modelKey, expected.mode), expected);
+  const kept = LIGHT_FIELDS.filter((field) => !used.includes(field) && Number.isFinite(expected[field]));
+  return { ...expected, ...actual, ...Object.fromEntries(kept.map((field) => [field, expected[field]])) };
+}
+
+function usedFields(effect: LightingEffect, { colorMode }: Lighting): LightField[] {
+  const oneColor = effect.color && Number(colorMode) !== 0;
+  const used: Record<LightField, boolean> = {
+    mode: true,
+    brightness: effect.brightness,
+    speed: effect.speed,
+    direction: effect.directionAxis !== undefined,
+    colorMode: effect.color,
+    hue: oneColor,
+    saturation: oneColor,
+    value: oneColor,
+  };
+  return LIGHT_FIELDS.filter((field) => used[field]);
+}

@@ -1,0 +1,33 @@
+import type { MacroEvent } from "../mechanical-manager";
+import { assertMacrosFit, decodeMacroImage, encodeMacroImage, hasMacroSignature } from "./macro-image";
+
+export const PRO_SERIES_MACRO_MEMORY_BYTES = 1096;
+export const PRO_SERIES_MACRO_SLOT_COUNT = 8;
+const EVENTS_PER_MACRO = 128;
+
+/** Eight macros. A memory that nobody has written yet holds none. */
+export function decodeProSeriesMacros(bytes: Uint8Array): MacroEvent[][] {
+  const image = bytes.subarray(0, PRO_SERIES_MACRO_MEMORY_BYTES);
+  return hasMacroSignature(image)
+    ? decodeMacroImage(image, PRO_SERIES_MACRO_SLOT_COUNT, EVENTS_PER_MACRO)
+    : slotsOf([]);
+}
+
+/** Leaves out what doesn't fit: ask `assertProSeriesMacrosFit` before writing what a person made. */
+export function encodeProSeriesMacros(macros: readonly (readonly MacroEvent[])[]): Uint8Array {
+  const slots = slotsOf(macros).map((events) => events.slice(0, EVENTS_PER_MACRO));
+  return encodeMacroImage(slots, PRO_SERIES_MACRO_MEMORY_BYTES);
+}
+
+export function assertProSeriesMacrosFit(macros: readonly (readonly MacroEvent[])[]): void {
+  const slots = slotsOf(macros);
+  const most = Math.max(...slots.map(({ length }) => length));
+  if (most > EVENTS_PER_MACRO) {
+    throw new Error(`A macro of this keyboard has at most ${EVENTS_PER_MACRO} steps, not ${most}.`);
+  }
+  assertMacrosFit(slots, PRO_SERIES_MACRO_MEMORY_BYTES);
+}
+
+function slotsOf(macros: readonly (readonly MacroEvent[])[]): MacroEvent[][] {
+  return Array.from({ length: PRO_SERIES_MACRO_SLOT_COUNT }, (_, slot) => [...(macros[slot] ?? [])]);
+}

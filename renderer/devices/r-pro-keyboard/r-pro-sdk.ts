@@ -1,0 +1,377 @@
+import { OV_PRO_VENDOR_ID, OV_R_PRO_RECEIVER_PRODUCT_ID } from "../../registry/usb-identities";
+import { readLittleEndian, sameBytes } from "../hid/bytes";
+import { followDevice, openHidDevice } from "../hid/hid-device";
+import { pause } from "../hid/pause";
+import type { SdkLayout } from "../keyboard-manager";
+import type {
+  AccentLightingState,
+  KeyboardSettings,
+  KeyColorEntry,
+  MechanicalKeyEntry,
+  MechanicalLightingState,
+} from "../mechanical-manager";
+import {
+  COMMAND,
+  DATA_AT,
+  type ProRequest,
+  repeatsRequest,
+  SessionExpired,
+} from "../pro-keyboard/pro-frames";
+import { colorBank, selectColorBank, writeBacklight } from "../pro-keyboard/pro-function-block";
+import { isKeySlot } from "../pro-keyboard/pro-key-tables";
+import { CABLE, HIDManager as ProManager, type Transport } from "../pro-keyboard/pro-series-sdk";
+import { assertRProIdentity, PRODUCTS, parseRProDeviceInfo, type RProDeviceInfo } from "./r-pro-device-info";
+import {
+  hasServiceCollection,
+  isConfigInterface,
+  isRProReceiver,
+  outputReportBytes,
+} from "./r-pro-interfaces";
+import { R_PRO_LIGHTING } from "./r-pro-lighting";
+import {
+  decodeRProMacros,
+  encodeRProMacros,
+  R_PRO_MACRO_SLOT_COUNT,
+  validateRProMacroData,
+} from "./r-pro-macros";
+import { ReceiverLink, type ReceiverStatus } from "./receiver-link";
+
+export { Key } from "../mechanical-manager";
+
+const RECEIVER: Transport = {
+  reportBytes: 32,
+  readChunkBytes: 24,
+  commandIntervalMs: 20,
+  replyTimeoutMs: 5000,
+  stopCommunicationOnClose: false,
+};
+
+const FUNCTION_BYTES = 64;
+/** Lengths of the block in older backups. */
+const SHORT_FUNCTION_BYTES = [59, 63];
+const RESET_TIME = 400;
+const COLOR_BANKS = 5;
+const SLOWEST_SCAN_DELAY = 3;
+const PER_KEY_MODE = R_PRO_LIGHTING.find(({ perKey }) => perKey)?.mode;
+
+/** Drives an R-Pro keyboard, by cable or through its 2.4 GHz receiver. */
+export class HIDManager extends ProManager {
+  override readonly protocolFamily = "r-pro";
+  override macroMemoryBytes = 3072;
+  override macroSlotCount = R_PRO_MACRO_SLOT_COUNT;
+  #info: RProDeviceInfo | null = null;
+  #link: ReceiverLink | null = null;
+  /** The colour bank that was last read or written. */
+  #colorBank = 0;
+  #leaveNotices = async () => {};
+  /** Keys whose addresses are known to be right. */
+  #writable = new Set<number>();
+
+  constructor() {
+    super();
+    this.on("disconnected", () => void this.close().catch(() => {}));
+  }
+
+  get isReceiver(): boolean {
+    return this.#link !== null;
+  }
+
+  override setLayout(layout: SdkLayout): void {
+    super.setLayout(layout);
+    const keys = layout.keys.filter(({ hardwareUnverified }) => !hardwareUnverified);
+    this.#writable = new Set(keys.map(({ index }) => Number(index)).filter(isKeySlot));
+  }
+
+  override getSDKVersion(): string {
+    return "r-pro-webhid-1";
+  }
+
+  // Connection
+
+  override async openDevice(device?: HIDDevice | null): Promise<HIDDevice | null> {
+    const product = PRODUCTS.get(this.layout?.product ?? "");
+    const throughReceiver = product?.wireless && device?.productId === OV_R_PRO_RECEIVER_PRODUCT_ID;
+    const expected = throughReceiver ? OV_R_PRO_RECEIVER_PRODUCT_ID : product?.productId;
+    if (!product || !device || !isConfigInterface(device) || device.productId !== expected) {
+      throw new Error("This USB interface does not match the selected R PRO model.");
+    }
+    if (throughReceiver && outputReportBytes(device) !== RECEIVER.reportBytes) {
+      throw new Error("The R PRO receiver requires its verified 32-byte configuration interface.");
+    }
+    try {
+      if (throughReceiver) await this.#openReceiver(device);
+      else {
+        this.#link = null;
+        this.transport = CABLE;
+        await super.openDevice(device);
+      }
+      await this.readDeviceInfo();
+      if (throughReceiver) {
+        const { connected, vendorId, productId } = await this.readReceiverStatus();
+        if (!connected || vendorId !== OV_PRO_VENDOR_ID || productId !== product.productId) {
+          throw new Error("The receiver is not bound to the selected R PRO V2.");
+        }
+      }
+      await this.#hearNotices(device);
+      return device;
+    } catch (error) {
+      await this.close().catch(() => {});
+      throw error;
+    }
+  }
+
+  async #openReceiver(device: HIDDevice): Promise<void> {
+    this.#link?.end();
+    this.transport = RECEIVER;
+    this.#link = new ReceiverLink((request, timeout) =>
+      this.port.commands.run(() => this.transmit(request, timeout)),
+    );
+    await this.port.open(device);
+    await this.#link.waitReceiverReady();
+    await this.startCommunication();
+  }
+
+  /** Finds out which model a receiver is bound to, and lets go of the receiver again. Changes nothing. */
+  async inspectReceiverDevice(device: HIDDevice): Promise<string> {
+    if (!isRProReceiver(device) || outputReportBytes(device) !== RECEIVER.reportBytes) {
+      throw new Error("Unrecognized R PRO receiver interface.");
+    }
+    try {
+      await this.#openReceiver(device);
+      const firmware = await this.#readInfo();
+      const [modelKey] =
+        [...PRODUCTS].find(([, { wireless, firmwareProductId }]) => {
+          return wireless && firmwareProductId === firmware.productId;
+        }) ?? [];
+      if (!modelKey) throw new Error("Unsupported receiver keyboard identity.");
+      assertRProIdentity(firmware, modelKey);
+      const bound = await this.readReceiverStatus();
+      if (
+        !bound.connected ||
+        bound.vendorId !== firmware.vendorId ||
+        bound.productId !== firmware.productId
+      ) {
+        throw new Error("Receiver firmware identity and binding do not match.");
+      }
+      return modelKey;
+    } finally {
+      await this.close();
+    }
+  }
+
+  async readReceiverStatus(): Promise<ReceiverStatus> {
+    if (!this.#link) throw new Error("This is a direct USB keyboard.");
+    return this.#link.readStatus();
+  }
+
+  startReceiverMonitoring(): void {
+    this.#link?.watch({
+      lost: async () => {
+        await this.close().catch(() => {});
+        this.emit("disconnected", undefined);
+      },
+      failed: (error) => {
+        if (this.hidDevice?.opened) this.emit("error", error);
+      },
+    });
+  }
+
+  override async close(): Promise<void> {
+    this.#link?.end();
+    const leaveNotices = this.#leaveNotices;
+    this.#leaveNotices = async () => {};
+    try {
+      await leaveNotices();
+    } finally {
+      await super.close();
+    }
+  }
+
+  /** A sibling interface tells of changes made on the keyboard itself. Without it the studio only notices them later. */
+  async #hearNotices(device: HIDDevice): Promise<void> {
+    const { vendorId, productId } = device;
+    const isSibling = (other: HIDDevice) =>
+      other !== device &&
+      other.vendorId === vendorId &&
+      other.productId === productId &&
+      hasServiceCollection(other);
+    try {
+      const sibling = (await navigator.hid.getDevices()).find(isSibling);
+      if (!sibling) return;
+      const ours = !sibling.opened;
+      await openHidDevice(sibling);
+      const letGo = followDevice(navigator.hid, sibling, { report: ({ bytes }) => this.#notice(bytes) });
+      this.#leaveNotices = async () => {
+        letGo();
+        if (ours && sibling.opened) await sibling.close();
+      };
+    } catch {
+      // Another program may hold it.
+    }
+  }
+
+  protected override receive(bytes: Uint8Array): void {
+    super.receive(bytes);
+    this.#notice(bytes);
+  }
+
+  #notice(bytes: Uint8Array): void {
+    const marks = [0, 1].map((at) => readLittleEndian(bytes, at));
+    if (marks.includes(0x55aa)) this.emit("settingsChanged", undefined);
+  }
+
+  // Frames
+
+  override startCommunication(): Promise<Uint8Array> {
+    return this.#link ? this.#link.startSession() : super.startCommunication();
+  }
+
+  override exchange(request: ProRequest, timeout?: number): Promise<Uint8Array> {
+    return this.#link ? this.#link.exchange(request, timeout) : super.exchange(request, timeout);
+  }
+
+  /** A reset is never sent twice: the first may have been heard. */
+  protected override restartsSession(request: ProRequest): boolean {
+    return super.restartsSession(request) && request.command !== COMMAND.factoryReset;
+  }
+
+  protected override sessionExpired(): SessionExpired {
+    return new SessionExpired("The keyboard requires a new configuration session.");
+  }
+
+  protected override async readChunk(request: ProRequest): Promise<Uint8Array> {
+    const reply = await this.exchange(request);
+    if (reply.length < DATA_AT + (request.length ?? 0) || !repeatsRequest(reply, request)) {
+      const command = request.command.toString(16);
+      throw new Error(`Incomplete or stale R PRO reply for command 0x${command}.`);
+    }
+    return reply;
+  }
+
+  // Settings and lights
+
+  async #readInfo(): Promise<RProDeviceInfo> {
+    this.#info ??= parseRProDeviceInfo(await this.readInfoBytes());
+    return this.#info;
+  }
+
+  override async readDeviceInfo(): Promise<RProDeviceInfo> {
+    const info = await this.#readInfo();
+    assertRProIdentity(info, this.layout?.product);
+    this.macroMemoryBytes = info.macroMemoryBytes;
+    return info;
+  }
+
+  override readFuncInfo(): Promise<Uint8Array<ArrayBuffer>> {
+    return this.readBytes(COMMAND.readFunctions, FUNCTION_BYTES);
+  }
+
+  /** A shorter block, from an older backup, leaves the keyboard's own tail. */
+  override async writeFuncInfo(block: Uint8Array): Promise<void> {
+    let bytes = block;
+    if (block.length !== FUNCTION_BYTES) {
+      if (!SHORT_FUNCTION_BYTES.includes(block.length)) throw new Error("Invalid R PRO function block size.");
+      bytes = await this.readFuncInfo();
+      bytes.set(block);
+    }
+    await this.writeFunctions(bytes);
+  }
+
+  protected override async fastest() {
+    const { lightMaxSpeed, knobMaxSpeed } = await this.readDeviceInfo();
+    return { backlight: lightMaxSpeed, accent: knobMaxSpeed };
+  }
+
+  override async updateSettings(settings: KeyboardSettings): Promise<boolean> {
+    const { scanDelay = 0 } = settings;
+    if (!Number.isInteger(scanDelay) || scanDelay < 0 || scanDelay > SLOWEST_SCAN_DELAY) {
+      throw new Error(`R PRO scan delay must be between 0 and ${SLOWEST_SCAN_DELAY}.`);
+    }
+    return super.updateSettings(settings);
+  }
+
+  /** Effect and colour bank go out in one block, never one after the other. */
+  override async writeLighting(lighting: MechanicalLightingState): Promise<void> {
+    const { lightMaxSpeed } = await this.readDeviceInfo();
+    await this.edit(() =>
+      this.patchFunctions((block) => {
+        writeBacklight(block, lighting, lightMaxSpeed);
+        if (lighting.mode === PER_KEY_MODE) selectColorBank(block, this.#colorBank);
+      }),
+    );
+  }
+
+  override async writeKnobLighting(lighting: AccentLightingState): Promise<void> {
+    const { showKnobLight } = await this.readDeviceInfo();
+    if (!showKnobLight) throw new Error("This R PRO has no independent logo light.");
+    await super.writeKnobLighting(lighting);
+  }
+
+  // Keys
+
+  /** Refuses a whole call, before anything is sent. */
+  #assertWritable(entries: readonly { index: number }[]): void {
+    if (entries.some(({ index }) => !this.#writable.has(index))) {
+      throw new Error("This key's address requires a hardware check before it can be changed.");
+    }
+  }
+
+  override async writeKey(entry: MechanicalKeyEntry, layer?: number): Promise<void> {
+    this.#assertWritable([entry]);
+    await super.writeKey(entry, layer);
+  }
+
+  override async writeKeyMap(entries: readonly MechanicalKeyEntry[], layer?: number): Promise<void> {
+    this.#assertWritable(entries);
+    await super.writeKeyMap(entries, layer);
+  }
+
+  override async readKeyColors(): Promise<KeyColorEntry[]> {
+    const { customLightingBankCount } = await this.readDeviceInfo();
+    const bank = colorBank(await this.readFuncInfo());
+    if (bank >= Math.min(customLightingBankCount, COLOR_BANKS)) {
+      throw new Error("Unsupported R PRO custom lighting bank.");
+    }
+    this.#colorBank = bank;
+    return this.readColors(COMMAND.readColors + 2 * bank);
+  }
+
+  /** The studio's colours always lie in the first bank; the others keep theirs. */
+  override async writeKeyColors(entries: readonly KeyColorEntry[]): Promise<void> {
+    this.#assertWritable(entries);
+    await this.edit(async () => {
+      await this.patchColors(entries);
+      this.#colorBank = 0;
+      await this.patchFunctions((block) => selectColorBank(block, 0));
+    });
+  }
+
+  // Macros
+
+  override async readMacroData(): Promise<Uint8Array> {
+    const { macroMemoryBytes } = await this.readDeviceInfo();
+    const image = await this.readBytes(COMMAND.readMacros, macroMemoryBytes);
+    this.macroSlotCount = decodeRProMacros(image).length;
+    return image;
+  }
+
+  override async writeMacroData(image: Uint8Array): Promise<void> {
+    validateRProMacroData(image, this.macroMemoryBytes);
+    await this.edit(() => this.putMacros(image));
+  }
+
+  /** The boards keep their macros through a reset, so they are wiped after it. */
+  override async resetKeyboard(): Promise<boolean> {
+    const { macroMemoryBytes } = await this.readDeviceInfo();
+    const empty = encodeRProMacros(Array(R_PRO_MACRO_SLOT_COUNT).fill([]), macroMemoryBytes);
+    await this.edit(async () => {
+      await this.sendReset();
+      await pause(RESET_TIME);
+      await this.putMacros(empty);
+      if (!sameBytes(await this.readBytes(COMMAND.readMacros, macroMemoryBytes), empty)) {
+        throw new Error(`${this.deviceLabel()} factory-reset macro memory did not verify.`);
+      }
+    });
+    return true;
+  }
+}
