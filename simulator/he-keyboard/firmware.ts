@@ -237,7 +237,7 @@ export class HeKeyboard implements Firmware, Running, Sensed {
         this.#send(frame({ command, page: index, data: text }));
       }
     } else if (command !== FIRMWARE_PACKET) {
-      this.#board.violation(`Command ${command} to the bootloader`);
+      this.#board.violation(`Command ${command.toString(16)} to the bootloader`);
     } else if (page === LAST_PACKET) this.#start();
     else {
       this.#erased = true;
@@ -262,7 +262,8 @@ export class HeKeyboard implements Firmware, Running, Sensed {
   #noticeHaste({ command }: Request): void {
     const waiting = this.#answering;
     if (waiting !== null && !AT_ANY_TIME.includes(waiting) && !AT_ANY_TIME.includes(command)) {
-      this.#board.violation(`Command ${command} before the answer to command ${waiting} had arrived`);
+      const [late, early] = [command, waiting].map((byte) => byte.toString(16).padStart(2, "0"));
+      this.#board.violation(`Command ${late} before the answer to command ${early} had arrived`);
     }
     this.#answering = command;
     this.#board.after(TRANSFER, () => {
