@@ -16,6 +16,8 @@ export const FAULTS = [
   "skipped-key",
   /** Has its former settings again half a second after a write. */
   "forgotten-write",
+  /** Tells no more depths half a second later, whatever is pressed. */
+  "broken-stream",
   /** Stays away from the bus for two and a half minutes when it restarts. */
   "late-return",
   /** Restarts in the USB mode that it had. */

@@ -26,6 +26,7 @@ const RETURNS_AFTER = 1000;
 const RETURNS_LATE_AFTER = 150_000;
 const STARTS_AFTER = 20;
 const FORGETS_AFTER = 500;
+const BREAKS_AFTER = 500;
 /** How long an answer is on its way. */
 const TRANSFER = 0.5;
 
@@ -101,18 +102,20 @@ export class HeKeyboard implements Firmware, Running, Sensed {
     return this.#shown === "effect" ? "effect" : "off";
   }
 
+  get #inBootloader(): boolean {
+    return this.#powered.inBootloader || this.#erased;
+  }
+
   faces(): Face[] {
     const { productName, productId } = this.#details;
-    return this.#powered.inBootloader || this.#erased
-      ? bootloaderFaces()
-      : keyboardFaces(productName, productId, this.usbMode);
+    return this.#inBootloader ? bootloaderFaces() : keyboardFaces(productName, productId, this.usbMode);
   }
 
   output(_face: string, _reportId: number, report: Uint8Array): void {
     if (report.length !== REPORT_BYTES) this.#board.violation(`Report of ${report.length} bytes`);
     const request = parseRequest(report);
     this.#noticeHaste(request);
-    if (this.#powered.inBootloader || this.#erased) this.#update(request);
+    if (this.#inBootloader) this.#update(request);
     else if (request.command === RESTART) {
       this.restartAs("bootloader");
       this.#send(frame({ command: RESTART, sub: RESTART_ACCEPTED }));
@@ -152,7 +155,7 @@ export class HeKeyboard implements Firmware, Running, Sensed {
   press(codes: string, millimetres: number): void {
     for (const code of codes.split("+")) {
       if (!this.codes.includes(code)) throw new Error(`This keyboard has no key "${code}" to press.`);
-      this.#sensing.move(code, millimetres);
+      if (!this.#inBootloader) this.#sensing.move(code, millimetres);
     }
   }
 
@@ -227,6 +230,7 @@ export class HeKeyboard implements Firmware, Running, Sensed {
         this.settings = former;
       });
     }
+    if (faults.has("broken-stream")) this.#board.after(BREAKS_AFTER, () => this.#sensing.stream(0));
     for (const page of spoilPages(faults, pages)) this.#send(page);
   }
 

@@ -1,7 +1,7 @@
 /**
  * Both directions: command, sub-command, page (two bytes), length, up to 56 bytes of data. The last two of the 63
- * bytes are for the commands that `simulated` keyboards alone have: how many pages belong together, and a tag that
- * the answer repeats.
+ * bytes are for commands that no other keyboard knows: how many pages belong together, and a tag that the answer
+ * repeats.
  */
 export const REPORT_ID = 1;
 export const REPORT_BYTES = 63;
@@ -48,7 +48,14 @@ export function frame(request: Partial<Request> & { command: number }): Uint8Arr
 }
 
 export function refusal({ command, sub, page, tag }: Request, { reason }: Refusal): Uint8Array {
-  return frame({ command, sub: REFUSED, page, data: Uint8Array.of(sub, REASON[reason]), run: 1, tag });
+  return frame({
+    command,
+    sub: REFUSED,
+    page,
+    data: Uint8Array.of(sub, REASON[reason]),
+    run: Math.sign(tag),
+    tag,
+  });
 }
 
 /** Data of any length; without any it is one empty page. */

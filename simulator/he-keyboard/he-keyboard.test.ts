@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { PlugOptions } from "../firmware";
+import type { HeKeyboard } from "./firmware";
 import type { Memory } from "./memory";
 import { Desk } from "./test/desk";
 
@@ -10,6 +11,7 @@ const ALUMINIUM_FIRMWARE = "VO61USQMJDLHEARGB";
 
 const memoryOf = ({ keyboard }: Desk) => keyboard.memory() as Memory;
 const ascii = (text: string) => Buffer.from(text).toString("hex");
+const noKeys = (count: number) => "00000000".repeat(count);
 const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 const CONVERSATIONS: [string, string, PlugOptions, string][] = [
@@ -67,11 +69,20 @@ test.each(CONVERSATIONS)("%s", async (_name, modelKey, options, script) => {
 
 test("keys are kept by their codes, whatever slots the firmware gives them, and mouse actions in order", async () => {
   const desk = await Desk.with(ALUMINIUM);
-  const page = `${"00000000".repeat(2)} 12050200 ${"00000000".repeat(11)}`;
-  await desk.ask(`18 00 0007 38 ${page}`);
+  await desk.ask(`18 00 0007 38 ${noKeys(2)} 12050200 ${noKeys(11)}`);
   expect(memoryOf(desk).keys.ShiftRight?.base).toEqual([18, 2, 5, 0]);
   expect(memoryOf(desk).keys.KeyFn?.base).toEqual([1, 0, 0, 0]);
   expect(memoryOf(desk).keys.Minus?.fn).toEqual([0, 0x44, 0, 0]);
+});
+
+test("old firmware has no RS keys, and keeps an action that is written on the key as zeros", async () => {
+  const desk = await Desk.with(LARGE, { firmware: "3.21.08" });
+  await desk.talk("> 01 < 01 00 0000 12  00 0000000000000000000000 80 06 1f");
+  await desk.ask(`18 00 0000 38 00290000 00000000 003b0000 ${noKeys(11)}`);
+  expect(memoryOf(desk).keys).toMatchObject({
+    Escape: { base: [0, 0, 0, 0] },
+    F1: { base: [0, 0x3b, 0, 0] },
+  });
 });
 
 test("a key goes down and comes up in its time, told a thousand times a second", async () => {
@@ -98,6 +109,23 @@ test("a key goes down and comes up in its time, told a thousand times a second",
   expect(desk.heard()).toEqual([]);
 });
 
+test("it shows what it was told last: colours that come during an effect leave it dark", async () => {
+  const desk = await Desk.with(LARGE);
+  const keyboard = desk.keyboard.firmware as HeKeyboard;
+  const effect = (mode: string) => desk.ask(`06 00 0000 0c 00 ${mode} 04 04 00 00 ff0000 000000 | 01 01`);
+  const lights = [keyboard.light];
+  for (let page = 0; page < 8; page += 1) {
+    await desk.ask(`09 01 000${page} ${page < 7 ? "38" : "04"} 0a0b0c0d | 08 01`);
+  }
+  lights.push(keyboard.light);
+  await effect("0a");
+  lights.push(keyboard.light);
+  await effect("03");
+  lights.push(keyboard.light);
+  expect(lights).toEqual(["effect", "off", "colors", "effect"]);
+  expect(memoryOf(desk).keys.Escape?.colors[1]).toEqual([10, 11, 12]);
+});
+
 test("Fn + Win switches Game Lock, as long as a key holds Fn", async () => {
   const desk = await Desk.with(PLASTIC);
   const press = async () => {
@@ -113,7 +141,6 @@ test("Fn + Win switches Game Lock, as long as a key holds Fn", async () => {
   expect(await press()).toEqual([]);
 });
 
-const noKeys = (count: number) => "00000000".repeat(count);
 const writeKeys = `> 18 00 0000 38 00050000 00060000 ${noKeys(12)}
   < 18 00 0000 00`;
 /** What the first page of the key map says afterwards. */

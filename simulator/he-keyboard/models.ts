@@ -18,7 +18,7 @@ const heldDown = { "S + C + G held": { firmware: BOOTLOADER } };
 /** Either of the compact boards runs the other's program too. */
 export const HE_KEYBOARDS: Models = {
   [OV75_RILO_LAYOUT]: keyboard(
-    "75-size HE keyboard",
+    "75-size HE",
     {
       modelKey: OV75_RILO_LAYOUT,
       productName: "OV75HE",
@@ -29,12 +29,12 @@ export const HE_KEYBOARDS: Models = {
     true,
   ),
   [DT61_AL_LAYOUT]: keyboard(
-    "61-size HE keyboard, aluminium",
+    "61-size HE, aluminium",
     { ...compact, modelKey: DT61_AL_LAYOUT, programs: [ALUMINIUM, PLASTIC] },
     { "plastic board's firmware": { firmware: PLASTIC }, ...heldDown },
   ),
   [DT61_PL_LAYOUT]: keyboard(
-    "61-size HE keyboard, plastic",
+    "61-size HE, plastic",
     { ...compact, modelKey: DT61_PL_LAYOUT, programs: [PLASTIC, ALUMINIUM] },
     { "aluminium board's firmware": { firmware: ALUMINIUM }, ...heldDown },
   ),

@@ -16,24 +16,33 @@ export interface Program {
   readonly slots: ReadonlyMap<string, number>;
   /** Names of all slots: the key's code, or the number where there is no key. */
   readonly names: readonly string[];
+  /** What is written on the keys, by slot: usages of the keyboard page. */
+  readonly labels: ReadonlyMap<number, number>;
   /** Sensors under the ends of the space bar, beside its own. */
   readonly spaceSensors: readonly number[];
   /** The digit row gives F1 to F12 while Fn is held. */
   readonly functionRow: boolean;
 }
 
-type Details = Omit<Program, "slots" | "names" | "spaceSensors"> & {
+type Details = Omit<Program, "slots" | "names" | "labels" | "spaceSensors"> & {
   /** Keys that lie elsewhere than in the layout file. */
   moved?: Readonly<Record<string, number>>;
   spaceSensors?: readonly number[];
 };
 
-function program(layout: { keys: { index: string; code: string }[] }, details: Details): Program {
+interface Layout {
+  keys: { index: string; code: string; hidCode: string }[];
+}
+
+function program(layout: Layout, details: Details): Program {
   const { moved = {}, spaceSensors = [], ...rest } = details;
   const slots = new Map(layout.keys.map(({ code, index }) => [code, moved[code] ?? Number(index)]));
   const names = Array.from({ length: SLOT_COUNT }, (_, slot) => `slot ${slot}`);
   for (const [code, slot] of slots) names[slot] = code;
-  return { ...rest, slots, names, spaceSensors };
+  const labels = new Map(
+    layout.keys.map(({ code, hidCode }) => [slots.get(code) ?? 0, Number.parseInt(hidCode, 16)]),
+  );
+  return { ...rest, slots, names, labels, spaceSensors };
 }
 
 /** The newest version of each. */
@@ -64,7 +73,10 @@ export const PROGRAMS: readonly Program[] = [
   }),
 ];
 
-/** Programs before this one know no RS keys and tell a step of a tenth of a millimetre, whatever theirs is. */
+/**
+ * Programs before this one know no RS keys, tell a step of a tenth of a millimetre whatever theirs is, and keep an
+ * action that is written on the key as zeros.
+ */
 const FIRST_COMPLETE = "3.22";
 
 export function isOldVersion(version: string): boolean {

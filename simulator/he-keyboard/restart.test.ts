@@ -14,6 +14,7 @@ beforeEach(() => {
 });
 afterEach(() => void vi.useRealTimers());
 
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 const plugIn = (modelKey: string, options?: PlugOptions, store = memoryStore()) =>
   Desk.with(modelKey, options, { clock: timerClock(), store });
 const identity = async (desk: Desk) => {
@@ -39,6 +40,23 @@ test("a USB mode is another product, and the keyboard returns in it, also in the
     expect(performance.now() - start).toBeGreaterThan(1000);
     expect([desk.device.productId, desk.device === device]).toEqual([productId, false]);
   }
+});
+
+test.each([
+  ["ignore-write", true, 0xc365],
+  ["wrong-mode", false, 0xc365],
+  ["late-return", false, 0xc366],
+])("%s spoils a change of the USB mode", async (fault, stays, productId) => {
+  const desk = await plugIn(LARGE);
+  desk.keyboard.fail(fault);
+  expect(await desk.ask("02 00 0000 01 01 | 01 01")).toEqual(["02|0101"]);
+  await pause(2000);
+  expect(desk.device.opened).toBe(stays);
+  if (fault === "late-return") {
+    expect(await desk.bench.hid.getDevices()).toEqual([]);
+    await pause(150_000);
+  }
+  expect((await desk.bench.hid.getDevices())[0]?.productId).toBe(productId);
 });
 
 test("the bootloader takes a program, packet by packet, and starts it as from the factory", async () => {

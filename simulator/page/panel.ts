@@ -53,7 +53,7 @@ export function showPanel(bench: Bench, models: Models): void {
   show();
 }
 
-/** Holds one key of one device as deep as its slider says; let go, the slider springs back. */
+/** Holds a key as deep as its slider says. Let go, the slider springs back, unless keys are to stay where they are. */
 function keyPresser(make: ReturnType<typeof maker>) {
   const codes = make("select", { ariaLabel: "Key to press" });
   const depth = make("input", {
@@ -65,29 +65,57 @@ function keyPresser(make: ReturnType<typeof maker>) {
     ariaLabel: "Depth",
   });
   const shown = make("output");
-  const element = make("div", { className: "press" }, "Press", codes, depth, shown);
+  const stays = make("input", { type: "checkbox" });
+  const element = make(
+    "div",
+    { className: "press" },
+    "Press",
+    codes,
+    depth,
+    shown,
+    make("label", {}, stays, "Hold"),
+  );
   let devices: DeviceHandle[] = [];
+  let held: { device: DeviceHandle; code: string; millimetres: number }[] = [];
 
-  const press = () => {
+  const chosen = () => {
     const [index, code = ""] = codes.value.split("/");
-    const device = devices[Number(index)];
-    const millimetres = Number(depth.value);
-    shown.textContent = `${millimetres.toFixed(1)} mm`;
-    if (millimetres > 0) device?.press(code, millimetres);
-    else device?.release(code);
+    return { device: devices[Number(index)], code };
   };
-  const release = () => {
-    depth.value = "0";
-    press();
+  const show = (millimetres: number) => {
+    depth.value = String(millimetres);
+    shown.textContent = `${millimetres.toFixed(1)} mm`;
+  };
+  const press = () => {
+    const { device, code } = chosen();
+    const millimetres = Number(depth.value);
+    show(millimetres);
+    if (!device) return;
+    held = held.filter((key) => key.device !== device || key.code !== code);
+    if (millimetres > 0) {
+      held.push({ device, code, millimetres });
+      device.press(code, millimetres);
+    } else device.release(code);
+  };
+  const letGo = () => {
+    if (stays.checked) return;
+    for (const { device, code } of held.splice(0)) device.release(code);
+    show(0);
   };
   depth.oninput = press;
-  depth.onpointerup = release;
-  depth.onblur = release;
+  depth.onpointerup = letGo;
+  depth.onblur = letGo;
+  stays.onchange = letGo;
+  codes.onchange = () => {
+    const { device, code } = chosen();
+    show(held.find((key) => key.device === device && key.code === code)?.millimetres ?? 0);
+  };
 
   return {
     element,
     show(pressable: DeviceHandle[]) {
       devices = pressable;
+      held = held.filter(({ device }) => devices.includes(device));
       const { value } = codes;
       codes.replaceChildren(
         ...devices.map(({ name, firmware }, index) =>

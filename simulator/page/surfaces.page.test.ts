@@ -83,6 +83,13 @@ test("the panel plugs in, presses and unplugs", async () => {
     ["dial", 0],
   ]);
   expect(depth.value).toBe("0");
+  click(panel, "[type=checkbox]");
+  depth.value = "2";
+  depth.dispatchEvent(new Event("input"));
+  depth.dispatchEvent(new Event("pointerup"));
+  expect(presses.splice(2)).toEqual([["dial", 2]]);
+  click(panel, "[type=checkbox]");
+  expect(presses.splice(2)).toEqual([["dial", 0]]);
   click(panel, 'button[aria-label="Unplug Desk lamp"]');
   expect(bench.devices()).toEqual([]);
 });

@@ -89,12 +89,17 @@ function readLayer(layer: "base" | "fn"): Command {
 function writeLayer(layer: "base" | "fn"): Command {
   return {
     takes: recordsOf(ACTION),
-    run: ({ settings }, data, page) => {
-      const keys = settings.keys.slice(page * KEYS_A_PAGE, (page + 1) * KEYS_A_PAGE);
+    run: ({ settings, program, version }, data, page) => {
+      const first = page * KEYS_A_PAGE;
+      const keys = settings.keys.slice(first, first + KEYS_A_PAGE);
       if (data.length !== keys.length * ACTION) {
         throw new Refusal("malformed", `Key map page ${page} with ${data.length} bytes`);
       }
-      for (const [index, key] of keys.entries()) key[layer] = actionAt(data, index * ACTION);
+      for (const [index, key] of keys.entries()) {
+        const action = actionAt(data, index * ACTION);
+        const isLabel = action.join() === [0, program.labels.get(first + index), 0, 0].join();
+        key[layer] = layer === "base" && isLabel && isOldVersion(version) ? [0, 0, 0, 0] : action;
+      }
     },
   };
 }
