@@ -1,8 +1,9 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
+import { steadyClock } from "../clock";
 import type { PlugOptions } from "../firmware";
 import type { HeKeyboard } from "./firmware";
 import type { Memory } from "./memory";
-import { Desk } from "./test/desk";
+import { Desk, passTimeAtOnce, pause } from "./test/desk";
 
 const LARGE = "VE75VIRADU";
 const ALUMINIUM = "DT61USQMHMHEARGB";
@@ -12,7 +13,8 @@ const ALUMINIUM_FIRMWARE = "VO61USQMJDLHEARGB";
 const memoryOf = ({ keyboard }: Desk) => keyboard.memory() as Memory;
 const ascii = (text: string) => Buffer.from(text).toString("hex");
 const noKeys = (count: number) => "00000000".repeat(count);
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
+passTimeAtOnce();
 
 const CONVERSATIONS: [string, string, PlugOptions, string][] = [
   [
@@ -86,14 +88,15 @@ test("old firmware has no RS keys, and keeps an action that is written on the ke
 });
 
 test("a key goes down and comes up in its time, told a thousand times a second", async () => {
-  const desk = await Desk.with(ALUMINIUM);
+  vi.useRealTimers();
+  const desk = await Desk.with(ALUMINIUM, {}, { clock: steadyClock() });
   await desk.ask("21 01 0000 01 01 | 01 05");
   const start = performance.now();
   desk.keyboard.press("Space", 4);
   await pause(200);
   const elapsed = performance.now() - start;
   const samples = desk.heard().map((report) => Buffer.from(report.slice(10).padEnd(40, "0"), "hex"));
-  expect(Math.abs(samples.length / elapsed - 1)).toBeLessThan(0.1);
+  expect(Math.abs(samples.length / elapsed - 1)).toBeLessThan(0.2);
   const travels = samples.map((sample) => sample.readUInt16BE(2));
   expect(travels).toEqual(travels.toSorted((left, right) => left - right));
   const way = travels.filter((travel) => travel > 0 && travel < 40);

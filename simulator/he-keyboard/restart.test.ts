@@ -1,29 +1,20 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { timerClock } from "../clock";
-import type { PlugOptions } from "../firmware";
+import { expect, test, vi } from "vitest";
 import { memoryStore } from "../store";
-import { Desk } from "./test/desk";
+import { Desk, passTimeAtOnce, pause } from "./test/desk";
 
 const LARGE = "VE75VIRADU";
 const ALUMINIUM = "DT61USQMHMHEARGB";
 const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.setTimerTickMode("nextTimerAsync");
-});
-afterEach(() => void vi.useRealTimers());
+passTimeAtOnce();
 
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
-const plugIn = (modelKey: string, options?: PlugOptions, store = memoryStore()) =>
-  Desk.with(modelKey, options, { clock: timerClock(), store });
 const identity = async (desk: Desk) => {
   const [page = ""] = await desk.ask("0d");
   return Buffer.from(page.slice(10), "hex").toString().split(",").slice(4).join(" ");
 };
 
 test("a USB mode is another product, and the keyboard returns in it, also in the one it was in", async () => {
-  const desk = await plugIn(LARGE);
+  const desk = await Desk.with(LARGE);
   const modes = [
     ["01", 0xc366],
     ["01", 0xc366],
@@ -47,7 +38,7 @@ test.each([
   ["wrong-mode", false, 0xc365],
   ["late-return", false, 0xc366],
 ])("%s spoils a change of the USB mode", async (fault, stays, productId) => {
-  const desk = await plugIn(LARGE);
+  const desk = await Desk.with(LARGE);
   desk.keyboard.fail(fault);
   expect(await desk.ask("02 00 0000 01 01 | 01 01")).toEqual(["02|0101"]);
   await pause(2000);
@@ -60,7 +51,7 @@ test.each([
 });
 
 test("the bootloader takes a program, packet by packet, and starts it as from the factory", async () => {
-  const desk = await plugIn(ALUMINIUM, { firmware: PLASTIC_FIRMWARE });
+  const desk = await Desk.with(ALUMINIUM, { firmware: PLASTIC_FIRMWARE });
   await desk.ask("04 00 0000 01 08 | 01 01");
   expect(await desk.ask("0b")).toEqual(["0b03"]);
   await vi.waitFor(() => expect(desk.device.opened).toBe(false));
@@ -85,10 +76,10 @@ test("the bootloader takes a program, packet by packet, and starts it as from th
 
 test("a cable that is pulled ends the bootloader, but not an update that has begun; a reload ends neither", async () => {
   const store = memoryStore();
-  const desk = await plugIn(LARGE, { firmware: "3.21.08 bootloader" }, store);
+  const desk = await Desk.with(LARGE, { firmware: "3.21.08 bootloader" }, { store });
   const productIds = [desk.device.productId];
   desk.bench.save();
-  const reloaded = new Desk({ clock: timerClock(), store });
+  const reloaded = new Desk({ store });
   reloaded.bench.restore();
   await reloaded.open();
   productIds.push(reloaded.device.productId);

@@ -1,8 +1,22 @@
-import { expect, vi } from "vitest";
+import { afterEach, beforeEach, expect, vi } from "vitest";
 import { Bench, type BenchOptions } from "../../bench";
+import { timerClock } from "../../clock";
 import type { PlugOptions } from "../../firmware";
 import type { DeviceHandle } from "../../handle";
 import { HE_KEYBOARDS } from "../models";
+
+/** For a whole test file: time passes as soon as everyone waits for it. */
+export function passTimeAtOnce(): void {
+  beforeEach(() => {
+    vi.useFakeTimers();
+    vi.setTimerTickMode("nextTimerAsync");
+  });
+  afterEach(() => void vi.useRealTimers());
+}
+
+export function pause(milliseconds: number): Promise<void> {
+  return new Promise((resolve) => setTimeout(resolve, milliseconds));
+}
 
 /** The last two of the 63 bytes stand apart. */
 const TAIL = 61;
@@ -15,7 +29,7 @@ export class Desk {
   #reports: string[] = [];
 
   constructor(options: Partial<BenchOptions> = {}) {
-    this.bench = new Bench({ models: HE_KEYBOARDS, ...options });
+    this.bench = new Bench({ models: HE_KEYBOARDS, clock: timerClock(), ...options });
     this.bench.traits.grantsAll = true;
   }
 
@@ -53,7 +67,7 @@ export class Desk {
   async ask(hex: string): Promise<string[]> {
     this.heard();
     await this.device.sendReport(1, read(hex));
-    await new Promise((resolve) => setTimeout(resolve, 8));
+    await pause(20);
     return this.heard();
   }
 
