@@ -1,12 +1,12 @@
 import { clampWhole, sameBytes, spans } from "../../hid/bytes";
 import { HeldDevice } from "../../hid/held-device";
 import { hasReportPair, type InputReport } from "../../hid/hid-device";
-import { ListenerSet } from "../../hid/listeners";
 import { pause } from "../../hid/pause";
 import { ReplySlot, ReplyTimeout } from "../../hid/reply-slot";
 import { SerialQueue } from "../../hid/serial-queue";
 import { matchesUsbIdentity } from "../../hid/usb-identity";
 import { messageOf } from "../mouse-error";
+import { MouseListeners } from "../mouse-listeners";
 import type { ConnectOptions, DisconnectOptions, HidNavigator, MouseEvent } from "../mouse-session";
 import type { MouseSettings } from "../mouse-settings";
 import type { MouseCapability, MouseSpec } from "../mouse-spec";
@@ -63,7 +63,7 @@ export class TormakTransport {
   readonly #held = new HeldDevice();
   readonly #reply = new ReplySlot();
   readonly #queue = new SerialQueue();
-  readonly #listeners = new ListenerSet<MouseEvent>();
+  readonly #listeners = new MouseListeners();
 
   constructor({ spec, navigatorRef = navigator, timeoutMs, retries }: TormakSessionOptions) {
     if (!spec?.usbFilters?.length || !spec.reportId) {
@@ -101,9 +101,7 @@ export class TormakTransport {
   }
 
   subscribe(listener: unknown): () => void {
-    return typeof listener === "function"
-      ? this.#listeners.add(listener as (event: MouseEvent) => void)
-      : () => {};
+    return this.#listeners.subscribe(listener);
   }
 
   emit(event: MouseEvent): void {
