@@ -1,5 +1,7 @@
 import type { DeviceInfo, HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutKey } from "../../registry/key-records";
+import type { TriggerSettings } from "./state/he-settings";
+import type { MappedKey } from "./state/keys";
 
 /** What the keyboard's SDK answers to a read; null when the read failed. */
 type Answer<Read extends keyof HeSdkManager> = HeSdkManager[Read] extends (
@@ -8,17 +10,56 @@ type Answer<Read extends keyof HeSdkManager> = HeSdkManager[Read] extends (
   ? Value | null
   : never;
 
+/** The set points of the trigger editor, in steps of the keyboard's travel unit. */
+export interface TriggerThresholds {
+  /** Full travel */
+  readonly max: number;
+  readonly actuation: number;
+  readonly release: number;
+  /** Where Rapid Trigger lets go when the key rises from the actuation point. */
+  readonly releasePoint: number;
+  /** As style values: parts of the full travel. */
+  readonly actuationPct: string;
+  readonly releasePct: string;
+}
+
+/** A key gesture or a click: which keys, and the one that the next range or palette goes by. */
+export interface SelectionOptions {
+  anchorIndex?: number | null;
+  /** While the pointer is still down: marks change, nothing is redrawn. */
+  preview?: boolean;
+}
+
+/** `renderShortcuts` is off where the caller draws the strip under the keyboard itself. */
+interface SocdOptions {
+  renderShortcuts?: boolean;
+}
+
 /**
  * What the page asks of the keyboard workspace's screens. A screen that the page is built without leaves its
  * functions out, and whoever calls them goes on without them.
  */
 export interface PanelFunctions {
-  // Canvas and selection
+  // Canvas
+  /** Draws the keys, then everything that goes with them. Never called for a depth sample. */
   renderKeyboard(): void;
+  /** Everything that depends on the selection but the keys themselves. */
+  updateSelectionInfo(): void;
+  setLayer(layer: KeyLayer): void;
   scheduleResponsiveLayout(): void;
+  /** Places the open palettes beside the selected keys in the next frame. */
+  schedulePalettePosition(): void;
+
+  // Selection
   /** The selected keys that the open section can change. */
   getSelectedKeys(): readonly LayoutKey[];
+  selectKey(index: number, additive: boolean): void;
+  setGestureSelection(indices: Iterable<number>, options?: SelectionOptions): void;
+  selectAllKeys(): void;
   clearSelection(): void;
+
+  // Strip under the keyboard
+  renderAxisBars(): void;
 
   // 2D and 3D view
   syncKeyboardView(): void;
@@ -27,12 +68,19 @@ export interface PanelFunctions {
   setSkinSelectOpen(open: boolean): void;
   syncSkinSelect(): void;
   syncRiloLegends(): void;
+  syncRiloLighting(): void;
+  /** The 3D view is on screen. */
+  isRilo3dActive(): boolean;
+  /** What is on screen; `state.keyboardView` is what the person chose. */
+  effectiveKeyboardView(): "2d" | "3d";
   handlePhysicalPreviewKey(event: KeyboardEvent, pressed: boolean): boolean;
 
   // Live depth
   syncLiveTriggerTest(): Promise<unknown>;
   stopLiveTriggerTest(): Promise<unknown>;
   clearLiveDepths(): void;
+  /** In steps, from 0 to the full travel. */
+  depthForKey(index: number): number;
 
   // Trigger settings
   /** Takes over the travel step of the keyboard that was read. */
@@ -41,11 +89,25 @@ export interface PanelFunctions {
   /** The travel step that a keyboard of this model is expected to have. */
   applyTriggerScaleForLayout(modelKey: string): void;
   updateTriggerReadout(): void;
+  triggerThresholds(): TriggerThresholds;
+  /** Full travel in steps */
+  getTravelMax(): number;
+  triggerRaw(millimetres: number): number;
+  /** Steps as millimetres, without the unit. */
+  triggerMmText(steps: number): string;
+  /** The settings of a key that has Rapid Trigger settings of its own; null for all others. */
+  customizedTriggerSettings(trigger: TriggerSettings | undefined): TriggerSettings | null;
+  /** The selected keys, else those that move or that players watch: sixteen at most. */
+  triggerDisplayKeys(): readonly LayoutKey[];
+  /** Loads the selection's settings into the controls. Another selection drops half-edited values. */
+  syncTriggerControls(): void;
+  renderTriggerPanel(): void;
+  renderTriggerPalette(): void;
 
   // Performance
+  applyDeadband(): Promise<unknown>;
   renderPerformanceControls(): void;
   renderAxisControls(): void;
-  renderAxisBars(): void;
   renderCalibrationStatus(): void;
 
   // Key map
@@ -59,6 +121,13 @@ export interface PanelFunctions {
   repairEmptyDt61FnLayer(fnLayer: Answer<"getLayoutKey">): Promise<boolean>;
   repairDt61PhysicalFnBinding(defaultLayer: Answer<"getLayoutKey">): Promise<boolean>;
   refreshKeySelects(): void;
+  renderRemapPalette(): void;
+  /** Chooses an action for the selected keys. False, and told in the log under `source`, when none can take it. */
+  stageRemapForSelection(action: MappedKey, source: string): boolean;
+  /** Writes the staged action to the selected keys. */
+  applyKeyMapping(): Promise<boolean>;
+  /** Gives the selected keys their factory action back. */
+  resetKeyMapping(): Promise<boolean>;
   renderKeyGroups(): void;
 
   // Macros and advanced keys
@@ -67,10 +136,17 @@ export interface PanelFunctions {
   renderMacroSummary(): void;
   renderAdvancedSummary(): void;
   renderAdvancedRemapAvailability(): void;
+  syncAdvancedControlsFromSelection(): void;
 
   // SOCD and Game Lock
   renderSocdModes(): void;
   renderSocdSummary(): void;
+  readSocd(): Promise<boolean>;
+  applySocdPower(enabled: boolean, options?: SocdOptions): Promise<boolean>;
+  clearSocd(options?: SocdOptions): Promise<boolean>;
+  /** Loads a pair into the editor; `applySocd` writes it. */
+  stageSocdRule(rule: { key1: string; key2: string; slot: number; mode: number }): void;
+  applySocd(options?: SocdOptions): Promise<boolean>;
   renderWinLockControls(): void;
   syncGameLockActivationPolling(): void;
   updateGameLockActivationFromInfo(info: Pick<DeviceInfo, "lockKeyEnable">): void;
@@ -81,4 +157,7 @@ export interface PanelFunctions {
   renderLightingPresets(): void;
   renderLightingControls(): void;
   renderLightingLayerControls(): void;
+  renderLightingPalette(): void;
+  /** Sends the effect, or paints the selected keys. */
+  applyLighting(): Promise<unknown>;
 }
