@@ -33,11 +33,11 @@ export async function openDeviceCard({ state, page }: Studio, card: DeviceCard):
   if (isMechanicalFamily(family)) return page.openMechanicalKeyboardWorkspace(modelKey, skin);
   if (family === "he-keyboard") return page.openHeKeyboardWorkspace(modelKey, skin);
   if (family === "headset") return page.openOvCordaWorkspace(modelKey, skin);
-  return family === "tormak-mouse" && openMouse(page, modelKey, skin);
+  return family === "tormak-mouse" && openMouseCard(page, modelKey, skin);
 }
 
 /** Connects first: closing the chooser means staying here. Whatever else goes wrong, the mouse's page tells. */
-async function openMouse(page: Studio["page"], modelKey: string, skin: string): Promise<boolean> {
+export async function openMouseCard(page: Studio["page"], modelKey: string, skin: string): Promise<boolean> {
   const { mouse } = page;
   if (!mouse || !(await page.selectMouseModel(modelKey))) return false;
   if (skin) mouse.setSkin(skin);
