@@ -5,6 +5,7 @@ import { bindDesktopLifecycle } from "./desktop-lifecycle";
 import { bindDeviceCards } from "./device-cards";
 import { bindGate } from "./gate";
 import { bindHeader } from "./header";
+import { bindHidConnect } from "./hid-connect";
 import { bindKeyboardView } from "./keyboard-view";
 import { bindKeys } from "./keys";
 import { bindLinuxSetup } from "./linux-setup";
@@ -32,6 +33,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindWindow,
   bindGate,
   bindLinuxSetup,
+  bindHidConnect,
   bindVisibility,
   bindKeyboardView,
   bindSliders,
