@@ -31,7 +31,12 @@ test.each<[name: string, device: HIDDevice, situation: Situation, calls: string[
   ["the bootloader that is waited for", bootloader, { update: ["flashing"] }, ["connectFirmwareBootloader"]],
   ["the keyboard itself", keyboard, { update: ["prepared"] }, ["resumeFirmwareAppFromConnectEvent"]],
   ["a keyboard during a recovery", keyboard, { update: ["prepared", "recovery"] }, []],
-  ["the bootloader after flashing", bootloader, { update: ["awaiting-app"] }, ["resumeFirmwareFromBootloader"]],
+  [
+    "the bootloader after flashing",
+    bootloader,
+    { update: ["awaiting-app"] },
+    ["resumeFirmwareFromBootloader"],
+  ],
   ["the updated keyboard", keyboard, { update: ["awaiting-app"] }, ["resumeFirmwareAppFromConnectEvent"]],
   ["a headset during an update", headset, { update: ["awaiting-app"] }, []],
 ])("%s", async (_name, arrived, { connected = false, switchingMode, testPage, update }, expected) => {
@@ -63,7 +68,10 @@ test.each<[name: string, device: HIDDevice, situation: Situation, calls: string[
   });
   studio.state.connected = connected;
   if (update) {
-    studio.state.firmwareUpdate.session = { stage: update[0], mode: update[1] ?? "update" } as FirmwareSession;
+    studio.state.firmwareUpdate.session = {
+      stage: update[0],
+      mode: update[1] ?? "update",
+    } as FirmwareSession;
   }
   await deviceArrived(studio, arrived);
   expect(calls).toEqual(expected);

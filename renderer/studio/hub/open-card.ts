@@ -1,9 +1,5 @@
-import {
-  isKeyboardFamily,
-  isMechanicalFamily,
-  keyboardModelsShareHardware,
-  peripheralModel,
-} from "../../peripherals";
+import { isKeyboardFamily, isMechanicalFamily, keyboardModelsShareHardware } from "../../peripherals";
+import { refusesModel } from "../connection/refuses-model";
 import type { Studio } from "../core/page";
 import { cardDevice, type DeviceCard } from "./device-cards";
 
@@ -14,14 +10,7 @@ export async function openDeviceCard({ state, page }: Studio, card: DeviceCard):
   if (page.rProPreviewEnabled()) {
     return family === "r-pro-keyboard" && page.openMechanicalKeyboardWorkspace(modelKey, skin);
   }
-
-  // Said before anything is closed for it.
-  const reason = peripheralModel(modelKey)?.connectionUnavailable;
-  if (reason) {
-    page.setGateState("error", reason);
-    page.log("Connection unavailable", reason);
-    return false;
-  }
+  if (refusesModel(page, modelKey)) return false;
 
   const otherKeyboard =
     isKeyboardFamily(family) &&

@@ -79,6 +79,7 @@ test.each([
   const { state, page } = openWith({
     setLayout: async (name) => {
       state.layoutName = name;
+      return true;
     },
     autoConnectApprovedDevice: vi.fn(async () => false),
     connectDevice: vi.fn(async () => true),
