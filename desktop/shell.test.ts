@@ -18,8 +18,9 @@ beforeEach(() => {
   for (const level of ["info", "warn", "error"] as const) vi.spyOn(console, level).mockReturnValue();
 });
 
-afterEach(() => {
+afterEach(async () => {
   for (const { app } of running) app.quit();
+  await settled();
   computer.throwAway();
   vi.restoreAllMocks();
   vi.useRealTimers();

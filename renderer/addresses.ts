@@ -31,3 +31,6 @@ export const SHOPS = Object.freeze([
 export function shopAddress(language: string, product: string): string {
   return `https://${HOSTS.shop}/${language}/products/${product}`;
 }
+
+/** Names the desktop app to the systems that install it. */
+export const APP_ID = "example.orvanta.studio";

@@ -1,5 +1,6 @@
 // The one place where the page is put together.
 import { createSdkLoader, importModule } from "./device-sdk";
+import { createDesktopUpdateController } from "./shell/desktop-updates";
 import { createDeviceRail } from "./shell/device-rail";
 import { createBackgroundMode } from "./studio/background/background-mode";
 import { createConnection } from "./studio/connection/connect-device";
@@ -111,4 +112,5 @@ bindEvents(studio);
 page.selects.enhanceAll();
 page.ranges.syncRangeProgress();
 page.linuxSetup.syncLinuxSupport();
+createDesktopUpdateController({ button: dom.desktopUpdateBadge, log: page.log });
 void startStudio(studio);
