@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { firstPicture, loadedBeforeGate } from "./first-load";
+import { slowestOperation } from "./keyboard-sdk";
 
 /** What a measure gets: pages of the built studio, each in a browser that has never seen it. */
 export interface Bench {
@@ -18,4 +19,5 @@ export interface Measure {
 export const MEASURES: readonly Measure[] = [
   { name: "Scripts and styles before the gate is usable", unit: "kB", limit: 150, take: loadedBeforeGate },
   { name: "First picture of the page", unit: "ms", limit: 500, take: firstPicture },
+  { name: "Slowest keyboard command, each exchange", unit: "ms", limit: 1.3, take: slowestOperation },
 ];
