@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../../simulator/firmware";
 import { passTimeAtOnce, pause } from "../../../../simulator/he-keyboard/test/desk";
+import { prepareManager } from "../sdk-adapter";
 import type { CalibrationEvent, FirmwareMapping, LiveDepthSample, SdkKey } from "../sdk-types";
 import type { HIDManager } from "./manager";
 import { connect } from "./test/connect";
@@ -380,4 +381,43 @@ test("calibration tells of each key that went down, until it is stopped", async 
   await vi.waitFor(() => expect(events.at(-1)).toMatchObject({ type: "progress", progress: 2 }));
   expect(events.at(-1)?.keyIndexArray).toHaveLength(2);
   expect(await manager.stopAllKey()).toBeTruthy();
+});
+
+test("tells what its light and its switches can be", async () => {
+  const { manager } = await connect(LARGE);
+  const { lightList, ...limits } = await manager.getLightingList();
+  expect(limits).toEqual({ maxBrightness: 4, maxSpeed: 4 });
+  expect(lightList).toContain(100);
+  expect(lightList).not.toContain(10);
+  expect((await manager.getAxisList())[1]).toEqual({ index: 1, title: expect.stringMatching(/\w/) });
+});
+
+test("Game Lock is news when it changes at the keyboard, and only then", async () => {
+  const { desk, manager, keyboard } = await connect(LARGE);
+  const rules: unknown[] = [];
+  const latches: boolean[] = [];
+  manager.on("winLockChanged", (value) => rules.push(value));
+  manager.hidProtocol.on("reportData", ({ data }: { data: Uint8Array }) => {
+    const bytes = new Uint8Array(data.buffer);
+    if (bytes[0] === 1) latches.push(bytes[5] === 1);
+  });
+  await manager.setWinLock({ lockAltF4: true });
+  expect((await manager.initInfo()).lockKeyEnable).toBe(false);
+  keyboard.press("KeyFn+MetaLeft");
+  await vi.waitFor(() => expect(rules).toMatchObject([{ lockAltF4: true, lockWin: false }]));
+  await desk.ask("01");
+  expect((await manager.initInfo()).lockKeyEnable).toBe(true);
+  expect([rules.length, latches.at(-1)]).toEqual([1, true]);
+});
+
+test("the page's names for keys reach the right slots, once", async () => {
+  const { manager } = await connect(ALUMINIUM);
+  const raw = manager.readTriggerData.bind(manager);
+  prepareManager(manager, { getLayoutName: () => ALUMINIUM, getFirmwareModel: () => ALUMINIUM_FIRMWARE });
+  const shift = { index: 102, mode: 0, travel: 9, interval1: 0, interval2: 0 };
+  await manager.setTrigger([shift]);
+  expect(await manager.readTriggerData(keysAt(102))).toEqual([shift]);
+  expect(await raw(keysAt(100))).toEqual([{ ...shift, index: 100 }]);
+  const deadband = { index: 102, deadbandTop: 1, deadbandBottom: 2 };
+  expect(await manager.setDeadBand([deadband], keysAt(102))).toEqual([deadband]);
 });

@@ -82,6 +82,16 @@ test("unplugged while it writes: all or nothing, one event, and nothing waits", 
   expect(events).toHaveLength(1);
 });
 
+test("a keyboard that doesn't open the first time", async () => {
+  const { desk, manager, keyboard } = await connect(MODEL);
+  await manager.close();
+  keyboard.fail("refuse-open");
+  await expect(manager.openDevice(desk.device)).rejects.toThrow("Failed to open the device.");
+  expect(manager.hidDevice).toBeNull();
+  await manager.openDevice(desk.device);
+  await manager.initData();
+});
+
 test("calls that overlap don't undo each other", async () => {
   const { manager } = await connect(MODEL);
   const set = (index: number) =>
