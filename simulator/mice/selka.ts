@@ -53,6 +53,7 @@ export class SelkaFirmware implements Firmware {
   #answer: Uint8Array = new Uint8Array(PAYLOAD);
   #status = 0;
   #request = 0;
+  #writes = 0;
   #moved = performance.now();
   #switchedOn = true;
   #cutOff = false;
@@ -243,7 +244,10 @@ export class SelkaFirmware implements Firmware {
         this.tell(0x50, accepted ? 0 : 1, reportId);
       });
     }
+    this.#writes += 1;
+    const write = this.#writes;
     this.#board.after(FORGETS_AFTER, () => {
+      if (write !== this.#writes) return;
       const { tables, macros } = structuredClone(this.#memory);
       this.#memory.copies = { tables, macros };
     });

@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { firstPicture, loadedBeforeGate } from "./first-load";
 import { slowestOperation } from "./keyboard-sdk";
+import { MOUSE_READS } from "./mouse-reads";
 
 /** What a measure gets: pages of the built studio, each in a browser that has never seen it. */
 export interface Bench {
@@ -20,4 +21,5 @@ export const MEASURES: readonly Measure[] = [
   { name: "Scripts and styles before the gate is usable", unit: "kB", limit: 150, take: loadedBeforeGate },
   { name: "First picture of the page", unit: "ms", limit: 500, take: firstPicture },
   { name: "Slowest keyboard command, each exchange", unit: "ms", limit: 1.3, take: slowestOperation },
+  ...MOUSE_READS,
 ];

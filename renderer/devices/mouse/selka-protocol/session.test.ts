@@ -67,6 +67,20 @@ test("reads the mouse, then answers from what it knows, until the mouse changes 
   expect(events).toEqual(["connect", "battery", "dpi", "profile"]);
 });
 
+test("a stage or a profile that is switched while the tables are read is the one that is shown", async () => {
+  const { session, mouse } = await connected();
+  const reading = session.readSettings({ fresh: true });
+  await pause(1000);
+  mouse.press("dpi");
+  expect((await reading).currentDpiStage).toBe(2);
+  const before = mouse.exchanges;
+  const again = session.readSettings({ fresh: true });
+  await pause(1000);
+  firmwareOf(mouse).tell(0x80, 1, 0);
+  await again;
+  expect(mouse.exchanges - before).toBe(10);
+});
+
 type Act = (session: SelkaMouseSession) => Promise<unknown>;
 
 test.each<[string, Act, table: number, Record<number, number>]>([

@@ -174,6 +174,8 @@ export class TormakV2MouseSession implements MouseSession {
     if (!notice) return;
     this.#notices += 1;
     this.activeProfile = notice.profile;
+    // It saves what it tells.
+    this.busyUntil = Math.max(this.busyUntil, performance.now() + transfers.TORMAK_V2_SAVE_SETTLE_MS);
     this.emit({ type: "dpi", ...notice });
   }
 
