@@ -1,5 +1,6 @@
 // The one place where the page is put together.
 import { createSdkLoader, importModule } from "./device-sdk";
+import { createHeWorkspace } from "./he-workspace/workspace";
 import { createDesktopUpdateController } from "./shell/desktop-updates";
 import { createDeviceRail } from "./shell/device-rail";
 import { createBackgroundMode } from "./studio/background/background-mode";
@@ -92,6 +93,8 @@ fill({
   ...createMouseWorkspace(studio),
   ...createCloudRefresh(studio),
   ...createBackgroundMode(studio),
+
+  ...createHeWorkspace(studio, null),
 
   rail: createDeviceRail(studio),
   selects: createEnhancedSelectController(),

@@ -40,41 +40,6 @@ interface SocdOptions {
  * functions out, and whoever calls them goes on without them.
  */
 export interface PanelFunctions {
-  // Canvas
-  /** Draws the keys, then everything that goes with them. Never called for a depth sample. */
-  renderKeyboard(): void;
-  /** Everything that depends on the selection but the keys themselves. */
-  updateSelectionInfo(): void;
-  setLayer(layer: KeyLayer): void;
-  scheduleResponsiveLayout(): void;
-  /** Places the open palettes beside the selected keys in the next frame. */
-  schedulePalettePosition(): void;
-
-  // Selection
-  /** The selected keys that the open section can change. */
-  getSelectedKeys(): readonly LayoutKey[];
-  selectKey(index: number, additive: boolean): void;
-  setGestureSelection(indices: Iterable<number>, options?: SelectionOptions): void;
-  selectAllKeys(): void;
-  clearSelection(): void;
-
-  // Strip under the keyboard
-  renderAxisBars(): void;
-
-  // 2D and 3D view
-  syncKeyboardView(): void;
-  setKeyboardView(view: "2d" | "3d", options?: { persistProfile?: boolean; persistAccount?: boolean }): void;
-  setRiloSkin(skin: string, options?: { persist?: boolean }): void;
-  setSkinSelectOpen(open: boolean): void;
-  syncSkinSelect(): void;
-  syncRiloLegends(): void;
-  syncRiloLighting(): void;
-  /** The 3D view is on screen. */
-  isRilo3dActive(): boolean;
-  /** What is on screen; `state.keyboardView` is what the person chose. */
-  effectiveKeyboardView(): "2d" | "3d";
-  handlePhysicalPreviewKey(event: KeyboardEvent, pressed: boolean): boolean;
-
   // Live depth
   syncLiveTriggerTest(): Promise<unknown>;
   stopLiveTriggerTest(): Promise<unknown>;
@@ -106,6 +71,8 @@ export interface PanelFunctions {
 
   // Performance
   applyDeadband(): Promise<unknown>;
+  /** Writes the rate and saves it, whether the keyboard took it or not. */
+  setPollRate(rate: number): Promise<unknown>;
   renderPerformanceControls(): void;
   renderAxisControls(): void;
   renderCalibrationStatus(): void;
@@ -147,6 +114,8 @@ export interface PanelFunctions {
   /** Loads a pair into the editor; `applySocd` writes it. */
   stageSocdRule(rule: { key1: string; key2: string; slot: number; mode: number }): void;
   applySocd(options?: SocdOptions): Promise<boolean>;
+  /** Slot of the pair in the editor; null while none is edited. */
+  editedSocdSlot(): number | null;
   renderWinLockControls(): void;
   syncGameLockActivationPolling(): void;
   updateGameLockActivationFromInfo(info: Pick<DeviceInfo, "lockKeyEnable">): void;

@@ -6,6 +6,7 @@ import { bindDeviceCards } from "./device-cards";
 import { bindGate } from "./gate";
 import { bindHeader } from "./header";
 import { bindHidConnect } from "./hid-connect";
+import { bindKeyboardCanvas } from "./keyboard-canvas";
 import { bindKeyboardView } from "./keyboard-view";
 import { bindKeys } from "./keys";
 import { bindLinuxSetup } from "./linux-setup";
@@ -38,6 +39,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindKeyboardView,
   bindSliders,
   bindTypingTest,
+  bindKeyboardCanvas,
 ];
 
 /** Once: a second call would do everything twice. */
