@@ -21,8 +21,7 @@ export function createResponsiveLayout(studio: Studio): ResponsiveLayout {
 
   const scheduleKeyboardScale = oncePerFrame(() => {
     const { keyboardCanvas } = dom;
-    const box = { width: keyboardCanvas.clientWidth, height: keyboardCanvas.clientHeight };
-    const scale = state.layout && canvasScale(box, state.layout);
+    const scale = state.layout && canvasScale(keyboardCanvas.getBoundingClientRect(), state.layout);
     if (!scale) return;
     keyboardCanvas.style.setProperty("--keyboard-scale", String(scale.keys));
     keyboardCanvas.style.setProperty("--key-label-scale", String(scale.legends));
