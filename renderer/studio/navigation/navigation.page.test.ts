@@ -42,7 +42,10 @@ test("one switch at a time; a failed one doesn't lock the page", async () => {
 test("going back in the middle of a switch ends where the address says", async () => {
   const { state, page, route } = openTestPage();
   state.connected = true;
+  // A keyboard that has just connected takes the place of the page that it finds.
+  page.writeAppRoute("/devices");
   await page.showStudioWorkspace();
+  expect(route()).toBe("/");
   await page.familySwitchSettled();
 
   const opening = page.openDeviceHub();

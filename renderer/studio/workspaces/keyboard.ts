@@ -28,7 +28,8 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
     return tab === "typing" && state.cleanupModeActive ? "trigger" : tab;
   }
 
-  async function showStudioWorkspace(message = "Keyboard connected"): Promise<boolean> {
+  /** A connection takes the place of whatever page it finds; a click can be taken back. */
+  async function showKeyboard(message: string, history: { replace: boolean }): Promise<boolean> {
     if (deviceLibrary.switching) return false;
     const family = familyForModel(state.layoutName) || "he-keyboard";
     const returning = owner.isPeripheral();
@@ -37,7 +38,10 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
       family,
       view: "studio",
       message,
-      onSwap: () => page.setTab(isMechanicalFamily(family) ? "lighting" : openingTab()),
+      onSwap() {
+        page.writeAppRoute(ROOT_ROUTE, history);
+        page.setTab(isMechanicalFamily(family) ? "lighting" : openingTab());
+      },
     });
     if (returning) await restoreProfile(state.layoutName);
     return true;
@@ -125,11 +129,14 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
     deviceLibrary.modelKey = modelKey;
     if (returning) await restoreProfile(modelKey);
     if (skin) page.setRiloSkin?.(skin);
-    const opened = await showStudioWorkspace();
-    if (opened) page.writeAppRoute(ROOT_ROUTE);
-    else giveBack();
+    const opened = await showKeyboard("Keyboard connected", { replace: false });
+    if (!opened) giveBack();
     return opened;
   }
 
-  return { showStudioWorkspace, openHeKeyboardWorkspace, openMechanicalKeyboardWorkspace };
+  return {
+    showStudioWorkspace: (message = "Keyboard connected") => showKeyboard(message, { replace: true }),
+    openHeKeyboardWorkspace,
+    openMechanicalKeyboardWorkspace,
+  };
 }
