@@ -1,25 +1,13 @@
 import shippedPage from "virtual:studio-page";
 import { createDeviceRail } from "../shell/device-rail";
 import { createEnhancedSelectController } from "../ui/enhanced-select";
-import { createBackgroundMode } from "./background/background-mode";
 import { createActivityLog } from "./core/activity-log";
 import { createDom } from "./core/dom";
 import { createPage, type PageFunctions, type Studio } from "./core/page";
 import { createStudioState } from "./core/state";
 import type { DeviceDiscoveryRecord } from "./discovery/discovery";
-import { createChooserBeacons } from "./gate/chooser-beacons";
-import { createConnectionStatus } from "./gate/connection-status";
-import { createGate } from "./gate/gate";
-import { createDeviceHub } from "./hub/device-hub";
 import { createTestModes } from "./modes/test-modes";
-import { createFamilySwitch } from "./navigation/family-switch";
-import { createLayoutSelect } from "./navigation/layout-select";
-import { createRouteSync } from "./navigation/route-sync";
-import { createSurfaces } from "./navigation/surfaces";
-import { createWorkspaceTabs } from "./navigation/workspace-tabs";
-import { createHeadsetWorkspace } from "./workspaces/headset";
-import { createKeyboardWorkspaces } from "./workspaces/keyboard";
-import { createMouseWorkspace } from "./workspaces/mouse";
+import { createScreens } from "./screens";
 
 export const NOTHING_FOUND: DeviceDiscoveryRecord = {
   peripheralsFound: false,
@@ -48,19 +36,7 @@ export function openTestPage(parts: Partial<PageFunctions> = {}): Studio & { rou
     writeAppRoute: (next) => {
       route = next;
     },
-    ...createRouteSync(studio),
-    ...createSurfaces(studio),
-    ...createFamilySwitch(studio),
-    ...createWorkspaceTabs(studio),
-    ...createLayoutSelect(studio),
-    ...createGate(studio),
-    ...createChooserBeacons(studio),
-    ...createConnectionStatus(studio),
-    ...createDeviceHub(studio),
-    ...createKeyboardWorkspaces(studio),
-    ...createHeadsetWorkspace(studio),
-    ...createMouseWorkspace(studio),
-    ...createBackgroundMode(studio),
+    ...createScreens(studio),
 
     deviceDiscovery: NOTHING_FOUND,
     rememberConnectedDeviceCards: () => {},
