@@ -5,8 +5,8 @@ import { Bench } from "../../simulator/bench";
 import { MODELS } from "../../simulator/models";
 
 const MODEL = "VE75VIRADU";
-/** The quickest one counts: the others say how busy this machine is. */
-const RUNS = 25;
+/** The quickest run counts: the others say how busy this machine is. */
+const ROUNDS = 40;
 
 const keys = Array.from({ length: 84 }, (_, index) => Object.assign(new Key(), { index }));
 const [key = new Key()] = keys;
@@ -54,15 +54,14 @@ export async function slowestOperation(): Promise<number> {
   const isConfig = (device: HIDDevice) => device.collections[0]?.usagePage === ILLUMI_CONFIG_USAGE_PAGE;
   const manager = new HIDManager();
   await manager.openDevice(devices.find(isConfig) ?? null);
-  const costs: number[] = [];
-  for (const [exchanges, run] of OPERATIONS) {
-    const times: number[] = [];
-    for (let count = 0; count < RUNS; count += 1) {
+  const quickest = OPERATIONS.map(() => Number.POSITIVE_INFINITY);
+  for (let round = 0; round < ROUNDS; round += 1) {
+    for (const [index, [exchanges, run]] of OPERATIONS.entries()) {
       const start = performance.now();
       await run(manager);
-      times.push(performance.now() - start);
+      const cost = (performance.now() - start) / exchanges;
+      quickest[index] = Math.min(cost, quickest[index] ?? cost);
     }
-    costs.push(Math.min(...times) / exchanges);
   }
-  return Math.max(...costs);
+  return Math.max(...quickest);
 }
