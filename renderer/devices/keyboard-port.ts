@@ -1,4 +1,4 @@
-import { followDevice, openHidDevice } from "./hid/hid-device";
+import { HeldDevice } from "./hid/held-device";
 import { type AwaitedReply, ReplySlot } from "./hid/reply-slot";
 import { SerialQueue } from "./hid/serial-queue";
 
@@ -11,24 +11,24 @@ interface PortOwner {
 
 /** The way to one keyboard: its open device, whose commands and edits wait for their turn. */
 export class KeyboardPort {
-  device: HIDDevice | null = null;
   /** A command with its reply at a time. */
   readonly commands = new SerialQueue();
   /** An edit of several commands at a time, so that none undoes another. */
   readonly edits = new SerialQueue();
   readonly replies = new ReplySlot();
   readonly #owner: PortOwner;
-  #letGo = () => {};
+  readonly #held = new HeldDevice();
 
   constructor(owner: PortOwner) {
     this.#owner = owner;
   }
 
-  async open(device: HIDDevice): Promise<void> {
-    await openHidDevice(device);
-    this.#letGo();
-    this.device = device;
-    this.#letGo = followDevice(navigator.hid, device, {
+  get device(): HIDDevice | null {
+    return this.#held.device;
+  }
+
+  open(device: HIDDevice): Promise<void> {
+    return this.#held.open(navigator.hid, device, {
       report: ({ bytes }) => this.#owner.report(bytes),
       removed: () => {
         this.replies.cancel(this.#error("disconnected"));
@@ -53,11 +53,14 @@ export class KeyboardPort {
     );
   }
 
+  /** Forgets a device that has left. */
+  release(): void {
+    this.#held.release();
+  }
+
   async close(): Promise<void> {
-    const { device } = this;
-    this.device = null;
+    const device = this.#held.release();
     this.replies.cancel(this.#error("connection closed"));
-    this.#letGo();
     if (device?.opened) await device.close();
   }
 

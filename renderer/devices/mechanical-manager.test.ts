@@ -3,12 +3,13 @@ import type { Bench } from "../../simulator/bench";
 import { timerClock } from "../../simulator/clock";
 import type { PlugOptions } from "../../simulator/firmware";
 import type { DeviceHandle } from "../../simulator/handle";
+import { passTimeAtOnce } from "../../simulator/test/time";
 import { decodeRSeriesMacros, encodeRSeriesMacros } from "./mechanical-keyboard/r-series-macros";
 import type { MacroEvent, MechanicalManager } from "./mechanical-manager";
 import { decodeProSeriesMacros, encodeProSeriesMacros } from "./pro-keyboard/pro-series-macros";
 import { decodeVo61ViaMacros, encodeVo61ViaMacros } from "./pro-keyboard/vo61-via-macros";
 import { decodeRProMacros, encodeRProMacros } from "./r-pro-keyboard/r-pro-macros";
-import { configDevice, layoutOf, plugAndOpen, simulatedDesk } from "./test-keyboards";
+import { configDevice, layoutOf, plugAndOpen, readAll, simulatedDesk } from "./test-keyboards";
 
 interface Family {
   modelKey: string;
@@ -70,19 +71,6 @@ function taps(code: number, count: number): MacroEvent[] {
   ]).flat();
 }
 
-/** As the workspace reads a keyboard that was just connected. */
-async function readAll(manager: MechanicalManager, layers: number) {
-  const config = await manager.getKeyboardConfig();
-  const [keys, colors, lighting, macros, accent] = await Promise.all([
-    Promise.all(Array.from({ length: layers }, (_, layer) => manager.readKeyMap(layer))),
-    manager.readKeyColors(),
-    manager.readLighting(),
-    manager.readMacroData(),
-    config.showKnobLight === false ? undefined : manager.readKnobLighting?.(),
-  ]);
-  return { config, keys, colors, lighting, macros, accent };
-}
-
 function replace<Entry extends { index: number }>(entries: Entry[] | undefined, entry: Entry): void {
   const place = entries?.findIndex(({ index }) => index === entry.index) ?? -1;
   if (place < 0) throw new Error(`There is no entry ${entry.index}.`);
@@ -92,11 +80,7 @@ function replace<Entry extends { index: number }>(entries: Entry[] | undefined, 
 /** More exchanges than any write here has. */
 const POSITIONS = Array.from({ length: 100 }, (_, position) => position);
 
-beforeEach(() => {
-  vi.useFakeTimers();
-  vi.setTimerTickMode("nextTimerAsync");
-});
-afterEach(() => void vi.useRealTimers());
+passTimeAtOnce();
 
 describe.each(FAMILIES)("%s", (_name, family) => {
   const { modelKey, options, layers, keyA, oneColor, recovers = false, encode, decode } = family;

@@ -50,3 +50,16 @@ export async function plugAndOpen<Manager extends MechanicalManager>(
   await manager.openDevice(await configDevice(bench, modelKey));
   return { keyboard, manager };
 }
+
+/** As the workspace reads a keyboard that was just connected. */
+export async function readAll(manager: MechanicalManager, layers: number) {
+  const config = await manager.getKeyboardConfig();
+  const [keys, colors, lighting, macros, accent] = await Promise.all([
+    Promise.all(Array.from({ length: layers }, (_, layer) => manager.readKeyMap(layer))),
+    manager.readKeyColors(),
+    manager.readLighting(),
+    manager.readMacroData(),
+    config.showKnobLight === false ? undefined : manager.readKnobLighting?.(),
+  ]);
+  return { config, keys, colors, lighting, macros, accent };
+}

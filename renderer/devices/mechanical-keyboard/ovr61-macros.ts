@@ -1,4 +1,4 @@
-import { littleEndian, readLittleEndian } from "../hid/bytes";
+import { clampWhole, littleEndian, readLittleEndian } from "../hid/bytes";
 import type { MacroEvent } from "../mechanical-manager";
 
 export const OVR61_MACRO_SLOT_COUNT = 16;
@@ -34,7 +34,7 @@ const TYPE_OF_KIND: ReadonlyMap<number, number> = new Map(
 const MODIFIER_USAGE = 0xe0;
 
 export function clampOvr61MacroDelay(value: unknown): number {
-  return Math.min(LONGEST_DELAY, Math.max(0, Math.round(Number(value)) || 0));
+  return clampWhole(value, 0, LONGEST_DELAY);
 }
 
 /** The key that a key map entry presses: its usage, or its one modifier. */

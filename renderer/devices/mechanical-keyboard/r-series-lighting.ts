@@ -1,3 +1,4 @@
+import { clampWhole } from "../hid/bytes";
 import type { LightingEffect } from "../lighting-effect";
 import type { MechanicalLightingState } from "../mechanical-manager";
 import { rSeriesLightingEffect, rSeriesLightingEffects } from "./r-series-effects";
@@ -44,14 +45,14 @@ export function rSeriesNeedsEffectSelection(appliedMode: unknown, targetMode: un
 // These boards dim by the colour's value, which is stored already scaled to the brightness level.
 
 export function rSeriesScaledLightingValue(value: unknown, brightness: unknown): number {
-  return Math.round((whole(value, 255) * whole(brightness, TOP_LEVEL)) / TOP_LEVEL);
+  return Math.round((clampWhole(value, 0, 255) * clampWhole(brightness, 0, TOP_LEVEL)) / TOP_LEVEL);
 }
 
 /** The value before scaling: the one that was kept beside the record, else what scales to the record's own. */
 export function rSeriesBaseLightingValue(lighting: Lighting, storedValue?: unknown): number {
-  if (typeof storedValue === "number" && Number.isFinite(storedValue)) return whole(storedValue, 255);
-  const level = whole(lighting.brightness, TOP_LEVEL);
-  const value = whole(lighting.value, 255);
+  if (typeof storedValue === "number" && Number.isFinite(storedValue)) return clampWhole(storedValue, 0, 255);
+  const level = clampWhole(lighting.brightness, 0, TOP_LEVEL);
+  const value = clampWhole(lighting.value, 0, 255);
   return level > 0 && value > 0 ? Math.min(255, Math.round((value * TOP_LEVEL) / level)) : 255;
 }
 
@@ -62,12 +63,8 @@ export function rSeriesRestoreVisibleLighting<Record extends Lighting>(
   baseValue: unknown = 255,
 ): Record {
   if (Number(lighting.mode) === 0 || Number(lighting.brightness) > 0) return { ...lighting };
-  const brightness = Math.max(1, whole(Number(storedBrightness) || USUAL_LEVEL, TOP_LEVEL));
+  const brightness = clampWhole(Number(storedBrightness) || USUAL_LEVEL, 1, TOP_LEVEL);
   return { ...lighting, brightness, value: rSeriesScaledLightingValue(baseValue, brightness) };
-}
-
-function whole(value: unknown, most: number): number {
-  return Math.min(most, Math.max(0, Math.round(Number(value)) || 0));
 }
 
 // Judging what the keyboard reads back after a write

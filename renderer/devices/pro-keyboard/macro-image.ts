@@ -1,4 +1,4 @@
-import { littleEndian, readLittleEndian } from "../hid/bytes";
+import { clampWhole, littleEndian, readLittleEndian } from "../hid/bytes";
 import type { MacroEvent } from "../mechanical-manager";
 
 // The macro memory of the PRO and R-Pro boards: a header, each slot's place, then the macros in slot order.
@@ -81,9 +81,8 @@ export function encodeMacroImage(slots: Slots, memoryBytes: number): Uint8Array<
 }
 
 function encodeEvent({ type, action, code, delay }: MacroEvent): number[] {
-  const milliseconds = Math.round(Number(delay)) || SHORTEST_DELAY;
   return [
-    ...littleEndian(Math.min(LONGEST_DELAY, Math.max(SHORTEST_DELAY, milliseconds))),
+    ...littleEndian(clampWhole(delay, SHORTEST_DELAY, LONGEST_DELAY)),
     code & 0xff,
     (type === 2 ? KEY : MOUSE) | (action === 1 ? PRESS : 0),
   ];

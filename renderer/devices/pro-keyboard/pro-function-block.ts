@@ -1,4 +1,4 @@
-import { clampByte, littleEndian, readLittleEndian } from "../hid/bytes";
+import { clampByte, clampWhole, littleEndian, readLittleEndian } from "../hid/bytes";
 import { hsvBytesToRgb, rgbToHsvBytes } from "../hsv-bytes";
 import type {
   AccentLightingState,
@@ -112,7 +112,7 @@ export function writeSettings(block: Uint8Array, settings: KeyboardSettings): bo
     if (!isNumber(seconds)) continue;
     if (AT[name] + SLEEP_TIME_BYTES > block.length) return false;
     const most = 256 ** SLEEP_TIME_BYTES - 1;
-    block.set(littleEndian(Math.min(most, Math.max(0, Math.round(seconds))), SLEEP_TIME_BYTES), AT[name]);
+    block.set(littleEndian(clampWhole(seconds, 0, most), SLEEP_TIME_BYTES), AT[name]);
   }
   for (const name of ["nKeyRollover", "macMode", "winLock"] as const) {
     if (typeof settings[name] === "boolean") block[AT[name]] = settings[name] ? 1 : 0;

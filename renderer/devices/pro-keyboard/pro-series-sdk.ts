@@ -1,29 +1,18 @@
-import { byteSum, spans } from "../hid/bytes";
-import { NamedListeners } from "../hid/listeners";
+import { byteSum, clampWhole } from "../hid/bytes";
 import { pause } from "../hid/pause";
-import type { SdkLayout } from "../keyboard-manager";
-import { KeyboardPort } from "../keyboard-port";
 import type {
   AccentLightingState,
   KeyboardSettings,
   KeyColorEntry,
-  ManagerEvents,
   MechanicalKeyEntry,
   MechanicalLightingState,
   MechanicalManager,
 } from "../mechanical-manager";
 import { sealedWrites } from "../sealed-writes";
 import { emptyMacroHeader } from "./macro-image";
+import { ProConnection } from "./pro-connection";
 import { DEVICE_INFO_BYTES, PROTOCOL_V2, type ProDeviceInfo, parseDeviceInfo } from "./pro-device-info";
-import {
-  COMMAND,
-  DATA_AT,
-  judgeReply,
-  type ProRequest,
-  repeatsRequest,
-  requestFrame,
-  SessionExpired,
-} from "./pro-frames";
+import { COMMAND } from "./pro-frames";
 import {
   readAccentLight,
   readBacklight,
@@ -54,174 +43,23 @@ export const SPEED_RAW_MAX = 6;
 const FUNCTION_BYTES = 59;
 const FIRST_FUNCTION_BYTES = 47;
 const FUNCTION_WRITE_BYTES = 64;
-const RETRY_PAUSE = 100;
 /** The boards answer before they apply a written function block, and until then still hold the one before. */
 const APPLY_TIME = 150;
-
-/** What the way to the keyboard allows. */
-export interface Transport {
-  reportBytes: number;
-  /** Data bytes in a frame, read or written. */
-  readChunkBytes: number;
-  /** Least time from one frame sent to the next. */
-  commandIntervalMs: number;
-  replyTimeoutMs: number;
-  stopCommunicationOnClose: boolean;
-}
-
-export const CABLE: Transport = {
-  reportBytes: 64,
-  readChunkBytes: 56,
-  commandIntervalMs: 0,
-  replyTimeoutMs: 1800,
-  stopCommunicationOnClose: true,
-};
+/** The same for a factory reset. */
+const RESET_TIME = 400;
 
 /** Drives a PRO keyboard by cable. */
-export class HIDManager extends NamedListeners<ManagerEvents> implements MechanicalManager {
+export class HIDManager extends ProConnection implements MechanicalManager {
   readonly protocolFamily: string = "ov-pro";
-  layout: SdkLayout | null = null;
   macroMemoryBytes = PRO_SERIES_MACRO_MEMORY_BYTES;
   macroSlotCount = PRO_SERIES_MACRO_SLOT_COUNT;
-  protected transport = CABLE;
-  protected readonly port = new KeyboardPort({
-    deviceLabel: () => this.deviceLabel(),
-    report: (bytes) => this.receive(bytes),
-    removed: () => {
-      this.port.device = null;
-      this.emit("disconnected", undefined);
-    },
-  });
   /** Neither this nor the light matrix ever changes. */
   #deviceInfo: ProDeviceInfo | null = null;
   #lightMatrix: Uint8Array | null = null;
   #lastAccentMode = 0;
-  #lastSent = Number.NEGATIVE_INFINITY;
-
-  get hidDevice(): HIDDevice | null {
-    return this.port.device;
-  }
-
-  get functionQueue(): Promise<void> {
-    return this.port.edits.idle;
-  }
-
-  setLayout(layout: SdkLayout): void {
-    this.layout = layout;
-  }
-
-  deviceLabel(): string {
-    return this.layout?.product || "OV Pro keyboard";
-  }
 
   getSDKVersion(): string {
     return "ov-pro-webhid-7";
-  }
-
-  async openDevice(device?: HIDDevice | null): Promise<HIDDevice | null> {
-    if (!device) return null;
-    await this.port.open(device);
-    await this.startCommunication();
-    return device;
-  }
-
-  async close(): Promise<void> {
-    if (!this.hidDevice?.opened || !this.transport.stopCommunicationOnClose) return this.port.close();
-    // In one turn of the queue, so that no command waiting behind it reopens the session.
-    return this.port.commands.run(async () => {
-      await this.transmit({ command: COMMAND.endSession }).catch(() => {});
-      await this.port.close();
-    });
-  }
-
-  // Frames
-
-  startCommunication(): Promise<Uint8Array> {
-    return this.exchange({ command: COMMAND.startSession });
-  }
-
-  /** One frame with its reply. When the session had expired, the same turn of the queue starts it again. */
-  exchange(request: ProRequest, timeout?: number): Promise<Uint8Array> {
-    return this.port.commands.run(async () => {
-      try {
-        return await this.transmit(request, timeout);
-      } catch (error) {
-        if (!(error instanceof SessionExpired) || !this.restartsSession(request)) throw error;
-        await this.transmit({ command: COMMAND.startSession }, timeout);
-        return this.transmit(request, timeout);
-      }
-    });
-  }
-
-  protected restartsSession({ command }: ProRequest): boolean {
-    return command !== COMMAND.startSession;
-  }
-
-  protected sessionExpired(): SessionExpired {
-    return new SessionExpired(`${this.deviceLabel()} needs a new configuration session.`);
-  }
-
-  /** Sends a frame at once; only a turn of the command queue may do so. */
-  protected async transmit(
-    request: ProRequest,
-    timeout = this.transport.replyTimeoutMs,
-  ): Promise<Uint8Array> {
-    const { command } = request;
-    for (let early = this.#tooEarly(); early > 0; early = this.#tooEarly()) await pause(early);
-    this.#lastSent = performance.now();
-    return this.port.ask(requestFrame(request, this.transport.reportBytes), {
-      within: timeout,
-      timeoutText: `${this.deviceLabel()} did not answer command 0x${command.toString(16).toUpperCase()}.`,
-      echoes: (frame) => repeatsRequest(frame, request),
-      judge: (frame) => {
-        const verdict = judgeReply(frame, command);
-        if (verdict === "expired") throw this.sessionExpired();
-        return verdict === "answer" ? frame : undefined;
-      },
-    });
-  }
-
-  #tooEarly(): number {
-    return this.#lastSent + this.transport.commandIntervalMs - performance.now();
-  }
-
-  protected receive(bytes: Uint8Array): void {
-    this.port.replies.offer(bytes);
-  }
-
-  async readBytes(command: number, total: number): Promise<Uint8Array<ArrayBuffer>> {
-    const bytes = new Uint8Array(total);
-    for (const { offset, length } of spans(total, this.transport.readChunkBytes)) {
-      const reply = await this.readChunk({ command, offset, length });
-      bytes.set(reply.subarray(DATA_AT, DATA_AT + length), offset);
-    }
-    return bytes;
-  }
-
-  protected async readChunk(request: ProRequest): Promise<Uint8Array> {
-    try {
-      return await this.exchange(request);
-    } catch (error) {
-      if (!this.hidDevice?.opened) throw error;
-      await pause(RETRY_PAUSE);
-      return this.exchange(request);
-    }
-  }
-
-  /** `recordBytes` keeps records of that size whole, should the write be cut off between two frames. */
-  async writeBytes(command: number, bytes: Uint8Array, recordBytes = 1): Promise<void> {
-    const { readChunkBytes } = this.transport;
-    for (const { offset, length } of spans(bytes.length, readChunkBytes - (readChunkBytes % recordBytes))) {
-      await this.exchange({ command, offset, length, data: bytes.subarray(offset, offset + length) });
-    }
-  }
-
-  /** An edit of several frames, in a session that was just started, with no other edit in between. */
-  protected edit<T>(task: () => Promise<T>): Promise<T> {
-    return this.port.edits.run(async () => {
-      await this.startCommunication();
-      return task();
-    });
   }
 
   // Settings and lights, all in the function block
@@ -421,10 +259,11 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
 
   protected async sendReset(): Promise<void> {
     await this.exchange({ command: COMMAND.factoryReset, length: this.transport.readChunkBytes });
+    await pause(RESET_TIME);
   }
 }
 
 /** Each layer has commands of its own. */
 function layerCommand(first: number, layer: number): number {
-  return first + 2 * Math.min(3, Math.max(0, Math.trunc(Number(layer)) || 0));
+  return first + 2 * clampWhole(layer, 0, 3);
 }

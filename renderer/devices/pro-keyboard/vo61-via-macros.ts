@@ -1,3 +1,4 @@
+import { clampWhole } from "../hid/bytes";
 import type { MacroEvent } from "../mechanical-manager";
 
 export const VO61_VIA_MACRO_MEMORY_BYTES = 338;
@@ -87,9 +88,9 @@ function digitsOf(number: number): number[] {
 }
 
 function clampKeycode(code: number): number {
-  return Math.min(0xffff, Math.max(0, Math.round(Number(code)) || 0));
+  return clampWhole(code, 0, 0xffff);
 }
 
 function clampDelay(milliseconds: number | string): number {
-  return Math.min(LONGEST_DELAY, Math.max(0, Math.round(Number(milliseconds)) || 0));
+  return clampWhole(milliseconds, 0, LONGEST_DELAY);
 }

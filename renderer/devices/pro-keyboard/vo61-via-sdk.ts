@@ -1,4 +1,4 @@
-import { bigEndian, clampByte, readBigEndian, spans } from "../hid/bytes";
+import { bigEndian, clampByte, clampWhole, readBigEndian, spans } from "../hid/bytes";
 import { NamedListeners } from "../hid/listeners";
 import type { SdkLayout } from "../keyboard-manager";
 import { KeyboardPort } from "../keyboard-port";
@@ -301,5 +301,5 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
 }
 
 function layerOf(layer: number): number {
-  return Math.min(LAYER_COUNT - 1, Math.max(0, Math.trunc(Number(layer)) || 0));
+  return clampWhole(layer, 0, LAYER_COUNT - 1);
 }

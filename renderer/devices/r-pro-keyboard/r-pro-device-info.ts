@@ -49,6 +49,8 @@ export const PRODUCTS: ReadonlyMap<string, RProProduct> = new Map([
   ],
 ]);
 
+/** As many as there are commands for. */
+const COLOR_BANKS = 5;
 const MACRO_UNIT = 256;
 const MOST_MACRO_BYTES = 16_384;
 
@@ -60,7 +62,7 @@ export function parseRProDeviceInfo(bytes: Uint8Array): RProDeviceInfo {
     keyboardId: bytes[10] ?? 0,
     keySlotCount: bytes[12] ?? 0,
     macroMemoryBytes: info.macroUnits * MACRO_UNIT,
-    customLightingBankCount: bytes[18] ?? 0,
+    customLightingBankCount: Math.min(bytes[18] ?? 0, COLOR_BANKS),
   };
 }
 

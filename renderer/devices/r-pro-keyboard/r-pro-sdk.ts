@@ -1,7 +1,5 @@
 import { OV_PRO_VENDOR_ID, OV_R_PRO_RECEIVER_PRODUCT_ID } from "../../registry/usb-identities";
-import { readLittleEndian, sameBytes } from "../hid/bytes";
-import { followDevice, openHidDevice } from "../hid/hid-device";
-import { pause } from "../hid/pause";
+import { sameBytes } from "../hid/bytes";
 import type { SdkLayout } from "../keyboard-manager";
 import type {
   AccentLightingState,
@@ -10,6 +8,7 @@ import type {
   MechanicalKeyEntry,
   MechanicalLightingState,
 } from "../mechanical-manager";
+import { CABLE, type Transport } from "../pro-keyboard/pro-connection";
 import {
   COMMAND,
   DATA_AT,
@@ -19,14 +18,9 @@ import {
 } from "../pro-keyboard/pro-frames";
 import { colorBank, selectColorBank, writeBacklight } from "../pro-keyboard/pro-function-block";
 import { isKeySlot } from "../pro-keyboard/pro-key-tables";
-import { CABLE, HIDManager as ProManager, type Transport } from "../pro-keyboard/pro-series-sdk";
+import { HIDManager as ProManager } from "../pro-keyboard/pro-series-sdk";
 import { assertRProIdentity, PRODUCTS, parseRProDeviceInfo, type RProDeviceInfo } from "./r-pro-device-info";
-import {
-  hasServiceCollection,
-  isConfigInterface,
-  isRProReceiver,
-  outputReportBytes,
-} from "./r-pro-interfaces";
+import { isConfigInterface, isRProReceiver, outputReportBytes } from "./r-pro-interfaces";
 import { R_PRO_LIGHTING } from "./r-pro-lighting";
 import {
   decodeRProMacros,
@@ -35,6 +29,7 @@ import {
   validateRProMacroData,
 } from "./r-pro-macros";
 import { ReceiverLink, type ReceiverStatus } from "./receiver-link";
+import { followNotices, isSettingsNotice } from "./settings-notices";
 
 export { Key } from "../mechanical-manager";
 
@@ -49,8 +44,6 @@ const RECEIVER: Transport = {
 const FUNCTION_BYTES = 64;
 /** Lengths of the block in older backups. */
 const SHORT_FUNCTION_BYTES = [59, 63];
-const RESET_TIME = 400;
-const COLOR_BANKS = 5;
 const SLOWEST_SCAN_DELAY = 3;
 const PER_KEY_MODE = R_PRO_LIGHTING.find(({ perKey }) => perKey)?.mode;
 
@@ -98,6 +91,7 @@ export class HIDManager extends ProManager {
     if (throughReceiver && outputReportBytes(device) !== RECEIVER.reportBytes) {
       throw new Error("The R PRO receiver requires its verified 32-byte configuration interface.");
     }
+    this.#info = null;
     try {
       if (throughReceiver) await this.#openReceiver(device);
       else {
@@ -112,8 +106,10 @@ export class HIDManager extends ProManager {
           throw new Error("The receiver is not bound to the selected R PRO V2.");
         }
       }
-      await this.#hearNotices(device);
-      return device;
+      const changed = () => this.emit("settingsChanged", undefined);
+      // Another program may hold that interface.
+      this.#leaveNotices = await followNotices(device, changed).catch(() => async () => {});
+      return this.port.connected();
     } catch (error) {
       await this.close().catch(() => {});
       throw error;
@@ -126,7 +122,7 @@ export class HIDManager extends ProManager {
     this.#link = new ReceiverLink((request, timeout) =>
       this.port.commands.run(() => this.transmit(request, timeout)),
     );
-    await this.port.open(device);
+    await this.openPort(device);
     await this.#link.waitReceiverReady();
     await this.startCommunication();
   }
@@ -187,37 +183,9 @@ export class HIDManager extends ProManager {
     }
   }
 
-  /** A sibling interface tells of changes made on the keyboard itself. Without it the studio only notices them later. */
-  async #hearNotices(device: HIDDevice): Promise<void> {
-    const { vendorId, productId } = device;
-    const isSibling = (other: HIDDevice) =>
-      other !== device &&
-      other.vendorId === vendorId &&
-      other.productId === productId &&
-      hasServiceCollection(other);
-    try {
-      const sibling = (await navigator.hid.getDevices()).find(isSibling);
-      if (!sibling) return;
-      const ours = !sibling.opened;
-      await openHidDevice(sibling);
-      const letGo = followDevice(navigator.hid, sibling, { report: ({ bytes }) => this.#notice(bytes) });
-      this.#leaveNotices = async () => {
-        letGo();
-        if (ours && sibling.opened) await sibling.close();
-      };
-    } catch {
-      // Another program may hold it.
-    }
-  }
-
   protected override receive(bytes: Uint8Array): void {
     super.receive(bytes);
-    this.#notice(bytes);
-  }
-
-  #notice(bytes: Uint8Array): void {
-    const marks = [0, 1].map((at) => readLittleEndian(bytes, at));
-    if (marks.includes(0x55aa)) this.emit("settingsChanged", undefined);
+    if (isSettingsNotice(bytes)) this.emit("settingsChanged", undefined);
   }
 
   // Frames
@@ -329,9 +297,7 @@ export class HIDManager extends ProManager {
   override async readKeyColors(): Promise<KeyColorEntry[]> {
     const { customLightingBankCount } = await this.readDeviceInfo();
     const bank = colorBank(await this.readFuncInfo());
-    if (bank >= Math.min(customLightingBankCount, COLOR_BANKS)) {
-      throw new Error("Unsupported R PRO custom lighting bank.");
-    }
+    if (bank >= customLightingBankCount) throw new Error("Unsupported R PRO custom lighting bank.");
     this.#colorBank = bank;
     return this.readColors(COMMAND.readColors + 2 * bank);
   }
@@ -366,7 +332,6 @@ export class HIDManager extends ProManager {
     const empty = encodeRProMacros(Array(R_PRO_MACRO_SLOT_COUNT).fill([]), macroMemoryBytes);
     await this.edit(async () => {
       await this.sendReset();
-      await pause(RESET_TIME);
       await this.putMacros(empty);
       if (!sameBytes(await this.readBytes(COMMAND.readMacros, macroMemoryBytes), empty)) {
         throw new Error(`${this.deviceLabel()} factory-reset macro memory did not verify.`);

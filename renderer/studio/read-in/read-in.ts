@@ -1,5 +1,6 @@
 import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import type { PageFunctions, Studio } from "../core/page";
+import type { Studio } from "../core/page";
+import type { PanelFunctions } from "../core/panels";
 import { allReadings, type SettingsGroup } from "./readings";
 
 export interface ReadIn {
@@ -31,7 +32,7 @@ const PANELS_AFTER_READ_IN = [
   "renderLightingLayerControls",
   "renderCalibrationStatus",
   "renderKeyboard",
-] as const satisfies (keyof PageFunctions)[];
+] as const satisfies (keyof PanelFunctions)[];
 
 export function createReadIn(studio: Studio): ReadIn {
   const { state, page } = studio;

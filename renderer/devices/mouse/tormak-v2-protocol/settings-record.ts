@@ -1,5 +1,11 @@
 import { clampWhole } from "../../hid/bytes";
-import { absentFeatures, absentTriggers } from "../absent-features";
+import {
+  absentDongleLighting,
+  absentFlywheel,
+  absentMotor,
+  absentTrigger,
+  absentVirtualCenter,
+} from "../absent-features";
 import type { ContextMacro, KeyContext, MouseSettings } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
 import { parseTormakV2ButtonTable, TORMAK_V2_BUTTON_TYPES } from "./button-table";
@@ -54,7 +60,7 @@ export function buildTormakV2Settings(readings: TormakV2Readings): MouseSettings
       macros: assignments.map(({ index, type }) =>
         type === TORMAK_V2_BUTTON_TYPES.macro ? structuredClone(macros.get(index) ?? null) : null,
       ),
-      trigger: absentTriggers(),
+      trigger: { left: absentTrigger(), right: absentTrigger() },
     },
     sensor: {
       id: spec.sensor,
@@ -71,9 +77,12 @@ export function buildTormakV2Settings(readings: TormakV2Readings): MouseSettings
       angleTune: { supported: false, enabled: false, value: 0 },
     },
     power: { sleepTime: 0, longDistance: false, longDistanceSupported: false },
-    ...absentFeatures(),
+    flywheel: absentFlywheel(),
+    virtualCenter: absentVirtualCenter(),
+    motor: absentMotor(),
     lighting: table.lighting,
     dpiLighting: table.dpiLighting,
+    dongle: absentDongleLighting(),
     optional: {
       buttonOperations: false,
       debouncePress: false,

@@ -1,0 +1,179 @@
+import { spans } from "../hid/bytes";
+import { NamedListeners } from "../hid/listeners";
+import { pause } from "../hid/pause";
+import type { SdkLayout } from "../keyboard-manager";
+import { KeyboardPort } from "../keyboard-port";
+import type { ManagerEvents } from "../mechanical-manager";
+import {
+  COMMAND,
+  DATA_AT,
+  judgeReply,
+  type ProRequest,
+  repeatsRequest,
+  requestFrame,
+  SessionExpired,
+} from "./pro-frames";
+
+const RETRY_PAUSE = 100;
+
+/** What the way to the keyboard allows. */
+export interface Transport {
+  reportBytes: number;
+  /** Data bytes in a frame, read or written. */
+  readChunkBytes: number;
+  /** Least time from one frame sent to the next. */
+  commandIntervalMs: number;
+  replyTimeoutMs: number;
+  stopCommunicationOnClose: boolean;
+}
+
+export const CABLE: Transport = {
+  reportBytes: 64,
+  readChunkBytes: 56,
+  commandIntervalMs: 0,
+  replyTimeoutMs: 1800,
+  stopCommunicationOnClose: true,
+};
+
+/** The connection to a keyboard that speaks in 0xAA frames: its configuration session, and its memory by address. */
+export class ProConnection extends NamedListeners<ManagerEvents> {
+  layout: SdkLayout | null = null;
+  protected transport = CABLE;
+  protected readonly port = new KeyboardPort({
+    deviceLabel: () => this.deviceLabel(),
+    report: (bytes) => this.receive(bytes),
+    removed: () => {
+      this.port.release();
+      this.emit("disconnected", undefined);
+    },
+  });
+  #lastSent = Number.NEGATIVE_INFINITY;
+
+  get hidDevice(): HIDDevice | null {
+    return this.port.device;
+  }
+
+  /** Resolves when all edits queued so far have ended; never rejects. */
+  get functionQueue(): Promise<void> {
+    return this.port.edits.idle;
+  }
+
+  setLayout(layout: SdkLayout): void {
+    this.layout = layout;
+  }
+
+  deviceLabel(): string {
+    return this.layout?.product || "OV Pro keyboard";
+  }
+
+  async openDevice(device?: HIDDevice | null): Promise<HIDDevice | null> {
+    if (!device) return null;
+    await this.openPort(device);
+    await this.startCommunication();
+    return device;
+  }
+
+  protected async openPort(device: HIDDevice): Promise<void> {
+    await this.port.open(device);
+    // Another connection may have sent a frame just now.
+    this.#lastSent = performance.now();
+  }
+
+  async close(): Promise<void> {
+    if (!this.hidDevice?.opened || !this.transport.stopCommunicationOnClose) return this.port.close();
+    // In one turn of the queue, so that no command waiting behind it reopens the session.
+    return this.port.commands.run(async () => {
+      await this.transmit({ command: COMMAND.endSession }).catch(() => {});
+      await this.port.close();
+    });
+  }
+
+  startCommunication(): Promise<Uint8Array> {
+    return this.exchange({ command: COMMAND.startSession });
+  }
+
+  /** One frame with its reply. When the session had expired, the same turn of the queue starts it again. */
+  exchange(request: ProRequest, timeout?: number): Promise<Uint8Array> {
+    return this.port.commands.run(async () => {
+      try {
+        return await this.transmit(request, timeout);
+      } catch (error) {
+        if (!(error instanceof SessionExpired) || !this.restartsSession(request)) throw error;
+        await this.transmit({ command: COMMAND.startSession }, timeout);
+        return this.transmit(request, timeout);
+      }
+    });
+  }
+
+  protected restartsSession({ command }: ProRequest): boolean {
+    return command !== COMMAND.startSession;
+  }
+
+  protected sessionExpired(): SessionExpired {
+    return new SessionExpired(`${this.deviceLabel()} needs a new configuration session.`);
+  }
+
+  /** Sends a frame at once; only a turn of the command queue may do so. */
+  protected async transmit(
+    request: ProRequest,
+    timeout = this.transport.replyTimeoutMs,
+  ): Promise<Uint8Array> {
+    const { command } = request;
+    for (let early = this.#tooEarly(); early > 0; early = this.#tooEarly()) await pause(early);
+    const reply = this.port.ask(requestFrame(request, this.transport.reportBytes), {
+      within: timeout,
+      timeoutText: `${this.deviceLabel()} did not answer command 0x${command.toString(16).toUpperCase()}.`,
+      echoes: (frame) => repeatsRequest(frame, request),
+      judge: (frame) => {
+        const verdict = judgeReply(frame, command);
+        if (verdict === "expired") throw this.sessionExpired();
+        return verdict === "answer" ? frame : undefined;
+      },
+    });
+    this.#lastSent = performance.now();
+    return reply;
+  }
+
+  #tooEarly(): number {
+    return this.#lastSent + this.transport.commandIntervalMs - performance.now();
+  }
+
+  protected receive(bytes: Uint8Array): void {
+    this.port.replies.offer(bytes);
+  }
+
+  async readBytes(command: number, total: number): Promise<Uint8Array<ArrayBuffer>> {
+    const bytes = new Uint8Array(total);
+    for (const { offset, length } of spans(total, this.transport.readChunkBytes)) {
+      const reply = await this.readChunk({ command, offset, length });
+      bytes.set(reply.subarray(DATA_AT, DATA_AT + length), offset);
+    }
+    return bytes;
+  }
+
+  protected async readChunk(request: ProRequest): Promise<Uint8Array> {
+    try {
+      return await this.exchange(request);
+    } catch (error) {
+      if (!this.hidDevice?.opened) throw error;
+      await pause(RETRY_PAUSE);
+      return this.exchange(request);
+    }
+  }
+
+  /** `recordBytes` keeps records of that size whole, should the write be cut off between two frames. */
+  async writeBytes(command: number, bytes: Uint8Array, recordBytes = 1): Promise<void> {
+    const { readChunkBytes } = this.transport;
+    for (const { offset, length } of spans(bytes.length, readChunkBytes - (readChunkBytes % recordBytes))) {
+      await this.exchange({ command, offset, length, data: bytes.subarray(offset, offset + length) });
+    }
+  }
+
+  /** An edit of several frames, in a session that was just started, with no other edit in between. */
+  protected edit<T>(task: () => Promise<T>): Promise<T> {
+    return this.port.edits.run(async () => {
+      await this.startCommunication();
+      return task();
+    });
+  }
+}
