@@ -46,7 +46,7 @@ const serviceCollection: Collection = {
 };
 
 /**
- * `link`: "receiver" reaches it through the 2.4 GHz receiver.
+ * `link`: "receiver" reaches it through the 2.4 GHz receiver. `firmware`: "plain" doesn't repeat what it answers.
  * Faults: "link-down" leaves one exchange without a radio link; "refuse-transfer", "hasty-transfer" and
  * "foreign-transfer" answer a part of new firmware with an error, too early, or as if it were another command.
  */
@@ -64,7 +64,7 @@ class RProFirmware implements Firmware {
   #fault = "";
   #busy = false;
 
-  constructor(board: Board, model: RProModel, { link }: PlugOptions) {
+  constructor(board: Board, model: RProModel, { link, firmware }: PlugOptions) {
     const { info, layout, blankMacros } = model;
     this.modelKey = model.modelKey;
     this.codes = Object.keys(OWN_KEYS).filter((code) => info.accent || code !== "Fn+PageUp");
@@ -81,7 +81,7 @@ class RProFirmware implements Firmware {
       blankMacros,
       resetting: 300,
       liveColors: 0x34,
-      echoes: true,
+      echoes: firmware !== "plain",
     });
   }
 

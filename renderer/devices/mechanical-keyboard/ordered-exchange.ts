@@ -14,6 +14,8 @@ const READ_ATTEMPTS = 3;
 export class OrderedExchange {
   readonly #port: KeyboardPort;
   readonly #label: () => string;
+  readonly #readings = new Set<Promise<unknown>>();
+  #quiet: Promise<void> | null = null;
   #surplus = 0;
   /** How long the slowest of the latest replies took. */
   #roundTrip = 0;
@@ -49,10 +51,23 @@ export class OrderedExchange {
   async read<T>(task: () => Promise<T>): Promise<T> {
     for (let attempt = 1; ; attempt += 1) {
       const before = this.#surplus;
-      const result = await task();
-      await this.#port.commands.run(() => pause(1.5 * this.#roundTrip + 1));
+      const reading = task();
+      this.#readings.add(reading);
+      const result = await reading.finally(() => this.#readings.delete(reading));
+      // Reads that run side by side share the quiet moment in which a surplus reply would show.
+      await Promise.allSettled(this.#readings);
+      await this.#quietMoment();
       if (this.#surplus === before) return result;
       if (attempt === READ_ATTEMPTS) throw new Error(`${this.#label()} answers out of order. Try again.`);
     }
+  }
+
+  #quietMoment(): Promise<void> {
+    this.#quiet ??= this.#port.commands
+      .run(() => pause(1.5 * this.#roundTrip + 1))
+      .finally(() => {
+        this.#quiet = null;
+      });
+    return this.#quiet;
   }
 }

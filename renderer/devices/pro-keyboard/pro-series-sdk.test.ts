@@ -121,6 +121,13 @@ test("a keyboard whose replies don't repeat the request", async () => {
   expect(await manager.readKeyMap(0)).toEqual(keys);
 });
 
+test("a refused frame is no answer, and holds up nothing behind it", async () => {
+  const damaged = { command: 0x2d, length: 1, data: [7], checksum: 9 };
+  const refused = expect(manager.exchange(damaged)).rejects.toThrow("OV75PROV2 did not answer command 0x2D.");
+  await manager.readLighting();
+  await refused;
+});
+
 test("a factory reset", async () => {
   const keys = await manager.readKeyMap(0);
   await manager.writeKey({ index: 0, type: 16, code1: 0, code2: 5, code3: 0 });

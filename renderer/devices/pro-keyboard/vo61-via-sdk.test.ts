@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { timerClock } from "../../../simulator/clock";
 import { passTimeAtOnce } from "../../../simulator/test/time";
 import { plugAndOpen, simulatedDesk } from "../test-keyboards";
+import { vo61ViaWriteLayers } from "./vo61-via-layers";
 import type { HIDManager } from "./vo61-via-sdk";
 
 passTimeAtOnce();
@@ -54,4 +55,13 @@ test("a light that was cut off before it was saved comes back as it was", async 
   );
   const second = await plugAndOpen<HIDManager>(bench, "VO61PRO");
   expect(await second.manager.readLighting()).toEqual(light);
+});
+
+test("a shown layer is written with its partner", () => {
+  expect([0, 1, 2, 3].map(vo61ViaWriteLayers)).toEqual([
+    [0, 1],
+    [0, 1],
+    [2, 3],
+    [2, 3],
+  ]);
 });

@@ -46,6 +46,32 @@ test("a keyboard of another model is not opened, or let go again", async () => {
   expect([device.opened, large.hidDevice]).toEqual([false, null]);
 });
 
+test("a reply that doesn't say where its bytes belong is not taken", async () => {
+  const bench = simulatedDesk(timerClock());
+  await expect(plugAndOpen(bench, "VO61RPRO", { firmware: "plain" })).rejects.toThrow(
+    "Incomplete or stale R PRO reply for command 0x12.",
+  );
+});
+
+test.each([
+  ["cable", 6000, 2],
+  ["receiver", 4500, 1],
+])("by %s, a session that ran out is started again; a reset is never repeated", async (link, idle, more) => {
+  const { keyboard, manager } = await open("OV87RPRO", link);
+  const count = async (task: () => Promise<unknown>) => {
+    const before = keyboard.exchanges;
+    await task();
+    return keyboard.exchanges - before;
+  };
+  const usual = await count(() => manager.readLighting());
+  await pause(idle);
+  expect(await count(() => manager.readLighting())).toBe(usual + more);
+  if (link === "receiver") return;
+  await pause(idle);
+  const reset = () => expect(manager.exchange({ command: 0x31, length: 56 })).rejects.toThrow(/session/);
+  expect(await count(reset)).toBe(1);
+});
+
 test("what isn't known to be right is refused before anything is sent", async () => {
   const { keyboard, manager } = await open("OV87RPRO");
   const layout = await layoutOf("OV87RPRO");

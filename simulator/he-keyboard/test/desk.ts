@@ -1,18 +1,11 @@
-import { afterEach, beforeEach, expect, vi } from "vitest";
+import { expect, vi } from "vitest";
 import { Bench, type BenchOptions } from "../../bench";
 import { timerClock } from "../../clock";
 import type { PlugOptions } from "../../firmware";
 import type { DeviceHandle } from "../../handle";
 import { HE_KEYBOARDS } from "../models";
 
-/** For a whole test file: time passes as soon as everyone waits for it. */
-export function passTimeAtOnce(): void {
-  beforeEach(() => {
-    vi.useFakeTimers();
-    vi.setTimerTickMode("nextTimerAsync");
-  });
-  afterEach(() => void vi.useRealTimers());
-}
+export { passTimeAtOnce } from "../../test/time";
 
 export function pause(milliseconds: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds));
