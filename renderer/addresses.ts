@@ -4,6 +4,7 @@ export const HOSTS = Object.freeze({
   shop: "shop.orvanta.example",
   pictures: "images.orvanta.example",
   backend: "backend.orvanta.example",
+  downloads: "downloads.orvanta.example",
 });
 
 export const ADDRESSES = Object.freeze({
@@ -14,6 +15,10 @@ export const ADDRESSES = Object.freeze({
   publicConfig: `https://${HOSTS.maker}/api/public-config`,
   proManual: `https://${HOSTS.maker}/manuals/vo61-pro`,
   rSeriesManual: `https://${HOSTS.maker}/manuals/ovr100`,
+  /** Folder with the installers of the desktop app and the lists of the newest ones. */
+  appUpdates: `https://${HOSTS.downloads}/studio`,
+  driverManifest: `https://${HOSTS.downloads}/drivers/ov-corda/latest.json`,
+  storePage: "ms-windows-store://pdp/?productid=9EXAMPLE0000",
 });
 
 /** The maker's shops, each with its own language. */
@@ -26,3 +31,6 @@ export const SHOPS = Object.freeze([
 export function shopAddress(language: string, product: string): string {
   return `https://${HOSTS.shop}/${language}/products/${product}`;
 }
+
+/** Names the desktop app to the systems that install it. */
+export const APP_ID = "example.orvanta.studio";

@@ -1,7 +1,8 @@
 // The one place where the page is put together.
 import { createSdkLoader, importModule } from "./device-sdk";
+import { createHeWorkspace } from "./he-workspace/workspace";
+import { createDesktopUpdateController } from "./shell/desktop-updates";
 import { createDeviceRail } from "./shell/device-rail";
-import { createBackgroundMode } from "./studio/background/background-mode";
 import { createConnection } from "./studio/connection/connect-device";
 import { createHidTabLock } from "./studio/connection/hid-tab-lock";
 import { createReconnection } from "./studio/connection/reconnect";
@@ -17,34 +18,22 @@ import { errorMessage } from "./studio/core/texts";
 import { createDeviceMemory } from "./studio/discovery/device-memory";
 import { createDiscovery } from "./studio/discovery/discovery";
 import { bindEvents } from "./studio/events";
-import { createChooserBeacons } from "./studio/gate/chooser-beacons";
-import { createConnectionStatus } from "./studio/gate/connection-status";
-import { createGate } from "./studio/gate/gate";
 import {
   initCompatibleProductsCarousel,
   initFeatureAccordion,
   initLandingHeaderMenus,
 } from "./studio/gate/landing-widgets";
-import { createDeviceHub } from "./studio/hub/device-hub";
 import { createDeviceIdentity } from "./studio/identity/device-identity";
 import { createLinuxSetup } from "./studio/linux-setup";
 import { createFirmwareValidation } from "./studio/modes/firmware-validation";
 import { createRProPreviewMode } from "./studio/modes/r-pro-preview";
 import { createTestModes } from "./studio/modes/test-modes";
-import { createFamilySwitch } from "./studio/navigation/family-switch";
-import { createLayoutSelect } from "./studio/navigation/layout-select";
-import { createRouteSync } from "./studio/navigation/route-sync";
 import { createRoutes } from "./studio/navigation/routes";
-import { createSurfaces } from "./studio/navigation/surfaces";
-import { createWorkspaceTabs } from "./studio/navigation/workspace-tabs";
 import { createModelSwitch } from "./studio/read-in/model-switch";
 import { createReadIn } from "./studio/read-in/read-in";
+import { createScreens } from "./studio/screens";
 import { createStartUpGates } from "./studio/start-up/gates";
 import { startStudio } from "./studio/start-up/start-up";
-import { createCloudRefresh } from "./studio/workspaces/cloud-refresh";
-import { createHeadsetWorkspace } from "./studio/workspaces/headset";
-import { createKeyboardWorkspaces } from "./studio/workspaces/keyboard";
-import { createMouseWorkspace } from "./studio/workspaces/mouse";
 import { LEGACY_TRIGGER_UNIT_MM } from "./trigger-units";
 import { holdFocusInDialogs } from "./ui/dialog-focus";
 import { createEnhancedSelectController } from "./ui/enhanced-select";
@@ -77,20 +66,9 @@ fill({
   ...createFirmwareValidation(studio),
   ...createRProPreviewMode(studio, importModule),
   ...createRoutes(),
-  ...createRouteSync(studio),
-  ...createSurfaces(studio),
-  ...createFamilySwitch(studio),
-  ...createWorkspaceTabs(studio),
-  ...createLayoutSelect(studio),
-  ...createGate(studio),
-  ...createChooserBeacons(studio),
-  ...createConnectionStatus(studio),
-  ...createDeviceHub(studio),
-  ...createKeyboardWorkspaces(studio),
-  ...createHeadsetWorkspace(studio),
-  ...createMouseWorkspace(studio),
-  ...createCloudRefresh(studio),
-  ...createBackgroundMode(studio),
+  ...createScreens(studio),
+
+  ...createHeWorkspace(studio, null),
 
   rail: createDeviceRail(studio),
   selects: createEnhancedSelectController(),
@@ -111,4 +89,5 @@ bindEvents(studio);
 page.selects.enhanceAll();
 page.ranges.syncRangeProgress();
 page.linuxSetup.syncLinuxSupport();
+createDesktopUpdateController({ button: dom.desktopUpdateBadge, log: page.log });
 void startStudio(studio);

@@ -8,6 +8,8 @@ const BUILDS = [
   "vite.config.ts",
   "renderer/devices/he-keyboard/board-sdk/vite.config.ts",
   "simulator/vite.config.ts",
+  "desktop/vite.config.ts",
+  "desktop/bridge/vite.config.ts",
 ];
 
 export async function buildStudio() {

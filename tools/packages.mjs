@@ -43,12 +43,16 @@ function readJson(file) {
   return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : {};
 }
 
-/** Runs npm, and the one that started this command when there is one. */
-function npm(args, cwd) {
+/** Starts npm, and the one that started this command when there is one. */
+export function startNpm(args, options) {
   const own = process.env.npm_execpath;
-  const child = own
-    ? spawn(process.execPath, [own, ...args], { cwd, stdio: ["ignore", "pipe", "pipe"] })
-    : spawn("npm", args, { cwd, stdio: ["ignore", "pipe", "pipe"], shell: process.platform === "win32" });
+  return own
+    ? spawn(process.execPath, [own, ...args], options)
+    : spawn("npm", args, { ...options, shell: process.platform === "win32" });
+}
+
+function npm(args, cwd) {
+  const child = startNpm(args, { cwd, stdio: ["ignore", "pipe", "pipe"] });
   let output = "";
   child.stdout.on("data", (data) => {
     output += data;

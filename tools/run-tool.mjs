@@ -30,4 +30,4 @@ function toolFile(name) {
 export const QUIET = { VITE_CONFIG_NATIVE_IGNORE_WARNING: "true" };
 
 /** Packages whose command has another name. */
-const PACKAGES = { tsc: "typescript", biome: "@biomejs/biome" };
+const PACKAGES = { tsc: "typescript", biome: "@biomejs/biome", "install-electron": "electron" };

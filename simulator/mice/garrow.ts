@@ -7,6 +7,7 @@ import {
 } from "../../renderer/registry/usb-identities";
 import type { Board, Face, Firmware, PlugOptions } from "../firmware";
 import { factoryStore, storeFaults } from "./garrow-store";
+import { POINTER } from "./pointer";
 
 const REPORT = 8;
 const DEAF_AFTER_RESET = 1000;
@@ -91,11 +92,7 @@ export class GarrowFirmware implements Firmware {
     const identity = { vendorId: PB318_VENDOR_ID, ...this.#link };
     const report = [{ reportId: REPORT, bytes: 16 }];
     return [
-      {
-        ...identity,
-        id: "pointer",
-        collections: [{ usagePage: 1, usage: 2, inputReports: [{ reportId: 1, bytes: 7 }] }],
-      },
+      { ...identity, id: "pointer", collections: [POINTER] },
       {
         ...identity,
         id: "configuration",

@@ -1,6 +1,11 @@
-import { PB318_MODEL_KEY, TORMAK_V2_MODEL_KEY } from "../../renderer/registry/usb-identities";
+import {
+  PB318_MODEL_KEY,
+  SELKA_MODEL_KEY,
+  TORMAK_V2_MODEL_KEY,
+} from "../../renderer/registry/usb-identities";
 import type { Models } from "../firmware";
 import { GarrowFirmware } from "./garrow";
+import { SelkaFirmware } from "./selka";
 import { TormakV2Firmware } from "./tormak-v2";
 
 export const MICE: Models = {
@@ -21,4 +26,5 @@ export const MICE: Models = {
       "earlier board": { firmware: "earlier" },
     },
   },
+  [SELKA_MODEL_KEY]: { name: "Selka", create: (board) => new SelkaFirmware(board) },
 };

@@ -6,6 +6,7 @@ import {
   TORMAK_V2_VENDOR_ID,
 } from "../../renderer/registry/usb-identities";
 import type { Board, Collection, Face, Firmware, PlugOptions } from "../firmware";
+import { POINTER } from "./pointer";
 
 const SHORT = 5;
 const LONG = 4;
@@ -89,10 +90,9 @@ export class TormakV2Firmware implements Firmware {
   }
 
   faces(): Face[] {
-    const pointer: Collection = { usagePage: 1, usage: 2, inputReports: [{ reportId: 1, bytes: 7 }] };
     if (this.#firmware === "earlier") {
       const identity = { vendorId: TORMAK_V2_LEGACY_VENDOR_ID, productId: TORMAK_V2_LEGACY_PRODUCT_ID };
-      return [{ ...identity, id: "pointer", productName: "USB Gaming Mouse", collections: [pointer] }];
+      return [{ ...identity, id: "pointer", productName: "USB Gaming Mouse", collections: [POINTER] }];
     }
     const identity = {
       vendorId: TORMAK_V2_VENDOR_ID,
@@ -115,7 +115,7 @@ export class TormakV2Firmware implements Firmware {
       ],
     };
     return [
-      { ...identity, id: "pointer", collections: [pointer] },
+      { ...identity, id: "pointer", collections: [POINTER] },
       { ...identity, id: "configuration", collections: [configuration] },
     ];
   }

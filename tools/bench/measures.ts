@@ -1,6 +1,9 @@
 import type { Page } from "playwright";
+import { connectingExchanges, connectingTime } from "./connect-keyboard";
 import { firstPicture, loadedBeforeGate } from "./first-load";
 import { FULL_READS, fullRead } from "./full-reads";
+import { slowestOperation } from "./keyboard-sdk";
+import { MOUSE_READS } from "./mouse-reads";
 
 /** What a measure gets: pages of the built studio, each in a browser that has never seen it. */
 export interface Bench {
@@ -15,10 +18,26 @@ export interface Measure {
   take: (bench: Bench) => Promise<number>;
 }
 
+/**
+ * Reports that bring in all that a Hall-effect keyboard keeps: product and device information, two key map layers,
+ * macros, advanced keys, travel, triggers, effects, lighting, colour layer, colours, polling, deadband, SOCD power
+ * and rules, switch types and their names. Each takes a millisecond.
+ */
+const KEYBOARD_READS = 18;
+
 /** What must stay fast. A line for each is printed by `npm run bench`. */
 export const MEASURES: readonly Measure[] = [
   { name: "Scripts and styles before the gate is usable", unit: "kB", limit: 150, take: loadedBeforeGate },
   { name: "First picture of the page", unit: "ms", limit: 500, take: firstPicture },
+  { name: "Slowest keyboard command, each exchange", unit: "ms", limit: 1.3, take: slowestOperation },
+  ...MOUSE_READS,
+  {
+    name: "Exchanges to connect and read a keyboard",
+    unit: "",
+    limit: KEYBOARD_READS,
+    take: connectingExchanges,
+  },
+  { name: "Connecting and reading a keyboard", unit: "ms", limit: KEYBOARD_READS, take: connectingTime },
   ...FULL_READS.map(({ name, exchanges, pauses = 0, ...keyboard }) => ({
     name: `Full read: ${name}`,
     unit: "ms",

@@ -57,6 +57,16 @@ export function sameBytes(left: ArrayLike<number>, right: ArrayLike<number>): bo
   return true;
 }
 
+export function joinBytes(...parts: readonly ArrayLike<number>[]): Uint8Array<ArrayBuffer> {
+  const bytes = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0));
+  let offset = 0;
+  for (const part of parts) {
+    bytes.set(part, offset);
+    offset += part.length;
+  }
+  return bytes;
+}
+
 /** The sum of the bytes, as one byte. */
 export function byteSum(bytes: Iterable<number>): number {
   let sum = 0;

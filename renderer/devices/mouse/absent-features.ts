@@ -1,15 +1,20 @@
-import type {
-  ButtonTrigger,
-  DongleLighting,
-  FlywheelSettings,
-  MotorSettings,
-  VirtualCenterSettings,
-} from "./mouse-settings";
+import type { ButtonSettings, DongleLighting, MotorSettings, MouseSettings } from "./mouse-settings";
 
 // Settings records of features that a mouse lacks, made anew on each call.
 
-export function absentTrigger(): ButtonTrigger {
+/** Of mice that have neither the Garrow PRO's extras nor a configurable receiver. */
+export function absentFeatures(): Pick<MouseSettings, "flywheel" | "virtualCenter" | "motor" | "dongle"> {
   return {
+    flywheel: { supported: false, state: false, maxSpeed: 0, maxSpeedTime: 0, reduceSpeed: 0 },
+    virtualCenter: { supported: false, state: false, location: 0 },
+    motor: absentMotor(),
+    dongle: absentDongleLighting(),
+  };
+}
+
+/** Of main buttons that are ordinary switches. */
+export function absentTriggers(): ButtonSettings["trigger"] {
+  const trigger = {
     supported: false,
     point: 0,
     fastEnabled: false,
@@ -18,14 +23,7 @@ export function absentTrigger(): ButtonTrigger {
     tactilePower: 0,
     route: 0,
   };
-}
-
-export function absentFlywheel(): FlywheelSettings {
-  return { supported: false, state: false, maxSpeed: 0, maxSpeedTime: 0, reduceSpeed: 0 };
-}
-
-export function absentVirtualCenter(): VirtualCenterSettings {
-  return { supported: false, state: false, location: 0 };
+  return { left: trigger, right: { ...trigger } };
 }
 
 export function absentMotor(): MotorSettings {

@@ -6,6 +6,11 @@ import type { DeviceHandle } from "../../../simulator/handle";
 import { MODELS } from "../../../simulator/models";
 import type { MouseEvent, MouseSession } from "./mouse-session";
 
+/** The bytes of a text like "04 34 01". */
+export function bytes(hex: string): Uint8Array<ArrayBuffer> {
+  return Uint8Array.from(hex.match(/[0-9A-F]{2}/g) ?? [], (pair) => Number.parseInt(pair, 16));
+}
+
 /** Lets all waiting pass at once, in order: a mouse that sleeps for fifteen seconds costs the test none. */
 export function skipWaiting(): void {
   vi.useFakeTimers();

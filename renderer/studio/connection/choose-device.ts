@@ -7,6 +7,7 @@ import {
 import type { Studio } from "../core/page";
 import { GATE_DEVICE_FILTERS, isOvCordaIdentity, isRProReceiver } from "../identity/config-interfaces";
 import { routeDevices } from "./device-routing";
+import { refusesModel } from "./refuses-model";
 
 /** A keyboard to open; or there is none for this road, and the person was told why or another road was taken. */
 export type Choice = { readonly keyboard: HIDDevice } | { readonly result: Promise<boolean> | false };
@@ -20,8 +21,6 @@ export interface DeviceChoice {
   chooseDevice(requestedModel: string): Promise<Choice>;
   /** Takes one that was approved before. */
   chooseApprovedDevice(preferredDevice: HIDDevice | null): Promise<Choice>;
-  /** True when this version can't drive the model; the person was told. */
-  refusesModel(modelKey: string): boolean;
 }
 
 export function createDeviceChoice({ page }: Studio): DeviceChoice {
@@ -31,15 +30,9 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
     return NONE;
   }
 
-  function refusesModel(modelKey: string): boolean {
-    const reason = peripheralModel(modelKey)?.connectionUnavailable;
-    if (reason) refuse(reason, "Connection unavailable", reason);
-    return Boolean(reason);
-  }
-
   /** To the workspace that drives the device; it reports for itself. */
   function handOver(modelKey: string, connect: () => Promise<boolean>): Choice {
-    return refusesModel(modelKey) ? NONE : { result: connect() };
+    return refusesModel(page, modelKey) ? NONE : { result: connect() };
   }
 
   async function keyboardAmong(devices: readonly HIDDevice[], requestedModel: string): Promise<Choice> {
@@ -53,7 +46,7 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
     }
 
     const receiver = devices.find(isRProReceiver);
-    if (receiver && !page.rProReceivers && refusesModel(OV87_R_PRO_LAYOUT)) return NONE;
+    if (receiver && !page.rProReceivers && refusesModel(page, OV87_R_PRO_LAYOUT)) return NONE;
     const receiverError = receiver && page.rProReceivers?.rProReceiverError(receiver);
     if (receiverError) return refuse(receiverError, "Receiver connection unavailable", receiverError);
 
@@ -79,7 +72,6 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
 
   return {
     approvedDevices,
-    refusesModel,
 
     async chooseDevice(requestedModel) {
       page.setGateState("connecting", "Opening device chooser", true);

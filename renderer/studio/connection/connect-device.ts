@@ -6,6 +6,7 @@ import { reportConnectionFailure } from "./connection-failure";
 import { openHeKeyboard } from "./he-session";
 import { enterHeWorkspace } from "./he-workspace-entry";
 import { enterMechanicalWorkspace, openMechanicalKeyboard } from "./mechanical-session";
+import { refusesModel } from "./refuses-model";
 import { giveUpSession, type Session, sessionIsOpen } from "./session";
 
 export interface Connection {
@@ -50,7 +51,7 @@ export function createConnection(studio: Studio): Connection {
     await page.waitForLocalProfiles();
 
     const mechanicalModel = page.mechanicalModelForConfigDevice(device);
-    if (mechanicalModel && choice.refusesModel(mechanicalModel)) return false;
+    if (mechanicalModel && refusesModel(page, mechanicalModel)) return false;
     const session: Session = { device, manager: null, opened: false };
     try {
       if (mechanicalModel) {
@@ -81,7 +82,7 @@ export function createConnection(studio: Studio): Connection {
     if (page.rProPreviewEnabled()) {
       return page.openRProPreview(requestedModel || state.layoutName, state.riloSkin);
     }
-    if (choice.refusesModel(requestedModel)) return false;
+    if (refusesModel(page, requestedModel)) return false;
     if (!navigator.hid) {
       return refuse(
         "WebHID is unavailable in this desktop session",

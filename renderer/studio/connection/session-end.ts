@@ -5,6 +5,7 @@ import type { Studio } from "../core/page";
 import { emptyCalibrationState } from "../core/state/he-settings";
 import { unverifiedHardwareProfile } from "../core/state/profiles";
 import { errorMessage } from "../core/texts";
+import { refusesModel } from "./refuses-model";
 import { forgetKeyboard } from "./session";
 
 export interface SessionEnd {
@@ -168,16 +169,14 @@ export function createSessionEnd({ state, page }: Studio): SessionEnd {
     },
 
     async switchKeyboardTo(family, modelKey, skin = "") {
-      const target = peripheralModel(modelKey);
-      if (target?.connectionUnavailable) {
-        // The keyboard that works stays.
-        page.setGateState("error", target.connectionUnavailable);
-        page.log("Connection unavailable", target.connectionUnavailable);
-        return false;
-      }
+      // Before the keyboard that works is given up for it.
+      if (refusesModel(page, modelKey)) return false;
       const connectedName = page.connectedDeviceDisplayName();
       if (!(await disconnectCurrentKeyboard())) return false;
-      page.log("Switching keyboard", `${connectedName} → ${target?.displayName ?? modelKey}`);
+      page.log(
+        "Switching keyboard",
+        `${connectedName} → ${peripheralModel(modelKey)?.displayName ?? modelKey}`,
+      );
       return family === "he-keyboard"
         ? page.openHeKeyboardWorkspace(modelKey, skin)
         : page.openMechanicalKeyboardWorkspace(modelKey, skin);

@@ -10,12 +10,15 @@ export interface ActivityLog {
 }
 
 export function createActivityLog({ state, dom }: Studio): ActivityLog {
+  // Made once: a read-in logs two dozen entries, and making a format takes longer than all else here.
+  const clock = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" });
+
   return {
     log(message, detail = "") {
       const entry: LogEntry = {
         message: sanitizeUiText(message),
         detail: sanitizeUiText(detail),
-        time: new Date().toLocaleTimeString([], { hour: "2-digit", minute: "2-digit" }),
+        time: clock.format(new Date()),
       };
       const latest = state.log[0];
       if (latest?.message === entry.message && latest.detail === entry.detail) {

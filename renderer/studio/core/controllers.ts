@@ -1,4 +1,5 @@
 import type { KeyboardManager } from "../../devices/keyboard-manager";
+import type { SelectionOptions } from "./panels";
 import type { FirmwareSession, FirmwareStage, FirmwareUpdateState } from "./state/firmware";
 import type { GamepadMode, GamepadOverlayPhase, GamepadTransition } from "./state/gamepad";
 import type { MappedKey } from "./state/keys";
@@ -124,6 +125,15 @@ export interface GamepadController {
   setGamepadOverlayPhase(phase: GamepadOverlayPhase, options?: { mode?: GamepadMode; detail?: string }): void;
   renderGamepadControls(): void;
   renderGamepadSurface(): void;
+  supportsGamepad(): boolean;
+  /** `forceModeCommand` and `forcePreset` repeat them for the mode that is on already. */
+  setGamepadMode(
+    mode: GamepadMode,
+    options?: { forceModeCommand?: boolean; forcePreset?: boolean; standard?: boolean },
+  ): Promise<boolean>;
+  readGamepadMappings(): Promise<boolean>;
+  /** A drawing of the control, as markup of the studio's own. */
+  gamepadGlyphMarkup(target: MappedKey): string;
 }
 
 /** When the mode ends, `page.resumeHeldRoute()` follows where the person went meanwhile. */
@@ -147,6 +157,21 @@ export interface MechanicalController {
   hydrate(): Promise<boolean>;
   setTab(tab: string): void;
   setBackgrounded(backgrounded: boolean): void;
+
+  // What the 3D view shows of the keyboard, and what is done there
+  selectedIndexes(): Iterable<number>;
+  selectKey(index: number, additive: boolean): void;
+  setSelection(indices: Iterable<number>, options?: SelectionOptions): void;
+  clearSelection(): void;
+  keyLegends(): Iterable<readonly [index: number, legend: { text: string; action: string; title: string }]>;
+  lightingPreview(): {
+    lighting: object;
+    keyColors: ReadonlyMap<number, unknown>;
+    knobLighting: object | null;
+  };
+  syncLightingPreview(): void;
+  /** Shows a key of this computer's keyboard pressed. False when the board doesn't have it. */
+  previewPhysicalKey(index: number, pressed: boolean): boolean;
 }
 
 /** A 2.4 GHz receiver names the keyboard behind it only once it was asked. */

@@ -1,3 +1,4 @@
+import type { HeWorkspace } from "../../he-workspace/workspace";
 import type { DeviceRail } from "../../shell/device-rail";
 import type { createEnhancedSelectController } from "../../ui/enhanced-select";
 import type { createRangeFields } from "../../ui/range-fields";
@@ -77,6 +78,7 @@ export interface PageFunctions
     RProPreview,
     FirmwareValidation,
     BackgroundMode,
+    HeWorkspace,
     Partial<PanelFunctions>,
     Partial<FeatureControllers> {
   readonly rail: DeviceRail;

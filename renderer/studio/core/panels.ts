@@ -1,5 +1,7 @@
 import type { DeviceInfo, HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutKey } from "../../registry/key-records";
+import type { TriggerSettings } from "./state/he-settings";
+import type { MappedKey } from "./state/keys";
 
 /** What the keyboard's SDK answers to a read; null when the read failed. */
 type Answer<Read extends keyof HeSdkManager> = HeSdkManager[Read] extends (
@@ -8,31 +10,42 @@ type Answer<Read extends keyof HeSdkManager> = HeSdkManager[Read] extends (
   ? Value | null
   : never;
 
+/** The set points of the trigger editor, in steps of the keyboard's travel unit. */
+export interface TriggerThresholds {
+  /** Full travel */
+  readonly max: number;
+  readonly actuation: number;
+  readonly release: number;
+  /** Where Rapid Trigger lets go when the key rises from the actuation point. */
+  readonly releasePoint: number;
+  /** As style values: parts of the full travel. */
+  readonly actuationPct: string;
+  readonly releasePct: string;
+}
+
+/** A key gesture or a click: which keys, and the one that the next range or palette goes by. */
+export interface SelectionOptions {
+  anchorIndex?: number | null;
+  /** While the pointer is still down: marks change, nothing is redrawn. */
+  preview?: boolean;
+}
+
+/** `renderShortcuts` is off where the caller draws the strip under the keyboard itself. */
+interface SocdOptions {
+  renderShortcuts?: boolean;
+}
+
 /**
  * What the page asks of the keyboard workspace's screens. A screen that the page is built without leaves its
  * functions out, and whoever calls them goes on without them.
  */
 export interface PanelFunctions {
-  // Canvas and selection
-  renderKeyboard(): void;
-  scheduleResponsiveLayout(): void;
-  /** The selected keys that the open section can change. */
-  getSelectedKeys(): readonly LayoutKey[];
-  clearSelection(): void;
-
-  // 2D and 3D view
-  syncKeyboardView(): void;
-  setKeyboardView(view: "2d" | "3d", options?: { persistProfile?: boolean; persistAccount?: boolean }): void;
-  setRiloSkin(skin: string, options?: { persist?: boolean }): void;
-  setSkinSelectOpen(open: boolean): void;
-  syncSkinSelect(): void;
-  syncRiloLegends(): void;
-  handlePhysicalPreviewKey(event: KeyboardEvent, pressed: boolean): boolean;
-
   // Live depth
   syncLiveTriggerTest(): Promise<unknown>;
   stopLiveTriggerTest(): Promise<unknown>;
   clearLiveDepths(): void;
+  /** In steps, from 0 to the full travel. */
+  depthForKey(index: number): number;
 
   // Trigger settings
   /** Takes over the travel step of the keyboard that was read. */
@@ -41,11 +54,27 @@ export interface PanelFunctions {
   /** The travel step that a keyboard of this model is expected to have. */
   applyTriggerScaleForLayout(modelKey: string): void;
   updateTriggerReadout(): void;
+  triggerThresholds(): TriggerThresholds;
+  /** Full travel in steps */
+  getTravelMax(): number;
+  triggerRaw(millimetres: number): number;
+  /** Steps as millimetres, without the unit. */
+  triggerMmText(steps: number): string;
+  /** The settings of a key that has Rapid Trigger settings of its own; null for all others. */
+  customizedTriggerSettings(trigger: TriggerSettings | undefined): TriggerSettings | null;
+  /** The selected keys, else those that move or that players watch: sixteen at most. */
+  triggerDisplayKeys(): readonly LayoutKey[];
+  /** Loads the selection's settings into the controls. Another selection drops half-edited values. */
+  syncTriggerControls(): void;
+  renderTriggerPanel(): void;
+  renderTriggerPalette(): void;
 
   // Performance
+  applyDeadband(): Promise<unknown>;
+  /** Writes the rate and saves it, whether the keyboard took it or not. */
+  setPollRate(rate: number): Promise<unknown>;
   renderPerformanceControls(): void;
   renderAxisControls(): void;
-  renderAxisBars(): void;
   renderCalibrationStatus(): void;
 
   // Key map
@@ -59,6 +88,13 @@ export interface PanelFunctions {
   repairEmptyDt61FnLayer(fnLayer: Answer<"getLayoutKey">): Promise<boolean>;
   repairDt61PhysicalFnBinding(defaultLayer: Answer<"getLayoutKey">): Promise<boolean>;
   refreshKeySelects(): void;
+  renderRemapPalette(): void;
+  /** Chooses an action for the selected keys. False, and told in the log under `source`, when none can take it. */
+  stageRemapForSelection(action: MappedKey, source: string): boolean;
+  /** Writes the staged action to the selected keys. */
+  applyKeyMapping(): Promise<boolean>;
+  /** Gives the selected keys their factory action back. */
+  resetKeyMapping(): Promise<boolean>;
   renderKeyGroups(): void;
 
   // Macros and advanced keys
@@ -67,10 +103,19 @@ export interface PanelFunctions {
   renderMacroSummary(): void;
   renderAdvancedSummary(): void;
   renderAdvancedRemapAvailability(): void;
+  syncAdvancedControlsFromSelection(): void;
 
   // SOCD and Game Lock
   renderSocdModes(): void;
   renderSocdSummary(): void;
+  readSocd(): Promise<boolean>;
+  applySocdPower(enabled: boolean, options?: SocdOptions): Promise<boolean>;
+  clearSocd(options?: SocdOptions): Promise<boolean>;
+  /** Loads a pair into the editor; `applySocd` writes it. */
+  stageSocdRule(rule: { key1: string; key2: string; slot: number; mode: number }): void;
+  applySocd(options?: SocdOptions): Promise<boolean>;
+  /** Slot of the pair in the editor; null while none is edited. */
+  editedSocdSlot(): number | null;
   renderWinLockControls(): void;
   syncGameLockActivationPolling(): void;
   updateGameLockActivationFromInfo(info: Pick<DeviceInfo, "lockKeyEnable">): void;
@@ -81,4 +126,7 @@ export interface PanelFunctions {
   renderLightingPresets(): void;
   renderLightingControls(): void;
   renderLightingLayerControls(): void;
+  renderLightingPalette(): void;
+  /** Sends the effect, or paints the selected keys. */
+  applyLighting(): Promise<unknown>;
 }

@@ -5,6 +5,8 @@ import { bindDesktopLifecycle } from "./desktop-lifecycle";
 import { bindDeviceCards } from "./device-cards";
 import { bindGate } from "./gate";
 import { bindHeader } from "./header";
+import { bindHidConnect } from "./hid-connect";
+import { bindKeyboardCanvas } from "./keyboard-canvas";
 import { bindKeyboardView } from "./keyboard-view";
 import { bindKeys } from "./keys";
 import { bindLinuxSetup } from "./linux-setup";
@@ -32,10 +34,12 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindWindow,
   bindGate,
   bindLinuxSetup,
+  bindHidConnect,
   bindVisibility,
   bindKeyboardView,
   bindSliders,
   bindTypingTest,
+  bindKeyboardCanvas,
 ];
 
 /** Once: a second call would do everything twice. */

@@ -1,9 +1,5 @@
-import {
-  isKeyboardFamily,
-  isMechanicalFamily,
-  keyboardModelsShareHardware,
-  peripheralModel,
-} from "../../peripherals";
+import { isKeyboardFamily, isMechanicalFamily, keyboardModelsShareHardware } from "../../peripherals";
+import { refusesModel } from "../connection/refuses-model";
 import type { Studio } from "../core/page";
 import { cardDevice, type DeviceCard } from "./device-cards";
 
@@ -14,14 +10,7 @@ export async function openDeviceCard({ state, page }: Studio, card: DeviceCard):
   if (page.rProPreviewEnabled()) {
     return family === "r-pro-keyboard" && page.openMechanicalKeyboardWorkspace(modelKey, skin);
   }
-
-  // Said before anything is closed for it.
-  const reason = peripheralModel(modelKey)?.connectionUnavailable;
-  if (reason) {
-    page.setGateState("error", reason);
-    page.log("Connection unavailable", reason);
-    return false;
-  }
+  if (refusesModel(page, modelKey)) return false;
 
   const otherKeyboard =
     isKeyboardFamily(family) &&
@@ -33,11 +22,11 @@ export async function openDeviceCard({ state, page }: Studio, card: DeviceCard):
   if (isMechanicalFamily(family)) return page.openMechanicalKeyboardWorkspace(modelKey, skin);
   if (family === "he-keyboard") return page.openHeKeyboardWorkspace(modelKey, skin);
   if (family === "headset") return page.openOvCordaWorkspace(modelKey, skin);
-  return family === "tormak-mouse" && openMouse(page, modelKey, skin);
+  return family === "tormak-mouse" && openMouseCard(page, modelKey, skin);
 }
 
 /** Connects first: closing the chooser means staying here. Whatever else goes wrong, the mouse's page tells. */
-async function openMouse(page: Studio["page"], modelKey: string, skin: string): Promise<boolean> {
+export async function openMouseCard(page: Studio["page"], modelKey: string, skin: string): Promise<boolean> {
   const { mouse } = page;
   if (!mouse || !(await page.selectMouseModel(modelKey))) return false;
   if (skin) mouse.setSkin(skin);

@@ -1,6 +1,5 @@
 import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../core/page";
-import type { PanelFunctions } from "../core/panels";
+import type { PageFunctions, Studio } from "../core/page";
 import { allReadings, type SettingsGroup } from "./readings";
 
 export interface ReadIn {
@@ -32,7 +31,7 @@ const PANELS_AFTER_READ_IN = [
   "renderLightingLayerControls",
   "renderCalibrationStatus",
   "renderKeyboard",
-] as const satisfies (keyof PanelFunctions)[];
+] as const satisfies (keyof PageFunctions)[];
 
 export function createReadIn(studio: Studio): ReadIn {
   const { state, page } = studio;

@@ -68,7 +68,6 @@ const PANELS_AT_START = [
   "renderWinLockControls",
   "renderAxisControls",
   "renderCalibrationStatus",
-  "renderAxisBars",
 ] as const satisfies (keyof PanelFunctions)[];
 
 async function showAppVersion(label: HTMLElement): Promise<void> {

@@ -1,10 +1,5 @@
-import {
-  DT61_AL_LAYOUT,
-  DT61_PL_LAYOUT,
-  familyForModel,
-  isMechanicalFamily,
-  peripheralModel,
-} from "../../peripherals";
+import { isVo61Layout } from "../../device-layout-detection";
+import { familyForModel, isMechanicalFamily, peripheralModel } from "../../peripherals";
 import type { Studio } from "../core/page";
 import { ROOT_ROUTE } from "../navigation/routes";
 import { createProfileOwner } from "./profile-owner";
@@ -28,7 +23,8 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
     return tab === "typing" && state.cleanupModeActive ? "trigger" : tab;
   }
 
-  async function showStudioWorkspace(message = "Keyboard connected"): Promise<boolean> {
+  /** A connection takes the place of whatever page it finds; a click can be taken back. */
+  async function showKeyboard(message: string, history: { replace: boolean }): Promise<boolean> {
     if (deviceLibrary.switching) return false;
     const family = familyForModel(state.layoutName) || "he-keyboard";
     const returning = owner.isPeripheral();
@@ -37,7 +33,10 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
       family,
       view: "studio",
       message,
-      onSwap: () => page.setTab(isMechanicalFamily(family) ? "lighting" : openingTab()),
+      onSwap() {
+        page.writeAppRoute(ROOT_ROUTE, history);
+        page.setTab(isMechanicalFamily(family) ? "lighting" : openingTab());
+      },
     });
     if (returning) await restoreProfile(state.layoutName);
     return true;
@@ -55,81 +54,60 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
     return false;
   }
 
-  async function browseModel(modelKey: string): Promise<void> {
-    if (modelKey === state.layoutName) return;
-    await page.setLayout(modelKey);
+  /** False when another model was chosen meanwhile. */
+  async function browse(modelKey: string): Promise<boolean> {
+    page.syncLocalFirmwareValidationTargetForLayout(modelKey);
+    if (modelKey === state.layoutName) return true;
+    if (!(await page.setLayout(modelKey))) return false;
     await page.profiles?.activateProfileForLayout(modelKey);
     page.profiles?.persistProfiles();
+    return true;
   }
 
-  async function connect(modelKey: string, physicalLayout = ""): Promise<boolean> {
-    const approved = await page.autoConnectApprovedDevice(null, physicalLayout, modelKey);
-    return approved || page.connectDevice(false, null, physicalLayout, modelKey);
+  async function connect(modelKey: string, skin: string): Promise<boolean> {
+    // The two 61-size boards look the same on USB: the card says which one it is.
+    const physicalLayout = isVo61Layout(modelKey) ? modelKey : "";
+    const connected =
+      (await page.autoConnectApprovedDevice(null, physicalLayout, modelKey)) ||
+      (await page.connectDevice(false, null, physicalLayout, modelKey));
+    // The card names the finish too; the saved profile, applied meanwhile, may name another.
+    if (connected && skin && modelKey === state.layoutName) page.setRiloSkin?.(skin);
+    return connected;
   }
 
-  /** The card that was clicked names the finish; the saved profile, applied meanwhile, may name another. */
-  function keepClickedFinish(modelKey: string, skin: string): void {
-    if (skin && modelKey === state.layoutName) page.setRiloSkin?.(skin);
-  }
-
-  async function openHeKeyboardWorkspace(modelKey: string, skin = ""): Promise<boolean> {
-    const requested = peripheralModel(modelKey)?.layoutFile ? modelKey : state.layoutName;
-    if (state.connected && !page.connectedKeyboardMatches("he-keyboard", requested, skin)) {
-      return refuseLockedModel();
-    }
-    const browsing = !state.connected;
+  async function open(cardModel: string, skin: string): Promise<boolean> {
+    // Hardware variants share a card; profiles are the variant's own.
+    const modelKey = state.connected ? state.layoutName : cardModel;
     const returning = owner.isPeripheral();
-    const giveBack = owner.handOver(requested, returning || browsing);
-    deviceLibrary.modelKey = requested;
-    if (browsing) {
-      page.syncLocalFirmwareValidationTargetForLayout(requested);
-      await browseModel(requested);
+    const giveBack = owner.handOver(modelKey, returning || !state.connected);
+    deviceLibrary.modelKey = modelKey;
+    if (!state.connected) {
+      if (!(await browse(modelKey))) return false;
+      const needsKeyboard = !page.hasLocalRilo3dTestUnlock() || isMechanicalFamily(familyForModel(modelKey));
+      if (needsKeyboard) return connect(modelKey, skin);
     }
-    if (browsing && !page.hasLocalRilo3dTestUnlock()) {
-      // The two 61-size boards look the same on USB: the card says which one it is.
-      const physical = requested === DT61_AL_LAYOUT || requested === DT61_PL_LAYOUT ? requested : "";
-      const connected = await connect(requested, physical);
-      if (connected) keepClickedFinish(requested, skin);
-      return connected;
-    }
-
-    if (returning) await restoreProfile(state.layoutName);
+    if (returning) await restoreProfile(modelKey);
     if (skin) page.setRiloSkin?.(skin);
-    const opened = await page.transitionDeviceFamily("he-keyboard", () => {
-      page.writeAppRoute(ROOT_ROUTE);
-      page.setDeviceSurface("studio");
-      page.setTab(openingTab());
-    });
+    const opened = await showKeyboard("Keyboard connected", { replace: false });
     if (!opened) giveBack();
     return opened;
   }
 
-  async function openMechanicalKeyboardWorkspace(modelKey: string, skin = ""): Promise<boolean> {
-    if (page.rProPreviewEnabled()) return page.openRProPreview(modelKey, skin || "black");
-    const family = familyForModel(modelKey);
-    if (!isMechanicalFamily(family)) return false;
-    if (state.connected && !page.connectedKeyboardModelMatches(family, modelKey)) return refuseLockedModel();
+  return {
+    showStudioWorkspace: (message = "Keyboard connected") => showKeyboard(message, { replace: true }),
 
-    const returning = owner.isPeripheral();
-    const giveBack = owner.handOver(modelKey, returning || !state.connected);
-    if (!state.connected) {
-      if (modelKey !== state.layoutName) await page.setLayout(modelKey);
-      if (skin) page.setRiloSkin?.(skin, { persist: false });
-      await page.profiles?.activateProfileForLayout(modelKey);
-      page.profiles?.persistProfiles();
-      const connected = await connect(modelKey);
-      if (connected) keepClickedFinish(modelKey, skin);
-      return connected;
-    }
+    async openHeKeyboardWorkspace(modelKey, skin = "") {
+      const requested = peripheralModel(modelKey)?.layoutFile ? modelKey : state.layoutName;
+      const matches = page.connectedKeyboardMatches("he-keyboard", requested, skin);
+      return state.connected && !matches ? refuseLockedModel() : open(requested, skin);
+    },
 
-    deviceLibrary.modelKey = modelKey;
-    if (returning) await restoreProfile(modelKey);
-    if (skin) page.setRiloSkin?.(skin);
-    const opened = await showStudioWorkspace();
-    if (opened) page.writeAppRoute(ROOT_ROUTE);
-    else giveBack();
-    return opened;
-  }
-
-  return { showStudioWorkspace, openHeKeyboardWorkspace, openMechanicalKeyboardWorkspace };
+    async openMechanicalKeyboardWorkspace(modelKey, skin = "") {
+      if (page.rProPreviewEnabled()) return page.openRProPreview(modelKey, skin || "black");
+      const family = familyForModel(modelKey);
+      if (!isMechanicalFamily(family)) return false;
+      const matches = page.connectedKeyboardModelMatches(family, modelKey);
+      return state.connected && !matches ? refuseLockedModel() : open(modelKey, skin);
+    },
+  };
 }

@@ -1,7 +1,7 @@
 import { spans } from "../../hid/bytes";
-import type { AdvancedKeyPayload, AdvancedKeySlot, AdvancedKeyType, SdkKey } from "../sdk-types";
-import { COMMAND, READ, WRITE } from "./commands";
-import { tupleAt, tupleOf } from "./key-map";
+import type { AdvancedKeyPayload, AdvancedKeySlot, AdvancedKeyType, KeyLayer, SdkKey } from "../sdk-types";
+import { COMMAND, DONE, READ, WRITE } from "./commands";
+import { ADVANCED, tupleAt, tupleOf, writeKeys } from "./key-map";
 import type { Board } from "./link";
 import { inRange, keyWith } from "./values";
 
@@ -17,24 +17,48 @@ const MOST_KEYS = 4;
 /** By the number that stands in a record. */
 const TYPES: readonly AdvancedKeyType[] = ["DKS", "MT", "TGL", "RS", "RKRT"];
 
-export async function readPool(board: Board): Promise<AdvancedKeySlot[]> {
-  return poolRecords(await board.read(COMMAND.advancedKeys, READ)).map(decodeRecord);
-}
+export const ADVANCED_KEYS = {
+  initAdvancedKeys: readPool,
+  saveDKS: saver("DKS"),
+  saveMT: saver("MT"),
+  saveTGL: saver("TGL"),
+  saveRS: saver("RS"),
 
-export async function saveAdvancedKey(
-  board: Board,
-  type: AdvancedKeyType,
-  payload: AdvancedKeyPayload,
-): Promise<number> {
-  const [index = 0] = await board.write(COMMAND.advancedKeys, WRITE, encodeRecord(type, payload));
-  return index;
+  async setAdvancedKeys(board: Board, { key, advKey, layer }: Binding) {
+    const slot = poolSlot(advKey.index);
+    const action = { code1: ADVANCED, hidCode: slot, code3: slot, code4: 0 };
+    await writeKeys(board, layer, [{ index: key.index, key: action }]);
+    return DONE;
+  },
+
+  async delKey(board: Board, slot: number): Promise<{ data: AdvancedKeySlot[] }> {
+    await emptyPoolSlot(board, slot);
+    return { data: await readPool(board) };
+  },
+};
+
+interface Binding {
+  key: SdkKey;
+  advKey: { index: number };
+  layer: KeyLayer;
 }
 
 export async function emptyPoolSlot(board: Board, slot: number): Promise<void> {
   await board.write(COMMAND.advancedKeys, EMPTY_SLOT, [poolSlot(slot)]);
 }
 
-export function poolSlot(slot: number): number {
+async function readPool(board: Board): Promise<AdvancedKeySlot[]> {
+  return poolRecords(await board.read(COMMAND.advancedKeys, READ)).map(decodeRecord);
+}
+
+function saver(type: AdvancedKeyType) {
+  return async (board: Board, payload: AdvancedKeyPayload): Promise<{ index: number }> => {
+    const [index = 0] = await board.write(COMMAND.advancedKeys, WRITE, encodeRecord(type, payload));
+    return { index };
+  };
+}
+
+function poolSlot(slot: number): number {
   return inRange(slot, 0, POOL_SLOTS - 1, "An advanced key's slot");
 }
 

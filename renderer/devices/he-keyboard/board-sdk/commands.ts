@@ -26,5 +26,8 @@ export const COMMAND = {
 export const WRITE = 0x00;
 export const READ = 0x80;
 
+/** What the manager answers where only the success counts. */
+export const DONE = { success: true } as const;
+
 /** What a keyboard with open commands says first in page 1 of its product information. */
 export const OPEN_COMMANDS_MARKER = "ORVANTA-HE/1";

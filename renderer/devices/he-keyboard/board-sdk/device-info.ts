@@ -1,17 +1,50 @@
 import type { DeviceInfo, GameLockRules } from "../sdk-types";
-import { COMMAND } from "./commands";
+import { COMMAND, READ, WRITE } from "./commands";
 import { requestFrame } from "./frames";
 import type { Board } from "./link";
+
+export const DEVICE = {
+  async initData(board: Board): Promise<{ infos: string[] }> {
+    return { infos: await readProduct(board) };
+  },
+
+  async initInfo(board: Board): Promise<DeviceInfo> {
+    const info = await board.read(COMMAND.info, WRITE);
+    return deviceInfo(info, await board.knowsOpenCommands());
+  },
+
+  async readPollRate(board: Board): Promise<{ pollRate: number }> {
+    const [pollRate = 0] = await board.read(COMMAND.pollRate, READ);
+    return { pollRate };
+  },
+
+  async setPollRate(board: Board, pollRate: number): Promise<{ pollRate: number }> {
+    await board.write(COMMAND.pollRate, WRITE, [pollRate]);
+    return { pollRate };
+  },
+
+  async resetKeyboard(board: Board): Promise<true> {
+    await board.write(COMMAND.factoryReset, WRITE, new TextEncoder().encode("RESET"));
+    return true;
+  },
+
+  async getWinLock(board: Board): Promise<GameLockRules> {
+    return gameLockRules(await board.read(COMMAND.info, WRITE));
+  },
+
+  /** Rules that aren't named stay as the keyboard has them. */
+  async setWinLock(board: Board, rules: Partial<GameLockRules>): Promise<GameLockRules> {
+    const all = { ...(await DEVICE.getWinLock(board)), ...rules };
+    await board.write(COMMAND.gameLock, WRITE, [gameLockFlags(all), Number(all.is6Key)]);
+    return all;
+  },
+};
 
 /** Product information: model name, language, switches, hardware revision, firmware identity, version. */
 export async function readProduct(board: Board): Promise<string[]> {
   const [page] = await board.send(requestFrame({ command: COMMAND.product, sub: 0 }));
   const [text = ""] = new TextDecoder().decode(page).replaceAll("\0", "").split("\n");
   return text.split(",").map((field) => field.trim());
-}
-
-export function readInfo(board: Board): Promise<Uint8Array<ArrayBuffer>> {
-  return board.read(COMMAND.info, 0);
 }
 
 export function gameLockRules(info: Uint8Array): GameLockRules {
@@ -34,7 +67,7 @@ export function gameLockFlags({ lockWin, lockShiftTab, lockAltF4, lockAltTab }: 
 }
 
 /** `isOpen`: the bytes that only keyboards with open commands fill as this SDK reads them count too. */
-export function deviceInfo(info: Uint8Array, isOpen: boolean): DeviceInfo {
+function deviceInfo(info: Uint8Array, isOpen: boolean): DeviceInfo {
   const has = bits(info);
   const { is6Key, ...rules } = gameLockRules(info);
   return {

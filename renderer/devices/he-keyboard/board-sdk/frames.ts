@@ -26,7 +26,7 @@ const REFUSALS: Readonly<Record<number, string>> = {
   3: "The keyboard refused a value that it can't store.",
   4: "The keyboard has no free slot left.",
   5: "The slot is already in use.",
-  6: "The keyboard can't do this in its present mode.",
+  6: "The keyboard can't do this right now.",
 };
 
 export interface Request {
@@ -64,13 +64,14 @@ export function isOwnCommand(request: Uint8Array): boolean {
 
 /**
  * Gathers the answer to a request: undefined until its last page is there, then the data of all pages by page number.
- * Throws when the keyboard refused.
+ * Of a page that comes again the later one counts, and where all others came twice, so will the last. Throws when the
+ * keyboard refused.
  */
 export function answerTo(request: Uint8Array): (frame: Uint8Array) => Uint8Array[] | undefined {
   const pages: Uint8Array[] = [];
   const isRead = ((request[1] ?? 0) & READ) !== 0 || request[0] === COMMAND.product;
   const count = OWN_COMMANDS.get(key(request[0], request[1]));
-  let arrived = 0;
+  const copies: number[] = [];
 
   return (frame) => {
     if (frame[0] !== request[0] || frame[TAG] !== request[TAG]) return undefined;
@@ -84,9 +85,12 @@ export function answerTo(request: Uint8Array): (frame: Uint8Array) => Uint8Array
     if (!isRead) return page === pageOf(request) ? [dataOf(frame)] : undefined;
     const expected = count ?? Math.max(1, frame[RUN] ?? 0);
     if (page >= expected) return undefined;
-    if (!pages[page]) arrived += 1;
     pages[page] = dataOf(frame);
-    return arrived === expected ? pages : undefined;
+    const copy = (copies[page] ?? 0) + 1;
+    copies[page] = copy;
+    const others = Array.from({ length: expected }, (_, each) => copies[each] ?? 0).toSpliced(page, 1);
+    const rounds = others.length ? Math.min(...others) : 1;
+    return rounds > 0 && copy >= rounds ? pages : undefined;
   };
 }
 

@@ -1,6 +1,6 @@
 import { sameBytes } from "../../hid/bytes";
-import { COMMAND, READ, WRITE } from "./commands";
-import { readProduct } from "./device-info";
+import { COMMAND, READ } from "./commands";
+import { DEVICE, readProduct } from "./device-info";
 import type { Board } from "./link";
 import { MEMORIES } from "./memories";
 import type { Sections } from "./sealed-file";
@@ -37,7 +37,7 @@ export async function checkProfile(board: Board, sections: Sections): Promise<vo
 export async function writeProfile(board: Board, sections: Sections, resetFirst: boolean): Promise<void> {
   const former = await readProfile(board);
   try {
-    if (resetFirst) await resetBoard(board);
+    if (resetFirst) await DEVICE.resetKeyboard(board);
     await writeMemories(board, sections);
   } catch (error) {
     await writeMemories(board, former).catch((cause: unknown) => {
@@ -45,10 +45,6 @@ export async function writeProfile(board: Board, sections: Sections, resetFirst:
     });
     throw error;
   }
-}
-
-export async function resetBoard(board: Board): Promise<void> {
-  await board.write(COMMAND.factoryReset, WRITE, new TextEncoder().encode("RESET"));
 }
 
 async function writeMemories(board: Board, sections: Sections): Promise<void> {

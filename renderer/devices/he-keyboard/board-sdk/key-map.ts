@@ -1,8 +1,8 @@
 import { readBigEndian } from "../../hid/bytes";
-import type { FirmwareMapping, KeyLayer } from "../sdk-types";
-import { COMMAND } from "./commands";
+import type { FirmwareMapping, KeyLayer, SdkKey } from "../sdk-types";
+import { COMMAND, DONE } from "./commands";
 import { DATA_BYTES, requestFrame } from "./frames";
-import type { Board } from "./link";
+import { type Board, ForeignKeyboard } from "./link";
 import { recordsBySlot, SLOTS, slotOf } from "./slots";
 import { inRange } from "./values";
 
@@ -18,7 +18,7 @@ const FN = 0x01000000;
 
 /** The first of a tuple's bytes: what kind of action it is. */
 export const MACRO = 16;
-export const COMBO = 19;
+const COMBO = 19;
 export const ADVANCED = 23;
 
 /** A mouse action's second and third byte change places on the wire. */
@@ -34,6 +34,42 @@ export function tupleOf({ code1, hidCode, code3, code4 }: FirmwareMapping): numb
   return bytes.map((byte) => inRange(byte, 0, 0xff, "A key's code"));
 }
 
+export const KEY_MAP = {
+  async getFnKey(board: Board): Promise<{ fnKeys: { index: number }[] }> {
+    const tuples = recordsBySlot(await readLayer(board, "default"));
+    return {
+      fnKeys: tuples.flatMap((tuple, index) => (readBigEndian(tuple, 0, TUPLE) === FN ? [{ index }] : [])),
+    };
+  },
+
+  async getLayoutKey(board: Board, layer: KeyLayer): Promise<{ recKeys: Map<number, FirmwareMapping> }> {
+    const recKeys = mappingsOf(await readLayer(board, layer));
+    await eventDispatched();
+    return { recKeys };
+  },
+
+  async setKey(board: Board, entries: readonly { index: number; key: SdkKey }[], layer: KeyLayer) {
+    await writeKeys(board, layer, entries);
+    return DONE;
+  },
+
+  async setComboKey(board: Board, { keyIndex, keys, layer }: ComboKey) {
+    if (keys.length < 2 || keys.length > 3) throw new Error("A combo takes two or three keys.");
+    if (keys.some(({ code1 }) => code1 !== 0)) throw new Error("A combo takes plain keys only.");
+    // The tuple's form is an open one, though it travels in the key map.
+    if (!(await board.knowsOpenCommands())) throw new ForeignKeyboard();
+    const [hidCode = 0, code3 = 0, code4 = 0] = keys.map((key) => key.hidCode);
+    await writeKeys(board, layer, [{ index: keyIndex, key: { code1: COMBO, hidCode, code3, code4 } }]);
+    return DONE;
+  },
+};
+
+interface ComboKey {
+  keyIndex: number;
+  keys: readonly SdkKey[];
+  layer: KeyLayer;
+}
+
 /** All tuples of a layer as they stand in the keyboard. */
 export async function readLayer(board: Board, layer: KeyLayer): Promise<Uint8Array<ArrayBuffer>> {
   const map = await board.read(COMMAND.keyMap, LAYERS[layer].read);
@@ -43,10 +79,6 @@ export async function readLayer(board: Board, layer: KeyLayer): Promise<Uint8Arr
 
 export function mappingsOf(map: Uint8Array): Map<number, FirmwareMapping> {
   return new Map(recordsBySlot(map).map((tuple, slot) => [slot, tupleAt(tuple)]));
-}
-
-export function fnSlots(map: Uint8Array): number[] {
-  return recordsBySlot(map).flatMap((tuple, slot) => (readBigEndian(tuple, 0, TUPLE) === FN ? [slot] : []));
 }
 
 /**
@@ -86,4 +118,19 @@ async function writePages(
     const data = map.subarray(page * DATA_BYTES, (page + 1) * DATA_BYTES);
     await board.send(requestFrame({ command: COMMAND.keyMap, sub: LAYERS[layer].write, page, data }));
   }
+}
+
+/**
+ * Between two listeners of an event, the browser already runs what waits for a promise. Whoever captures reports
+ * beside the SDK hears the last one only after the SDK has, and stops listening when the SDK's read resolves.
+ */
+function eventDispatched(): Promise<void> {
+  return new Promise((resolve) => {
+    const { port1, port2 } = new MessageChannel();
+    port1.onmessage = () => {
+      port1.close();
+      resolve();
+    };
+    port2.postMessage(null);
+  });
 }

@@ -1,5 +1,5 @@
 import type { KeyColor, LightingList, SdkLighting } from "../sdk-types";
-import { COMMAND, READ, WRITE } from "./commands";
+import { COMMAND, DONE, READ, WRITE } from "./commands";
 import type { Board } from "./link";
 import { recordsBySlot, SLOTS, slotOf } from "./slots";
 import { type Color, colorAt, colorBytes, inRange } from "./values";
@@ -10,42 +10,49 @@ const SHOWN_LAYER = 0x82;
 /** The fields in front of the two colours, one byte each. */
 const FIELDS = ["power", "mode", "brightness", "speed", "direction", "fullColor"] as const;
 
-export async function readLighting(board: Board): Promise<SdkLighting<Color>> {
-  const bytes = await board.read(COMMAND.lighting, READ);
-  const fields = Object.fromEntries(FIELDS.map((field, index) => [field, bytes[index] ?? 0]));
-  return {
-    ...(fields as Record<(typeof FIELDS)[number], number>),
-    foregroundColor: colorAt(bytes, FIELDS.length),
-    backgroundColor: colorAt(bytes, FIELDS.length + 3),
-  };
-}
+export const LIGHTING = {
+  async getLightingList(board: Board): Promise<LightingList> {
+    const [maxBrightness, maxSpeed, ...lightList] = await board.read(COMMAND.effects, READ);
+    return { lightList, maxBrightness, maxSpeed };
+  },
 
-export async function writeLighting(board: Board, lighting: SdkLighting): Promise<void> {
-  const fields = FIELDS.map((field) => inRange(lighting[field], 0, 0xff, `Lighting: ${field}`));
-  await board.write(COMMAND.lighting, WRITE, [
-    ...fields,
-    ...colorBytes(lighting.foregroundColor),
-    ...colorBytes(lighting.backgroundColor),
-  ]);
-}
+  async getLighting(board: Board): Promise<SdkLighting<Color>> {
+    const bytes = await board.read(COMMAND.lighting, READ);
+    const fields = Object.fromEntries(FIELDS.map((field, index) => [field, bytes[index] ?? 0]));
+    return {
+      ...(fields as Record<(typeof FIELDS)[number], number>),
+      foregroundColor: colorAt(bytes, FIELDS.length),
+      backgroundColor: colorAt(bytes, FIELDS.length + 3),
+    };
+  },
 
-export async function switchLighting(board: Board, isOn: boolean): Promise<void> {
-  await board.write(COMMAND.lighting, POWER, [isOn ? 0 : 1]);
-}
+  async setLighting(board: Board, lighting: SdkLighting) {
+    const fields = FIELDS.map((field) => inRange(lighting[field], 0, 0xff, `Lighting: ${field}`));
+    const colors = [lighting.foregroundColor, lighting.backgroundColor].flatMap(colorBytes);
+    await board.write(COMMAND.lighting, WRITE, [...fields, ...colors]);
+    return DONE;
+  },
 
-export async function readEffects(board: Board): Promise<LightingList> {
-  const [maxBrightness, maxSpeed, ...lightList] = await board.read(COMMAND.effects, READ);
-  return { lightList, maxBrightness, maxSpeed };
-}
+  async openLighting(board: Board) {
+    await board.write(COMMAND.lighting, POWER, [0]);
+    return DONE;
+  },
 
-export async function readShownLayer(board: Board): Promise<number> {
-  return (await board.read(COMMAND.keyColors, SHOWN_LAYER))[0] ?? 0;
-}
+  async closedLighting(board: Board) {
+    await board.write(COMMAND.lighting, POWER, [1]);
+    return DONE;
+  },
 
-export async function readColors(board: Board, layer: number): Promise<{ index: number; color: Color }[]> {
-  const colors = recordsBySlot(await board.read(COMMAND.keyColors, READ | layerOf(layer)));
-  return colors.map((bytes, index) => ({ index, color: colorAt(bytes, 0) }));
-}
+  async initCustomNumber(board: Board): Promise<{ layer: number }> {
+    const [layer = 0] = await board.read(COMMAND.keyColors, SHOWN_LAYER);
+    return { layer };
+  },
+
+  async initCustomLightValue(board: Board, layer: number): Promise<{ index: number; color: Color }[]> {
+    const colors = recordsBySlot(await board.read(COMMAND.keyColors, READ | layerOf(layer)));
+    return colors.map((bytes, index) => ({ index, color: colorAt(bytes, 0) }));
+  },
+};
 
 /** Replaces the layer: what the list doesn't name turns black. */
 export async function writeColors(board: Board, layer: number, list: readonly KeyColor[]): Promise<void> {

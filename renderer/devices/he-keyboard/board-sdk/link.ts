@@ -1,4 +1,4 @@
-import { sameBytes, spans } from "../../hid/bytes";
+import { joinBytes, sameBytes, spans } from "../../hid/bytes";
 import { followDevice, type InputReport, openHidDevice } from "../../hid/hid-device";
 import { ReplySlot } from "../../hid/reply-slot";
 import { SerialQueue } from "../../hid/serial-queue";
@@ -20,10 +20,8 @@ export interface Board {
 }
 
 export interface LinkEvents {
-  /** Every report, before anyone has made sense of it. */
-  report(bytes: Uint8Array<ArrayBuffer>): void;
-  /** One that answers nothing that the SDK asked for. */
-  unasked(bytes: Uint8Array<ArrayBuffer>): void;
+  /** Every report, and whether it is an answer that the SDK waited for. */
+  heard(bytes: Uint8Array<ArrayBuffer>, isAnswer: boolean): void;
   /** The keyboard left the bus. */
   left(): void;
 }
@@ -109,8 +107,8 @@ export class BoardLink {
       return answer;
     };
     return {
-      read: async (command, sub) => joined(await ask(command, sub)),
-      write: async (command, sub, data) => joined(await ask(command, sub, data)),
+      read: async (command, sub) => joinBytes(...(await ask(command, sub))),
+      write: async (command, sub, data) => joinBytes(...(await ask(command, sub, data))),
       send,
       knowsOpenCommands: () => this.#knowsOpenCommands(name, device),
     };
@@ -143,8 +141,7 @@ export class BoardLink {
     if (bytes[0] === COMMAND.product && pageOf(bytes) === 1) {
       this.#isOpen = sameBytes(dataOf(bytes).subarray(0, MARKER.length), MARKER);
     }
-    this.#events.report(bytes);
-    if (!this.#replies.offer(bytes)) this.#events.unasked(bytes);
+    this.#events.heard(bytes, this.#replies.offer(bytes));
   }
 
   #letGo(): void {
@@ -158,14 +155,4 @@ export class BoardLink {
     this.#tag = (this.#tag % 255) + 1;
     return this.#tag;
   }
-}
-
-function joined(pages: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
-  const bytes = new Uint8Array(pages.reduce((sum, { length }) => sum + length, 0));
-  let offset = 0;
-  for (const page of pages) {
-    bytes.set(page, offset);
-    offset += page.length;
-  }
-  return bytes;
 }

@@ -9,36 +9,44 @@ import { inRange, keyWith } from "./values";
 const EMPTY_SLOT = 0x01;
 const ANY_SLOT = 0xff;
 export const MACRO_SLOTS = 10;
-export const STEP = 8;
+const STEP = 8;
 const MOST_STEPS = 32;
 const LONGEST_PAUSE = 5000;
 
-export type StoredMacro = Required<Pick<SdkMacro, "index" | "steps">>;
+type StoredMacro = Required<Pick<SdkMacro, "index" | "steps">>;
 
-export async function readMacros(board: Board): Promise<StoredMacro[]> {
-  return decodeMacros(await board.read(COMMAND.macros, READ));
-}
+export const MACRO_MEMORY = {
+  async initMacroValue(board: Board) {
+    const macros = await readMacros(board);
+    return { macros, recMacros: new Map(macros.map((macro) => [macro.index, macro])) };
+  },
 
-/** Stores the macro in a slot of the keyboard's choice and has the key play it. */
-export async function bindMacro(board: Board, spec: MacroSpec, layer: KeyLayer): Promise<number> {
-  const { type, count } = spec.macroKey;
-  const mode = inRange(type, 0, 3, "A play mode");
-  const times = inRange(count, 1, 99, "A repeat count");
-  const steps = encodeSteps(spec.macroValue.steps);
-  const maps = { default: await readLayer(board, "default"), fn: await readLayer(board, "fn") };
-  const slot = ownSlot(maps, slotOf(spec.key), layer);
-  const [index = 0] = await board.write(COMMAND.macros, WRITE, [slot, ...steps]);
-  const key = { code1: MACRO, hidCode: index, code3: mode, code4: times };
-  await writeKeys(board, layer, [{ index: spec.key.index, key }], maps[layer]);
-  return index;
-}
+  /** Stores the macro in a slot of the keyboard's choice and has the key play it. */
+  async setMacroValue(board: Board, spec: MacroSpec, layer: KeyLayer): Promise<{ index: number }> {
+    const { type, count } = spec.macroKey;
+    const mode = inRange(type, 0, 3, "A play mode");
+    const times = inRange(count, 1, 99, "A repeat count");
+    const steps = encodeSteps(spec.macroValue.steps);
+    const maps = { default: await readLayer(board, "default"), fn: await readLayer(board, "fn") };
+    const slot = ownSlot(maps, slotOf(spec.key), layer);
+    const [index = 0] = await board.write(COMMAND.macros, WRITE, [slot, ...steps]);
+    const key = { code1: MACRO, hidCode: index, code3: mode, code4: times };
+    await writeKeys(board, layer, [{ index: spec.key.index, key }], maps[layer]);
+    return { index };
+  },
+
+  async delMacroValue(board: Board, slot: number): Promise<{ macros: StoredMacro[] }> {
+    await emptyMacro(board, slot);
+    return { macros: await readMacros(board) };
+  },
+};
 
 export async function emptyMacro(board: Board, slot: number): Promise<void> {
   await board.write(COMMAND.macros, EMPTY_SLOT, [inRange(slot, 0, MACRO_SLOTS - 1, "A macro slot")]);
 }
 
-export function decodeMacros(bytes: Uint8Array): StoredMacro[] {
-  return macroRecords(bytes).map((record) => ({
+async function readMacros(board: Board): Promise<StoredMacro[]> {
+  return macroRecords(await board.read(COMMAND.macros, READ)).map((record) => ({
     index: record[0] ?? 0,
     steps: Array.from({ length: record[1] ?? 0 }, (_, step) => stepAt(record, 2 + step * STEP)),
   }));

@@ -1,12 +1,13 @@
+import { joinBytes } from "../../hid/bytes";
 import { emptyPoolSlot, POOL_SLOTS, poolRecords } from "./advanced-keys";
 import { COMMAND, READ, WRITE } from "./commands";
-import { gameLockFlags, gameLockRules, readInfo } from "./device-info";
+import { DEVICE, gameLockFlags } from "./device-info";
 import { readLayer, writeLayer } from "./key-map";
-import { readShownLayer } from "./lighting";
+import { LIGHTING } from "./lighting";
 import type { Board } from "./link";
 import { emptyMacro, MACRO_SLOTS, macroRecords } from "./macros";
 import { recordsBySlot, SLOTS } from "./slots";
-import { readSocdPower, writeSocdBytes, writeSocdPower } from "./socd";
+import { SOCD, writeSocdBytes } from "./socd";
 
 /** One of the keyboard's memories, as a profile file holds it. */
 export interface Memory {
@@ -43,17 +44,17 @@ export const MEMORIES: readonly Memory[] = [
     id: 8,
     fits: hasLength(81),
     read: async (board) =>
-      Uint8Array.of(Number(await readSocdPower(board)), ...(await board.read(COMMAND.socd, READ))),
+      joinBytes([Number((await SOCD.initSocdPower(board)).power)], await board.read(COMMAND.socd, READ)),
     write: async (board, bytes) => {
       await writeSocdBytes(board, bytes.subarray(1));
-      await writeSocdPower(board, bytes[0] === 1);
+      await SOCD.setSocdPower(board, bytes[0] === 1);
     },
   },
   {
     id: 9,
     fits: hasLength(2),
     read: async (board) => {
-      const rules = gameLockRules(await readInfo(board));
+      const rules = await DEVICE.getWinLock(board);
       return Uint8Array.of(gameLockFlags(rules), Number(rules.is6Key));
     },
     write: (board, bytes) => write(board, COMMAND.gameLock, bytes),
@@ -72,7 +73,8 @@ export const MEMORIES: readonly Memory[] = [
         await board.read(COMMAND.keyColors, READ),
         await board.read(COMMAND.keyColors, READ | 1),
       ];
-      return Uint8Array.of(await readShownLayer(board), ...layers.flatMap((layer) => [...layer]));
+      const { layer } = await LIGHTING.initCustomNumber(board);
+      return joinBytes([layer], ...layers);
     },
     write: async (board, bytes) => {
       const shown = bytes[0] === 1 ? 1 : 0;

@@ -9,7 +9,7 @@ import type {
   SwitchType,
   TriggerConfig,
 } from "../sdk-types";
-import { COMMAND, READ, WRITE } from "./commands";
+import { COMMAND, DONE, READ, WRITE } from "./commands";
 import type { Board } from "./link";
 import { recordsBySlot, SLOTS, slotOf, steps } from "./slots";
 import { inRange } from "./values";
@@ -18,79 +18,74 @@ import { inRange } from "./values";
 const RESET = 0x01;
 const SAMPLE = 4;
 
-export async function readTravel(board: Board): Promise<Required<TriggerConfig>> {
-  const bytes = await board.read(COMMAND.travel, READ);
-  const triggerUnit = bytes[0] ?? 0;
-  return {
-    triggerUnit,
-    minUnit: (triggerUnit || 10) / 100,
-    maxTriggerTravel: readBigEndian(bytes, 1),
-  };
-}
+export const PERFORMANCE = {
+  async getTriggerConfig(board: Board): Promise<Required<TriggerConfig>> {
+    const bytes = await board.read(COMMAND.travel, READ);
+    const triggerUnit = bytes[0] ?? 0;
+    return {
+      triggerUnit,
+      minUnit: (triggerUnit || 10) / 100,
+      maxTriggerTravel: readBigEndian(bytes, 1),
+    };
+  },
 
-export async function readTriggers(board: Board, keys: readonly SdkKey[]): Promise<SdkTrigger[]> {
-  return ofKeys(keys, await board.read(COMMAND.triggers, READ), (index, bytes) => ({
-    index,
-    mode: bytes[0] ?? 0,
-    travel: readBigEndian(bytes, 1),
-    interval1: readBigEndian(bytes, 3),
-    interval2: readBigEndian(bytes, 5),
-  }));
-}
+  async readTriggerData(board: Board, keys: readonly SdkKey[]): Promise<SdkTrigger[]> {
+    return ofKeys(keys, await board.read(COMMAND.triggers, READ), (index, bytes) => ({
+      index,
+      mode: bytes[0] ?? 0,
+      travel: readBigEndian(bytes, 1),
+      interval1: readBigEndian(bytes, 3),
+      interval2: readBigEndian(bytes, 5),
+    }));
+  },
 
-export async function writeTriggers(board: Board, list: readonly SdkTrigger[]): Promise<void> {
-  const entries = list.flatMap((trigger) => [
-    slotOf(trigger),
-    inRange(trigger.mode, 0, 0xff, "A trigger mode"),
-    ...steps(trigger.travel, "An actuation point"),
-    ...steps(trigger.interval1, "A rapid trigger distance"),
-    ...steps(trigger.interval2, "A rapid trigger distance"),
-  ]);
-  if (entries.length) await board.write(COMMAND.triggers, WRITE, entries);
-}
+  setTrigger(board: Board, list: readonly SdkTrigger[]) {
+    return writeKeys(board, COMMAND.triggers, WRITE, list, (trigger) => [
+      inRange(trigger.mode, 0, 0xff, "A trigger mode"),
+      ...steps(trigger.travel, "An actuation point"),
+      ...steps(trigger.interval1, "A rapid trigger distance"),
+      ...steps(trigger.interval2, "A rapid trigger distance"),
+    ]);
+  },
 
-export async function resetTriggers(board: Board, keys: readonly SdkKey[]): Promise<void> {
-  if (keys.length) await board.write(COMMAND.triggers, RESET, keys.map(slotOf));
-}
+  resetTrigger(board: Board, keys: readonly SdkKey[]) {
+    return writeKeys(board, COMMAND.triggers, RESET, keys, () => []);
+  },
 
-export async function readDeadbands(board: Board, keys: readonly SdkKey[]): Promise<SdkDeadband[]> {
-  return ofKeys(keys, await board.read(COMMAND.deadband, READ), (index, bytes) => ({
-    index,
-    deadbandTop: readBigEndian(bytes, 0),
-    deadbandBottom: readBigEndian(bytes, 2),
-  }));
-}
+  readDeadBand,
 
-export async function writeDeadbands(board: Board, list: readonly SdkDeadband[]): Promise<void> {
-  const entries = list.flatMap((entry) => [
-    slotOf(entry),
-    ...steps(entry.deadbandTop, "A deadband"),
-    ...steps(entry.deadbandBottom, "A deadband"),
-  ]);
-  if (entries.length) await board.write(COMMAND.deadband, WRITE, entries);
-}
+  /** Gives what the keyboard holds for all `keys` afterwards. */
+  async setDeadBand(board: Board, list: readonly SdkDeadband[], keys: readonly SdkKey[]) {
+    await writeKeys(board, COMMAND.deadband, WRITE, list, (entry) => [
+      ...steps(entry.deadbandTop, "A deadband"),
+      ...steps(entry.deadbandBottom, "A deadband"),
+    ]);
+    return readDeadBand(board, keys);
+  },
 
-export async function resetDeadbands(board: Board, keys: readonly SdkKey[]): Promise<void> {
-  if (keys.length) await board.write(COMMAND.deadband, RESET, keys.map(slotOf));
-}
+  resetDeadBand(board: Board, keys: readonly SdkKey[]) {
+    return writeKeys(board, COMMAND.deadband, RESET, keys, () => []);
+  },
 
-export async function readSwitchTypes(board: Board): Promise<SwitchType[]> {
-  const names = new TextDecoder().decode(await board.read(COMMAND.switchNames, READ));
-  return names
-    .split("\n")
-    .filter(Boolean)
-    .map((title, index) => ({ index, title }));
-}
+  async getAxisList(board: Board): Promise<SwitchType[]> {
+    const names = new TextDecoder().decode(await board.read(COMMAND.switchNames, READ));
+    return names
+      .split("\n")
+      .filter(Boolean)
+      .map((title, index) => ({ index, title }));
+  },
 
-export async function readSwitches(board: Board): Promise<KeySwitch[]> {
-  const types = recordsBySlot(await board.read(COMMAND.switches, READ));
-  return types.map(([type = 0], index) => ({ index, switch: type }));
-}
+  async initKeyAxis(board: Board): Promise<KeySwitch[]> {
+    const types = recordsBySlot(await board.read(COMMAND.switches, READ));
+    return types.map(([type = 0], index) => ({ index, switch: type }));
+  },
 
-export async function writeSwitches(board: Board, list: readonly KeySwitch[]): Promise<void> {
-  const entries = list.flatMap((entry) => [slotOf(entry), inRange(entry.switch, 0, 0xff, "A switch type")]);
-  if (entries.length) await board.write(COMMAND.switches, WRITE, entries);
-}
+  setKeyAxis(board: Board, list: readonly KeySwitch[]) {
+    return writeKeys(board, COMMAND.switches, WRITE, list, (entry) => [
+      inRange(entry.switch, 0, 0xff, "A switch type"),
+    ]);
+  },
+};
 
 /** The samples of one report of the depth stream. */
 export function depthSamples(data: Uint8Array): LiveDepthSample[] {
@@ -115,4 +110,25 @@ function ofKeys<T>(
 ): T[] {
   const records = recordsBySlot(table);
   return keys.map(slotOf).map((slot) => record(slot, records[slot] ?? table));
+}
+
+async function readDeadBand(board: Board, keys: readonly SdkKey[]): Promise<SdkDeadband[]> {
+  return ofKeys(keys, await board.read(COMMAND.deadband, READ), (index, bytes) => ({
+    index,
+    deadbandTop: readBigEndian(bytes, 0),
+    deadbandBottom: readBigEndian(bytes, 2),
+  }));
+}
+
+/** Sends each key's slot and record; all of them take effect together. */
+async function writeKeys<T extends { index: number }>(
+  board: Board,
+  command: number,
+  sub: number,
+  keys: readonly T[],
+  record: (key: T) => number[],
+): Promise<typeof DONE> {
+  const entries = keys.flatMap((key) => [slotOf(key), ...record(key)]);
+  if (entries.length) await board.write(command, sub, entries);
+  return DONE;
 }

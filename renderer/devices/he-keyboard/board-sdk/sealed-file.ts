@@ -1,4 +1,4 @@
-import { bigEndian, copyBytes, readBigEndian, sameBytes } from "../../hid/bytes";
+import { bigEndian, copyBytes, joinBytes, readBigEndian, sameBytes } from "../../hid/bytes";
 
 /**
  * A hardware profile file: "OVHE", the format's number, 1 if encrypted, the content, and the SHA-256 of all before it.
@@ -18,11 +18,11 @@ type Bytes = Uint8Array<ArrayBuffer>;
 
 /** Encrypted when there is a password. */
 export async function sealFile(sections: Sections, password?: string): Promise<Bytes> {
-  const content = concat(
-    ...[...sections].map(([id, bytes]) => concat([id, ...bigEndian(bytes.length, 4)], bytes)),
+  const content = joinBytes(
+    ...[...sections].map(([id, bytes]) => joinBytes([id, ...bigEndian(bytes.length, 4)], bytes)),
   );
-  const file = concat(MAGIC, [password ? 1 : 0], password ? await encrypt(content, password) : content);
-  return concat(file, await sha256(file));
+  const file = joinBytes(MAGIC, [password ? 1 : 0], password ? await encrypt(content, password) : content);
+  return joinBytes(file, await sha256(file));
 }
 
 /** Throws, in words for the person, unless the file is whole and the password fits. */
@@ -52,7 +52,11 @@ async function encrypt(content: Bytes, password: string): Promise<Bytes> {
   const salt = crypto.getRandomValues(new Uint8Array(SALT));
   const iv = crypto.getRandomValues(new Uint8Array(NONCE));
   const key = await derive(password, salt);
-  return concat(salt, iv, new Uint8Array(await crypto.subtle.encrypt({ name: "AES-GCM", iv }, key, content)));
+  return joinBytes(
+    salt,
+    iv,
+    new Uint8Array(await crypto.subtle.encrypt({ name: "AES-GCM", iv }, key, content)),
+  );
 }
 
 async function decrypt(content: Bytes, password: string): Promise<Bytes> {
@@ -75,14 +79,4 @@ async function derive(password: string, salt: Bytes): Promise<CryptoKey> {
 
 async function sha256(bytes: Bytes): Promise<Bytes> {
   return copyBytes(await crypto.subtle.digest("SHA-256", bytes));
-}
-
-function concat(...parts: ArrayLike<number>[]): Bytes {
-  const bytes = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0));
-  let offset = 0;
-  for (const part of parts) {
-    bytes.set(part, offset);
-    offset += part.length;
-  }
-  return bytes;
 }

@@ -14,36 +14,44 @@ const WRITE_POWER = 0x01;
 const BACKSLASH = 49;
 const US_BACKSLASH = 50;
 
-export async function readSocdPower(board: Board): Promise<boolean> {
-  return (await board.read(COMMAND.socd, READ_POWER))[0] === 1;
-}
+export const SOCD = {
+  async initSocdPower(board: Board): Promise<{ power: boolean }> {
+    const [power] = await board.read(COMMAND.socd, READ_POWER);
+    return { power: power === 1 };
+  },
 
-export async function writeSocdPower(board: Board, isOn: boolean): Promise<void> {
-  await board.write(COMMAND.socd, WRITE_POWER, [Number(isOn)]);
-}
+  async setSocdPower(board: Board, power: boolean): Promise<{ power: boolean }> {
+    await board.write(COMMAND.socd, WRITE_POWER, [Number(power)]);
+    return { power };
+  },
 
-export async function readSocdRules(board: Board): Promise<SdkSocdRule[]> {
+  initSocdData: readRules,
+
+  /** Replaces all rules. */
+  async setSocdData(board: Board, list: readonly SdkSocdRule[], deviceType = "us") {
+    const bytes = new Uint8Array(SOCD_SLOTS * RULE);
+    for (const { index, model, keyCode1, keyCode2 } of list) {
+      const second = deviceType === "us" && keyCode2 === BACKSLASH ? US_BACKSLASH : keyCode2;
+      const rule = [1, inRange(model, 0, 3, "An SOCD mode"), usage(keyCode1), usage(second)];
+      bytes.set(rule, inRange(index, 0, SOCD_SLOTS - 1, "An SOCD slot") * RULE);
+    }
+    await writeSocdBytes(board, bytes);
+    return { data: list };
+  },
+
+  async getSocdByIndex(board: Board, slot: number): Promise<{ data: SdkSocdRule } | null> {
+    const data = (await readRules(board)).find(({ index }) => index === slot);
+    return data ? { data } : null;
+  },
+};
+
+async function readRules(board: Board): Promise<SdkSocdRule[]> {
   const bytes = await board.read(COMMAND.socd, READ);
   if (bytes.length !== SOCD_SLOTS * RULE) throw new Error("The keyboard's SOCD rules were incomplete.");
   return Array.from({ length: SOCD_SLOTS }, (_, index) => {
     const [used = 0, model = 0, keyCode1 = 0, second = 0] = bytes.subarray(index * RULE);
     return { used, index, keyCode1, keyCode2: second === US_BACKSLASH ? BACKSLASH : second, model };
   }).flatMap(({ used, ...rule }) => (used ? [rule] : []));
-}
-
-/** Replaces all rules. */
-export async function writeSocdRules(
-  board: Board,
-  list: readonly SdkSocdRule[],
-  deviceType: string,
-): Promise<void> {
-  const bytes = new Uint8Array(SOCD_SLOTS * RULE);
-  for (const { index, model, keyCode1, keyCode2 } of list) {
-    const second = deviceType === "us" && keyCode2 === BACKSLASH ? US_BACKSLASH : keyCode2;
-    const rule = [1, inRange(model, 0, 3, "An SOCD mode"), usage(keyCode1), usage(second)];
-    bytes.set(rule, inRange(index, 0, SOCD_SLOTS - 1, "An SOCD slot") * RULE);
-  }
-  await writeSocdBytes(board, bytes);
 }
 
 export async function writeSocdBytes(board: Board, bytes: Uint8Array): Promise<void> {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { PB318_SPEC } from "../pb318";
+import { bytes } from "../test-mouse";
 import {
   encodeTormakMacro,
   encodeTormakShortcut,
@@ -18,10 +19,6 @@ import {
   encodeTormakReportRate,
   normalizeTormakColor,
 } from "./value-codes";
-
-function bytes(hex: string): Uint8Array<ArrayBuffer> {
-  return Uint8Array.from(hex.match(/[0-9A-F]{2}/g) ?? [], (pair) => Number.parseInt(pair, 16));
-}
 
 const wire = { size: 16, reportId: 8 };
 

@@ -1,12 +1,13 @@
 import { clampWhole, sameBytes, spans } from "../../hid/bytes";
 import { HeldDevice } from "../../hid/held-device";
 import { hasReportPair, type InputReport } from "../../hid/hid-device";
-import { ListenerSet } from "../../hid/listeners";
 import { pause } from "../../hid/pause";
 import { ReplySlot, ReplyTimeout } from "../../hid/reply-slot";
 import { SerialQueue } from "../../hid/serial-queue";
 import { matchesUsbIdentity } from "../../hid/usb-identity";
+import { listDevices } from "../find-device";
 import { messageOf } from "../mouse-error";
+import { MouseListeners } from "../mouse-listeners";
 import type { ConnectOptions, DisconnectOptions, HidNavigator, MouseEvent } from "../mouse-session";
 import type { MouseSettings } from "../mouse-settings";
 import type { MouseCapability, MouseSpec } from "../mouse-spec";
@@ -63,7 +64,7 @@ export class TormakTransport {
   readonly #held = new HeldDevice();
   readonly #reply = new ReplySlot();
   readonly #queue = new SerialQueue();
-  readonly #listeners = new ListenerSet<MouseEvent>();
+  readonly #listeners = new MouseListeners();
 
   constructor({ spec, navigatorRef = navigator, timeoutMs, retries }: TormakSessionOptions) {
     if (!spec?.usbFilters?.length || !spec.reportId) {
@@ -101,9 +102,7 @@ export class TormakTransport {
   }
 
   subscribe(listener: unknown): () => void {
-    return typeof listener === "function"
-      ? this.#listeners.add(listener as (event: MouseEvent) => void)
-      : () => {};
+    return this.#listeners.subscribe(listener);
   }
 
   emit(event: MouseEvent): void {
@@ -122,14 +121,8 @@ export class TormakTransport {
     const hid = this.#hid();
     const isMine = (candidate: HIDDevice) => this.matchesIdentity(candidate);
     const isTarget = (candidate: HIDDevice) => isMine(candidate) && this.hasConfigCollection(candidate);
-    let candidates: HIDDevice[];
-    if (device) candidates = [device];
-    else if (request) {
-      candidates = await hid.requestDevice({
-        filters: this.spec.usbFilters.map((filter) => ({ ...filter })),
-      });
-    } else candidates = await hid.getDevices();
-    let target = candidates.find(isTarget);
+    const found = device ? [device] : await listDevices(hid, request, this.spec.usbFilters);
+    let target = found.find(isTarget);
     if (!target && device && isMine(device)) {
       // A receiver may come with its pointer interface first; its configuration interface is allowed as well.
       const siblings = (await hid.getDevices()).filter(
@@ -138,7 +131,7 @@ export class TormakTransport {
       target = siblings.find(isTarget);
     }
     if (target) return this.open(target);
-    if (!candidates.some(isMine)) return null;
+    if (!found.some(isMine)) return null;
     throw new TormakProtocolError(
       `The mouse permission did not include its report ${hexByte(this.#reportId)} configuration interface. Choose the mouse or receiver again.`,
     );

@@ -141,6 +141,14 @@ test("a profile or stage that was switched on the mouse is the one that is chang
   expect((await session.readSettings()).dpiStages[0]?.x).toBe(400);
 });
 
+test("a macro, which can't be read back, waits until the mouse has saved its own change", async () => {
+  const { session, mouse } = await connected();
+  mouse.press("dpi-up");
+  await pause(5);
+  await session.setMacro(0, { name: "", contexts: [{ status: 0, type: 1, value: 4, delay: 0 }] });
+  expect(firmwareOf(mouse).memory().macros[1]).toBeDefined();
+});
+
 test("a switch on the mouse during a slow read is newer than what the read brings", async () => {
   const { session, mouse } = await connected();
   const reading = session.readSettings({ fresh: true });

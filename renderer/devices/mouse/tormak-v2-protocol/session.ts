@@ -1,11 +1,11 @@
 import { clampWhole } from "../../hid/bytes";
 import { DeviceTasks, HeldDevice } from "../../hid/held-device";
 import type { InputReport } from "../../hid/hid-device";
-import { ListenerSet } from "../../hid/listeners";
 import { pause } from "../../hid/pause";
 import { matchesUsbIdentity } from "../../hid/usb-identity";
 import { candidates, listDevices } from "../find-device";
 import { messageOf } from "../mouse-error";
+import { MouseListeners } from "../mouse-listeners";
 import type {
   ConnectOptions,
   DebounceKind,
@@ -81,7 +81,7 @@ export class TormakV2MouseSession implements MouseSession {
   readonly macroCache = new Map<number, ContextMacro>();
   readonly #held = new HeldDevice();
   readonly #tasks = new DeviceTasks(this.#held);
-  readonly #listeners = new ListenerSet<MouseEvent>();
+  readonly #listeners = new MouseListeners();
   #notices = 0;
 
   constructor({ spec, navigatorRef = navigator, shortFeatureReader }: TormakV2SessionOptions) {
@@ -102,9 +102,7 @@ export class TormakV2MouseSession implements MouseSession {
   }
 
   subscribe(listener: unknown): () => void {
-    return typeof listener === "function"
-      ? this.#listeners.add(listener as (event: MouseEvent) => void)
-      : () => {};
+    return this.#listeners.subscribe(listener);
   }
 
   emit(event: MouseEvent): void {
@@ -176,6 +174,8 @@ export class TormakV2MouseSession implements MouseSession {
     if (!notice) return;
     this.#notices += 1;
     this.activeProfile = notice.profile;
+    // It saves what it tells.
+    this.busyUntil = Math.max(this.busyUntil, performance.now() + transfers.TORMAK_V2_SAVE_SETTLE_MS);
     this.emit({ type: "dpi", ...notice });
   }
 

@@ -1,11 +1,5 @@
 import { clampWhole } from "../../hid/bytes";
-import {
-  absentDongleLighting,
-  absentFlywheel,
-  absentMotor,
-  absentTrigger,
-  absentVirtualCenter,
-} from "../absent-features";
+import { absentFeatures, absentTriggers } from "../absent-features";
 import type { ContextMacro, KeyContext, MouseSettings } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
 import { parseTormakV2ButtonTable, TORMAK_V2_BUTTON_TYPES } from "./button-table";
@@ -60,7 +54,7 @@ export function buildTormakV2Settings(readings: TormakV2Readings): MouseSettings
       macros: assignments.map(({ index, type }) =>
         type === TORMAK_V2_BUTTON_TYPES.macro ? structuredClone(macros.get(index) ?? null) : null,
       ),
-      trigger: { left: absentTrigger(), right: absentTrigger() },
+      trigger: absentTriggers(),
     },
     sensor: {
       id: spec.sensor,
@@ -77,12 +71,9 @@ export function buildTormakV2Settings(readings: TormakV2Readings): MouseSettings
       angleTune: { supported: false, enabled: false, value: 0 },
     },
     power: { sleepTime: 0, longDistance: false, longDistanceSupported: false },
-    flywheel: absentFlywheel(),
-    virtualCenter: absentVirtualCenter(),
-    motor: absentMotor(),
+    ...absentFeatures(),
     lighting: table.lighting,
     dpiLighting: table.dpiLighting,
-    dongle: absentDongleLighting(),
     optional: {
       buttonOperations: false,
       debouncePress: false,

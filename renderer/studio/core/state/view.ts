@@ -11,11 +11,21 @@ export interface KeyScreenBounds {
   centerY: number;
 }
 
+/** What the 3D view writes over a key. */
+export interface KeyLegend {
+  /** Separated by blanks */
+  readonly className: string;
+  /** Markup of the studio's own; texts in it are escaped. */
+  readonly html: string;
+  readonly label: string;
+  readonly title: string;
+}
+
 /** What the page asks of the loaded 3D view of a keyboard. */
 export interface KeyboardViewer {
   setLayout(layout: LayoutRecord): void;
   setSkin(skin: string): void;
-  setKeyLabels(entries: Iterable<readonly [index: number, legend: unknown]>): void;
+  setKeyLabels(legends: ReadonlyMap<number, KeyLegend>): void;
   setLegendsVisible(visible: boolean): void;
   setLightingState(lighting: object, keyColors?: ReadonlyMap<number, unknown>, accent?: object | null): void;
   setSelected(indices: Iterable<number>, options?: { force?: boolean }): void;

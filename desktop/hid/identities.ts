@@ -1,0 +1,147 @@
+import type { HIDDevice } from "electron";
+import { matchesUsbIdentity } from "../../renderer/devices/hid/usb-identity";
+import {
+  ILLUMI_BOOTLOADER_PRODUCT_ID,
+  ILLUMI_CONFIG_USAGE,
+  ILLUMI_CONFIG_USAGE_PAGE,
+  ILLUMI_VENDOR_ID,
+  OV_CORDA_PRODUCT_ID,
+  OV_CORDA_VENDOR_ID,
+  OV_GAMEPAD_CLASSIC_PRODUCT_ID,
+  OV_GAMEPAD_XBOX_PRODUCT_ID,
+  OV_PRO_VENDOR_ID,
+  OV_R_PRO_RECEIVER_PRODUCT_ID,
+  OV_R_PRO_UPDATE_PRODUCT_IDS,
+  OV75_CONFIG_PRODUCT_ID,
+  OV75_PRO_V2_PRODUCT_ID,
+  OV75_PRODUCT_ID,
+  OV87_R_PRO_PRODUCT_ID,
+  OV100_R_PRO_PRODUCT_ID,
+  OVR_VENDOR_ID,
+  OVR61_PRODUCT_ID,
+  OVR87_PRODUCT_ID,
+  OVR87_VENDOR_ID,
+  OVR100_LEGACY_PRODUCT_ID,
+  OVR100_LEGACY_VENDOR_ID,
+  OVR100_PRODUCT_ID,
+  OVR100_VENDOR_ID,
+  OVR100_WEB_PRODUCT_ID,
+  OVR100_WEB_VENDOR_ID,
+  PB318_USB_IDENTITIES,
+  SELKA_PRODUCT_NAME_PATTERN,
+  SELKA_USB_IDENTITIES,
+  TORMAK_V2_USB_IDENTITIES,
+  type UsbIdentity,
+  VO61_PRO_FACTORY_PRODUCT_ID,
+  VO61_PRO_PRODUCT_ID,
+  VO61_R_PRO_PRODUCT_ID,
+} from "../../renderer/registry/usb-identities";
+
+/** A device as Electron describes it; the fields that it may leave out, or have in a later version, are optional. */
+export type OfferedDevice = Pick<HIDDevice, "deviceId" | "vendorId" | "productId"> & {
+  readonly name?: string;
+  readonly productName?: string;
+  readonly serialNumber?: string;
+  readonly usagePage?: number;
+  readonly usage?: number;
+  readonly collections?: unknown;
+};
+
+const PRODUCTS: readonly (readonly [vendorId: number, productIds: readonly number[]])[] = [
+  [
+    ILLUMI_VENDOR_ID,
+    [
+      OV75_CONFIG_PRODUCT_ID,
+      OV_GAMEPAD_XBOX_PRODUCT_ID,
+      OV_GAMEPAD_CLASSIC_PRODUCT_ID,
+      OV75_PRODUCT_ID,
+      ILLUMI_BOOTLOADER_PRODUCT_ID,
+    ],
+  ],
+  [OVR_VENDOR_ID, [OVR61_PRODUCT_ID]],
+  [OVR87_VENDOR_ID, [OVR87_PRODUCT_ID]],
+  [OVR100_VENDOR_ID, [OVR100_PRODUCT_ID]],
+  [OVR100_LEGACY_VENDOR_ID, [OVR100_LEGACY_PRODUCT_ID]],
+  [OVR100_WEB_VENDOR_ID, [OVR100_WEB_PRODUCT_ID]],
+  [
+    OV_PRO_VENDOR_ID,
+    [
+      OV75_PRO_V2_PRODUCT_ID,
+      VO61_PRO_PRODUCT_ID,
+      VO61_PRO_FACTORY_PRODUCT_ID,
+      VO61_R_PRO_PRODUCT_ID,
+      OV87_R_PRO_PRODUCT_ID,
+      OV100_R_PRO_PRODUCT_ID,
+      OV_R_PRO_RECEIVER_PRODUCT_ID,
+      ...OV_R_PRO_UPDATE_PRODUCT_IDS,
+    ],
+  ],
+  [OV_CORDA_VENDOR_ID, [OV_CORDA_PRODUCT_ID]],
+];
+
+/** Keyboards and the headset. Mice are apart: some need their name too. */
+export const SUPPORTED_OV_HID_IDENTITIES: ReadonlySet<string> = new Set(
+  PRODUCTS.flatMap(([vendorId, productIds]) =>
+    productIds.map((productId) => hidIdentity({ vendorId, productId })),
+  ),
+);
+
+export const OV_CORDA_HID_IDENTITY = hidIdentity({
+  vendorId: OV_CORDA_VENDOR_ID,
+  productId: OV_CORDA_PRODUCT_ID,
+});
+
+/** The page recognises its receiver by the collections; here only the name tells it from other makers' mice. */
+const MOUSE_IDENTITIES: readonly UsbIdentity[] = [
+  ...PB318_USB_IDENTITIES,
+  ...TORMAK_V2_USB_IDENTITIES,
+  ...SELKA_USB_IDENTITIES.map((identity) => ({ ...identity, namePattern: SELKA_PRODUCT_NAME_PATTERN })),
+];
+
+type Ids = Pick<OfferedDevice, "vendorId" | "productId">;
+
+/** "2e3c:c365". */
+export function hidIdentity(device: Ids | null | undefined): string {
+  return device ? `${hex(device.vendorId)}:${hex(device.productId)}` : "";
+}
+
+export function hidDeviceName({ productName = "", name = "" }: OfferedDevice): string {
+  return `${productName} ${name}`;
+}
+
+export function isOvMouseDevice(device: OfferedDevice): boolean {
+  return matchesUsbIdentity({ ...device, productName: hidDeviceName(device) }, MOUSE_IDENTITIES);
+}
+
+/** The configuration interface of a Hall-effect keyboard. */
+export function deviceHasOvUsage(device: OfferedDevice): boolean {
+  if (device.usagePage === ILLUMI_CONFIG_USAGE_PAGE) return isConfigUsage(device.usage);
+  return (
+    Array.isArray(device.collections) &&
+    device.collections.some(
+      ({ usagePage, usage }) => usagePage === ILLUMI_CONFIG_USAGE_PAGE && isConfigUsage(usage),
+    )
+  );
+}
+
+export function isOvHidDevice(device: OfferedDevice | null | undefined): boolean {
+  if (!device) return false;
+  if (SUPPORTED_OV_HID_IDENTITIES.has(hidIdentity(device)) || isOvMouseDevice(device)) return true;
+  if (device.vendorId !== ILLUMI_VENDOR_ID) return false;
+  return deviceHasOvUsage(device) || /ov|orvanta/i.test(hidDeviceName(device));
+}
+
+/** What a button of the chooser says: "OV75 RILO (0x2e3c:0xc368)". */
+export function deviceLabel(device: OfferedDevice): string {
+  const name = device.productName || device.name || "Unknown HID device";
+  const id = (value: unknown) => (typeof value === "number" ? `0x${hex(value)}` : "unknown");
+  return `${name} (${id(device.vendorId)}:${id(device.productId)})`;
+}
+
+function isConfigUsage(usage: number | undefined): boolean {
+  return usage === undefined || usage === ILLUMI_CONFIG_USAGE;
+}
+
+function hex(value: number): string {
+  return value.toString(16).padStart(4, "0");
+}

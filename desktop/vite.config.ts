@@ -1,0 +1,20 @@
+import { resolve } from "node:path";
+import { defineConfig } from "vite";
+
+// Everything but Electron itself is bundled, so that an installed app needs no packages.
+export default defineConfig({
+  root: import.meta.dirname,
+  publicDir: false,
+  ssr: { noExternal: true, external: ["electron"] },
+  build: {
+    outDir: resolve(import.meta.dirname, "../dist/desktop"),
+    emptyOutDir: true,
+    target: "node22",
+    minify: false,
+    ssr: true,
+    rolldownOptions: {
+      input: ["main", "update-client"].map((name) => resolve(import.meta.dirname, `${name}.ts`)),
+      output: { format: "cjs", entryFileNames: "[name].cjs", chunkFileNames: "[name].cjs" },
+    },
+  },
+});

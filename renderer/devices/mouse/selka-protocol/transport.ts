@@ -1,0 +1,379 @@
+import { DeviceTasks, HeldDevice } from "../../hid/held-device";
+import type { InputReport } from "../../hid/hid-device";
+import { pause } from "../../hid/pause";
+import { ReplySlot, ReplyTimeout } from "../../hid/reply-slot";
+import { candidates, listDevices } from "../find-device";
+import { messageOf } from "../mouse-error";
+import { MouseListeners } from "../mouse-listeners";
+import type { ConnectOptions, DisconnectOptions, HidNavigator, MouseEvent } from "../mouse-session";
+import type { MouseSettings } from "../mouse-settings";
+import type { MouseSpec } from "../mouse-spec";
+import {
+  hasSelkaConfigCollection,
+  isSelkaIdentity,
+  isSelkaUsbIdentity,
+  SELKA_FRAME_LENGTHS,
+  SELKA_REPORTS,
+  SELKA_SPEC,
+} from "../selka";
+import { hexByte, SelkaProtocolError } from "./errors";
+import {
+  createSelkaFeaturePayload,
+  createSelkaReadRequest,
+  decodeSelkaEvent,
+  type Frame,
+  isGranted,
+  isValidFrame,
+  normalizeSelkaFrame,
+  SELKA_TIMING,
+  type SelkaReceiverEvent,
+  type SelkaTiming,
+} from "./frames";
+import { withActiveStage } from "./tables";
+
+export interface SelkaSessionOptions {
+  spec?: MouseSpec;
+  navigatorRef?: HidNavigator;
+  timing?: Partial<SelkaTiming>;
+}
+
+interface Acknowledgement {
+  status: number;
+  reportId: number;
+}
+
+const DENIED = "read request denied";
+const STALE = "stale or invalid frame";
+
+/** What the receiver told of itself and the mouse. It outlives a connection. */
+export interface ReceiverFacts {
+  modelId: number | null;
+  level: number | null;
+  charging: boolean;
+}
+
+/**
+ * The radio link to the mouse, behind its receiver. The receiver asks the mouse for every table, which has to be awake;
+ * a write is acknowledged by the mouse itself, while a read may show the receiver's own copy. Both need their pauses.
+ */
+export class SelkaTransport {
+  readonly spec: MouseSpec;
+  readonly navigator: HidNavigator;
+  readonly timing: SelkaTiming;
+  /** The settings as last read or verified. */
+  cache: MouseSettings | null = null;
+  readonly receiver: ReceiverFacts = { modelId: null, level: null, charging: false };
+  /** What was switched on the mouse itself since the last reading of all tables began. */
+  readonly switched: { stage: number | null; profile: boolean } = { stage: null, profile: false };
+  /** From the page's start: whatever the page before it sent has its pause too. */
+  lastSendAt = 0;
+  lastWriteAt = 0;
+  readonly #held = new HeldDevice();
+  readonly #tasks = new DeviceTasks(this.#held);
+  readonly #listeners = new MouseListeners();
+  readonly #acknowledgement = new ReplySlot<Acknowledgement>();
+  /** The table that is being written, as it must read back. */
+  #expected: Frame | null = null;
+
+  constructor({ spec = SELKA_SPEC, navigatorRef = navigator, timing }: SelkaSessionOptions = {}) {
+    this.spec = spec;
+    this.navigator = navigatorRef;
+    this.timing = { ...SELKA_TIMING, ...timing };
+  }
+
+  get connected(): boolean {
+    return this.#held.opened;
+  }
+
+  descriptor() {
+    return this.#held.describe();
+  }
+
+  subscribe(listener: unknown): () => void {
+    return this.#listeners.subscribe(listener);
+  }
+
+  emit(event: MouseEvent): void {
+    this.#listeners.emit(event);
+  }
+
+  async connect({ request = true, device = null }: ConnectOptions = {}): Promise<HIDDevice | null> {
+    const found = candidates(device, await listDevices(this.#hid(), request, this.spec.usbFilters));
+    const target = found.find(isConfigurable);
+    if (target) return this.open(target);
+    if (found.some((candidate) => isSelkaUsbIdentity(candidate) && !isSelkaIdentity(candidate))) {
+      throw new SelkaProtocolError(
+        "This 2.4 GHz receiver belongs to a different mouse. Select the OV SELKA receiver.",
+      );
+    }
+    if (found.some(isSelkaIdentity)) {
+      throw new SelkaProtocolError("Select the OV SELKA configuration interface in the device chooser.");
+    }
+    return null;
+  }
+
+  async open(device: HIDDevice): Promise<HIDDevice> {
+    if (!isConfigurable(device)) {
+      throw new SelkaProtocolError("The selected HID interface is not the OV SELKA configuration interface.");
+    }
+    if (this.#held.device !== device) await this.disconnect();
+    try {
+      await this.#held.open(this.#hid(), device, {
+        report: (report) => this.handleInput(report),
+        removed: () => void this.disconnect({ close: false, reason: "removed" }),
+      });
+    } catch (cause) {
+      this.#held.release();
+      throw new SelkaProtocolError(
+        "The receiver could not be opened. Close any other Orvanta Studio tab or mouse app and try again.",
+        { causeMessage: messageOf(cause) },
+      );
+    }
+    this.cache = null;
+    this.emit({ type: "connect", descriptor: this.descriptor() });
+    return device;
+  }
+
+  async disconnect({ close = true, reason = "closed" }: DisconnectOptions = {}): Promise<void> {
+    const device = this.#held.release();
+    this.cache = null;
+    this.#acknowledgement.cancel(this.#notConnected());
+    if (!device) return;
+    // A device that can't be closed is gone or will be.
+    if (close && device.opened) await device.close().catch(() => {});
+    this.emit({ type: "disconnect", reason });
+  }
+
+  handleInput({ reportId, bytes }: InputReport): void {
+    const decoded = reportId === SELKA_REPORTS.event && decodeSelkaEvent(bytes, this.spec.dpiStages);
+    if (!decoded) return;
+    this.receiver.modelId = decoded.modelId;
+    this.#hear(decoded.event);
+  }
+
+  #hear(event: SelkaReceiverEvent): void {
+    const { cache } = this;
+    if (event.type === "battery") {
+      const { level, charging } = event;
+      Object.assign(this.receiver, { level, charging });
+      if (cache) cache.battery = { level, charging, voltage: null };
+      this.emit(event);
+    } else if (event.type === "acknowledgement") {
+      this.#acknowledgement.offer(event);
+    } else if (event.type === "stage") {
+      const { stage } = event;
+      this.switched.stage = stage;
+      const x = cache?.dpiStages[stage]?.x ?? null;
+      if (cache?.tables) {
+        cache.tables.dpi = Array.from(withActiveStage(cache.tables.dpi, stage));
+        cache.currentDpiStage = stage;
+      }
+      if (this.#expected?.[0] === SELKA_REPORTS.dpi) this.#expected = withActiveStage(this.#expected, stage);
+      this.emit({ type: "dpi", profile: null, stage, x, y: x });
+    } else if (event.type === "profile") {
+      this.switched.profile = true;
+      this.cache = null;
+      this.emit(event);
+    }
+  }
+
+  /** Runs whole operations in turn. One that waits for another waits for ever, so their steps never queue. */
+  enqueue<Result>(task: () => Promise<Result>): Promise<Result> {
+    return this.#tasks.run(task);
+  }
+
+  requireDevice(): HIDDevice {
+    const { device } = this.#tasks;
+    if (device) return device;
+    throw this.#notConnected();
+  }
+
+  async pace(gapMs: number, since = this.lastSendAt): Promise<void> {
+    const left = since + gapMs - performance.now();
+    if (left > 0) await pause(left);
+  }
+
+  /** The receiver refuses a report now and then; one that isn't repeated has cut mice off from their receiver. */
+  async sendFeature(reportId: number, payload: Frame, attempts = this.timing.sendAttempts): Promise<void> {
+    for (let attempt = 1; ; attempt += 1) {
+      try {
+        await this.requireDevice().sendFeatureReport(reportId, payload);
+        this.lastSendAt = performance.now();
+        return;
+      } catch (cause) {
+        this.requireDevice();
+        if (attempt >= attempts) throw refusal(reportId, attempts, messageOf(cause));
+        await pause(this.timing.sendRetryDelayMs);
+      }
+    }
+  }
+
+  validFrame(reportId: number, frame: Frame | null, param: number): frame is Frame {
+    return isValidFrame(reportId, frame, param);
+  }
+
+  /** The receiver holds back pointer motion until the answer is fetched, so it is looked for often. */
+  async readGranted(): Promise<boolean> {
+    const { statusPollMs, statusTimeoutMs } = this.timing;
+    const sent = performance.now();
+    do {
+      await pause(statusPollMs);
+      if (isGranted(await this.#receive(SELKA_REPORTS.readRequest))) return true;
+    } while (performance.now() - sent < statusTimeoutMs);
+    return false;
+  }
+
+  /** `param` is the profile, or a macro's id. Waits for a sleeping mouse to wake unless it is a `single` look. */
+  async readFrameRaw(
+    reportId: number,
+    length: number,
+    param = 1,
+    { single = false }: { single?: boolean } = {},
+  ): Promise<Frame> {
+    const { readGapMs, retryDelayMs, readAttempts, readTimeoutMs, wakeNoticeAttempts } = this.timing;
+    const deadline = performance.now() + readTimeoutMs;
+    const goesOn = (attempt: number) =>
+      single ? attempt === 0 : attempt < readAttempts || performance.now() < deadline;
+    let problem = "no answer";
+    let denials = 0;
+    for (let attempt = 0; goesOn(attempt); attempt += 1) {
+      await this.pace(attempt === 0 ? readGapMs : retryDelayMs);
+      await this.sendFeature(SELKA_REPORTS.readRequest, createSelkaReadRequest(reportId, length, param));
+      if (!(await this.readGranted())) {
+        problem = DENIED;
+        this.lastSendAt = performance.now();
+        denials += 1;
+        if (denials === wakeNoticeAttempts) this.emit({ type: "waking" });
+        continue;
+      }
+      if (denials >= wakeNoticeAttempts) this.emit({ type: "awake" });
+      denials = 0;
+      const frame = normalizeSelkaFrame(await this.#receive(reportId), reportId, length);
+      this.lastSendAt = performance.now();
+      if (this.validFrame(reportId, frame, param)) return frame;
+      problem = STALE;
+    }
+    throw new SelkaProtocolError("OV SELKA did not answer. Move the mouse to wake it, then try again.", {
+      reportId,
+      problem,
+      asleep: problem === DENIED,
+    });
+  }
+
+  isAwake(): Promise<boolean> {
+    return this.enqueue(async () => {
+      try {
+        await this.readFrameRaw(SELKA_REPORTS.profiles, SELKA_FRAME_LENGTHS.profiles, 0, { single: true });
+        return true;
+      } catch (error) {
+        const { problem } = error instanceof SelkaProtocolError ? error.details : {};
+        if (problem !== DENIED && problem !== STALE) throw error;
+        return problem === STALE;
+      }
+    });
+  }
+
+  /** Gives the mouse's answer: 0 it took the table over, null it kept silent. */
+  async writeFrameRaw(frame: Frame): Promise<number | null> {
+    const { writeGapMs, readGapMs, ackTimeoutMs } = this.timing;
+    await this.pace(writeGapMs, this.lastWriteAt);
+    await this.pace(readGapMs);
+    const [reportId = 0] = frame;
+    let sending = Promise.resolve();
+    const acknowledged = this.#acknowledgement
+      .ask(
+        {
+          judge: (event) => (event.reportId === reportId ? event.status : undefined),
+          within: ackTimeoutMs,
+          timeoutText: "The mouse didn't acknowledge the write.",
+        },
+        () => {
+          sending = this.sendFeature(reportId, createSelkaFeaturePayload(frame)).finally(() => {
+            this.lastWriteAt = performance.now();
+          });
+          return sending;
+        },
+      )
+      .catch((error) => {
+        if (error instanceof ReplyTimeout) return null;
+        throw error;
+      });
+    const [status] = await Promise.all([acknowledged, sending]);
+    if (status === 1) {
+      throw new SelkaProtocolError(`OV SELKA rejected the ${hexByte(reportId)} settings write.`, {
+        reportId,
+      });
+    }
+    return status;
+  }
+
+  /**
+   * Writes a table and gives it as the mouse keeps it. An acknowledged table is never sent again: it may only take a
+   * moment to read back. One without an answer is sent again unless it is there after a while.
+   */
+  async writeVerified(frame: Frame, length: number, param: number): Promise<Frame> {
+    const { writeAttempts, unconfirmedRecheckMs } = this.timing;
+    const [reportId = 0] = frame;
+    const read = () => this.readFrameRaw(reportId, length, param);
+    // The second byte is the length that was asked for.
+    const matches = (held: Frame) =>
+      held.every((byte, index) => index === 1 || byte === this.#expected?.[index]);
+    this.#expected = frame;
+    try {
+      let status: number | null = null;
+      for (let attempt = 1; attempt <= writeAttempts; attempt += 1) {
+        status = await this.writeFrameRaw(this.#expected);
+        if (status === null) await pause(unconfirmedRecheckMs);
+        let held = await read();
+        if (status === 0 && !matches(held)) {
+          await pause(unconfirmedRecheckMs);
+          held = await read();
+        }
+        if (matches(held)) return held;
+        if (status === 0) break;
+      }
+      this.cache = null;
+      throw new SelkaProtocolError(
+        status === null
+          ? "OV SELKA did not confirm the change. Try it again in a moment."
+          : `OV SELKA did not keep the ${hexByte(reportId)} settings table.`,
+        { reportId, acknowledged: status === 0 },
+      );
+    } finally {
+      this.#expected = null;
+    }
+  }
+
+  /** Null for a read that fails while the receiver is still there: the next attempt may do better. */
+  async #receive(reportId: number): Promise<DataView | null> {
+    try {
+      return await this.requireDevice().receiveFeatureReport(reportId);
+    } catch {
+      this.requireDevice();
+      return null;
+    }
+  }
+
+  #hid(): HID {
+    const { hid } = this.navigator;
+    if (!hid) throw new SelkaProtocolError("WebHID is unavailable in this browser. Use Chrome or Edge.");
+    return hid;
+  }
+
+  #notConnected(): SelkaProtocolError {
+    return new SelkaProtocolError(`Connect ${this.spec.displayName} before changing settings.`);
+  }
+}
+
+function isConfigurable(device: HIDDevice): boolean {
+  return isSelkaIdentity(device) && hasSelkaConfigCollection(device);
+}
+
+function refusal(reportId: number, attempts: number, cause: string): SelkaProtocolError {
+  return new SelkaProtocolError(
+    reportId === SELKA_REPORTS.readRequest
+      ? `OV SELKA's receiver refused the request ${attempts} times in a row (${cause}). Unplug the receiver, plug it straight into the PC and connect again.`
+      : `OV SELKA's receiver did not take the change after ${attempts} tries (${cause}). If the mouse stopped responding, switch it off and on, then try again.`,
+    { reportId, causeMessage: cause },
+  );
+}

@@ -1,0 +1,80 @@
+import type { LayoutRecord } from "../../registry/key-records";
+import type { Studio } from "../../studio/core/page";
+import { keyButton, showKey } from "./key-button";
+import { type KeyFacts, keyView } from "./key-view";
+
+/** Travel of a keyboard whose steps nobody has told yet: no depth fills a key. */
+const UNKNOWN_TRAVEL = { max: 1, actuation: Number.POSITIVE_INFINITY };
+
+export interface KeyGrid {
+  /** Brings every key up to date. The buttons stay as long as the layout does, and with them focus and pointer. */
+  drawKeys(): void;
+}
+
+export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
+  const buttons = new Map<number, HTMLButtonElement>();
+  let drawn: LayoutRecord | null = null;
+  let tabStop: EventTarget | null = null;
+
+  /** The board is one stop of the Tab key; arrows lead on from there. */
+  function setTabStop(wanted: EventTarget | null): void {
+    const enabled = [...buttons.values()].filter((button) => !button.disabled);
+    tabStop = enabled.find((button) => button === wanted) ?? enabled[0] ?? null;
+    for (const button of buttons.values()) button.tabIndex = button === tabStop ? 0 : -1;
+  }
+
+  function build(layout: LayoutRecord): void {
+    const { width, height, keys } = layout;
+    for (const element of [dom.keyboardWrap, dom.keyboardCanvas]) {
+      element.style.setProperty("--layout-aspect", String(width / height));
+    }
+    dom.keyboardCanvas.style.setProperty("--layout-width", String(width));
+    dom.keyboardCanvas.style.setProperty("--layout-height", String(height));
+
+    const layer = document.createElement("div");
+    layer.className = "keyboard-layer";
+    layer.style.setProperty("width", `${width}px`);
+    layer.style.setProperty("height", `${height}px`);
+    buttons.clear();
+    for (const key of keys) {
+      const button = keyButton(key);
+      buttons.set(key.index, button);
+      layer.append(button);
+    }
+    layer.addEventListener("focusin", ({ target }) => setTabStop(target));
+    dom.keyboardCanvas.replaceChildren(layer);
+    state.keyButtonCache = new Map(buttons);
+    drawn = layout;
+  }
+
+  function factsOf(index: number, shared: Pick<KeyFacts, "travel" | "editedPair">): KeyFacts {
+    const trigger = page.customizedTriggerSettings?.(state.triggers.get(index));
+    const millimetres = (steps: number) => page.triggerMmText?.(steps) ?? "";
+    return {
+      ...shared,
+      depth: page.depthForKey?.(index) ?? 0,
+      points: trigger
+        ? { actuation: millimetres(trigger.travel), rapid: millimetres(trigger.interval1) }
+        : null,
+    };
+  }
+
+  return {
+    drawKeys() {
+      const { layout } = state;
+      if (!layout) return;
+      if (layout !== drawn) build(layout);
+      const shared = {
+        travel: page.triggerThresholds?.() ?? UNKNOWN_TRAVEL,
+        editedPair: page.editedSocdSlot?.() ?? null,
+      };
+      for (const key of layout.keys) {
+        const button = buttons.get(key.index);
+        if (!button) continue;
+        const view = keyView(state, key, factsOf(key.index, shared));
+        showKey(button, view, (control) => page.gamepad?.gamepadGlyphMarkup(control) ?? "");
+      }
+      setTabStop(tabStop);
+    },
+  };
+}

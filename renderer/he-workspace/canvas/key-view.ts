@@ -1,0 +1,88 @@
+import type { LayoutKey } from "../../registry/key-records";
+import type { StudioState } from "../../studio/core/state";
+import type { MappedKey } from "../../studio/core/state/keys";
+import { getDisplayKey, type ShownKey } from "../keys/display";
+import { getKeyLabel } from "../keys/labels";
+import { hidCodeOf } from "../keys/numbers";
+import { isKeymapTargetKey, isRotaryKnobKey, isSelectionTargetKey } from "../keys/roles";
+
+/** What one key of the canvas shows. */
+export interface KeyView {
+  readonly label: string;
+  readonly title: string;
+  /** The open section can change the key. */
+  readonly enabled: boolean;
+  readonly selected: boolean;
+  readonly classes: string;
+  /** Per cent of the full travel */
+  readonly press: number;
+  /** In millimetres; null while the key has no Rapid Trigger settings of its own. */
+  readonly points: TriggerPoints | null;
+  /** The game controller's control that the key plays. */
+  readonly control: MappedKey | null;
+  readonly color: string;
+  /** Its place in a pair of opposing keys. */
+  readonly pair: { readonly place: 1 | 2; readonly edited: boolean } | null;
+}
+
+export interface TriggerPoints {
+  readonly actuation: string;
+  readonly rapid: string;
+}
+
+/** What other screens know about the key; depths in steps. */
+export interface KeyFacts {
+  readonly depth: number;
+  readonly travel: { readonly max: number; readonly actuation: number };
+  readonly points: TriggerPoints | null;
+  /** Slot of the pair in the editor */
+  readonly editedPair: number | null;
+}
+
+export function keyView(state: StudioState, key: LayoutKey, facts: KeyFacts): KeyView {
+  const { index } = key;
+  const shown = getDisplayKey(state, key);
+  const label = getKeyLabel(shown);
+  const control = shown.gamepadMode ? (shown as MappedKey) : null;
+  const enabled = isSelectionTargetKey(state, key);
+  const selected = enabled && state.selected.has(index);
+  const { depth, travel } = facts;
+  const marks: Readonly<Record<string, boolean>> = {
+    "is-knob": isRotaryKnobKey(key),
+    "is-config-locked": !enabled,
+    "is-compact-label": isTightFor(label, key.width),
+    "is-selected": selected,
+    "is-remapped": isKeymapTargetKey(state, key) && state.keyMaps[state.layer].has(index),
+    "has-gamepad": control !== null,
+    "has-trigger": facts.points !== null,
+    "is-calibrated": state.calibration.active && state.calibration.completedIndexes.has(index),
+    "is-depth-active": depth > 0,
+    "is-actuated": state.activeTab === "trigger" && depth > 0 && depth >= travel.actuation,
+  };
+  return {
+    label,
+    title: `${shown.name || shown.code || "None"} (${index})`,
+    enabled,
+    selected,
+    classes: ["keycap", ...Object.keys(marks).filter((name) => marks[name])].join(" "),
+    press: (depth / travel.max) * 100,
+    points: facts.points,
+    control,
+    color: state.keyColors.get(index) ?? "",
+    pair: state.activeTab === "socd" ? pairOf(state, shown, facts.editedPair) : null,
+  };
+}
+
+/** The legend needs smaller letters to fit the cap. */
+function isTightFor(label: string, width: number): boolean {
+  return width <= 34 || (label.length >= 4 && width <= 42) || (label.length >= 5 && width <= 56);
+}
+
+/** Pairs are stored by usage, so they follow what a key types. */
+function pairOf({ socdList }: StudioState, shown: ShownKey, edited: number | null): KeyView["pair"] {
+  const usage = Number(shown.code1 ?? 0) === 0 ? hidCodeOf(shown) : 0;
+  if (!usage) return null;
+  const slots = socdList.filter(({ keyCode1, keyCode2 }) => keyCode1 === usage || keyCode2 === usage);
+  const rule = slots.find(({ index }) => index === edited) ?? slots[0];
+  return rule ? { place: rule.keyCode1 === usage ? 1 : 2, edited: rule.index === edited } : null;
+}

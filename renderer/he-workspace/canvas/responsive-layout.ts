@@ -1,0 +1,55 @@
+import type { Studio } from "../../studio/core/page";
+import { placeKeyPalettes } from "./key-palettes";
+import { canvasScale } from "./scale";
+
+/** The size counts as settled this long after its last change. */
+const SETTLED_MS = 140;
+
+export interface ResponsiveLayout {
+  /** Fits the keys to their box in the next frame. */
+  scheduleKeyboardScale(): void;
+  /** Places the open palettes beside the selected keys in the next frame. */
+  schedulePalettePosition(): void;
+  /** The window or the canvas changes its size: transitions rest until it has settled. */
+  scheduleResponsiveLayout(): void;
+}
+
+export function createResponsiveLayout(studio: Studio): ResponsiveLayout {
+  const { state, dom } = studio;
+  const { body } = document;
+  let settling = 0;
+
+  const scheduleKeyboardScale = oncePerFrame(() => {
+    const { keyboardCanvas } = dom;
+    const scale = state.layout && canvasScale(keyboardCanvas.getBoundingClientRect(), state.layout);
+    if (!scale) return;
+    keyboardCanvas.style.setProperty("--keyboard-scale", String(scale.keys));
+    keyboardCanvas.style.setProperty("--key-label-scale", String(scale.legends));
+  });
+  const schedulePalettePosition = oncePerFrame(() => placeKeyPalettes(studio));
+
+  return {
+    scheduleKeyboardScale,
+    schedulePalettePosition,
+
+    scheduleResponsiveLayout() {
+      body.classList.add("is-resizing");
+      clearTimeout(settling);
+      settling = window.setTimeout(() => body.classList.remove("is-resizing"), SETTLED_MS);
+      scheduleKeyboardScale();
+      schedulePalettePosition();
+    },
+  };
+}
+
+function oncePerFrame(task: () => void): () => void {
+  let waiting = false;
+  return () => {
+    if (waiting) return;
+    waiting = true;
+    requestAnimationFrame(() => {
+      waiting = false;
+      task();
+    });
+  };
+}

@@ -1,0 +1,42 @@
+import type { Studio } from "../../studio/core/page";
+import type { StudioState } from "../../studio/core/state";
+import { setText } from "../../studio/core/texts";
+import { getSelectedKeys, isSelectionTargetKey, keymapTargetKeys } from "../keys/roles";
+
+/** Titles, counts and buttons that follow the selection. */
+export function showSelection({ state, dom }: Studio): void {
+  const selected = getSelectedKeys(state).length;
+  const selectable = (state.layout?.keys ?? []).filter((key) => isSelectionTargetKey(state, key)).length;
+  const none = selected === 0;
+  const all = selectable > 0 && selected === selectable;
+  const allTriggers = state.activeTab === "trigger" && all;
+
+  setText(dom.selectedCount, countLabel(selected));
+  setText(dom.keymapTitle, keymapTitle(state));
+  dom.selectAllButton.disabled = selectable === 0 || all;
+  dom.triggerSelectAllButton.disabled = allTriggers;
+
+  const needSelection = [
+    dom.clearSelectionButton,
+    dom.triggerDeselectButton,
+    dom.resetTriggerButton,
+    dom.applyTriggerButton,
+    ...dom.triggerPresetGroup.querySelectorAll<HTMLButtonElement>(".trigger-preset"),
+  ];
+  for (const button of needSelection) button.disabled = none;
+  dom.triggerPresetGroup.classList.toggle("is-disabled", none);
+  setText(dom.applyTriggerButton, allTriggers ? "Apply All" : "Apply Selected");
+  dom.applyTriggerButton.ariaLabel = `Apply Rapid Trigger to ${allTriggers ? "all" : "selected"} keys`;
+}
+
+export function countLabel(count: number): string {
+  return count === 1 ? "1 key selected" : `${count} keys selected`;
+}
+
+export function keymapTitle(state: StudioState): string {
+  const selected = getSelectedKeys(state);
+  const remappable = keymapTargetKeys(state, selected);
+  const [first] = remappable;
+  if (!first) return selected.length === 1 ? "Knob actions fixed" : "Choose an action";
+  return `Actions for ${remappable.length === 1 ? first.name || first.code : `${remappable.length} keys`}`;
+}

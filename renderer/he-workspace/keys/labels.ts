@@ -1,0 +1,57 @@
+import type { ShownKey } from "./display";
+
+/** Actions whose names are too long for a cap. */
+const KEY_LEGEND_ALIASES: Readonly<Record<string, string>> = {
+  MediaPlayPause: "Play",
+  MediaTrackPrevious: "Prev",
+  MediaTrackNext: "Next",
+  AudioVolumeMute: "Mute",
+  AudioVolumeUp: "Vol +",
+  AudioVolumeDown: "Vol -",
+  LaunchMediaPlayer: "Media",
+  LaunchApplication1: "Computer",
+  LaunchApplication2: "Calc",
+  BrowserHome: "Web Home",
+  BrowserSearch: "Search",
+  BrowserForward: "Forward",
+  BrowserBack: "Back",
+  BrowserFavorites: "Favorites",
+  BrowserRefresh: "Refresh",
+  BrowserStop: "Stop",
+  MouseLeft: "Mouse L",
+  MouseRight: "Mouse R",
+  MouseMiddle: "Mouse M",
+  MouseForward: "Mouse F",
+  MouseBack: "Mouse B",
+  MouseScrollUp: "Wheel +",
+  MouseScrollDown: "Wheel -",
+  Desktop: "Desktop",
+  CloseWindows: "Close",
+  LockKeyboard: "Key Lock",
+  FullListLight: "Effects",
+  BrightnessAdd: "Bright +",
+  BrightnessSub: "Bright -",
+  SpeedAdd: "Speed +",
+  SpeedSub: "Speed -",
+  DirectionCycle: "Direction",
+  FullColor: "Color",
+  ForegroundColor: "FG Color",
+  BackgroundColor: "BG Color",
+  CloseAllLight: "Lights Off",
+};
+
+/** Longest label that still fits a cap with its first "Arrow". */
+const FITTING_LENGTH = 9;
+
+/** What the action is called. Only controls of a game controller have a short label. */
+export function getActionLabel(key: ShownKey): string {
+  return key.shortLabel || key.name || key.code || "None";
+}
+
+/** The same, short enough for a cap. */
+export function getKeyLabel(key: ShownKey): string {
+  const alias = KEY_LEGEND_ALIASES[key.code ?? ""];
+  if (alias) return alias;
+  const label = getActionLabel(key);
+  return label.length > FITTING_LENGTH ? label.replace("Arrow", "") : label;
+}

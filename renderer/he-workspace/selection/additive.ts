@@ -1,0 +1,8 @@
+import type { StudioState } from "../../studio/core/state";
+
+const ONE_BY_ONE: readonly string[] = ["keymap", "trigger"];
+
+/** Where a key has settings of its own, a click means this key alone; elsewhere it adds to the selection. */
+export function keepsOtherKeys({ activeTab }: Pick<StudioState, "activeTab">): boolean {
+  return !ONE_BY_ONE.includes(activeTab);
+}

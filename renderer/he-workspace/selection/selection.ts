@@ -1,0 +1,105 @@
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import type { LayoutKey } from "../../registry/key-records";
+import type { Studio } from "../../studio/core/page";
+import type { SelectionOptions } from "../../studio/core/panels";
+import { setText } from "../../studio/core/texts";
+import { countLabel } from "../canvas/selection-info";
+import { layoutKeyByIndex } from "../keys/layout";
+import { getSelectedKeys, isSelectionTargetKey, keymapUnavailableMessage } from "../keys/roles";
+
+export interface KeySelection {
+  /** The selected keys that the open section can change, in layout order. */
+  getSelectedKeys(): readonly LayoutKey[];
+  /** A plain click selects this key alone, or takes it out of the selection; an additive one toggles it. */
+  selectKey(index: number, additive: boolean): void;
+  /** Takes over the keys of a gesture, as far as the open section can change them. */
+  setGestureSelection(indices: Iterable<number>, options?: SelectionOptions): void;
+  selectAllKeys(): void;
+  clearSelection(): void;
+  /** Shows and edits the other layer of the key map. */
+  setLayer(layer: KeyLayer): void;
+}
+
+export function createKeySelection({ state, dom, page }: Studio): KeySelection {
+  const isTarget = (index: number) => isSelectionTargetKey(state, layoutKeyByIndex(state, index));
+
+  /** An action chosen in the remap palette was meant for the keys and the layer that were selected then. */
+  function dropStagedRemap(): void {
+    state.pendingKey = null;
+    state.remapCommand = { query: "", open: false, activeIndex: 0 };
+    state.remapPalette = { ...state.remapPalette, query: "" };
+  }
+
+  function select(indices: Iterable<number>, anchorIndex: number | null): void {
+    state.selected = new Set(indices);
+    state.selectionAnchorIndex = anchorIndex;
+  }
+
+  function lastSelected(): number | null {
+    return [...state.selected].at(-1) ?? null;
+  }
+
+  function redraw(): void {
+    page.syncAdvancedControlsFromSelection?.();
+    page.renderKeyboard();
+  }
+
+  function previewSelection(): void {
+    for (const [index, button] of state.keyButtonCache) {
+      button.classList.toggle("is-selected", state.selected.has(index));
+    }
+    state.riloViewer?.setSelected(state.selected);
+    setText(dom.selectedCount, countLabel(state.selected.size));
+  }
+
+  function clearSelection(): void {
+    select([], null);
+    dropStagedRemap();
+    redraw();
+  }
+
+  return {
+    clearSelection,
+    getSelectedKeys: () => getSelectedKeys(state),
+
+    selectKey(index, additive) {
+      if (!isTarget(index)) {
+        if (!additive) clearSelection();
+        page.log("Key unavailable", keymapUnavailableMessage(state, layoutKeyByIndex(state, index)));
+        return;
+      }
+      const { selected, selectionAnchorIndex: anchor } = state;
+      const others = [...selected].filter((other) => other !== index);
+      if (!selected.has(index)) select(additive ? [...others, index] : [index], index);
+      else {
+        select(others, additive ? anchor : null);
+        if (additive && anchor === index) state.selectionAnchorIndex = lastSelected();
+      }
+      // One more key for a staged action is still the same plan.
+      if (!additive) dropStagedRemap();
+      redraw();
+    },
+
+    setGestureSelection(indices, { anchorIndex = null, preview = false } = {}) {
+      select([...indices].filter(isTarget), anchorIndex);
+      if (anchorIndex === null || !state.selected.has(anchorIndex))
+        state.selectionAnchorIndex = lastSelected();
+      dropStagedRemap();
+      if (preview) previewSelection();
+      else redraw();
+    },
+
+    selectAllKeys() {
+      const keys = state.layout?.keys.filter((key) => isSelectionTargetKey(state, key)) ?? [];
+      select(new Set(keys.map(({ index }) => index)), null);
+      dropStagedRemap();
+      redraw();
+    },
+
+    setLayer(layer) {
+      state.layer = layer;
+      dropStagedRemap();
+      redraw();
+    },
+  };
+}

@@ -1,0 +1,73 @@
+import type { Studio } from "../../studio/core/page";
+import { errorMessage, setText } from "../../studio/core/texts";
+import { span } from "../../ui/span";
+import { depthBars } from "./depth-bars";
+import { gamepadStrip } from "./gamepad";
+import { keymapStrip } from "./keymap";
+import { lightingStrip } from "./lighting";
+import { performanceStrip } from "./performance";
+import type { Shortcut, ShortcutStrip } from "./shortcut";
+import { socdStrip } from "./socd";
+
+export interface SidePanel {
+  /** The strip under the keyboard: live depth in the trigger section, shortcuts in the others. */
+  renderAxisBars(): void;
+}
+
+/** Sections without a strip of their own show that of the key map. */
+const STRIPS: Readonly<Record<string, (studio: Studio) => ShortcutStrip>> = {
+  lighting: lightingStrip,
+  performance: performanceStrip,
+  socd: socdStrip,
+  gamepad: gamepadStrip,
+};
+
+export function createSidePanel(studio: Studio): SidePanel {
+  const { state, dom, page } = studio;
+
+  function shortcutButton(shortcut: Shortcut): HTMLButtonElement {
+    const { label, active = false, disabled = false, feedback = false, run } = shortcut;
+    const button = document.createElement("button");
+    button.type = "button";
+    button.className = "axis-shortcut";
+    button.classList.toggle("is-active", active);
+    button.classList.toggle("feedback-button", feedback);
+    button.disabled = disabled;
+    button.append(span("", label));
+    button.addEventListener("click", () =>
+      feedback ? page.runButtonFeedback(button, run, renderAxisBars) : attempt(run),
+    );
+    return button;
+  }
+
+  async function attempt(run: Shortcut["run"]): Promise<void> {
+    try {
+      await run();
+    } catch (error) {
+      page.log("Action failed", errorMessage(error));
+    }
+  }
+
+  function show(title: string, label: string, kind: string, buttons: HTMLButtonElement[]): void {
+    const { axisBars } = dom;
+    const focused = [...axisBars.children].indexOf(document.activeElement as Element);
+    setText(dom.axisTitle, title);
+    setText(dom.axisLabel, label);
+    axisBars.className = `axis-bars ${kind}`;
+    axisBars.replaceChildren(...buttons);
+    // Who works with the keyboard alone stays where he was.
+    if (focused >= 0) buttons[focused]?.focus();
+  }
+
+  function renderAxisBars(): void {
+    state.axisButtonCache.clear();
+    if (state.activeTab === "trigger" && state.layout) {
+      show("Analog depth", "Trigger tuning", "is-trigger", depthBars(studio));
+      return;
+    }
+    const { title, label, shortcuts } = (STRIPS[state.activeTab] ?? keymapStrip)(studio);
+    show(title, label, "is-shortcuts", shortcuts.map(shortcutButton));
+  }
+
+  return { renderAxisBars };
+}

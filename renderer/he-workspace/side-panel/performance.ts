@@ -1,0 +1,38 @@
+import type { Studio } from "../../studio/core/page";
+import type { Shortcut, ShortcutStrip } from "./shortcut";
+
+const POLL_RATES = [
+  { label: "1K", rate: 1 },
+  { label: "4K", rate: 4 },
+  { label: "8K", rate: 8 },
+] as const;
+
+export function performanceStrip({ state, dom, page }: Studio): ShortcutStrip {
+  const withRedraw = (shortcut: Shortcut): Shortcut => ({
+    ...shortcut,
+    async run() {
+      await shortcut.run();
+      page.renderAxisBars();
+    },
+  });
+  const shortcuts: Shortcut[] = [
+    ...POLL_RATES.map(({ label, rate }) => ({
+      label,
+      active: state.pollRate === rate,
+      run: () => page.setPollRate?.(rate),
+    })),
+    {
+      label: "Zero deadband",
+      run() {
+        for (const slider of [dom.deadbandTop, dom.deadbandBottom]) page.ranges.setRangeValue(slider, 0);
+        return page.applyDeadband?.();
+      },
+    },
+    { label: "Read", run: () => page.hydrateFromDevice() },
+  ];
+  return {
+    title: "Performance shortcuts",
+    label: "Device tuning",
+    shortcuts: shortcuts.map(withRedraw),
+  };
+}

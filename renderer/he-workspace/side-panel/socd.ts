@@ -1,0 +1,37 @@
+import type { Studio } from "../../studio/core/page";
+import type { Shortcut, ShortcutStrip } from "./shortcut";
+
+/** The strip is drawn again when the button has told how it went. */
+const QUIET = { renderShortcuts: false };
+
+const PAIRS = [
+  { label: "WASD", rule: { key1: "KeyA", key2: "KeyD", slot: 0, mode: 0 } },
+  { label: "Arrows", rule: { key1: "ArrowLeft", key2: "ArrowRight", slot: 1, mode: 0 } },
+] as const;
+
+export function socdStrip({ state, dom, page }: Studio): ShortcutStrip {
+  const { socdPower } = state;
+  const setPower = (enabled: boolean) => {
+    dom.socdPowerToggle.checked = enabled;
+    return page.applySocdPower?.(enabled, QUIET);
+  };
+  const shortcuts: Shortcut[] = [
+    { label: "Read", run: () => page.readSocd?.() },
+    { label: "Enable", active: socdPower, run: () => setPower(true) },
+    { label: "Disable", active: !socdPower, run: () => setPower(false) },
+    { label: "Clear", run: () => page.clearSocd?.(QUIET) },
+    ...PAIRS.map(({ label, rule }) => ({
+      label,
+      run() {
+        page.stageSocdRule?.(rule);
+        dom.socdPowerToggle.checked = true;
+        return page.applySocd?.(QUIET);
+      },
+    })),
+  ];
+  return {
+    title: "SOCD shortcuts",
+    label: socdPower ? "Resolver enabled" : "Resolver disabled",
+    shortcuts: shortcuts.map((shortcut) => ({ ...shortcut, feedback: true })),
+  };
+}

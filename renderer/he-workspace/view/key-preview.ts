@@ -1,0 +1,26 @@
+import type { Studio } from "../../studio/core/page";
+import { isRotaryKnobKey } from "../keys/roles";
+import { mechanical } from "./viewer";
+
+/** How deep a key of this computer's own keyboard goes in the 3D view, in millimetres. */
+const SIMULATED_PRESS_DEPTH_MM = 2.8;
+const EDITABLE = 'input, textarea, select, [contenteditable="true"]';
+
+/** Shows a press on this computer's keyboard on the drawn one. False when there is nothing to show. */
+export function previewPhysicalKey(studio: Studio, event: KeyboardEvent, pressed: boolean): boolean {
+  const { state, page } = studio;
+  const in3d = page.isRilo3dActive();
+  const flatMechanical = page.effectiveKeyboardView() === "2d" ? mechanical(studio) : undefined;
+  if (!in3d && !flatMechanical) return false;
+  if (event.target instanceof Element && event.target.closest(EDITABLE)) return false;
+  if (pressed && event.repeat) return true;
+
+  const key = state.layout?.keys.find(({ code }) => code === event.code);
+  if (!key || isRotaryKnobKey(key)) return false;
+  if (flatMechanical) return flatMechanical.previewPhysicalKey(key.index, pressed);
+  const depth = pressed
+    ? Math.max(page.triggerThresholds?.().actuation ?? 0, page.triggerRaw?.(SIMULATED_PRESS_DEPTH_MM) ?? 0)
+    : 0;
+  state.riloViewer?.setKeyDepth(key.index, depth, page.getTravelMax?.());
+  return true;
+}

@@ -1,0 +1,183 @@
+import { isMechanicalFamily, modelCapabilities } from "../../peripherals";
+import { $$ } from "../../studio/core/dom";
+import type { Studio } from "../../studio/core/page";
+import { errorMessage, setText } from "../../studio/core/texts";
+import { previewPhysicalKey } from "./key-preview";
+import {
+  type LoadViewerModule,
+  loadViewer,
+  riloViewerStatus,
+  syncViewer,
+  syncViewerLighting,
+} from "./viewer";
+import { viewerOptions } from "./viewer-options";
+
+export interface KeyboardView {
+  /** The model in use can be shown in 3D on this computer. */
+  canShowRilo3dView(): boolean;
+  /** The 3D view is on screen. */
+  isRilo3dActive(): boolean;
+  /** What is on screen; `state.keyboardView` is what the person chose. */
+  effectiveKeyboardView(): "2d" | "3d";
+  setKeyboardView(view: "2d" | "3d", options?: { persistProfile?: boolean; persistAccount?: boolean }): void;
+  /** Shows the chosen view, as far as that is possible, and brings it up to date. */
+  syncKeyboardView(): void;
+  syncRiloLegends(): void;
+  syncRiloLighting(): void;
+  /** True when the press of a key was shown. */
+  handlePhysicalPreviewKey(event: KeyboardEvent, pressed: boolean): boolean;
+}
+
+const UNAVAILABLE = "3D preview isn't available on this computer";
+
+/** The keyboard as a 3D model or flat, for the Hall-effect and the mechanical workspace alike. */
+export function createKeyboardView(studio: Studio, loadModule: LoadViewerModule | null): KeyboardView {
+  const { state, dom, page } = studio;
+
+  function modelHas3dView(): boolean {
+    const { has3dModel, model3dSkins, launchLocked } = modelCapabilities(state.layoutName);
+    const finishIsDrawn = !model3dSkins || model3dSkins.includes(state.riloSkin);
+    return has3dModel && finishIsDrawn && !launchLocked && state.layout?.name === state.layoutName;
+  }
+
+  function canShowRilo3dView(): boolean {
+    return loadModule !== null && modelHas3dView() && !state.riloViewerUnavailable;
+  }
+
+  /** The model is large: nobody loads it before there is a keyboard to see. */
+  function canLoadRilo3dView(): boolean {
+    const seen = state.connected || page.hasLocalRilo3dTestUnlock() || Boolean(state.manager?.isPreview);
+    return seen && canShowRilo3dView();
+  }
+
+  function isRilo3dActive(): boolean {
+    return state.keyboardView === "3d" && canLoadRilo3dView() && state.activeTab !== "typing";
+  }
+
+  /** One 3D view, one finish select and one legend switch serve both workspaces. */
+  function placeIn(surface: Surface): void {
+    if (surface.canvas.nextElementSibling !== dom.keyboardRilo3d) surface.canvas.after(dom.keyboardRilo3d);
+    if (dom.skinSelect.parentElement !== surface.toolbar) surface.toolbar.append(dom.skinSelect);
+    if (dom.riloLegendToggle.parentElement !== surface.toggles) surface.toggles.append(dom.riloLegendToggle);
+  }
+
+  function syncSegments(shown: "2d" | "3d", available: boolean): void {
+    for (const segment of $$<HTMLButtonElement>(".view-segment")) {
+      const { keyboardView } = segment.dataset;
+      segment.classList.toggle("is-active", keyboardView === shown);
+      segment.ariaPressed = String(keyboardView === shown);
+      if (keyboardView !== "3d") continue;
+      segment.disabled = !available;
+      segment.title = state.riloViewerUnavailable ? UNAVAILABLE : "";
+    }
+  }
+
+  function startViewer(): void {
+    if (!loadModule || state.riloViewerLoadPromise || state.riloViewerLoadFailed) return;
+    const options = viewerOptions(studio, handleUnavailable);
+    state.riloViewerLoadPromise = loadViewer(studio, loadModule, options).finally(() => {
+      state.riloViewerLoadPromise = null;
+      syncKeyboardView();
+    });
+  }
+
+  function handleUnavailable(): void {
+    if (state.riloViewerUnavailable) return;
+    state.riloViewerUnavailable = true;
+    page.log("3D view unavailable", `${UNAVAILABLE}, so the 2D keyboard is shown.`);
+    // The viewer is still inside the call that found it out.
+    queueMicrotask(() => {
+      syncKeyboardView();
+      page.mechanical?.syncLightingPreview();
+      page.schedulePalettePosition();
+    });
+  }
+
+  function syncKeyboardView(): void {
+    const available = canShowRilo3dView();
+    const active = isRilo3dActive();
+    const surfaces = surfacesOf(studio);
+    const current = isMechanicalFamily(state.deviceLibrary.family) ? surfaces.mechanical : surfaces.he;
+    placeIn(current);
+    page.syncSkinSelect();
+    for (const surface of Object.values(surfaces)) {
+      const in3d = active && surface === current;
+      surface.wrap.dataset.view = in3d ? "3d" : "2d";
+      surface.canvas.ariaHidden = String(in3d);
+    }
+    dom.keyboardRilo3d.hidden = !active;
+    dom.riloLegendToggle.hidden = !active;
+    syncSegments(available ? state.keyboardView : "2d", available);
+
+    const { riloViewer } = state;
+    if (!riloViewer) {
+      if (active) startViewer();
+      return;
+    }
+    try {
+      syncViewer(studio, riloViewer, active);
+      syncRiloLegends();
+    } catch (error) {
+      riloViewerStatus(studio, `3D view failed: ${errorMessage(error)}`);
+      page.log("3D view failed", errorMessage(error));
+    }
+  }
+
+  function syncRiloLegends(): void {
+    const { riloLegendsVisible: visible } = state;
+    const toggle = dom.riloLegendToggle;
+    state.riloViewer?.setLegendsVisible(visible);
+    toggle.classList.toggle("is-active", visible);
+    toggle.ariaPressed = String(visible);
+    toggle.title = visible ? "Hide key legends" : "Show key legends";
+    toggle.ariaLabel = toggle.title;
+    setText(toggle.querySelector(".keyboard-3d-toggle-state"), visible ? "On" : "Off");
+  }
+
+  return {
+    canShowRilo3dView,
+    isRilo3dActive,
+    effectiveKeyboardView: () => (canShowRilo3dView() ? state.keyboardView : "2d"),
+    syncKeyboardView,
+    syncRiloLegends,
+    syncRiloLighting: () => state.riloViewer && syncViewerLighting(studio, state.riloViewer),
+    handlePhysicalPreviewKey: (event, pressed) => previewPhysicalKey(studio, event, pressed),
+
+    setKeyboardView(view, { persistProfile = true, persistAccount = true } = {}) {
+      if (view === "3d" && !modelHas3dView()) {
+        page.log("3D view unavailable", "Use a supported 3D layout.");
+        return;
+      }
+      state.keyboardView = view;
+      syncKeyboardView();
+      page.mechanical?.syncLightingPreview();
+      page.schedulePalettePosition();
+      if (persistProfile) page.profiles?.saveActiveProfile();
+      if (persistAccount) page.profiles?.scheduleAccountSettingsSave();
+    },
+  };
+}
+
+interface Surface {
+  readonly wrap: HTMLElement;
+  readonly canvas: HTMLElement;
+  readonly toolbar: HTMLElement;
+  readonly toggles: HTMLElement;
+}
+
+function surfacesOf({ dom }: Studio): Readonly<Record<"he" | "mechanical", Surface>> {
+  return {
+    he: {
+      wrap: dom.keyboardWrap,
+      canvas: dom.keyboardCanvas,
+      toolbar: dom.heToolbarLeft,
+      toggles: dom.heKeyboardUtilityToggles,
+    },
+    mechanical: {
+      wrap: dom.mechanicalKeyboardWrap,
+      canvas: dom.mechanicalKeyboardCanvas,
+      toolbar: dom.mechanicalToolbarLeft,
+      toggles: dom.mechanicalKeyboardUtilityToggles,
+    },
+  };
+}

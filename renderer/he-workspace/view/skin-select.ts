@@ -1,0 +1,52 @@
+import { $$ } from "../../studio/core/dom";
+import type { Studio } from "../../studio/core/page";
+import { setText } from "../../studio/core/texts";
+import { normalizeRiloSkin, riloSkinLabel, riloSkinsForLayout } from "./finishes";
+
+/** The choice among the finishes of the 3D model. */
+export interface SkinSelect {
+  /** `persist` is off for a finish that comes from where it would be saved. */
+  setRiloSkin(skin: string, options?: { persist?: boolean }): void;
+  setSkinSelectOpen(open: boolean): void;
+  syncSkinSelect(): void;
+}
+
+export function createSkinSelect({ state, dom, page }: Studio): SkinSelect {
+  function setSkinSelectOpen(open: boolean): void {
+    dom.skinSelect.classList.toggle("is-open", open);
+    dom.skinSelectButton.ariaExpanded = String(open);
+  }
+
+  function syncSkinSelect(): void {
+    const available = page.canShowRilo3dView();
+    dom.skinSelect.hidden = !available;
+    dom.skinSelectButton.disabled = !available;
+    if (!available) setSkinSelectOpen(false);
+
+    state.riloSkin = normalizeRiloSkin(state.riloSkin, state.layoutName);
+    setText(dom.skinSelectLabel, riloSkinLabel(state.riloSkin, state.layoutName));
+    const labels = new Map(riloSkinsForLayout(state.layoutName));
+    for (const option of $$(".skin-option", dom.skinSelectMenu)) {
+      const id = option.dataset.value ?? "";
+      const label = labels.get(id);
+      const current = id === state.riloSkin;
+      option.hidden = label === undefined;
+      if (label) setText(option, label);
+      option.classList.toggle("is-active", current);
+      option.ariaSelected = String(current);
+    }
+  }
+
+  return {
+    setSkinSelectOpen,
+    syncSkinSelect,
+
+    setRiloSkin(skin, { persist = true } = {}) {
+      const before = state.riloSkin;
+      state.riloSkin = normalizeRiloSkin(skin, state.layoutName);
+      syncSkinSelect();
+      state.riloViewer?.setSkin(state.riloSkin);
+      if (persist && state.riloSkin !== before) page.profiles?.saveActiveProfile();
+    },
+  };
+}

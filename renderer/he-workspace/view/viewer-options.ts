@@ -1,0 +1,28 @@
+import { hasSelectionModifier } from "../../features/ov-key-drag";
+import type { Studio } from "../../studio/core/page";
+import { keepsOtherKeys } from "../selection/additive";
+import { type KeyboardViewerOptions, mechanical } from "./viewer";
+
+/** What is done in the 3D view goes to the workspace whose keyboard it shows. */
+export function viewerOptions(studio: Studio, onUnavailable: () => void): KeyboardViewerOptions {
+  const { state, dom, page } = studio;
+  const adds = (event: MouseEvent) => hasSelectionModifier(event) || collects();
+  const collects = () => (mechanical(studio) ? state.activeTab === "lighting" : keepsOtherKeys(state));
+
+  return {
+    container: dom.keyboardRilo3d,
+    isAdditiveSelection: adds,
+    onSelectionChange(indices, options) {
+      const workspace = mechanical(studio);
+      if (workspace) workspace.setSelection(indices, options);
+      else page.setGestureSelection(indices, options);
+    },
+    onSelectKey(index, event) {
+      const workspace = mechanical(studio);
+      if (workspace) workspace.selectKey(index, event.shiftKey || collects());
+      else page.selectKey(index, adds(event));
+    },
+    onClearSelection: () => (mechanical(studio) ?? page).clearSelection(),
+    onUnavailable,
+  };
+}

@@ -1,0 +1,86 @@
+import type { DragDetails } from "../../features/ov-key-drag";
+import { isMechanicalFamily } from "../../peripherals";
+import type { Studio } from "../../studio/core/page";
+import type { KeyboardViewer } from "../../studio/core/state/view";
+import { errorMessage, sanitizeUiText, setText } from "../../studio/core/texts";
+import { riloLegendLabels } from "./legends";
+
+export interface KeyboardViewerOptions {
+  readonly container: HTMLElement;
+  readonly isAdditiveSelection: (event: MouseEvent) => boolean;
+  readonly onSelectionChange: (
+    indices: Set<number>,
+    options: Partial<DragDetails> & { preview?: boolean },
+  ) => void;
+  readonly onSelectKey: (index: number, event: MouseEvent) => void;
+  readonly onClearSelection: () => void;
+  /** This computer can't draw 3D. */
+  readonly onUnavailable: () => void;
+}
+
+/** The module that draws keyboards in 3D, with its library: too large to load before it is seen. */
+export type LoadViewerModule = () => Promise<{
+  readonly OV75RiloViewer: new (options: KeyboardViewerOptions) => KeyboardViewer;
+}>;
+
+export function riloViewerStatus({ dom }: Studio, message: string): void {
+  const line = dom.keyboardRilo3d.querySelector<HTMLElement>("[data-3d-status]");
+  if (!line) return;
+  setText(line, sanitizeUiText(message));
+  line.hidden = !message;
+}
+
+/** Loads the viewer, once. A load that fails isn't tried again while the page stays open. */
+export async function loadViewer(
+  studio: Studio,
+  loadModule: LoadViewerModule,
+  options: KeyboardViewerOptions,
+): Promise<KeyboardViewer | null> {
+  const { state, dom, page } = studio;
+  riloViewerStatus(studio, "Loading 3D viewer");
+  dom.keyboardRilo3d.classList.add("is-loading");
+  try {
+    const { OV75RiloViewer } = await loadModule();
+    const viewer = new OV75RiloViewer(options);
+    state.riloViewer = viewer;
+    if (page.hasLocalRilo3dTestUnlock()) Object.assign(globalThis, { __ovheRiloViewer: viewer });
+    page.syncKeyboardViewerSuspension();
+    page.log("3D view loaded", "Assets loaded after keyboard connection.");
+    return viewer;
+  } catch (error) {
+    state.riloViewerLoadFailed = true;
+    riloViewerStatus(studio, "3D view failed to load");
+    page.log("3D view failed", errorMessage(error));
+    return null;
+  } finally {
+    dom.keyboardRilo3d.classList.remove("is-loading");
+  }
+}
+
+/** Hands over all that the page knows. The viewer compares, and draws only what has changed. */
+export function syncViewer(studio: Studio, viewer: KeyboardViewer, active: boolean): void {
+  const { state, page } = studio;
+  const { layout, calibration } = state;
+  if (layout) viewer.setLayout(layout);
+  viewer.setSkin(state.riloSkin);
+  viewer.setKeyLabels(riloLegendLabels(studio));
+  syncViewerLighting(studio, viewer);
+  viewer.setLegendsVisible(state.riloLegendsVisible);
+  viewer.setSelected(mechanical(studio)?.selectedIndexes() ?? state.selected);
+  viewer.setCalibrationKeys(calibration.active ? calibration.completedIndexes : []);
+  viewer.setVisible(active);
+  if (!active) return;
+  viewer.clearDepths();
+  for (const [index, depth] of state.liveDepths) viewer.setKeyDepth(index, depth, page.getTravelMax?.());
+}
+
+export function syncViewerLighting(studio: Studio, viewer: KeyboardViewer): void {
+  const preview = mechanical(studio)?.lightingPreview();
+  if (preview) viewer.setLightingState(preview.lighting, preview.keyColors, preview.knobLighting);
+  else viewer.setLightingState(studio.state.lighting, studio.state.keyColors);
+}
+
+/** The controller of the keyboard on screen, when it is a mechanical one. */
+export function mechanical({ state, page }: Studio): Studio["page"]["mechanical"] {
+  return isMechanicalFamily(state.deviceLibrary.family) ? page.mechanical : undefined;
+}

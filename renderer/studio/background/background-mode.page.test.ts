@@ -1,0 +1,53 @@
+import { expect, test, vi } from "vitest";
+import type { FirmwareController, HeadsetController } from "../core/controllers";
+import type { StudioState } from "../core/state";
+import { openTestPage } from "../test-page";
+
+test.each<[running: Partial<StudioState>, firmware: boolean, reason: RegExp | ""]>([
+  [{}, false, ""],
+  [{ calibration: { active: true } as StudioState["calibration"] }, true, /firmware/],
+  [{ gamepadBusy: true, profileBusy: true }, false, /controller-mode/],
+  [{ cleanupModeRecoveryPending: true }, false, /Clean up/],
+  [{ profileApplyingId: "a" }, false, /profile operation/],
+])("with %o running the window may hide: %s", async (running, firmware, reason) => {
+  const stop = vi.fn(async () => {});
+  const { state, page } = openTestPage({
+    firmware: {
+      firmwareUpdateBusy: () => firmware,
+      firmwareSessionIsActive: () => false,
+    } as Partial<FirmwareController> as FirmwareController,
+    stopLiveTriggerTest: stop,
+  });
+  Object.assign(state, running);
+  const answer = await page.prepareDesktopBackground();
+  expect(answer).toEqual({ allowed: reason === "", reason: reason ? expect.stringMatching(reason) : "" });
+  expect([stop.mock.calls.length, page.desktopBackgrounded()]).toEqual(reason ? [0, false] : [1, true]);
+});
+
+test("changes keep their order past a failed one, and a refused hide wakes the page again", async () => {
+  const steps: string[] = [];
+  let broken = true;
+  const { page } = openTestPage({
+    stopLiveTriggerTest: async () => {
+      steps.push("stop");
+      await new Promise((resolve) => setTimeout(resolve, 5));
+      steps.push("stopped");
+      if (broken) throw new Error("The keyboard did not answer");
+    },
+    syncLiveTriggerTest: async () => steps.push("start"),
+    headset: {
+      backgroundBlocker: () => "",
+      setBackgrounded: (hidden: boolean, options?: object) =>
+        steps.push(`${hidden} ${JSON.stringify(options)}`),
+    } as Partial<HeadsetController> as HeadsetController,
+  });
+  await expect(page.prepareDesktopBackground()).rejects.toThrow("did not answer");
+  await vi.waitFor(() => expect(steps).toContain("start"));
+  expect([page.desktopBackgrounded(), steps[0]]).toEqual([false, 'true {"releaseResources":true}']);
+
+  steps.length = 0;
+  broken = false;
+  void page.queueDesktopBackgroundState(true);
+  await page.queueDesktopBackgroundState(false);
+  expect(steps.filter((step) => !step.includes("{"))).toEqual(["stop", "stopped", "start"]);
+});

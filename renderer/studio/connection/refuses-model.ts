@@ -1,0 +1,11 @@
+import { peripheralModel } from "../../peripherals";
+import type { PageFunctions } from "../core/page";
+
+/** True when this version can't drive the model; the person was told. */
+export function refusesModel(page: PageFunctions, modelKey: string): boolean {
+  const reason = peripheralModel(modelKey)?.connectionUnavailable;
+  if (!reason) return false;
+  page.setGateState("error", reason);
+  page.log("Connection unavailable", reason);
+  return true;
+}

@@ -1,0 +1,86 @@
+import { expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { TypingTestController } from "../core/controllers";
+import { createLinuxSetup } from "../linux-setup";
+import { openTestPage } from "../test-page";
+import { bindEvents } from ".";
+
+/** Bound once, as in the studio. */
+const clearSelection = vi.fn();
+const handleKeydown = vi.fn(() => false);
+const studio = openTestPage({
+  clearSelection,
+  typingTest: { handleKeydown } as Partial<TypingTestController> as TypingTestController,
+  linuxSetup: createLinuxSetup({
+    dom: {
+      linuxSetupButton: null,
+      linuxSetupOverlay: null,
+      closeLinuxSetupButton: null,
+      linuxSetupCommand: null,
+      copyLinuxSetupButton: null,
+    },
+    log: () => {},
+    errorMessage: String,
+  }),
+  retrySleepingMouse: () => {},
+});
+const { state, dom, page } = studio;
+page.rail.render();
+bindEvents(studio);
+
+const railButton = (section: string) => page.rail.button(section) as HTMLButtonElement;
+
+test("Clean up mode lets only its own switch through", () => {
+  const toggled = vi.fn();
+  dom.cleanupModeToggle.addEventListener("click", toggled, { once: true });
+  state.cleanupModeBusy = true;
+  railButton("lighting").click();
+  (dom.cleanupModeToggle.firstElementChild as HTMLElement).click();
+  expect([state.activeTab, toggled.mock.calls.length]).toEqual(["trigger", 1]);
+  state.cleanupModeBusy = false;
+  railButton("lighting").click();
+  expect(state.activeTab).toBe("lighting");
+});
+
+test.each([
+  ["a key", ".keyboard-wrap .keycap", true],
+  ["a key that its own listener redraws", ".keyboard-wrap .keycap.is-redrawn", true],
+  ["the trigger panel", '.panel[data-panel="trigger"]', true],
+  ["the palette", "#triggerPalette", true],
+  ["the empty workspace", ".workspace", false],
+  ["another panel", '.panel[data-panel="socd"]', false],
+])("a click on %s keeps the selection: %s", (_name, selector, keeps) => {
+  clearSelection.mockClear();
+  dom.triggerPalette.hidden = false;
+  state.selected = new Set([1]);
+  const keycap = document.createElement("button");
+  keycap.className = "keycap is-redrawn";
+  keycap.addEventListener("click", () => keycap.remove());
+  dom.keyboardWrap.append(keycap);
+  document.querySelector<HTMLElement>(selector)?.click();
+  keycap.remove();
+  expect(clearSelection).toHaveBeenCalledTimes(keeps ? 0 : 1);
+});
+
+test("Escape belongs to the typing test first, then ends the selection", async () => {
+  clearSelection.mockClear();
+  dom.triggerPalette.hidden = false;
+  handleKeydown.mockReturnValueOnce(true);
+  await userEvent.keyboard("{Escape}");
+  expect(clearSelection).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Escape}");
+  expect(clearSelection).toHaveBeenCalledOnce();
+});
+
+test("a failure that nobody waits for is told", async () => {
+  await vi.waitFor(() => expect(state.deviceLibrary.switching).toBe(false));
+  const failing = vi.spyOn(dom.deviceHub, "scrollTop", "set").mockImplementation(() => {
+    throw new Error("broken page");
+  });
+  state.connected = true;
+  dom.deviceHubButton.click();
+  await vi.waitFor(() =>
+    expect(state.log[0]).toMatchObject({ message: "Action failed", detail: "broken page" }),
+  );
+  failing.mockRestore();
+});

@@ -1,0 +1,56 @@
+import type { FirmwareController } from "../core/controllers";
+import type { Studio } from "../core/page";
+import type { FirmwareSession } from "../core/state/firmware";
+import {
+  isIllumiConfigDevice,
+  isOvCordaIdentity,
+  isRProReceiver,
+  mouseModelForHidDevice,
+} from "../identity/config-interfaces";
+import { bindAll } from "./bind";
+
+/** An approved device was plugged in, or came back after a restart in another USB mode. */
+export function bindHidConnect(studio: Studio): void {
+  bindAll(studio, [
+    [navigator.hid, "connect", ({ device }: HIDConnectionEvent) => deviceArrived(studio, device)],
+  ]);
+}
+
+export function deviceArrived({ state, page }: Studio, device: HIDDevice): unknown {
+  if (page.gamepad?.activeGamepadTransition()) return page.gamepad.scheduleGamepadReconnect();
+  const { firmware } = page;
+  const { session } = state.firmwareUpdate;
+  if (session && firmware?.firmwareSessionIsActive()) {
+    if (firmware.isFirmwareBootloaderDevice(device)) state.firmwareUpdate.bootloaderDevice = device;
+    return returnedForUpdate(firmware, session, device);
+  }
+
+  if (page.isStudioConfigDevice(device) || isRProReceiver(device)) {
+    return state.connected ? undefined : page.autoConnectApprovedDevice(device);
+  }
+  if (isOvCordaIdentity(device)) page.renderDeviceHub();
+  if (page.deviceDiscoveryDisabled()) return undefined;
+  if (isOvCordaIdentity(device)) return page.connectOvCordaInBackground();
+  const mouse = mouseModelForHidDevice(device);
+  return mouse ? page.connectMouseInBackground(mouse) : undefined;
+}
+
+/** During a firmware update the keyboard comes back as its bootloader and as itself; nothing else counts then. */
+function returnedForUpdate(
+  firmware: FirmwareController,
+  session: FirmwareSession,
+  device: HIDDevice,
+): unknown {
+  const bootloader = firmware.isFirmwareBootloaderDevice(device);
+  const keyboard = firmware.isFirmwareAppDevice(device) && isIllumiConfigDevice(device);
+  if (firmware.firmwareStageNeedsBootloader(session.stage)) {
+    if (bootloader) return firmware.connectFirmwareBootloader(true);
+    // A recovery starts from the bootloader, so a keyboard that runs is another one.
+    return keyboard && session.mode !== "recovery"
+      ? firmware.resumeFirmwareAppFromConnectEvent(device)
+      : undefined;
+  }
+  if (!firmware.firmwareStageNeedsApp(session.stage)) return undefined;
+  if (bootloader) return firmware.resumeFirmwareFromBootloader(device);
+  return keyboard ? firmware.resumeFirmwareAppFromConnectEvent(device) : undefined;
+}

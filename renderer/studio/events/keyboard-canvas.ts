@@ -1,0 +1,66 @@
+import {
+  createKeySelectionGesture,
+  elementKeyBounds,
+  hasSelectionModifier,
+} from "../../features/ov-key-drag";
+import { neighbourKey } from "../../he-workspace/canvas/neighbour-key";
+import { layoutKeyByIndex } from "../../he-workspace/keys/layout";
+import { isSelectionTargetKey } from "../../he-workspace/keys/roles";
+import { keepsOtherKeys } from "../../he-workspace/selection/additive";
+import type { Studio } from "../core/page";
+import { bindAll } from "./bind";
+
+/** The Hall-effect keyboard's 2D canvas, and the strip under it. */
+export function bindKeyboardCanvas(studio: Studio): void {
+  const { state, dom, page } = studio;
+  const { keyboardCanvas } = dom;
+
+  function keyElement({ target, clientX, clientY }: MouseEvent): HTMLElement | null {
+    // While the pointer is captured, the canvas is the target.
+    for (const element of [target, document.elementFromPoint(clientX, clientY)]) {
+      const key = element instanceof Element && element.closest<HTMLElement>(".keycap:not(:disabled)");
+      if (key && keyboardCanvas.contains(key)) return key;
+    }
+    return null;
+  }
+
+  createKeySelectionGesture({
+    surface: keyboardCanvas,
+    overlayHost: dom.keyboardWrap,
+    keyIndexFromEvent: (event) => keyElement(event)?.dataset.index,
+    getKeyBounds: () => elementKeyBounds(keyboardCanvas),
+    getSelected: () => state.selected,
+    isAdditiveSelection: (event) => hasSelectionModifier(event) || keepsOtherKeys(state),
+    onSelectionPreview: (indices, { anchorIndex }) =>
+      page.setGestureSelection(indices, { anchorIndex, preview: true }),
+    onSelectionCommit: (indices, { anchorIndex }) => page.setGestureSelection(indices, { anchorIndex }),
+    onKeyClick: (index, { shiftKey }) => page.selectKey(index, shiftKey || keepsOtherKeys(state)),
+    onEmptyClick: () => page.clearSelection(),
+  });
+
+  /** The board is one stop of the Tab key, and arrows lead from key to key. */
+  function moveFocus(event: KeyboardEvent): void {
+    const { target, key: arrow } = event;
+    const index = target instanceof HTMLElement ? Number(target.dataset.index ?? Number.NaN) : Number.NaN;
+    const from = layoutKeyByIndex(state, index);
+    const keys = state.layout?.keys.filter((key) => isSelectionTargetKey(state, key)) ?? [];
+    const next = from && neighbourKey(keys, from, arrow);
+    if (!next) return;
+    event.preventDefault();
+    state.keyButtonCache.get(next.index)?.focus();
+  }
+
+  function selectBar(event: MouseEvent): void {
+    const bar = event.target instanceof Element && event.target.closest<HTMLElement>(".axis-key");
+    if (bar) page.selectKey(Number(bar.dataset.index), event.shiftKey);
+  }
+
+  bindAll(studio, [
+    [keyboardCanvas, "keydown", moveFocus],
+    [dom.axisBars, "click", selectBar],
+    [dom.selectAllButton, "click", () => page.selectAllKeys()],
+    [dom.triggerSelectAllButton, "click", () => page.selectAllKeys()],
+    [dom.clearSelectionButton, "click", () => page.clearSelection()],
+    [dom.triggerDeselectButton, "click", () => page.clearSelection()],
+  ]);
+}

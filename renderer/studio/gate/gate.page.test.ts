@@ -1,0 +1,73 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { openTestPage } from "../test-page";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+const phase = () => [document.body.dataset.gatePhase, document.body.dataset.gatePulse];
+const shown = () =>
+  [...document.body.classList].filter((name) => name.includes("visible") || name.includes("open"));
+
+test("the ripple runs while a device is chosen and settles afterwards; a later message starts that anew", () => {
+  const { page, dom } = openTestPage();
+  const button = dom.gateConnectButton;
+
+  page.setGateState("connecting", "Opening device chooser", true);
+  expect(phase()).toEqual(["connecting", "active"]);
+  expect([button.disabled, button.classList.contains("is-loading")]).toEqual([true, false]);
+
+  page.setGateState("connecting", "Reading VE75VIRADU");
+  expect(phase()).toEqual(["connecting", "settling"]);
+  expect(dom.gateStatus.textContent).toBe("Reading RI75 RO");
+  expect([button.disabled, button.dataset.busyLabel]).toEqual([true, "Connecting to keyboard"]);
+
+  vi.advanceTimersByTime(700);
+  page.setGateState("error", "Connection failed");
+  expect([button.disabled, button.dataset.busyLabel]).toEqual([false, undefined]);
+  vi.advanceTimersByTime(700);
+  expect(phase()).toEqual(["error", "settling"]);
+  vi.advanceTimersByTime(60);
+  expect(phase()).toEqual(["error", "idle"]);
+});
+
+test("gate and studio change over, and going back in the middle leaves the gate", () => {
+  const { page } = openTestPage();
+  page.enterStudio();
+  vi.advanceTimersByTime(519);
+  expect(shown()).toEqual(["is-gate-visible", "is-studio-open"]);
+  page.enterStudio();
+  vi.advanceTimersByTime(519);
+  expect(shown()).toEqual(["is-gate-visible", "is-studio-open"]);
+  vi.advanceTimersByTime(1);
+  expect(shown()).toEqual(["is-studio-open"]);
+
+  page.showConnectGate();
+  page.enterStudio();
+  vi.advanceTimersByTime(300);
+  page.showConnectGate("Keyboard disconnected");
+  vi.advanceTimersByTime(600);
+  expect(shown()).toEqual(["is-gate-visible"]);
+  expect(phase()).toEqual(["idle", "idle"]);
+});
+
+test("the cue of the mode switch settles from its last call, that of the firmware dialog from its first", () => {
+  const { page, dom } = openTestPage();
+  const hidden = () => [dom.gamepadHidChooserBeacon.hidden, dom.firmwareHidChooserBeacon.hidden];
+  const settle = () => {
+    page.settleGamepadHidChooserBeacon();
+    page.settleFirmwareHidChooserBeacon();
+  };
+  settle();
+  vi.runAllTimers();
+  expect(hidden()).toEqual([true, true]);
+
+  page.showGamepadHidChooserBeacon();
+  page.showFirmwareHidChooserBeacon();
+  settle();
+  vi.advanceTimersByTime(500);
+  settle();
+  vi.advanceTimersByTime(280);
+  expect(hidden()).toEqual([false, true]);
+  vi.advanceTimersByTime(500);
+  expect(hidden()).toEqual([true, true]);
+});

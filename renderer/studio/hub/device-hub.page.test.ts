@@ -1,0 +1,89 @@
+import { expect, test, vi } from "vitest";
+import type { DeviceDiscoveryRecord } from "../discovery/discovery";
+import { NOTHING_FOUND, openTestPage } from "../test-page";
+import { deviceCards } from "./device-cards";
+
+const names = (grid: ParentNode | null | undefined) =>
+  deviceCards(grid ?? document).map((card) => card.querySelector("strong")?.textContent);
+const card = (model: string, skin: string) =>
+  deviceCards().find(
+    ({ dataset }) => dataset.deviceModel === model && dataset.deviceSkin === skin,
+  ) as HTMLButtonElement;
+
+test("cards of open devices move to the top and back to their place, with the focus", () => {
+  const deviceDiscovery: { -readonly [Field in keyof DeviceDiscoveryRecord]: DeviceDiscoveryRecord[Field] } =
+    {
+      ...NOTHING_FOUND,
+    };
+  const rememberConnectedDeviceCards = vi.fn();
+  const { state, dom, page } = openTestPage({ deviceDiscovery, rememberConnectedDeviceCards });
+  const section = () => [
+    dom.deviceConnectedSection.hidden ? "hidden" : dom.deviceConnectedCount.textContent,
+    ...names(dom.deviceConnectedGrid),
+  ];
+  const order = names(document);
+  page.renderDeviceHub();
+  expect(section()).toEqual(["hidden"]);
+
+  deviceDiscovery.keyboardSearching = true;
+  page.renderDeviceHub();
+  expect(section()).toEqual(["Finding your devices"]);
+
+  const rilo = { family: "he-keyboard", modelKey: "VE75VIRADU", skin: "rilo" };
+  deviceDiscovery.keyboardEntry = rilo;
+  deviceDiscovery.peripheralEntries = [{ family: "tormak-mouse", modelKey: "SELKA", skin: "gone" }];
+  page.renderDeviceHub();
+  expect(section()).toEqual(["Connecting", "RI75 RO Rilo", "SELKA Black"]);
+
+  document.body.className = "is-studio-open";
+  dom.deviceHub.hidden = false;
+  card("VE75VIRADU", "rilo").focus();
+  Object.assign(state, { connected: true, riloSkin: "rilo" });
+  Object.assign(deviceDiscovery, NOTHING_FOUND);
+  page.renderDeviceHub();
+  expect(section()).toEqual(["1 device", "RI75 RO Rilo"]);
+  expect(rememberConnectedDeviceCards).toHaveBeenLastCalledWith([card("VE75VIRADU", "rilo")]);
+
+  state.connected = false;
+  page.renderDeviceHub();
+  expect(section()).toEqual(["hidden"]);
+  expect(names(document)).toEqual(order);
+  expect(document.activeElement).toBe(card("VE75VIRADU", "rilo"));
+});
+
+test("what the account used last comes first, in the finish that it used", () => {
+  const { state, page } = openTestPage();
+  const record = (model_key: string, display_name: string, last_connected_at: string) => ({
+    peripheral_type: "keyboard",
+    model_key,
+    display_name,
+    first_connected_at: "2030-01-01T00:00:00Z",
+    last_connected_at,
+  });
+  state.auth.user = { id: "u" };
+  state.deviceLibrary.records = [
+    record("VO61PROFACTORY", "VO61 Pro Larkhen", "2030-02-03T00:00:00Z"),
+    record("OV75PROV2", "", ""),
+  ];
+  page.renderDeviceHub();
+  expect(names(card("VO61PRO", "embrin").parentElement)).toEqual([
+    "VO61 Pro Larkhen",
+    "VO61 Pro Embrin",
+    "OV75 Pro V2 Black",
+    "OV75 Pro V2 White",
+  ]);
+});
+
+test("without a device or an account the library stays closed, and the gate asks for a device instead", async () => {
+  const connectDevice = vi.fn(async () => false);
+  const { state, dom, page, route } = openTestPage({ connectDevice });
+  page.writeAppRoute("/devices");
+  expect(await page.openDeviceHub()).toBe(false);
+  expect([route(), dom.gateStatus.textContent]).toEqual(["/", "Sign in to view your devices"]);
+  expect(await page.connectFromLanding()).toBe(false);
+  expect(connectDevice).toHaveBeenCalledExactlyOnceWith(false);
+
+  state.connected = true;
+  expect(await page.connectFromLanding()).toBe(true);
+  expect([route(), state.deviceLibrary.view]).toEqual(["/devices", "hub"]);
+});

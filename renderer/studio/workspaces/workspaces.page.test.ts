@@ -1,0 +1,221 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { HeadsetController, MouseController, ProfileController } from "../core/controllers";
+import type { PageFunctions } from "../core/page";
+import { deviceCards } from "../hub/device-cards";
+import { openDeviceCard, openMouseCard } from "../hub/open-card";
+import { openTestPage } from "../test-page";
+
+/** Notes which device's settings each save would have gone to. */
+function openWith(parts: Partial<PageFunctions> = {}) {
+  const saved: string[] = [];
+  const activated: string[] = [];
+  const studio = openTestPage({
+    profiles: {
+      saveActiveProfile: () => saved.push(studio.state.deviceLibrary.profileModelKey) > 0,
+      persistProfiles: () => {},
+      activateProfileForLayout: async (modelKey: string) => {
+        activated.push(modelKey);
+        studio.state.activeProfileId = `default:${modelKey}`;
+        // What a saved profile does to the finish that was just clicked.
+        studio.state.riloSkin = "saved";
+        return { id: "", name: "", data: { layout: modelKey } };
+      },
+      reconcileActiveProfileAfterHydration: async () => {},
+      syncProfileAuthPlacement: () => {},
+    } as Partial<ProfileController> as ProfileController,
+    setRiloSkin: (skin) => {
+      studio.state.riloSkin = skin;
+    },
+    ...parts,
+  });
+  studio.state.auth.localProfilesReady = true;
+  return { ...studio, saved, activated };
+}
+
+describe("whose profile the page saves", () => {
+  test("coming from a mouse, its settings are kept once and the keyboard's profile returns first", async () => {
+    const { state, page, saved, activated, route } = openWith();
+    Object.assign(state, { connected: true, riloSkin: "rilo" });
+    Object.assign(state.deviceLibrary, { profileModelKey: "SELKA", lastHeTab: "lighting" });
+    page.writeAppRoute("/devices");
+    expect(await page.openHeKeyboardWorkspace("VE75VIRADU", "rilo")).toBe(true);
+    expect([saved, activated]).toEqual([["SELKA"], ["VE75VIRADU"]]);
+    expect([state.deviceLibrary.profileModelKey, state.activeTab, route()]).toEqual([
+      "VE75VIRADU",
+      "lighting",
+      "/",
+    ]);
+    expect(state.riloSkin).toBe("rilo");
+  });
+
+  test("a page that can't open yet takes nothing over", async () => {
+    const { state, page } = openWith();
+    Object.assign(state, { connected: true, activeProfileId: "mouse profile", riloSkin: "rilo" });
+    state.deviceLibrary.profileModelKey = "SELKA";
+    const running = page.transitionDeviceFamily("tormak-mouse");
+    expect(await page.openHeKeyboardWorkspace("VE75VIRADU", "rilo")).toBe(false);
+    expect(await page.showStudioWorkspace()).toBe(false);
+    expect([state.deviceLibrary.profileModelKey, state.activeProfileId]).toEqual(["SELKA", "mouse profile"]);
+    await running;
+  });
+
+  test("a locked model changes nothing", async () => {
+    const { state, page, saved } = openWith();
+    Object.assign(state, { connected: true, riloSkin: "rilo" });
+    state.deviceLibrary.profileModelKey = "SELKA";
+    expect(await page.openHeKeyboardWorkspace("DT61USQMHMHEARGB")).toBe(false);
+    expect([state.deviceLibrary.profileModelKey, saved]).toEqual(["SELKA", []]);
+    expect(state.log[0]).toMatchObject({
+      message: "Keyboard model locked",
+      detail: "RI75 RO is the keyboard connected in this session.",
+    });
+  });
+});
+
+test.each([
+  ["VE75VIRADU", ""],
+  ["DT61USQMHMHEPLRGB", "DT61USQMHMHEPLRGB"],
+])("a card connects its own model and finish: %s", async (modelKey, physicalLayout) => {
+  const { state, page } = openWith({
+    setLayout: async (name) => {
+      state.layoutName = name;
+      return true;
+    },
+    autoConnectApprovedDevice: vi.fn(async () => false),
+    connectDevice: vi.fn(async () => true),
+  });
+  expect(await page.openHeKeyboardWorkspace(modelKey, "white")).toBe(true);
+  expect(page.autoConnectApprovedDevice).toHaveBeenCalledExactlyOnceWith(null, physicalLayout, modelKey);
+  expect(page.connectDevice).toHaveBeenCalledExactlyOnceWith(false, null, physicalLayout, modelKey);
+  expect([state.layoutName, state.riloSkin]).toEqual([modelKey, "white"]);
+});
+
+describe("headset", () => {
+  const headset = () => {
+    let skin = "black";
+    let open = false;
+    return {
+      connect: async () => {
+        open = true;
+        return open;
+      },
+      connected: () => open,
+      open: async (options: { skin: string }) => {
+        skin = options.skin;
+      },
+      skin: () => skin,
+      setSkin: (next: string) => {
+        skin = next;
+      },
+      setVisible: () => {},
+      matchesCard: () => false,
+    };
+  };
+
+  test.each([
+    ["a card", "white", "white"],
+    ["the chooser", "", "black"],
+  ])("opened from %s, it ends in the finish %s", async (_way, clicked, finish) => {
+    const device = headset();
+    const { page, saved } = openWith({
+      headset: device as Partial<HeadsetController> as HeadsetController,
+    });
+    const { profiles } = page;
+    if (profiles)
+      vi.spyOn(profiles, "reconcileActiveProfileAfterHydration").mockImplementation(async () =>
+        device.setSkin("black"),
+      );
+    const opened = clicked
+      ? page.openOvCordaWorkspace("OVCORDA", clicked)
+      : page.connectSelectedOvCorda({} as HIDDevice);
+    expect(await opened).toBe(true);
+    expect(device.skin()).toBe(finish);
+    expect(saved).toEqual(clicked ? ["VE75VIRADU", "OVCORDA"] : ["VE75VIRADU"]);
+  });
+});
+
+describe("a mouse that sleeps", () => {
+  beforeEach(() => void vi.useFakeTimers());
+  afterEach(() => void vi.useRealTimers());
+
+  function sleeper(awake: () => boolean) {
+    let connected = false;
+    return {
+      connect: vi.fn(async () => {
+        connected = awake();
+        return connected;
+      }),
+      connected: () => connected,
+      connectionAsleep: () => !connected,
+      connectionError: () => "The mouse is asleep",
+      selectModel: async () => true,
+      modelKey: () => "SELKA",
+      skin: () => "black",
+      setVisible: () => {},
+      open: async () => true,
+      matchesCard: () => false,
+    };
+  }
+
+  test("is asked again when it moves, at most every three seconds, and opens the page that was waited for", async () => {
+    let awake = false;
+    const mouse = sleeper(() => awake);
+    const { state, page } = openWith({
+      mouse: mouse as Partial<MouseController> as MouseController,
+      selectMouseModel: async () => true,
+      connectPeripheralInBackground: async (entry, task) => Boolean(await task(entry)),
+    });
+    expect(await page.connectSelectedTormakMouse({} as HIDDevice, "SELKA")).toBe(false);
+    expect(document.querySelector("#gateStatus")?.textContent).toBe("The mouse is asleep");
+    await vi.advanceTimersByTimeAsync(5000);
+
+    page.retrySleepingMouse();
+    await vi.advanceTimersByTimeAsync(2900);
+    page.retrySleepingMouse();
+    expect(mouse.connect).toHaveBeenCalledTimes(2);
+
+    awake = true;
+    await vi.advanceTimersByTimeAsync(200);
+    page.retrySleepingMouse();
+    await vi.advanceTimersByTimeAsync(1000);
+    expect([mouse.connect.mock.calls.length, state.deviceLibrary.view]).toEqual([3, "mouse"]);
+  });
+});
+
+describe("a click on a card", () => {
+  const card = (model: string, skin: string) =>
+    deviceCards().find(
+      ({ dataset }) => dataset.deviceModel === model && dataset.deviceSkin === skin,
+    ) as HTMLButtonElement;
+
+  test("goes over to another keyboard only when it can be told apart from the connected one", async () => {
+    const studio = openWith({ switchKeyboardTo: vi.fn(async () => true) });
+    Object.assign(studio.state, { connected: true, layoutName: "DT61USQMHMHEARGB", riloSkin: "pellam" });
+    await openDeviceCard(studio, card("VE75VIRADU", "rilo"));
+    expect(studio.page.switchKeyboardTo).toHaveBeenCalledExactlyOnceWith("he-keyboard", "VE75VIRADU", "rilo");
+    await openDeviceCard(studio, card("DT61USQMHMHEPLRGB", "white"));
+    expect(studio.page.switchKeyboardTo).toHaveBeenCalledOnce();
+    expect(studio.state.log[0]?.message).toBe("Keyboard model locked");
+  });
+
+  test("closing the chooser stays with the library; a mouse that fails tells why on its own page", async () => {
+    let cancelled = true;
+    const mouse = {
+      connect: async () => false,
+      connected: () => false,
+      connectionCancelled: () => cancelled,
+      selectModel: async () => true,
+      setSkin: () => {},
+      setVisible: () => {},
+      open: async () => true,
+    };
+    const studio = openWith({
+      mouse: mouse as Partial<MouseController> as MouseController,
+      selectMouseModel: async () => true,
+    });
+    expect(await openMouseCard(studio.page, "SELKA", "white")).toBe(false);
+    cancelled = false;
+    expect(await openMouseCard(studio.page, "SELKA", "white")).toBe(true);
+    expect(studio.state.deviceLibrary.view).toBe("mouse");
+  });
+});

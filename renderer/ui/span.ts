@@ -1,0 +1,7 @@
+/** Strings become text, never markup. */
+export function span(className: string, ...content: (Node | string)[]): HTMLSpanElement {
+  const element = document.createElement("span");
+  element.className = className;
+  element.append(...content);
+  return element;
+}

@@ -1,0 +1,48 @@
+import { EventEmitter } from "node:events";
+
+/** An event that its listeners may refuse, as Electron hands them out. */
+export interface Refusable {
+  readonly defaultPrevented: boolean;
+  preventDefault(): void;
+}
+
+export function refusable<Facts extends object>(facts = {} as Facts): Facts & Refusable {
+  let prevented = false;
+  return Object.defineProperty(
+    {
+      ...facts,
+      preventDefault: () => {
+        prevented = true;
+      },
+    },
+    "defaultPrevented",
+    {
+      get: () => prevented,
+    },
+  ) as Facts & Refusable;
+}
+
+/** Tells it and gives whether a listener refused. */
+export function refused(
+  emitter: EventEmitter,
+  name: string,
+  facts: object = {},
+  ...args: unknown[]
+): boolean {
+  const event = refusable(facts);
+  emitter.emit(name, event, ...args);
+  return event.defaultPrevented;
+}
+
+/** Electron throws at every touch of something destroyed, but for the question whether it is. */
+export function untouchableOnceDestroyed<Target extends { isDestroyed(): boolean }>(target: Target): Target {
+  return new Proxy(target, {
+    get(object, name) {
+      if (name !== "isDestroyed" && object.isDestroyed()) throw new TypeError("Object has been destroyed");
+      const value = Reflect.get(object, name, object);
+      return typeof value === "function" ? value.bind(object) : value;
+    },
+  });
+}
+
+export { EventEmitter };

@@ -1,0 +1,135 @@
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { createServer, type Server, type Socket } from "node:net";
+import { tmpdir } from "node:os";
+import { basename, join } from "node:path";
+import { createInterface } from "node:readline";
+
+/** One run of a script, as the test plays it. */
+export interface ScriptRun {
+  /** File name without its ending. */
+  readonly script: string;
+  /** What follows the script's own path: names without their dash, and values. */
+  readonly parameters: Readonly<Record<string, string>>;
+  readonly arguments: readonly string[];
+  print(text: string): void;
+  complain(text: string): void;
+  exit(code: number): void;
+  /** Each line that the shell writes to the script's input. */
+  onLine(listener: (line: string) => void): void;
+  onInputEnd(listener: () => void): void;
+}
+
+/** Gives what the script prints, throws what it complains about, or gives nothing and goes on by itself. */
+export type PlayScript = (run: ScriptRun) => unknown;
+
+/**
+ * A folder that stands where Windows stands. Its PowerShell is a real program, with real pipes and exit codes, that
+ * asks the test what to say.
+ */
+export class SimulatedWindows {
+  readonly folder = mkdtempSync(join(tmpdir(), "simulated-windows-"));
+  readonly runs: ScriptRun[] = [];
+  play: PlayScript;
+  readonly #server: Server;
+  readonly #sockets = new Set<Socket>();
+
+  private constructor(play: PlayScript, server: Server) {
+    this.play = play;
+    this.#server = server;
+    server.on("connection", (socket) => {
+      this.#sockets.add(socket);
+      socket.on("close", () => this.#sockets.delete(socket));
+      socket.on("error", () => {}); // the program was killed
+      this.#serve(socket);
+    });
+  }
+
+  static async start(play: PlayScript = () => ({})): Promise<SimulatedWindows> {
+    const server = createServer();
+    await new Promise<void>((listening) => server.listen(0, "127.0.0.1", listening));
+    const windows = new SimulatedWindows(play, server);
+    const folder = join(windows.folder, "System32", "WindowsPowerShell", "v1.0");
+    mkdirSync(folder, { recursive: true });
+    const { port } = server.address() as { port: number };
+    writeFileSync(join(folder, "powershell.exe"), program(port));
+    chmodSync(join(folder, "powershell.exe"), 0o755);
+    return windows;
+  }
+
+  get env(): Record<string, string> {
+    return { SystemRoot: this.folder };
+  }
+
+  async stop(): Promise<void> {
+    for (const socket of this.#sockets) socket.destroy();
+    await new Promise((closed) => this.#server.close(closed));
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  #serve(socket: Socket): void {
+    const tell = (message: object) => void socket.write(`${JSON.stringify(message)}\n`);
+    const lineListeners: ((line: string) => void)[] = [];
+    const endListeners: (() => void)[] = [];
+    createInterface({ input: socket }).on("line", (text) => {
+      const message = JSON.parse(text) as { args?: string[]; line?: string; end?: true };
+      if (message.line !== undefined) for (const listener of lineListeners) listener(message.line);
+      if (message.end) for (const listener of endListeners) listener();
+      if (!message.args) return;
+      const run: ScriptRun = {
+        ...readArguments(message.args),
+        print: (out) => tell({ out }),
+        complain: (err) => tell({ err }),
+        exit: (exit) => tell({ exit }),
+        onLine: (listener) => void lineListeners.push(listener),
+        onInputEnd: (listener) => void endListeners.push(listener),
+      };
+      this.runs.push(run);
+      void this.#answer(run);
+    });
+  }
+
+  async #answer(run: ScriptRun): Promise<void> {
+    try {
+      const answer = await this.play(run);
+      if (answer === undefined) return;
+      run.print(typeof answer === "string" ? answer : JSON.stringify(answer));
+      run.exit(0);
+    } catch (error) {
+      run.complain((error as Error).message);
+      run.exit(1);
+    }
+  }
+}
+
+/** Refuses whatever Windows PowerShell would read in another way than meant. */
+function readArguments(args: readonly string[]): Pick<ScriptRun, "script" | "parameters" | "arguments"> {
+  const expected = ["-NoLogo", "-NoProfile", "-NonInteractive", "-ExecutionPolicy", "Bypass", "-File"];
+  if (expected.some((argument, index) => args[index] !== argument)) {
+    throw new Error(`PowerShell was started with ${args.join(" ")}`);
+  }
+  const [file = "", ...own] = args.slice(expected.length);
+  const parameters: Record<string, string> = {};
+  for (let index = 0; index < own.length; index += 2) {
+    parameters[(own[index] ?? "").replace(/^-/, "")] = own[index + 1] ?? "";
+  }
+  return { script: basename(file, ".ps1"), parameters, arguments: own };
+}
+
+/** Relays its arguments and its input to the test, and does what it is told. */
+function program(port: number): string {
+  return `#!${process.execPath}
+const socket = require("net").connect(${port}, "127.0.0.1");
+const tell = (message) => socket.write(JSON.stringify(message) + "\\n");
+tell({ args: process.argv.slice(2) });
+const { createInterface } = require("readline");
+createInterface({ input: process.stdin }).on("line", (line) => tell({ line })).on("close", () => tell({ end: true }));
+createInterface({ input: socket }).on("line", (text) => {
+  const { out, err, exit } = JSON.parse(text);
+  if (out !== undefined) process.stdout.write(Buffer.from(out));
+  if (err !== undefined) process.stderr.write(err);
+  if (exit !== undefined) process.stdout.write("", () => process.stderr.write("", () => process.exit(exit)));
+});
+socket.on("close", () => process.exit(9));
+socket.on("error", () => process.exit(9));
+`;
+}

@@ -1,0 +1,18 @@
+import { command, Stop } from "./command.mjs";
+
+/** Large, and needed only here, so it isn't installed with the other packages. */
+const PACKAGER = "electron-builder@26.18.1";
+
+command(async (args) => {
+  const { installPackages, startNpm, ROOT } = await import("./packages.mjs");
+  await installPackages();
+  const { buildStudio } = await import("./builds.mjs");
+  await buildStudio();
+  const { runTool } = await import("./run-tool.mjs");
+  if (await runTool("tsx", ["tools/packaging/write-config.ts"])) throw new Stop("Nothing was packaged.");
+  const packager = startNpm(["exec", "--yes", "--", PACKAGER, "--config", "dist/packaging.json", ...args], {
+    cwd: ROOT,
+    stdio: "inherit",
+  });
+  process.exitCode = await new Promise((ended) => packager.on("close", ended));
+});

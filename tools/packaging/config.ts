@@ -1,0 +1,41 @@
+import { ADDRESSES, APP_ID, HOSTS } from "../../renderer/addresses";
+
+/** What the packager needs to know. The shell finds the files by the same folders as in the source tree. */
+export function packagingConfig(electronVersion: string) {
+  return {
+    appId: APP_ID,
+    productName: "Orvanta Studio",
+    // biome-ignore lint/suspicious/noTemplateCurlyInString: the packager fills these in
+    artifactName: "orvanta-studio-${version}-${os}-${arch}.${ext}",
+    electronVersion,
+    directories: { output: "dist/installers", buildResources: "build" },
+    // Everything is bundled, so an installed app has no packages.
+    files: ["package.json", "dist/page/**", "dist/desktop/**", "desktop/windows/**", "!**/node_modules/**"],
+    npmRebuild: false,
+    asarUnpack: ["desktop/windows/**"],
+    extraResources: [
+      { from: "build", to: "tray", filter: ["icon.*"] },
+      { from: "driver-release", to: "drivers/ov-corda", filter: ["latest.json", "*.zip"] },
+    ],
+    protocols: [{ name: "Orvanta Studio sign-in", schemes: ["ov-he-studio"] }],
+    publish: [{ provider: "generic", url: ADDRESSES.appUpdates }],
+    win: { icon: "build/app.png", target: ["nsis"] },
+    nsis: { oneClick: false, allowToChangeInstallationDirectory: true },
+    mac: {
+      icon: "build/app.png",
+      category: "public.app-category.utilities",
+      target: ["dmg", "zip"],
+      entitlements: "build/entitlements.mac.plist",
+      entitlementsInherit: "build/entitlements.mac.plist",
+      extendInfo: {
+        NSMicrophoneUsageDescription: "Orvanta Studio shows the level of your headset's microphone.",
+      },
+    },
+    linux: {
+      icon: "build/app.png",
+      category: "Settings",
+      target: ["AppImage"],
+      maintainer: `support@${HOSTS.maker}`,
+    },
+  };
+}
