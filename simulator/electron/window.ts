@@ -26,7 +26,7 @@ export interface WindowWorld {
   app: SimulatedApp;
   ipc: SimulatedIpc;
   session: SimulatedSession;
-  openPage(host: PageHost, options: Record<string, unknown>): ShownPage;
+  openPage(host: PageHost, options: Record<string, unknown>, app: SimulatedApp): ShownPage;
 }
 
 export class SimulatedWebContents extends EventEmitter {
@@ -112,7 +112,7 @@ export class SimulatedWindow extends EventEmitter {
     const contents = new SimulatedWebContents(world);
     this.webContents = untouchableOnceDestroyed(contents);
     this.host = contents.host(this.webContents);
-    contents.page = world.openPage(this.host, options);
+    contents.page = world.openPage(this.host, options, world.app);
     world.app.windows.add(this);
     world.app.emit("web-contents-created", {}, this.webContents);
   }

@@ -1,0 +1,56 @@
+import { readFileSync } from "node:fs";
+import { createRequire } from "node:module";
+import * as os from "node:os";
+import { dirname, join, resolve } from "node:path";
+import { compileFunction } from "node:vm";
+import type { SimulatedElectron } from "./electron";
+
+/** What the shell reads of its process and its system. */
+export interface ProcessFacts {
+  platform: string;
+  arch: string;
+  argv: readonly string[];
+  env: Record<string, string>;
+  /** The system's version text. */
+  release: string;
+  resourcesPath: string;
+  defaultApp: boolean;
+  windowsStore: boolean;
+}
+
+/** Runs the shell as it was built, in this process: it finds the simulated Electron where it requires the real one. */
+export function runBuiltShell({ module: electron }: SimulatedElectron, facts: ProcessFacts): void {
+  const { release, env, ...own } = facts;
+  const process = ownProcess({ ...own, env: { ...globalThis.process.env, ...env }, execPath: facts.argv[0] });
+  const loaded = new Map<string, { exports: unknown }>();
+
+  function load(file: string): unknown {
+    const known = loaded.get(file);
+    if (known) return known.exports;
+    const module = { exports: {} as unknown };
+    loaded.set(file, module);
+    const nodeRequire = createRequire(file);
+    const require = (name: string) => {
+      if (name === "electron") return electron;
+      if (name === "node:os") return { ...os, release: () => release };
+      return name.startsWith(".") ? load(resolve(dirname(file), name)) : nodeRequire(name);
+    };
+    const names = ["exports", "require", "module", "__filename", "__dirname", "process"];
+    const run = compileFunction(readFileSync(file, "utf8"), names, { filename: file });
+    run(module.exports, require, module, file, dirname(file), process);
+    return module.exports;
+  }
+
+  load(join(electron.app.getAppPath(), "dist", "desktop", "main.cjs"));
+}
+
+/** The real process, but for what is given. */
+function ownProcess(facts: Record<string, unknown>): NodeJS.Process {
+  return new Proxy(globalThis.process, {
+    get(process, name) {
+      if (typeof name === "string" && Object.hasOwn(facts, name)) return facts[name];
+      const value = Reflect.get(process, name, process);
+      return typeof value === "function" ? value.bind(process) : value;
+    },
+  });
+}

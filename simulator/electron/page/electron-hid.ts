@@ -1,0 +1,82 @@
+import { Bench } from "../../bench";
+import type { Passes } from "../../chooser";
+import type { SimulatedDevice } from "../../hid/device";
+import { ConnectionEvent } from "../../hid/host";
+import { MODELS } from "../../models";
+import { localStore } from "../../store";
+import type { Unit } from "../../unit";
+import type { OfferedDevice } from "../session";
+
+export interface Shell {
+  /** Gives the chosen device's id, or nothing. */
+  select(devices: OfferedDevice[]): Promise<string>;
+  allows(device: OfferedDevice): Promise<boolean>;
+}
+
+/** Simulated devices behind a `navigator.hid` that asks the shell where a browser would ask the person. */
+export function electronHid(shell: Shell): { bench: Bench; hid: EventTarget } {
+  const bench = new Bench({
+    models: MODELS,
+    store: localStore(),
+    hasGesture: () => navigator.userActivation.isActive,
+    async openChooser(passes) {
+      const units = bench.plugged().filter((unit) => unit.devices.some(passes));
+      const id = await shell.select(units.map((unit) => offered(unit, passes)));
+      return units.find((unit) => unit.id === id) ?? null;
+    },
+  });
+  bench.traits.grantsAll = true; // the shell decides instead, each time
+  const allowed = async (device: SimulatedDevice) => {
+    const unit = bench.plugged().find(({ devices }) => devices.includes(device));
+    return unit !== undefined && shell.allows(offered(unit, (other) => other === device));
+  };
+
+  class ElectronHid extends EventTarget {
+    onconnect: ((event: Event) => void) | null = null;
+    ondisconnect: ((event: Event) => void) | null = null;
+
+    requestDevice(options?: HIDDeviceRequestOptions): Promise<HIDDevice[]> {
+      return bench.hid.requestDevice(options as HIDDeviceRequestOptions);
+    }
+
+    async getDevices(): Promise<SimulatedDevice[]> {
+      const devices = (await bench.hid.getDevices()) as unknown as SimulatedDevice[];
+      const answers = await Promise.all(devices.map(allowed));
+      return devices.filter((_device, index) => answers[index]);
+    }
+  }
+  const hid = new ElectronHid();
+  const seen = new WeakSet<SimulatedDevice>();
+  const tell = (type: "connect" | "disconnect", device: SimulatedDevice) => {
+    const event = new ConnectionEvent(type, device);
+    hid[`on${type}`]?.(event);
+    hid.dispatchEvent(event);
+  };
+  bench.hid.addEventListener("connect", async (event) => {
+    const { device } = event as unknown as ConnectionEvent;
+    if (!(await allowed(device))) return;
+    seen.add(device);
+    tell("connect", device);
+  });
+  bench.hid.addEventListener("disconnect", (event) => {
+    const { device } = event as unknown as ConnectionEvent;
+    if (seen.has(device)) tell("disconnect", device);
+  });
+  return { bench, hid };
+}
+
+/** What Electron tells the shell: no usages of its own, and a made-up name for a nameless device. */
+function offered(unit: Unit, passes: Passes): OfferedDevice {
+  const [device] = unit.devices.filter(passes);
+  if (!device) throw new Error(`${unit.name} has no such interface.`);
+  const { vendorId, productId, productName, collections } = device;
+  const ids = [vendorId, productId].map((id) => id.toString(16).toUpperCase().padStart(4, "0")).join(":");
+  return {
+    deviceId: unit.id,
+    name: productName || `Unknown Device (${ids})`,
+    vendorId,
+    productId,
+    guid: unit.id,
+    collections: structuredClone(collections),
+  };
+}
