@@ -38,7 +38,7 @@ export class Desk {
 
   /** Waits for the box with this title. */
   async box(title: string): Promise<OpenBox> {
-    for (let tries = 0; tries < 500; tries += 1) {
+    for (let tries = 0; tries < 2000; tries += 1) {
       const box = this.openBoxes.find((open) => open.title === title);
       if (box) return box;
       await new Promise((resolve) => setTimeout(resolve, 10));

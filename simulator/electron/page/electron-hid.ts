@@ -46,7 +46,9 @@ export function electronHid(shell: Shell): { bench: Bench; hid: EventTarget } {
     }
   }
   const hid = new ElectronHid();
-  const seen = new WeakSet<SimulatedDevice>();
+  bench.restore();
+  // What was plugged in before the page started is simply there.
+  const seen = new WeakSet(bench.plugged().flatMap(({ devices }) => devices));
   const tell = (type: "connect" | "disconnect", device: SimulatedDevice) => {
     const event = new ConnectionEvent(type, device);
     hid[`on${type}`]?.(event);
@@ -54,7 +56,7 @@ export function electronHid(shell: Shell): { bench: Bench; hid: EventTarget } {
   };
   bench.hid.addEventListener("connect", async (event) => {
     const { device } = event as unknown as ConnectionEvent;
-    if (!(await allowed(device))) return;
+    if (seen.has(device) || !(await allowed(device))) return;
     seen.add(device);
     tell("connect", device);
   });

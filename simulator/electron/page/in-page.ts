@@ -63,7 +63,6 @@ export function startPage(process: { platform: string; versions: object }, bridg
   });
   Object.defineProperty(navigator, "hid", { value: hid });
   globalThis.simulator = bench;
-  bench.restore();
   addEventListener("pagehide", () => bench.save());
 
   const require: Require = (name) => {
