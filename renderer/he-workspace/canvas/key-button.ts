@@ -2,6 +2,10 @@ import type { LayoutKey } from "../../registry/key-records";
 import { span } from "../../ui/span";
 import type { KeyView } from "./key-view";
 
+/** Long words of the key library break here on a narrow cap. */
+const WORD_BREAK =
+  /(?<=Favor|Direc|For|Re|Desk|Ef|Con|Com|Roll|Ad)(?=ites|tion|ward|fresh|top|fects|vert|puter|back|vanced)/;
+
 export function keyButton({ index, x, y, width, height }: LayoutKey): HTMLButtonElement {
   const button = document.createElement("button");
   button.type = "button";
@@ -24,7 +28,7 @@ export function showKey(
   button.ariaPressed = String(view.selected);
   button.style.setProperty("--press", `${view.press}%`);
 
-  const parts = [span("keycap-label", view.label)];
+  const parts = [span("keycap-label", ...withBreaks(view.label))];
   if (view.points) parts.push(triggerPoints(view.points));
   if (view.control) {
     const badge = span("keycap-gamepad-badge");
@@ -49,4 +53,10 @@ function triggerPoints({ actuation, rapid }: NonNullable<KeyView["points"]>): HT
   points.role = "img";
   points.ariaLabel = `Actuation ${actuation} millimeters, Rapid Trigger ${rapid} millimeters`;
   return points;
+}
+
+function withBreaks(label: string): (Node | string)[] {
+  return label
+    .split(WORD_BREAK)
+    .flatMap((part, place) => (place ? [document.createElement("wbr"), part] : part));
 }
