@@ -20,7 +20,9 @@ export const NOTHING_FOUND: DeviceDiscoveryRecord = {
  * For page tests: the shipped page with everything that moves a person around it, and no devices. What a test
  * is about it hands in. The address is a plain variable, since the test runner needs the real one.
  */
-export function openTestPage(parts: Partial<PageFunctions> = {}): Studio & { route: () => string } {
+export function openTestPage(
+  parts: Partial<PageFunctions> | ((studio: Studio) => Partial<PageFunctions>) = {},
+): Studio & { route: () => string } {
   const shipped = new DOMParser().parseFromString(shippedPage, "text/html").body;
   document.body.replaceWith(document.importNode(shipped, true));
 
@@ -47,7 +49,7 @@ export function openTestPage(parts: Partial<PageFunctions> = {}): Studio & { rou
     peripheralConnectSettled: async () => {},
     waitForLocalProfiles: async () => true,
     syncLocalFirmwareValidationTargetForLayout: () => {},
-    ...parts,
+    ...(typeof parts === "function" ? parts(studio) : parts),
   } as PageFunctions);
   return { ...studio, route: () => route };
 }

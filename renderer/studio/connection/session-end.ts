@@ -20,7 +20,9 @@ export interface SessionEnd {
   switchKeyboardTo(family: string, modelKey: string, skin?: string): Promise<boolean>;
 }
 
-export function createSessionEnd({ state, page }: Studio): SessionEnd {
+export function createSessionEnd(studio: Studio): SessionEnd {
+  const { state, page } = studio;
+
   function persistActiveKeyboardProfileBeforeDisconnect(): boolean {
     const { profiles } = page;
     const holdsProfile =
@@ -40,7 +42,7 @@ export function createSessionEnd({ state, page }: Studio): SessionEnd {
 
   function endHeSession(): void {
     persistActiveKeyboardProfileBeforeDisconnect();
-    forgetKeyboard(state);
+    forgetKeyboard(studio);
     state.hardwareProfile = unverifiedHardwareProfile();
     state.calibration = emptyCalibrationState();
     page.syncGameLockActivationPolling?.();
@@ -56,7 +58,7 @@ export function createSessionEnd({ state, page }: Studio): SessionEnd {
 
   function endMechanicalSession(): void {
     persistActiveKeyboardProfileBeforeDisconnect();
-    forgetKeyboard(state);
+    forgetKeyboard(studio);
     state.manager = null;
     page.mechanical?.detachManager();
     page.updateConnectionStatus();

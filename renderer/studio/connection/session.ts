@@ -1,7 +1,6 @@
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
 import type { Studio } from "../core/page";
-import type { StudioState } from "../core/state";
 
 /** One keyboard's connection, from its first moment on. */
 export interface Session {
@@ -33,7 +32,8 @@ export function whileOpen(studio: Studio, session: Session): WhileOpen {
 }
 
 /** What the page knew about a keyboard that is no longer connected. */
-export function forgetKeyboard(state: StudioState): void {
+export function forgetKeyboard({ state, page }: Studio): void {
+  page.forgetReadSettings();
   state.connected = false;
   state.deviceData = null;
   state.deviceInfo = null;
@@ -46,7 +46,7 @@ export function forgetKeyboard(state: StudioState): void {
 export async function giveUpSession(studio: Studio, { manager }: Session): Promise<void> {
   const { state, page } = studio;
   if (!manager || state.manager !== manager) return;
-  forgetKeyboard(state);
+  forgetKeyboard(studio);
   page.mechanical?.detachManager();
   state.manager = null;
   try {

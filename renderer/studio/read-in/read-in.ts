@@ -5,20 +5,25 @@ import { allReadings, type SettingsGroup } from "./readings";
 export interface ReadIn {
   /** Reads all that the open Hall-effect keyboard holds. False when it can't be talked to, or left meanwhile. */
   hydrateFromDevice(): Promise<boolean>;
-  /** What the last read-in brought. Groups that the keyboard doesn't have are in neither set. */
-  readGroups(): ReadGroups;
+  /** What the last read-in has brought to the page. */
+  readSettings(): ReadSettings;
   /**
    * From the start of a read-in until the keyboard and its profile agree, the page holds a mixture of both:
    * nothing may be saved to a profile then.
    */
   settingsAreMixed(): boolean;
   whileSettingsAreMixed<Result>(task: () => Promise<Result>): Promise<Result>;
+  /** The keyboard has left, and what was read from it counts no more. */
+  forgetReadSettings(): void;
 }
 
-export interface ReadGroups {
-  readonly read: ReadonlySet<SettingsGroup>;
-  readonly failed: ReadonlySet<SettingsGroup>;
+export interface ReadSettings {
+  readonly groups: ReadonlySet<SettingsGroup>;
+  /** All that the keyboard has is here. Only then may a profile be made of it. */
+  readonly complete: boolean;
 }
+
+const NOTHING: ReadSettings = { groups: new Set(), complete: false };
 
 const PANELS_AFTER_READ_IN = [
   "renderPerformanceControls",
@@ -35,22 +40,26 @@ const PANELS_AFTER_READ_IN = [
 
 export function createReadIn(studio: Studio): ReadIn {
   const { state, page } = studio;
-  let groups: ReadGroups = { read: new Set(), failed: new Set() };
+  let latest = NOTHING;
   let mixtures = 0;
+  let leftMixed = false;
   let running: { device: HIDDevice; result: Promise<boolean> } | null = null;
 
   async function whileSettingsAreMixed<Result>(task: () => Promise<Result>): Promise<Result> {
     mixtures += 1;
+    leftMixed = false;
     try {
       return await task();
     } finally {
       mixtures -= 1;
+      // A keyboard's reads may fail before the page hears that it left, and its leaving saves the profile.
+      if (state.connected && !page.hasDevice()) leftMixed = true;
     }
   }
 
   async function readIn(manager: HeSdkManager, device: HIDDevice): Promise<boolean> {
     const isOpen = () => page.hasDevice() && state.manager === manager && manager.hidDevice === device;
-    groups = { read: new Set(), failed: new Set() };
+    latest = NOTHING;
 
     const data = await page.writeHardware("Device data", () => manager.initData());
     if (!isOpen()) return false;
@@ -72,27 +81,37 @@ export function createReadIn(studio: Studio): ReadIn {
 
     const read = new Set<SettingsGroup>();
     const failed = new Set<SettingsGroup>();
+    const unanswered: string[] = [];
     for (const { label, group, read: ask, keep } of allReadings(studio, info)) {
       const answer = await page.writeHardware(label, () => ask(manager));
       if (!isOpen()) return false;
       await keep?.(answer as never);
       if (!isOpen()) return false;
+      if (answer === null) unanswered.push(label);
       // What no panel has taken over isn't on the page, so a profile can't be made of it either.
       if (group) (answer !== null && keep ? read : failed).add(group);
     }
     for (const group of failed) read.delete(group);
-    groups = { read, failed };
+    latest = { groups: read, complete: failed.size === 0 };
+
+    // Later entries have pushed its own message out of the log.
+    if (unanswered.length > 0) page.log("Keyboard not read in full", `${unanswered.join(", ")} failed.`);
 
     for (const name of PANELS_AFTER_READ_IN) page[name]?.();
-    page.updateConnectionStatus();
+    page.renderDeviceSummary();
     page.profiles?.rememberVerifiedHardwareProfile();
     return true;
   }
 
   return {
-    readGroups: () => groups,
-    settingsAreMixed: () => mixtures > 0,
+    readSettings: () => latest,
+    settingsAreMixed: () => mixtures > 0 || leftMixed,
     whileSettingsAreMixed,
+
+    forgetReadSettings() {
+      latest = NOTHING;
+      leftMixed = false;
+    },
 
     async hydrateFromDevice() {
       const { manager } = state;

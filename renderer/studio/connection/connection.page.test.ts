@@ -1,0 +1,213 @@
+import { afterEach, describe, expect, it, test, vi } from "vitest";
+import type { PlugOptions } from "../../../simulator/firmware";
+import type { FirmwareController, GamepadController, ProfileController } from "../core/controllers";
+import type { PageFunctions } from "../core/page";
+import type { FirmwareSession } from "../core/state/firmware";
+import { openTestBench } from "../test-bench";
+
+const OV75 = "VE75VIRADU";
+const ALUMINIUM = "DT61USQMHMHEARGB";
+const PLASTIC = "DT61USQMHMHEPLRGB";
+/** Reads like the aluminium board's model key. */
+const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
+
+afterEach(() => vi.restoreAllMocks());
+
+/** A desk with a keyboard. `connect` chooses it. */
+async function openWith(parts: Partial<PageFunctions> = {}, modelKey = OV75, options?: PlugOptions) {
+  const desk = await openTestBench(() => parts);
+  const keyboard = await desk.bench.plug(modelKey, options);
+  const connect = (physicalLayout?: string, requestedModel?: string) => {
+    desk.bench.choose(modelKey);
+    return desk.page.connectDevice(false, null, physicalLayout, requestedModel);
+  };
+  const settled = () => expect.poll(() => desk.state.connected);
+  const free = () => expect.poll(desk.devicesAreFree);
+  return { ...desk, keyboard, connect, settled, free };
+}
+
+describe("a profile", () => {
+  /** Notes what is asked of it; `reconciling` happens while it is brought together with the keyboard. */
+  const notingProfiles = (steps: string[], reconciling = () => {}) =>
+    ({
+      saveActiveProfile: () => steps.push("save") > 0,
+      persistProfiles: () => {},
+      activateProfileForLayout: async () => ({}),
+      reconcileActiveProfileAfterHydration: async () => {
+        steps.push("reconcile");
+        reconciling();
+        await new Promise((done) => setTimeout(done, 20));
+      },
+      rememberVerifiedHardwareProfile: () => {},
+      rememberConnectedPeripheral: async () => true,
+      syncProfileAuthPlacement: () => {},
+    }) as unknown as ProfileController;
+
+  it.each([1, 2, 9, 19])("isn't overwritten by a keyboard that leaves after %i answers", async (after) => {
+    const steps: string[] = [];
+    const { connect, keyboard, settled } = await openWith({ profiles: notingProfiles(steps) });
+    keyboard.fail("unplug", { after });
+    expect(await connect()).toBe(false);
+    await settled().toBe(false);
+    expect(steps).toEqual([]);
+  });
+
+  it("isn't overwritten while it is being written to the keyboard, and is saved when that is done", async () => {
+    const steps: string[] = [];
+    let pull = () => {};
+    const profiles = notingProfiles(steps, () => pull());
+    const { connect, bench, keyboard, settled } = await openWith({ profiles });
+    pull = () => keyboard.unplug();
+    expect(await connect()).toBe(false);
+    await settled().toBe(false);
+    expect(steps).toEqual(["reconcile"]);
+
+    pull = () => {};
+    const again = await bench.plug(OV75);
+    expect(await connect()).toBe(true);
+    again.unplug();
+    await settled().toBe(false);
+    expect(steps).toEqual(["reconcile", "reconcile", "save"]);
+  });
+});
+
+test("what wasn't read is told, and doesn't count as read", async () => {
+  const { state, page, connect, keyboard } = await openWith();
+  keyboard.fail("busy", { after: 15 });
+  expect(await connect()).toBe(true);
+  expect(state.log[0]).toMatchObject({
+    message: "Keyboard not read in full",
+    detail: "SOCD read failed.",
+  });
+  const { groups, complete } = page.readSettings();
+  expect([groups.has("socd"), groups.has("deadband"), complete]).toEqual([false, true, false]);
+});
+
+describe("a connection that comes to nothing says why and leaves the devices free", () => {
+  type Desk = Awaited<ReturnType<typeof openWith>>;
+
+  it.each<[status: string, connect: (desk: Desk) => Promise<boolean>]>([
+    [
+      "Chooser closed",
+      ({ bench, page }) => {
+        bench.traits.closedChooserFails = true;
+        bench.choose(null);
+        return page.connectDevice();
+      },
+    ],
+    ["VO61HE-AL was not selected", ({ connect }) => connect("", ALUMINIUM)],
+    [
+      "Linux USB access needs one-time setup",
+      ({ connect, keyboard }) => {
+        vi.spyOn(navigator, "platform", "get").mockReturnValue("Linux x86_64");
+        keyboard.fail("refuse-open");
+        return connect();
+      },
+    ],
+  ])("%s", async (status, connect) => {
+    const desk = await openWith();
+    expect(await connect(desk)).toBe(false);
+    expect(desk.status()).toBe(status);
+    await desk.free().toBe(true);
+  });
+});
+
+test.each<[string, modelKey: string, options: PlugOptions, card: string, layoutName: string]>([
+  ["a mechanical model is on screen", OV75, {}, "", OV75],
+  ["nothing but its firmware tells the board", PLASTIC, {}, "", PLASTIC],
+  [
+    "its card was opened, and it runs its sibling's firmware",
+    ALUMINIUM,
+    { firmware: PLASTIC_FIRMWARE },
+    ALUMINIUM,
+    ALUMINIUM,
+  ],
+])("a keyboard finds its layout when %s", async (_case, modelKey, options, card, layoutName) => {
+  const { state, connect } = await openWith({}, modelKey, options);
+  state.layoutName = "OVR87";
+  expect(await connect(card)).toBe(true);
+  expect([state.layoutName, state.layout?.name]).toEqual([layoutName, layoutName]);
+});
+
+test("a keyboard that is plugged in again while its old connection still ends is connected", async () => {
+  const { bench, page, connect, keyboard, state } = await openWith();
+  keyboard.fail("unplug", { after: 5 });
+  const first = connect();
+  await expect.poll(() => bench.devices().length).toBe(0);
+  await bench.plug(OV75);
+  const device = (await bench.hid.getDevices()).find(page.isStudioConfigDevice);
+  expect(await page.autoConnectApprovedDevice(device)).toBe(true);
+  expect(await first).toBe(false);
+  expect(state.manager?.hidDevice).toBe(device);
+});
+
+describe("a keyboard that restarts is waited for", () => {
+  it("into another USB mode", async () => {
+    const scheduleGamepadReconnect = vi.fn();
+    const gamepad = {
+      activeGamepadTransition: () => ({ mode: "xbox" }),
+      gamepadModeFromDevice: () => "disabled",
+      gamepadModeLabel: () => "Xbox",
+      mappedGamepadEntries: () => [],
+      setGamepadOverlayPhase: () => {},
+      renderGamepadControls: () => {},
+      renderGamepadSurface: () => {},
+      scheduleGamepadReconnect,
+    } as unknown as GamepadController;
+    const { state, connect, keyboard, settled, devicesAreFree } = await openWith({ gamepad });
+    expect(await connect()).toBe(true);
+    keyboard.unplug();
+    await settled().toBe(false);
+    expect(state.gamepadMessage).toBe("Xbox active · USB mode changed, reconnecting…");
+    expect(scheduleGamepadReconnect).toHaveBeenCalledOnce();
+    expect(await devicesAreFree()).toBe(false);
+  });
+
+  it.each([
+    [true, "rebooting", "scheduleFirmwareAppReconnect"],
+    [false, "awaiting-bootloader", "scheduleFirmwareBootloaderReconnect"],
+  ] as const)("with new firmware (%s): %s", async (needsApp, phase, reconnect) => {
+    let updating = false;
+    const scheduled = vi.fn();
+    const runtime = vi.fn();
+    const firmware = {
+      firmwareSessionIsActive: () => updating,
+      firmwareStageNeedsApp: () => needsApp,
+      firmwareUpdateBusy: () => false,
+      hideFirmwareAvailableNotice: () => {},
+      renderFirmwarePanel: () => {},
+      openFirmwareRecoveryForSelectedBootloader: () => false,
+      probeConnectedFirmwareProtocolIdentity: async () => {},
+      prepareFirmwareCompletionAfterAppConnect: async () => ({ pending: false }),
+      completeFirmwareUpdateAfterHydration: async () => false,
+      setFirmwareRuntime: runtime,
+      [reconnect]: scheduled,
+    } as unknown as FirmwareController;
+    const { state, connect, keyboard, settled, devicesAreFree } = await openWith({ firmware });
+    expect(await connect()).toBe(true);
+    updating = true;
+    state.firmwareUpdate.session = {} as FirmwareSession;
+    keyboard.unplug();
+    await settled().toBe(false);
+    expect(runtime).toHaveBeenCalledWith(expect.objectContaining({ phase }));
+    expect(scheduled).toHaveBeenCalledOnce();
+    expect(await devicesAreFree()).toBe(false);
+  });
+});
+
+test("going over to another keyboard: not in the middle of a profile, not to one that can't be opened", async () => {
+  const openHeKeyboardWorkspace = vi.fn(async () => true);
+  const { state, page, connect, free } = await openWith({ openHeKeyboardWorkspace });
+  await connect();
+  state.profileBusy = true;
+  expect(await page.switchKeyboardTo("he-keyboard", ALUMINIUM)).toBe(false);
+  expect(state.log[0]?.detail).toBe("Wait for the profile to finish loading.");
+  expect(state.connected).toBe(true);
+
+  state.profileBusy = false;
+  expect(await page.switchKeyboardTo("he-keyboard", ALUMINIUM, "pellam")).toBe(true);
+  expect(openHeKeyboardWorkspace).toHaveBeenCalledExactlyOnceWith(ALUMINIUM, "pellam");
+  expect(state.connected).toBe(false);
+  await free().toBe(true);
+  expect((await navigator.hid.getDevices()).some(({ opened }) => opened)).toBe(false);
+});
