@@ -7,6 +7,8 @@ import type { Studio } from "./page";
 export interface ActiveSdk {
   /** Makes a model's SDK the active one; null when the model has none. A failed load changes nothing. */
   ensureSdkForModel(modelKey?: string): Promise<LoadedSdk | null>;
+  /** Fetches it early: the browser opens its device chooser only shortly after a click. */
+  preloadSdk(modelKey: string): void;
   /** Keys and colours are always built by the SDK of the model in use. */
   sdkExports(): HeSdkModule;
   makeSdkLayout(): SdkLayout;
@@ -33,6 +35,11 @@ export function createActiveSdk(
       // Of two quick switches the later one counts, also when its module arrived first.
       if (request === latestRequest) state.sdk = sdk;
       return sdk;
+    },
+
+    preloadSdk(modelKey) {
+      // Whoever needs the SDK afterwards asks again, and tells when it can't be had.
+      if (modelSdk(modelKey)?.module) loadModelSdk(modelKey).catch(() => {});
     },
 
     sdkExports() {

@@ -1,8 +1,8 @@
 import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
-import { type DeviceCard, deviceCards } from "../hub/device-cards";
+import { cardDevice, type DeviceCard, deviceCards } from "../hub/device-cards";
 import { openDeviceCard } from "../hub/open-card";
-import { bindAll } from "./bind";
+import { type Binding, bindAll } from "./bind";
 
 export function bindDeviceCards(studio: Studio): void {
   const { dom, page } = studio;
@@ -20,7 +20,10 @@ export function bindDeviceCards(studio: Studio): void {
   };
 
   bindAll(studio, [
-    ...deviceCards().map((card) => [card, "click", () => open(card)] as const),
+    ...deviceCards().flatMap((card): Binding[] => [
+      [card, "pointerdown", () => page.preloadSdk(cardDevice(card).modelKey)],
+      [card, "click", () => open(card)],
+    ]),
     ...$$("[data-device-category]").map(
       (button) =>
         [button, "click", () => page.setDeviceCategory(button.dataset.deviceCategory ?? "")] as const,
