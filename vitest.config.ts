@@ -41,6 +41,8 @@ export default defineConfig({
           include: ["journeys/**/*.test.ts"],
           testTimeout: 60_000,
           hookTimeout: 120_000,
+          // Several browsers share the machine: what takes an instant can take seconds then.
+          expect: { poll: { timeout: 20_000 } },
         },
       },
     ],

@@ -61,7 +61,7 @@ it("goes over to another keyboard from its card, and says which ones it can't op
   expect(await page.locator("#layoutSelectLabel").innerText()).toBe("VO61HE-PL");
 
   await page.locator("#deviceHubButton").click();
-  await expect.poll(() => page.locator("#deviceConnectedGrid").innerText()).toMatch(/^Connected\s+VO61HE-PL/);
+  await expect.poll(() => page.locator("#deviceConnectedGrid").innerText()).toMatch(/VO61HE-PL Ostrel White/);
   await page.reload();
   await reaches(page, "keyboard /");
 });
