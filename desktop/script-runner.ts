@@ -29,6 +29,8 @@ export interface Script {
 }
 
 export const KIB = 1024;
+/** What a script printed may stand in for its message, and nobody reads pages of it. */
+const LONGEST_MESSAGE = 500;
 
 /** Never looked up on the search path, where another program of that name could stand. */
 export function powershellExecutable(env: Host["env"]): string {
@@ -106,11 +108,7 @@ export function failureLine(error: unknown, fields: readonly string[]): string {
   return firstLine(String(text ?? error ?? ""));
 }
 
-export function firstLine(text: string): string {
-  return (
-    text
-      .split(/\r?\n/)
-      .map((line) => line.trim())
-      .find(Boolean) ?? ""
-  );
+function firstLine(text: string): string {
+  const lines = text.split(/\r?\n/).map((line) => line.trim());
+  return (lines.find(Boolean) ?? "").slice(0, LONGEST_MESSAGE);
 }

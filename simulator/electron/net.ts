@@ -14,6 +14,8 @@ interface RequestOptions {
   redirect?: "follow" | "manual" | "error";
 }
 
+const MOST_REDIRECTS = 20;
+
 /** Stands where `electron.net` stands: Chromium's own requests, with redirects as events. */
 export function simulatedNet(internet: Internet) {
   return { request: (options: RequestOptions | string) => new SimulatedRequest(options, internet) };
@@ -24,6 +26,7 @@ class SimulatedRequest extends EventEmitter {
   readonly #internet: Internet;
   #outgoing: ReturnType<typeof startRequest> | null = null;
   #aborted = false;
+  #redirects = 0;
 
   constructor(options: RequestOptions | string, internet: Internet) {
     super();
@@ -70,6 +73,11 @@ class SimulatedRequest extends EventEmitter {
 
   /** Whoever listens has to follow before the listener returns. */
   #redirect(status: number, address: string): void {
+    this.#redirects += 1;
+    if (this.#redirects > MOST_REDIRECTS) {
+      this.emit("error", new Error("net::ERR_TOO_MANY_REDIRECTS"));
+      return;
+    }
     let follow = this.listenerCount("redirect") === 0 && this.#options.redirect !== "manual";
     this.followRedirect = () => {
       follow = true;

@@ -39,7 +39,6 @@ export class SimulatedWindows {
     server.on("connection", (socket) => {
       this.#sockets.add(socket);
       socket.on("close", () => this.#sockets.delete(socket));
-      socket.on("error", () => {}); // the program was killed
       this.#serve(socket);
     });
   }
@@ -70,7 +69,9 @@ export class SimulatedWindows {
     const tell = (message: object) => void socket.write(`${JSON.stringify(message)}\n`);
     const lineListeners: ((line: string) => void)[] = [];
     const endListeners: (() => void)[] = [];
-    createInterface({ input: socket }).on("line", (text) => {
+    const relay = createInterface({ input: socket });
+    relay.on("error", () => {}); // the program was killed
+    relay.on("line", (text) => {
       const message = JSON.parse(text) as { args?: string[]; line?: string; end?: true };
       if (message.line !== undefined) for (const listener of lineListeners) listener(message.line);
       if (message.end) for (const listener of endListeners) listener();
