@@ -34,7 +34,6 @@ import { createReadIn } from "./studio/read-in/read-in";
 import { createScreens } from "./studio/screens";
 import { createStartUpGates } from "./studio/start-up/gates";
 import { startStudio } from "./studio/start-up/start-up";
-import { LEGACY_TRIGGER_UNIT_MM } from "./trigger-units";
 import { holdFocusInDialogs } from "./ui/dialog-focus";
 import { createEnhancedSelectController } from "./ui/enhanced-select";
 import { createRangeFields } from "./ui/range-fields";
@@ -72,10 +71,7 @@ fill({
 
   rail: createDeviceRail(studio),
   selects: createEnhancedSelectController(),
-  ranges: createRangeFields({
-    triggerUnitMm: () => LEGACY_TRIGGER_UNIT_MM,
-    invalidateTriggerThresholds: () => {},
-  }),
+  ranges: createRangeFields({ triggerUnitMm: () => page.triggerUnitMm() }),
   linuxSetup: createLinuxSetup({ dom, log: activityLog.log, errorMessage }),
 });
 

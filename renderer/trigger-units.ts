@@ -1,12 +1,35 @@
 /** The travel step of early boards, in millimetres; the fallback wherever a board names none. */
 export const LEGACY_TRIGGER_UNIT_MM = 0.1;
-export const MIN_UNIT_MM = 0.001;
-export const UNIT_EPSILON = 1e-9;
+const MIN_UNIT_MM = 0.001;
+const UNIT_EPSILON = 1e-9;
+/** What a board's step may be when the one that it tells can't be true. */
+const KNOWN_UNITS_MM = [0.1, 0.01, 0.001] as const;
+/** No switch travels less or more. */
+const MIN_FULL_TRAVEL_MM = 1;
+const MAX_FULL_TRAVEL_MM = 8;
 
 /** The step in millimetres when it is a plausible one, else null. */
 export function validTriggerUnitMm(value: unknown): number | null {
   const unit = Number(value);
   return unit >= MIN_UNIT_MM - UNIT_EPSILON && unit <= LEGACY_TRIGGER_UNIT_MM + UNIT_EPSILON ? unit : null;
+}
+
+/**
+ * The step that a board tells, corrected by its full travel: some firmware tells a tenth of a millimetre whatever its
+ * step is. Null when it tells none.
+ */
+export function triggerUnitMmFromConfig(
+  config: { minUnit?: number; triggerUnit?: number; maxTriggerTravel?: number } | null | undefined,
+): number | null {
+  const { minUnit, triggerUnit = Number.NaN, maxTriggerTravel = 0 } = config ?? {};
+  const told =
+    validTriggerUnitMm(minUnit) ?? validTriggerUnitMm((triggerUnit === 0 ? 10 : triggerUnit) / 100);
+  const isPlausible = (unit: number) => {
+    const travel = maxTriggerTravel * unit;
+    return travel >= MIN_FULL_TRAVEL_MM - UNIT_EPSILON && travel <= MAX_FULL_TRAVEL_MM + UNIT_EPSILON;
+  };
+  if (told === null || !(maxTriggerTravel > 0) || isPlausible(told)) return told;
+  return KNOWN_UNITS_MM.find(isPlausible) ?? told;
 }
 
 /** How many decimals show one whole step: 1 for 0.1 mm, 2 for 0.01 mm, 3 for 0.001 mm. */
@@ -18,6 +41,11 @@ export function triggerUnitDecimals(unitMm: number = LEGACY_TRIGGER_UNIT_MM): nu
 export function triggerMmFromRaw(raw: number, unitMm: number = LEGACY_TRIGGER_UNIT_MM): number {
   if (!Number.isFinite(raw)) return 0;
   return Number((raw * usableUnit(unitMm)).toFixed(triggerUnitDecimals(unitMm)));
+}
+
+/** The nearest whole step. */
+export function triggerRawFromMm(millimetres: number, unitMm: number = LEGACY_TRIGGER_UNIT_MM): number {
+  return Number.isFinite(millimetres) ? Math.round(millimetres / usableUnit(unitMm) + UNIT_EPSILON) : 0;
 }
 
 export function formatTriggerMm(raw: number, unitMm: number = LEGACY_TRIGGER_UNIT_MM): string {

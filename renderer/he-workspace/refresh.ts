@@ -20,9 +20,7 @@ export function createRefresh(studio: Studio): Refresh {
   function updateSelectionInfo(): void {
     showSelection(studio);
     if (state.activeTab === "keymap") page.renderKeyGroups?.();
-    page.syncTriggerControls?.();
-    page.renderTriggerPanel?.();
-    page.renderTriggerPalette?.();
+    page.renderTriggerTuning();
     page.renderLightingPalette?.();
     page.gamepad?.renderGamepadControls();
   }

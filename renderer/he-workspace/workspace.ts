@@ -1,8 +1,15 @@
 import type { Studio } from "../studio/core/page";
 import { createResponsiveLayout, type ResponsiveLayout } from "./canvas/responsive-layout";
+import { createLiveDepths, type LiveDepths } from "./live/depths";
+import { createLiveStream, type LiveStream } from "./live/stream";
+import { type Calibration, createCalibration } from "./performance/calibration";
+import { createDeadband, type Deadband } from "./performance/deadband";
+import { createPollRate, type PollRate } from "./performance/poll-rate";
+import { createSwitchTypes, type SwitchTypes } from "./performance/switch-type";
 import { createRefresh, type Refresh } from "./refresh";
 import { createKeySelection, type KeySelection } from "./selection/selection";
 import { createSidePanel, type SidePanel } from "./side-panel";
+import { createTriggerTuning, type TriggerTuning } from "./trigger";
 import { createKeyboardView, type KeyboardView } from "./view/keyboard-view";
 import { createSkinSelect, type SkinSelect } from "./view/skin-select";
 import type { LoadViewerModule } from "./view/viewer";
@@ -14,7 +21,14 @@ export interface HeWorkspace
     KeySelection,
     KeyboardView,
     SkinSelect,
-    SidePanel {}
+    SidePanel,
+    TriggerTuning,
+    LiveDepths,
+    LiveStream,
+    Calibration,
+    Deadband,
+    PollRate,
+    SwitchTypes {}
 
 /** Without a 3D viewer, keyboards are shown flat. */
 export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule | null): HeWorkspace {
@@ -25,5 +39,12 @@ export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule |
     ...createKeyboardView(studio, loadViewer),
     ...createSkinSelect(studio),
     ...createSidePanel(studio),
+    ...createTriggerTuning(studio),
+    ...createLiveDepths(studio),
+    ...createLiveStream(studio),
+    ...createCalibration(studio),
+    ...createDeadband(studio),
+    ...createPollRate(studio),
+    ...createSwitchTypes(studio),
   };
 }

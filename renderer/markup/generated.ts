@@ -4,6 +4,7 @@ import { shopCards } from "./gate-products";
 import { hubGrids } from "./hub-cards";
 import { mousePanels } from "./mouse/panels";
 import { slotRemaps } from "./slot-remaps";
+import { TRIGGER_CHOICES } from "./trigger-choices";
 
 /** Markup that repeats a table, by the name that `<!-- generate name -->` uses. Runs at build time only. */
 export const GENERATED_MARKUP: Readonly<Record<string, () => string>> = {
@@ -13,4 +14,5 @@ export const GENERATED_MARKUP: Readonly<Record<string, () => string>> = {
   ...hubGrids,
   "mouse-panels": mousePanels,
   "slot-remaps": slotRemaps,
+  ...TRIGGER_CHOICES,
 };

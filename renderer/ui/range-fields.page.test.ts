@@ -2,11 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { createRangeFields } from "./range-fields";
 
 let unit = 0.1;
-let thresholdsDropped = 0;
-const ranges = createRangeFields({
-  triggerUnitMm: () => unit,
-  invalidateTriggerThresholds: () => thresholdsDropped++,
-});
+const ranges = createRangeFields({ triggerUnitMm: () => unit });
 
 function addSlider(attributes: string, fieldClass = "range-field"): HTMLInputElement {
   const field = document.body.appendChild(document.createElement("label"));
@@ -43,14 +39,12 @@ test.each([
   expect(field?.querySelectorAll("svg, output")).toHaveLength(2);
 });
 
-test("a value is held within the range and drops what was computed from the old one", () => {
+test("a value is held within the range", () => {
   const slider = addSlider('min="1" max="40" value="15"');
-  thresholdsDropped = 0;
   ranges.setRangeValue(slider, 55);
   expect(slider.value).toBe("40");
   ranges.setRangeValue(slider, -3);
   expect(slider.value).toBe("1");
-  expect(thresholdsDropped).toBe(2);
 });
 
 test("a slider outside a range field only gets its fill", () => {

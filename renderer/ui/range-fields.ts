@@ -4,7 +4,6 @@ import { rangeIcon } from "./range-icons";
 export interface RangeFieldPorts {
   /** The connected keyboard's travel step in millimetres. */
   triggerUnitMm(): number;
-  invalidateTriggerThresholds(): void;
 }
 
 export interface RangeFieldParts {
@@ -13,7 +12,7 @@ export interface RangeFieldParts {
 }
 
 /** Sliders in a `.range-field`: an icon and a caption, the value in its unit, a ruler that shows both. */
-export function createRangeFields({ triggerUnitMm, invalidateTriggerThresholds }: RangeFieldPorts) {
+export function createRangeFields({ triggerUnitMm }: RangeFieldPorts) {
   function rangeValueText(slider: HTMLInputElement): string {
     const value = Number(slider.value);
     const { rangeFormat, rangeUnit } = slider.dataset;
@@ -38,7 +37,6 @@ export function createRangeFields({ triggerUnitMm, invalidateTriggerThresholds }
   function setRangeValue(slider: HTMLInputElement, value: number): void {
     const { min, max } = rangeLimits(slider);
     slider.value = String(Math.min(max, Math.max(min, value)));
-    invalidateTriggerThresholds();
     updateRangeProgress(slider);
   }
 

@@ -209,6 +209,12 @@ export interface SdkSocdRule {
 /** A list as it is, or wrapped by the SDK. */
 export type Listed<T> = T[] | { data: T[] };
 
+/** The list itself; empty for an answer without one. */
+export function listed<Item>(answer: Listed<Item> | null | undefined): Item[] {
+  const list = Array.isArray(answer) ? answer : answer?.data;
+  return Array.isArray(list) ? list : [];
+}
+
 export interface Accepted {
   success: boolean;
 }

@@ -3,9 +3,6 @@ import type { Studio } from "../../studio/core/page";
 import { keyButton, showKey } from "./key-button";
 import { type KeyFacts, keyView } from "./key-view";
 
-/** Travel of a keyboard whose steps nobody has told yet: no depth fills a key. */
-const UNKNOWN_TRAVEL = { max: 1, actuation: Number.POSITIVE_INFINITY };
-
 export interface KeyGrid {
   /** Brings every key up to date. The buttons stay as long as the layout does, and with them focus and pointer. */
   drawKeys(): void;
@@ -47,15 +44,16 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
     drawn = layout;
   }
 
-  function factsOf(index: number, shared: Pick<KeyFacts, "travel" | "editedPair">): KeyFacts {
-    const trigger = page.customizedTriggerSettings?.(state.triggers.get(index));
-    const millimetres = (steps: number) => page.triggerMmText?.(steps) ?? "";
+  function factsOf(index: number, editedPair: number | null): KeyFacts {
+    const trigger = page.customizedTriggerSettings(state.triggers.get(index));
     return {
-      ...shared,
-      depth: page.depthForKey?.(index) ?? 0,
-      points: trigger
-        ? { actuation: millimetres(trigger.travel), rapid: millimetres(trigger.interval1) }
-        : null,
+      editedPair,
+      depth: page.depthForKey(index),
+      travel: page.triggerThresholds(index),
+      points: trigger && {
+        actuation: page.triggerMmText(trigger.travel),
+        rapid: page.triggerMmText(trigger.interval1),
+      },
     };
   }
 
@@ -64,14 +62,11 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
       const { layout } = state;
       if (!layout) return;
       if (layout !== drawn) build(layout);
-      const shared = {
-        travel: page.triggerThresholds?.() ?? UNKNOWN_TRAVEL,
-        editedPair: page.editedSocdSlot?.() ?? null,
-      };
+      const editedPair = page.editedSocdSlot?.() ?? null;
       for (const key of layout.keys) {
         const button = buttons.get(key.index);
         if (!button) continue;
-        const view = keyView(state, key, factsOf(key.index, shared));
+        const view = keyView(state, key, factsOf(key.index, editedPair));
         showKey(button, view, (control) => page.gamepad?.gamepadGlyphMarkup(control) ?? "");
       }
       setTabStop(tabStop);

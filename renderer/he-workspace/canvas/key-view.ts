@@ -1,4 +1,5 @@
 import type { LayoutKey } from "../../registry/key-records";
+import type { TriggerThresholds } from "../../studio/core/panels";
 import type { StudioState } from "../../studio/core/state";
 import type { MappedKey } from "../../studio/core/state/keys";
 import { getDisplayKey, type ShownKey } from "../keys/display";
@@ -33,7 +34,7 @@ export interface TriggerPoints {
 /** What other screens know about the key; depths in steps. */
 export interface KeyFacts {
   readonly depth: number;
-  readonly travel: { readonly max: number; readonly actuation: number };
+  readonly travel: Pick<TriggerThresholds, "max" | "actuation">;
   readonly points: TriggerPoints | null;
   /** Slot of the pair in the editor */
   readonly editedPair: number | null;
@@ -57,7 +58,7 @@ export function keyView(state: StudioState, key: LayoutKey, facts: KeyFacts): Ke
     "has-trigger": facts.points !== null,
     "is-calibrated": state.calibration.active && state.calibration.completedIndexes.has(index),
     "is-depth-active": depth > 0,
-    "is-actuated": state.activeTab === "trigger" && depth > 0 && depth >= travel.actuation,
+    "is-actuated": isActuated(state, depth, travel),
   };
   return {
     label,
@@ -71,6 +72,15 @@ export function keyView(state: StudioState, key: LayoutKey, facts: KeyFacts): Ke
     color: state.keyColors.get(index) ?? "",
     pair: state.activeTab === "socd" ? pairOf(state, shown, facts.editedPair) : null,
   };
+}
+
+/** Only the trigger section tells it: elsewhere a press is a press. */
+export function isActuated(
+  { activeTab }: Pick<StudioState, "activeTab">,
+  depth: number,
+  { actuation }: Pick<TriggerThresholds, "actuation">,
+): boolean {
+  return activeTab === "trigger" && depth > 0 && depth >= actuation;
 }
 
 /** The legend needs smaller letters to fit the cap. */

@@ -53,6 +53,11 @@ export function keymapTargetKeys(state: SelectionState, keys = getSelectedKeys(s
   return keys.filter((key) => isKeymapTargetKey(state, key));
 }
 
+/** Every key of the layout that can be remapped and tuned. */
+export function layoutTargetKeys(state: FnState & Pick<StudioState, "layout">): LayoutKey[] {
+  return (state.layout?.keys ?? []).filter((key) => isKeymapTargetKey(state, key));
+}
+
 export function lightingTargetKeys(state: SelectionState, keys = getSelectedKeys(state)): LayoutKey[] {
   return keys.filter(isLightingTargetKey);
 }

@@ -1,38 +1,40 @@
 import type { LayoutKey } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
-import type { TriggerThresholds } from "../../studio/core/panels";
+import { setText } from "../../studio/core/texts";
 import { span } from "../../ui/span";
+import { showMeter } from "../trigger/meter";
 
-/** Live depth of some keys against their set points. Samples then change these buttons in place. */
+/** Live depth of some keys against their set points. */
 export function depthBars(studio: Studio): HTMLButtonElement[] {
   const { state, page } = studio;
-  const thresholds = page.triggerThresholds?.();
-  if (!thresholds) return [];
-  return (page.triggerDisplayKeys?.() ?? []).map((key) => {
-    const bar = depthBar(studio, key, thresholds);
+  return page.triggerDisplayKeys().map((key) => {
+    const bar = depthBar(key);
+    bar.classList.toggle("is-selected", state.selected.has(key.index));
     state.axisButtonCache.set(key.index, bar);
+    showDepthBar(studio, key.index);
     return bar;
   });
 }
 
-function depthBar({ state, page }: Studio, key: LayoutKey, thresholds: TriggerThresholds): HTMLButtonElement {
-  const depth = page.depthForKey?.(key.index) ?? 0;
+function depthBar({ index, name, code }: LayoutKey): HTMLButtonElement {
   const bar = document.createElement("button");
   bar.type = "button";
   bar.className = "axis-key";
-  bar.dataset.index = String(key.index);
-  bar.classList.toggle("is-selected", state.selected.has(key.index));
-  bar.classList.toggle("is-actuated", depth >= thresholds.actuation);
-  bar.style.setProperty("--depth", `${(depth / thresholds.max) * 100}%`);
-  bar.style.setProperty("--actuation", thresholds.actuationPct);
-  bar.style.setProperty("--release", thresholds.releasePct);
+  bar.dataset.index = String(index);
   bar.append(
     span("axis-key-meter", span("axis-key-release")),
-    span(
-      "axis-key-info",
-      span("axis-key-name", key.name || key.code),
-      span("axis-key-value", page.triggerMmText?.(depth) ?? ""),
-    ),
+    span("axis-key-info", span("axis-key-name", name || code), span("axis-key-value")),
   );
   return bar;
+}
+
+/** Brings a key's bar up to date where it stands, if it has one. */
+export function showDepthBar({ state, page }: Studio, index: number): void {
+  const bar = state.axisButtonCache.get(index);
+  if (!bar) return;
+  const depth = page.depthForKey(index);
+  const points = page.triggerThresholds(index);
+  bar.classList.toggle("is-actuated", depth >= points.actuation);
+  showMeter(bar, depth, points);
+  setText(bar.querySelector(".axis-key-value"), page.triggerMmText(depth));
 }

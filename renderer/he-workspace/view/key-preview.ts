@@ -19,8 +19,8 @@ export function previewPhysicalKey(studio: Studio, event: KeyboardEvent, pressed
   if (!key || isRotaryKnobKey(key)) return false;
   if (flatMechanical) return flatMechanical.previewPhysicalKey(key.index, pressed);
   const depth = pressed
-    ? Math.max(page.triggerThresholds?.().actuation ?? 0, page.triggerRaw?.(SIMULATED_PRESS_DEPTH_MM) ?? 0)
+    ? Math.max(page.triggerThresholds(key.index).actuation, page.triggerRaw(SIMULATED_PRESS_DEPTH_MM))
     : 0;
-  state.riloViewer?.setKeyDepth(key.index, depth, page.getTravelMax?.());
+  state.riloViewer?.setKeyDepth(key.index, depth, page.getTravelMax());
   return true;
 }

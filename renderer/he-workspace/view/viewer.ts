@@ -71,7 +71,7 @@ export function syncViewer(studio: Studio, viewer: KeyboardViewer, active: boole
   viewer.setVisible(active);
   if (!active) return;
   viewer.clearDepths();
-  for (const [index, depth] of state.liveDepths) viewer.setKeyDepth(index, depth, page.getTravelMax?.());
+  for (const [index, depth] of state.liveDepths) viewer.setKeyDepth(index, depth, page.getTravelMax());
 }
 
 export function syncViewerLighting(studio: Studio, viewer: KeyboardViewer): void {

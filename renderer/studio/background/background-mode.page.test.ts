@@ -34,7 +34,7 @@ test("changes keep their order past a failed one, and a refused hide wakes the p
       steps.push("stopped");
       if (broken) throw new Error("The keyboard did not answer");
     },
-    syncLiveTriggerTest: async () => steps.push("start"),
+    syncLiveTriggerTest: async () => void steps.push("start"),
     headset: {
       backgroundBlocker: () => "",
       setBackgrounded: (hidden: boolean, options?: object) =>

@@ -225,4 +225,6 @@ export interface TypingTestController {
   handleBeforeInput(event: InputEvent): void;
   newTest(): void;
   restart(options?: { regenerate?: boolean; focus?: boolean }): void;
+  /** A key of a Hall-effect keyboard has moved; depth in steps. */
+  updatePressureFromDepth(index: number, depth: number): void;
 }

@@ -1,6 +1,4 @@
 import type { DeviceInfo, HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import type { LayoutKey } from "../../registry/key-records";
-import type { TriggerSettings } from "./state/he-settings";
 import type { MappedKey } from "./state/keys";
 
 /** What the keyboard's SDK answers to a read; null when the read failed. */
@@ -40,43 +38,6 @@ interface SocdOptions {
  * functions out, and whoever calls them goes on without them.
  */
 export interface PanelFunctions {
-  // Live depth
-  syncLiveTriggerTest(): Promise<unknown>;
-  stopLiveTriggerTest(): Promise<unknown>;
-  clearLiveDepths(): void;
-  /** In steps, from 0 to the full travel. */
-  depthForKey(index: number): number;
-
-  // Trigger settings
-  /** Takes over the travel step of the keyboard that was read. */
-  ingestTriggerConfig(config: Answer<"getTriggerConfig">): void;
-  ingestTriggerData(data: Answer<"readTriggerData">): void;
-  /** The travel step that a keyboard of this model is expected to have. */
-  applyTriggerScaleForLayout(modelKey: string): void;
-  updateTriggerReadout(): void;
-  triggerThresholds(): TriggerThresholds;
-  /** Full travel in steps */
-  getTravelMax(): number;
-  triggerRaw(millimetres: number): number;
-  /** Steps as millimetres, without the unit. */
-  triggerMmText(steps: number): string;
-  /** The settings of a key that has Rapid Trigger settings of its own; null for all others. */
-  customizedTriggerSettings(trigger: TriggerSettings | undefined): TriggerSettings | null;
-  /** The selected keys, else those that move or that players watch: sixteen at most. */
-  triggerDisplayKeys(): readonly LayoutKey[];
-  /** Loads the selection's settings into the controls. Another selection drops half-edited values. */
-  syncTriggerControls(): void;
-  renderTriggerPanel(): void;
-  renderTriggerPalette(): void;
-
-  // Performance
-  applyDeadband(): Promise<unknown>;
-  /** Writes the rate and saves it, whether the keyboard took it or not. */
-  setPollRate(rate: number): Promise<unknown>;
-  renderPerformanceControls(): void;
-  renderAxisControls(): void;
-  renderCalibrationStatus(): void;
-
   // Key map
   /** One layer as the keyboard holds it, slot by slot. */
   readFirmwareKeyMap(

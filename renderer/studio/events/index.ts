@@ -11,8 +11,10 @@ import { bindKeyboardView } from "./keyboard-view";
 import { bindKeys } from "./keys";
 import { bindLinuxSetup } from "./linux-setup";
 import { bindOutsideClicks } from "./outside-clicks";
+import { bindPerformance } from "./performance";
 import { bindRail } from "./rail";
 import { bindSliders } from "./sliders";
+import { bindTrigger } from "./trigger";
 import { bindTypingTest } from "./typing-test";
 import { bindVisibility } from "./visibility";
 import { bindWindow } from "./window";
@@ -40,6 +42,8 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindSliders,
   bindTypingTest,
   bindKeyboardCanvas,
+  bindTrigger,
+  bindPerformance,
 ];
 
 /** Once: a second call would do everything twice. */

@@ -1,8 +1,9 @@
 import { hasNativeSlotTranslation } from "../../devices/he-keyboard/key-addresses";
-import type { DeviceInfo, HeSdkManager, Listed } from "../../devices/he-keyboard/sdk-types";
-import { keymapTargetKeys } from "../../he-workspace/keys/roles";
+import { type DeviceInfo, type HeSdkManager, listed } from "../../devices/he-keyboard/sdk-types";
+import { layoutTargetKeys } from "../../he-workspace/keys/roles";
 import { toSdkKey } from "../../he-workspace/keys/sdk-keys";
-import { normalizeDeadbandList, normalizeSocdList } from "../../he-workspace/keys/setting-lists";
+import { normalizeSocdList } from "../../he-workspace/keys/setting-lists";
+import { readSwitchTypes } from "../../he-workspace/performance/switch-type";
 import type { Studio } from "../core/page";
 
 /** Settings that belong together, and of which a keyboard may lack some. */
@@ -29,9 +30,9 @@ export interface Reading {
 }
 
 /** Everything that a Hall-effect keyboard stores, in the order in which it is read. */
-export function allReadings({ state, dom, page }: Studio, info: DeviceInfo): readonly Reading[] {
+export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly Reading[] {
   const sdk = page.sdkExports();
-  const keys = keymapTargetKeys(state, [...(state.layout?.keys ?? [])]).map((key) => toSdkKey(sdk, key));
+  const keys = layoutTargetKeys(state).map((key) => toSdkKey(sdk, key));
   const { ingestKeyMap, readFirmwareKeyMap } = page;
   let baseLayer: Awaited<ReturnType<HeSdkManager["getLayoutKey"]>> | null = null;
 
@@ -108,19 +109,7 @@ export function allReadings({ state, dom, page }: Studio, info: DeviceInfo): rea
         if (answer?.pollRate) state.pollRate = answer.pollRate;
       },
     ),
-    reading(
-      "Deadband read",
-      "deadband",
-      (manager) => manager.readDeadBand(keys),
-      (answer) => {
-        const deadband = normalizeDeadbandList(state, answer && listed(answer));
-        const first = deadband[0];
-        if (!first) return;
-        state.deadband = deadband;
-        page.ranges.setRangeValue(dom.deadbandTop, first.deadbandTop);
-        page.ranges.setRangeValue(dom.deadbandBottom, first.deadbandBottom);
-      },
-    ),
+    reading("Deadband read", "deadband", (manager) => manager.readDeadBand(keys), page.ingestDeadband),
     reading(
       "SOCD read",
       "socd",
@@ -140,19 +129,7 @@ export function allReadings({ state, dom, page }: Studio, info: DeviceInfo): rea
         if (answer) state.winLock = { ...state.winLock, ...answer };
       },
     ),
-    reading(
-      "Switch axis read",
-      "switches",
-      async (manager) => ({
-        types: (await manager.getAxisList()) ?? (await manager.getDefaultAxisList?.()) ?? [],
-        keys: await manager.initKeyAxis(),
-      }),
-      (answer) => {
-        if (!answer) return;
-        state.axisList = answer.types;
-        state.keyAxis = listed(answer.keys);
-      },
-    ),
+    reading("Switch axis read", "switches", readSwitchTypes, page.ingestSwitchTypes),
   ];
 }
 
@@ -164,9 +141,4 @@ function reading<Answer>(
   keep: ((answer: Answer | null) => unknown) | undefined,
 ): Reading {
   return { label, ...(group && { group }), read, keep };
-}
-
-function listed<Item>(answer: Listed<Item>): Item[] {
-  const list = Array.isArray(answer) ? answer : answer?.data;
-  return Array.isArray(list) ? list : [];
 }

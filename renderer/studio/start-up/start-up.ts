@@ -1,5 +1,4 @@
-import type { Studio } from "../core/page";
-import type { PanelFunctions } from "../core/panels";
+import type { PageFunctions, Studio } from "../core/page";
 import { errorMessage, setText } from "../core/texts";
 import { DEVICE_DISCOVERY_MESSAGE } from "../discovery/discovery";
 import { DEVICES_ROUTE } from "../navigation/routes";
@@ -68,7 +67,7 @@ const PANELS_AT_START = [
   "renderWinLockControls",
   "renderAxisControls",
   "renderCalibrationStatus",
-] as const satisfies (keyof PanelFunctions)[];
+] as const satisfies (keyof PageFunctions)[];
 
 async function showAppVersion(label: HTMLElement): Promise<void> {
   try {

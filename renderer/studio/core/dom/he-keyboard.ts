@@ -46,6 +46,7 @@ export const HE_KEYBOARD_ELEMENTS = {
   triggerReset: "input",
   triggerResetValue: "any",
   triggerVisual: "any",
+  triggerScale: "any",
   triggerKeyName: "any",
   liveDepthValue: "any",
   triggerSelectedLabel: "any",

@@ -21,8 +21,6 @@ export type LightingState = SdkLighting;
 
 export interface CalibrationState {
   active: boolean;
-  /** Per cent */
-  progress: number;
   completed: number;
   completedIndexes: Set<number>;
 }
@@ -37,14 +35,6 @@ export interface HeSettingsState {
   /** Key elements of the canvas, and of the side bar that shows depths. */
   keyButtonCache: Map<number, HTMLElement>;
   axisButtonCache: Map<number, HTMLElement>;
-  /** The analog stream: which keys it was opened for, and its latest sample. */
-  triggerTest: {
-    active: boolean;
-    targetId: string;
-    monitorFrame: number | null;
-    lastLiveAt: number;
-    primaryIndex: number | null;
-  };
   /** "#rrggbb" */
   keyColors: Map<number, string>;
   /** Set by the test hooks only. */
@@ -77,7 +67,6 @@ export function heSettingsState(): HeSettingsState {
     liveDepthTimes: new Map(),
     keyButtonCache: new Map(),
     axisButtonCache: new Map(),
-    triggerTest: { active: false, targetId: "", monitorFrame: null, lastLiveAt: 0, primaryIndex: null },
     keyColors: new Map(),
     gameLockPlatformOverride: null,
     lightingLists: { main: null },
@@ -114,5 +103,5 @@ export function defaultLighting(): LightingState {
 }
 
 export function emptyCalibrationState(active = false): CalibrationState {
-  return { active, progress: 0, completed: 0, completedIndexes: new Set() };
+  return { active, completed: 0, completedIndexes: new Set() };
 }

@@ -1,4 +1,3 @@
-import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
 import { OV75_RILO_LAYOUT } from "../../../peripherals";
 import type { KeyGroup, LayoutRecord, RawLayout } from "../../../registry/key-records";
 import { readStored } from "../stored";
@@ -33,9 +32,6 @@ export interface KeysState {
   selected: Set<number>;
   selectionAnchorIndex: number | null;
   fixedFnIndexes: Set<number>;
-  /** The keyboard's own Fn key is held, so the Fn layer shows until it is let go. */
-  physicalFnPressed: boolean;
-  physicalFnReturnLayer: KeyLayer;
 
   /** Chosen in the palette, not applied yet. */
   pendingKey: MappedKey | null;
@@ -55,8 +51,6 @@ export function keysState(): KeysState {
     selected: new Set(),
     selectionAnchorIndex: null,
     fixedFnIndexes: new Set(),
-    physicalFnPressed: false,
-    physicalFnReturnLayer: "default",
     pendingKey: null,
     recentRemapCodes: loadRecentRemapCodes(),
     remapPalette: { group: "all", query: "" },

@@ -1,0 +1,13 @@
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import type { Studio } from "../../studio/core/page";
+
+/** While the keyboard's own Fn key is held, its Fn layer shows; then the layer from before. */
+export function createPhysicalFn({ state, page }: Studio): (pressed: boolean) => void {
+  let layerBefore: KeyLayer | null = null;
+  return (pressed) => {
+    if (pressed === (layerBefore !== null)) return;
+    const layer = layerBefore ?? "fn";
+    layerBefore = pressed ? state.layer : null;
+    page.setLayer(layer);
+  };
+}

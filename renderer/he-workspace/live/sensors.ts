@@ -1,0 +1,13 @@
+import { layoutIndexForLiveAddress } from "../../devices/he-keyboard/key-addresses";
+import type { Studio } from "../../studio/core/page";
+
+/** Which key a sensor belongs to, as the connected firmware is wired; null for what is no key of the layout. */
+export function sensorReader({ state, page }: Studio): (slot: number) => number | null {
+  const { layoutName } = state;
+  const firmware = page.connectedFirmwareAddressModel();
+  const keys = new Set(state.layout?.keys.map(({ index }) => index));
+  return (slot) => {
+    const index = layoutIndexForLiveAddress(layoutName, slot, firmware);
+    return index !== null && keys.has(index) ? index : null;
+  };
+}

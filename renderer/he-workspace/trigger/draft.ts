@@ -1,0 +1,110 @@
+import type { LayoutKey } from "../../registry/key-records";
+import type { Studio } from "../../studio/core/page";
+import type { TriggerSettings } from "../../studio/core/state/he-settings";
+import { getSelectedKeys, keymapTargetKeys } from "../keys/roles";
+import {
+  defaultTriggerSettings,
+  TRIGGER_FIELDS,
+  TRIGGER_MODE_RAPID_DUAL,
+  type TriggerField,
+  triggerEditorSettings,
+} from "./settings";
+
+/** What the editor holds for the selected keys. */
+export interface StagedTrigger {
+  readonly mode: number;
+  readonly travel: number;
+  readonly interval1: number;
+  /** Fields in which the selected keys differ and that nobody has set for all of them. */
+  readonly mixed: ReadonlySet<TriggerField>;
+}
+
+/** Settings on their way to the selected keys. The sliders hold the values; nothing is written before Apply. */
+export interface TriggerDraft {
+  keys(): readonly LayoutKey[];
+  staged(): StagedTrigger;
+  /** What Apply would write to a selected key; for all others what is stored. */
+  settingsFor(index: number): TriggerSettings;
+  /** As the sliders do for their fields. */
+  stageMode(mode: number): void;
+  /** The person has set these for all selected keys. */
+  touch(...fields: readonly TriggerField[]): void;
+  /** Forgets what was set, so that the next load shows what is stored. */
+  clear(): void;
+  /** Shows what is stored for the selection, except in fields that were set since it was made. */
+  load(): void;
+}
+
+export function createTriggerDraft({ state, dom, page }: Studio, unitMm: () => number): TriggerDraft {
+  const touched = new Set<TriggerField>();
+  let mode: number = TRIGGER_MODE_RAPID_DUAL;
+  let keys: readonly LayoutKey[] = [];
+  let differing: readonly TriggerField[] = [];
+  let signature = "";
+
+  const stored = (index: number) => triggerEditorSettings(state.triggers.get(index), unitMm());
+  const staged = (): StagedTrigger => ({
+    mode,
+    travel: Number(dom.triggerTravel.value),
+    interval1: Number(dom.triggerReset.value),
+    mixed: new Set(differing.filter((field) => !touched.has(field))),
+  });
+
+  const show: Record<TriggerField, (value: number) => void> = {
+    mode: (value) => {
+      mode = value;
+    },
+    travel: (value) => page.ranges.setRangeValue(dom.triggerTravel, value),
+    // The other modes store no distance; Dual RT starts from the default one.
+    interval1: (value) =>
+      page.ranges.setRangeValue(dom.triggerReset, value || defaultTriggerSettings(unitMm()).interval1),
+  };
+
+  return {
+    keys: () => keys,
+    staged,
+
+    settingsFor(index) {
+      const own = stored(index);
+      return keys.some((key) => key.index === index) ? settingsToWrite(own, staged(), unitMm()) : own;
+    },
+
+    stageMode: show.mode,
+
+    touch(...fields) {
+      for (const field of fields) touched.add(field);
+    },
+
+    clear: () => touched.clear(),
+
+    load() {
+      keys = state.activeTab === "trigger" ? keymapTargetKeys(state, getSelectedKeys(state)) : [];
+      const selection = keys.map(({ index }) => index).join();
+      if (selection !== signature) touched.clear();
+      signature = selection;
+
+      const settings = keys.map(({ index }) => stored(index));
+      const [first] = settings;
+      differing = TRIGGER_FIELDS.filter((field) => settings.some((other) => other[field] !== first?.[field]));
+      for (const field of TRIGGER_FIELDS) {
+        if (first && !differing.includes(field) && !touched.has(field)) show[field](first[field]);
+      }
+    },
+  };
+}
+
+/** A key keeps its own value in every field that is still mixed. Only Dual RT has a distance. */
+export function settingsToWrite(
+  own: TriggerSettings,
+  staged: StagedTrigger,
+  unitMm: number,
+): TriggerSettings {
+  const { mode, travel, interval1 } = { ...staged, ...pick(own, staged.mixed) };
+  const distance = interval1 || defaultTriggerSettings(unitMm).interval1;
+  const written = mode === TRIGGER_MODE_RAPID_DUAL ? distance : 0;
+  return { mode, travel, interval1: written, interval2: written };
+}
+
+function pick(settings: TriggerSettings, fields: ReadonlySet<TriggerField>): Partial<TriggerSettings> {
+  return Object.fromEntries([...fields].map((field) => [field, settings[field]]));
+}

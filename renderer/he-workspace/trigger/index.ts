@@ -1,0 +1,120 @@
+import type { SdkTrigger } from "../../devices/he-keyboard/sdk-types";
+import type { LayoutKey } from "../../registry/key-records";
+import type { Studio } from "../../studio/core/page";
+import type { TriggerThresholds } from "../../studio/core/panels";
+import type { TriggerSettings } from "../../studio/core/state/he-settings";
+import { layoutTargetKeys } from "../keys/roles";
+import { showDepthBar } from "../side-panel/depth-bars";
+import { triggerDisplayKeys } from "./display-keys";
+import { createTriggerDraft } from "./draft";
+import { createTriggerPalette } from "./palette";
+import { createTriggerPanel } from "./panel";
+import { setPoints } from "./set-points";
+import {
+  customizedTriggerSettings,
+  isSupportedTriggerMode,
+  normalizeTriggerSettings,
+  TRIGGER_FIELDS,
+  TRIGGER_MODE_RAPID_DUAL,
+  type TriggerField,
+} from "./settings";
+import { createTravelScale, type TravelScale } from "./travel-scale";
+import { createTriggerWrites, type TriggerWrites } from "./writes";
+
+/** Actuation and Rapid Trigger of each key: the panel, and the tuner beside a single key. */
+export interface TriggerTuning extends TravelScale, TriggerWrites {
+  ingestTriggerData(data: readonly SdkTrigger[] | null): void;
+  /** Null for what are no settings at all. */
+  normalizeTriggerSettings(trigger: unknown): TriggerSettings | null;
+  /** The settings of a key that has Rapid Trigger settings of its own; null for all others. */
+  customizedTriggerSettings(trigger: TriggerSettings | undefined): TriggerSettings | null;
+  /** Of a key: as staged while it is selected, else as stored. Without one: what the sliders show. */
+  triggerThresholds(index?: number): TriggerThresholds;
+  /** The selected keys, else those that move or that players watch: sixteen at most. */
+  triggerDisplayKeys(): readonly LayoutKey[];
+
+  /** Forgets what was set and not applied, when settings from elsewhere take its place. */
+  clearTriggerDraft(): void;
+  setTriggerModeDraft(mode: number): void;
+  /** Stages Dual RT with an actuation point and a distance. */
+  applyTriggerPreset(travelMm: number, distanceMm: number): void;
+  /** Stages the actuation point, in steps. */
+  setActuation(steps: number): void;
+  /** Shows the sliders' values wherever they appear. Named fields were set by the person for all selected keys. */
+  updateTriggerReadout(...fields: readonly TriggerField[]): void;
+  /** Shows the settings of the selection, which has changed or was written. */
+  renderTriggerTuning(): void;
+  /** After a movement of the keys. */
+  showTriggerDepth(): void;
+}
+
+export function createTriggerTuning(studio: Studio): TriggerTuning {
+  const { state, dom, page } = studio;
+  const scale = createTravelScale(studio);
+  const draft = createTriggerDraft(studio, scale.triggerUnitMm);
+  const views = [createTriggerPanel(studio, draft), createTriggerPalette(studio, draft)];
+
+  function show(): void {
+    for (const view of views) view.show();
+  }
+
+  function updateTriggerReadout(...fields: readonly TriggerField[]): void {
+    draft.touch(...fields);
+    show();
+    for (const index of state.axisButtonCache.keys()) showDepthBar(studio, index);
+  }
+
+  return {
+    ...scale,
+    ...createTriggerWrites(studio, draft),
+
+    ingestTriggerData(data) {
+      if (!Array.isArray(data)) return;
+      draft.clear();
+      state.triggers.clear();
+      for (const { index, ...trigger } of data as readonly SdkTrigger[]) {
+        const settings = normalizeTriggerSettings(trigger, scale.triggerUnitMm());
+        if (settings) state.triggers.set(Number(index), settings);
+      }
+    },
+
+    normalizeTriggerSettings: (trigger) => normalizeTriggerSettings(trigger, scale.triggerUnitMm()),
+    customizedTriggerSettings: (trigger) => customizedTriggerSettings(trigger, scale.triggerUnitMm()),
+
+    triggerThresholds(index) {
+      const { travel, interval1 } = index === undefined ? draft.staged() : draft.settingsFor(index);
+      return setPoints(scale.getTravelMax(), travel, interval1);
+    },
+
+    triggerDisplayKeys: () => triggerDisplayKeys(layoutTargetKeys(state), draft.keys(), page.depthForKey),
+
+    clearTriggerDraft: draft.clear,
+    updateTriggerReadout,
+    showTriggerDepth() {
+      for (const view of views) view.showDepth();
+    },
+
+    renderTriggerTuning() {
+      draft.load();
+      show();
+    },
+
+    setTriggerModeDraft(mode) {
+      if (!isSupportedTriggerMode(mode)) return;
+      draft.stageMode(mode);
+      updateTriggerReadout("mode");
+    },
+
+    applyTriggerPreset(travelMm, distanceMm) {
+      draft.stageMode(TRIGGER_MODE_RAPID_DUAL);
+      page.ranges.setRangeValue(dom.triggerTravel, scale.triggerRaw(travelMm));
+      page.ranges.setRangeValue(dom.triggerReset, scale.triggerRaw(distanceMm));
+      updateTriggerReadout(...TRIGGER_FIELDS);
+    },
+
+    setActuation(steps) {
+      page.ranges.setRangeValue(dom.triggerTravel, steps);
+      updateTriggerReadout("travel");
+    },
+  };
+}

@@ -1,0 +1,23 @@
+import type { TriggerThresholds } from "../../studio/core/panels";
+import { setText } from "../../studio/core/texts";
+import type { KeyState } from "./set-points";
+
+/** Depth and set points as the style sheet draws them, in parts of the full travel. */
+export function showMeter({ style }: HTMLElement, depth: number, points: TriggerThresholds): void {
+  style.setProperty("--depth", `${(depth / points.max) * 100}%`);
+  style.setProperty("--actuation", points.actuationPct);
+  style.setProperty("--release", points.releasePct);
+}
+
+const NAMES: Readonly<Record<KeyState | "preview", string>> = {
+  active: "Active",
+  armed: "Armed",
+  released: "Released",
+  preview: "Preview",
+};
+
+export function showKeyState(label: HTMLElement, state: KeyState | "preview"): void {
+  if (label.dataset.state === state) return;
+  label.dataset.state = state;
+  setText(label, NAMES[state]);
+}

@@ -1,0 +1,67 @@
+import type { LayoutKey } from "../../registry/key-records";
+import type { Studio } from "../../studio/core/page";
+import { setText } from "../../studio/core/texts";
+import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./controls";
+import type { TriggerDraft } from "./draft";
+import { showKeyState, showMeter } from "./meter";
+import type { TriggerView } from "./panel";
+import { triggerReadings } from "./readings";
+import { keyState } from "./set-points";
+
+/** The tuner beside a single selected key. It repeats the panel's controls, which hold the values. */
+export function createTriggerPalette({ dom, page }: Studio, draft: TriggerDraft): TriggerView {
+  const { triggerPalette: palette } = dom;
+  const part = <Part extends HTMLElement>(selector: string) => palette.querySelector(selector) as Part;
+  const controls: TriggerControls = {
+    presets: palette,
+    modes: part(".trigger-pop-mode-group"),
+    travel: part(".trigger-pop-travel"),
+    distance: part(".trigger-pop-reset"),
+  };
+  const body = part(".trigger-pop-body");
+  const stateLabel = part(".key-state");
+  const live = part("[data-trigger-live]");
+  let shown: LayoutKey | undefined;
+
+  /** A drag goes on while its own value comes back from the panel. */
+  function follow(slider: HTMLInputElement, { min, max, value }: HTMLInputElement): void {
+    Object.assign(slider, { min, max, value });
+  }
+
+  function showDepth(): void {
+    const [key] = draft.keys();
+    if (palette.hidden || !key) return;
+    const depth = page.depthForKey(key.index);
+    const points = page.triggerThresholds();
+    const state = keyState(depth, points, hasSeparateThreshold(draft.staged()));
+    showMeter(palette, depth, points);
+    showKeyState(stateLabel, state);
+    setText(live, `${page.triggerMmText(depth)} mm`);
+    body.classList.toggle("is-actuated", state === "active");
+  }
+
+  return {
+    showDepth,
+
+    show() {
+      const [first, ...others] = draft.keys();
+      const key = others.length === 0 ? first : undefined;
+      palette.hidden = !key;
+      if (key && key !== shown) page.schedulePalettePosition();
+      shown = key;
+      if (!key) return;
+
+      const staged = draft.staged();
+      const { actuation, rapid } = triggerReadings(staged, page.triggerMmText);
+      const separate = hasSeparateThreshold(staged);
+      palette.classList.toggle("has-separate-rt-threshold", separate);
+      setText(part("[data-trigger-key]"), key.name || key.code);
+      setText(part("[data-trigger-actuation]"), `${actuation} mm`);
+      setText(part("[data-trigger-release]"), separate ? `${rapid} mm` : rapid);
+      follow(controls.travel, dom.triggerTravel);
+      follow(controls.distance, dom.triggerReset);
+      showTriggerControls(page, controls, staged, true);
+      showDepth();
+    },
+  };
+}

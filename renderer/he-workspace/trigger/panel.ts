@@ -1,0 +1,79 @@
+import type { Studio } from "../../studio/core/page";
+import { setText } from "../../studio/core/texts";
+import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./controls";
+import type { TriggerDraft } from "./draft";
+import { showKeyState, showMeter } from "./meter";
+import { triggerReadings } from "./readings";
+import { keyState } from "./set-points";
+
+export interface TriggerView {
+  /** After an edit, another selection or a write. */
+  show(): void;
+  /** After a movement of the keys. */
+  showDepth(): void;
+}
+
+/** The inspector's panel: the selected keys on a tall ruler, and their settings. */
+export function createTriggerPanel({ state, dom, page }: Studio, draft: TriggerDraft): TriggerView {
+  const controls: TriggerControls = {
+    presets: dom.triggerPresetGroup,
+    modes: dom.triggerModeGroup,
+    travel: dom.triggerTravel,
+    distance: dom.triggerReset,
+  };
+
+  function subject(): { label: string; name: string } {
+    const [first, ...others] = draft.keys();
+    if (!first)
+      return { label: state.connected ? "No key selected" : "Live switch view", name: "Board preview" };
+    if (others.length === 0) return { label: "Selected key", name: first.name || first.code };
+    return { label: "Multiple keys", name: `${others.length + 1} selected` };
+  }
+
+  /** The deepest of the selected keys; without a selection, of all. */
+  function deepest(): number {
+    const selected = draft.keys().map(({ index }) => index);
+    const watched = selected.length > 0 ? selected : [...state.liveDepths.keys()];
+    return Math.max(0, ...watched.map(page.depthForKey));
+  }
+
+  function showDepth(): void {
+    const depth = deepest();
+    const points = page.triggerThresholds();
+    showMeter(dom.triggerVisual, depth, points);
+    // Its unit is an element of its own.
+    const figures = dom.liveDepthValue.firstChild;
+    if (figures) figures.nodeValue = `${page.triggerMmText(depth)} `;
+    const isPreview = !state.connected && draft.keys().length === 0;
+    const separate = hasSeparateThreshold(draft.staged());
+    showKeyState(dom.triggerStateLabel, isPreview ? "preview" : keyState(depth, points, separate));
+  }
+
+  return {
+    showDepth,
+
+    show() {
+      const staged = draft.staged();
+      const hasSelection = draft.keys().length > 0;
+      const classes = {
+        "has-trigger-selection": hasSelection,
+        "has-mixed-trigger-settings": staged.mixed.size > 0,
+        "has-separate-rt-threshold": hasSeparateThreshold(staged),
+      };
+      for (const [name, on] of Object.entries(classes)) dom.triggerVisual.classList.toggle(name, on);
+      for (const details of dom.triggerVisual.querySelectorAll(".trigger-stats, .trigger-status")) {
+        details.ariaHidden = String(!hasSelection);
+      }
+
+      const { label, name } = subject();
+      const { actuation, rapid, line } = triggerReadings(staged, page.triggerMmText);
+      setText(dom.triggerSelectedLabel, label);
+      setText(dom.triggerKeyName, name);
+      setText(dom.triggerTravelValue, actuation);
+      setText(dom.triggerResetValue, rapid);
+      setText(dom.triggerWindowValue, line);
+      showTriggerControls(page, controls, staged, hasSelection);
+      showDepth();
+    },
+  };
+}

@@ -1,0 +1,32 @@
+import type { StagedTrigger } from "./draft";
+import { TRIGGER_MODE_NORMAL, TRIGGER_MODE_RAPID_SINGLE } from "./settings";
+
+/** Set points in words or in millimetres without their unit. */
+export interface TriggerReadings {
+  readonly actuation: string;
+  readonly rapid: string;
+  /** Where the key lets go */
+  readonly line: string;
+}
+
+type Fixed = Pick<TriggerReadings, "rapid" | "line">;
+
+const WITHOUT_DISTANCE: Readonly<Record<number, Fixed>> = {
+  [TRIGGER_MODE_NORMAL]: { rapid: "Off", line: "Normal mode" },
+  [TRIGGER_MODE_RAPID_SINGLE]: { rapid: "Fixed", line: "Single threshold" },
+};
+const MIXED_MODES: Fixed = { rapid: "Mixed", line: "Mixed modes" };
+
+export function triggerReadings(
+  { mode, travel, interval1, mixed }: StagedTrigger,
+  millimetres: (steps: number) => string,
+): TriggerReadings {
+  const fixed = mixed.has("mode") ? MIXED_MODES : WITHOUT_DISTANCE[mode];
+  const line =
+    mixed.size > 0 ? "Mixed RT lines" : `RT line ${millimetres(Math.max(0, travel - interval1))} mm`;
+  return {
+    actuation: mixed.has("travel") ? "Mixed" : millimetres(travel),
+    rapid: fixed?.rapid ?? (mixed.has("interval1") ? "Mixed" : millimetres(interval1)),
+    line: fixed?.line ?? line,
+  };
+}

@@ -1,0 +1,74 @@
+import type { TriggerSettings } from "../../studio/core/state/he-settings";
+import { triggerRawFromMm } from "../../trigger-units";
+import { finiteNumber, isRecord } from "../keys/numbers";
+
+export const TRIGGER_MODE_NORMAL = 0;
+/** Rapid Trigger at the keyboard's own distance. */
+export const TRIGGER_MODE_RAPID_SINGLE = 12;
+/** Rapid Trigger at a distance that the person sets. */
+export const TRIGGER_MODE_RAPID_DUAL = 13;
+
+const LABELS: Readonly<Record<number, string>> = {
+  [TRIGGER_MODE_NORMAL]: "Normal",
+  [TRIGGER_MODE_RAPID_SINGLE]: "Single RT",
+  [TRIGGER_MODE_RAPID_DUAL]: "Dual RT",
+};
+const DEFAULT_TRIGGER_TRAVEL_MM = 1.5;
+const DEFAULT_TRIGGER_INTERVAL_MM = 0.5;
+
+export function isSupportedTriggerMode(mode: number): boolean {
+  return Object.hasOwn(LABELS, mode);
+}
+
+export function triggerModeLabel(mode: number): string {
+  return LABELS[mode] ?? "Dual RT";
+}
+
+export function defaultTriggerSettings(unitMm: number): TriggerSettings {
+  const distance = triggerRawFromMm(DEFAULT_TRIGGER_INTERVAL_MM, unitMm);
+  return {
+    mode: TRIGGER_MODE_RAPID_DUAL,
+    travel: triggerRawFromMm(DEFAULT_TRIGGER_TRAVEL_MM, unitMm),
+    interval1: distance,
+    interval2: distance,
+  };
+}
+
+/** Settings as a keyboard or a profile gives them, with defaults for what can't be used. Null for no settings. */
+export function normalizeTriggerSettings(trigger: unknown, unitMm: number): TriggerSettings | null {
+  if (!isRecord(trigger)) return null;
+  const defaults = defaultTriggerSettings(unitMm);
+  const { interval, interval1, interval2 } = trigger;
+  const first = steps(interval1 ?? interval ?? interval2, 0) ?? defaults.interval1;
+  return {
+    mode: finiteNumber(trigger.mode) || TRIGGER_MODE_NORMAL,
+    travel: steps(trigger.travel, 1) ?? defaults.travel,
+    interval1: first,
+    interval2: steps(interval2 ?? interval ?? interval1, 0) ?? first,
+  };
+}
+
+function steps(value: unknown, least: number): number | null {
+  const whole = Math.round(finiteNumber(value));
+  return whole >= least ? whole : null;
+}
+
+/** What the editor shows and writes for a key: nothing stored is the default, a foreign mode the fullest one. */
+export function triggerEditorSettings(trigger: unknown, unitMm: number): TriggerSettings {
+  const settings = normalizeTriggerSettings(trigger, unitMm) ?? defaultTriggerSettings(unitMm);
+  return isSupportedTriggerMode(settings.mode) ? settings : { ...settings, mode: TRIGGER_MODE_RAPID_DUAL };
+}
+
+/** The Rapid Trigger settings of a key that has other than the default ones, else null. */
+export function customizedTriggerSettings(trigger: unknown, unitMm: number): TriggerSettings | null {
+  const settings = normalizeTriggerSettings(trigger, unitMm);
+  if (!settings || settings.mode === TRIGGER_MODE_NORMAL || !isSupportedTriggerMode(settings.mode))
+    return null;
+  const defaults = defaultTriggerSettings(unitMm);
+  const isDefault = TRIGGER_FIELDS.every((field) => settings[field] === defaults[field]);
+  return isDefault ? null : settings;
+}
+
+/** What the editor edits; the second distance always follows the first. */
+export const TRIGGER_FIELDS = ["mode", "travel", "interval1"] as const;
+export type TriggerField = (typeof TRIGGER_FIELDS)[number];

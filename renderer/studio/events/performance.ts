@@ -1,0 +1,26 @@
+import type { Studio } from "../core/page";
+import { bindAll } from "./bind";
+
+export function bindPerformance(studio: Studio): void {
+  const { state, dom, page } = studio;
+
+  bindAll(studio, [
+    [dom.readDeviceButton, "click", page.hydrateFromDevice],
+    [dom.applyDeadbandButton, "click", page.applyDeadband],
+    [dom.readDeadbandButton, "click", page.readDeadband],
+    [dom.resetDeadbandButton, "click", page.resetDeadband],
+    [dom.resetAllTriggerButton, "click", page.resetAllTriggers],
+    [dom.applyAxisButton, "click", page.applyAxisToSelected],
+    [dom.readAxisButton, "click", page.readAxisData],
+    [dom.startCalibrationButton, "click", page.startCalibration],
+    [dom.stopCalibrationButton, "click", page.stopCalibration],
+  ]);
+
+  /** Each key has to be pressed, and none of them may do what it usually does: Tab and Space would press Stop. */
+  const swallow = (event: Event) => {
+    if (!state.calibration.active) return;
+    event.preventDefault();
+    event.stopImmediatePropagation();
+  };
+  for (const name of ["keydown", "keyup"]) window.addEventListener(name, swallow, { capture: true });
+}

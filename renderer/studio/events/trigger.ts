@@ -1,0 +1,61 @@
+import type { Studio } from "../core/page";
+import { bindAll } from "./bind";
+
+/** The trigger panel, and the tuner beside a single key, which repeats its controls. */
+export function bindTrigger(studio: Studio): void {
+  const { dom, page } = studio;
+  const { triggerPalette: palette, triggerVisual } = dom;
+
+  const actions: Readonly<Record<string, () => unknown>> = {
+    apply: page.applyTrigger,
+    reset: page.resetSelectedTrigger,
+    close: page.clearSelection,
+  };
+
+  function choose({ target }: MouseEvent): unknown {
+    const button = target instanceof Element && target.closest("button");
+    if (!button) return;
+    const { travelMm, resetMm, triggerMode, triggerAction = "" } = button.dataset;
+    if (travelMm) return page.applyTriggerPreset(Number(travelMm), Number(resetMm));
+    if (triggerMode) return page.setTriggerModeDraft(Number(triggerMode));
+    return actions[triggerAction]?.();
+  }
+
+  function slideInPalette({ target }: Event): void {
+    if (!(target instanceof HTMLInputElement)) return;
+    const isTravel = target.matches(".trigger-pop-travel");
+    page.ranges.setRangeValue(isTravel ? dom.triggerTravel : dom.triggerReset, Number(target.value));
+    page.updateTriggerReadout(isTravel ? "travel" : "interval1");
+  }
+
+  const meterAt = ({ target }: Event) =>
+    target instanceof Element ? target.closest(".trigger-meter") : null;
+
+  function pressMeter(event: PointerEvent): void {
+    const meter = meterAt(event);
+    if (!meter || !triggerVisual.classList.contains("has-trigger-selection")) return;
+    meter.setPointerCapture(event.pointerId);
+    moveOnMeter(event);
+  }
+
+  /** The top of the meter is the full travel. */
+  function moveOnMeter(event: PointerEvent): void {
+    const meter = meterAt(event);
+    if (!meter?.hasPointerCapture(event.pointerId)) return;
+    const { bottom, height } = meter.getBoundingClientRect();
+    page.setActuation(Math.round(((bottom - event.clientY) / height) * page.getTravelMax()));
+  }
+
+  bindAll(studio, [
+    [dom.triggerPresetGroup, "click", choose],
+    [dom.triggerModeGroup, "click", choose],
+    [palette, "click", choose],
+    [palette, "input", slideInPalette],
+    [dom.triggerTravel, "input", () => page.updateTriggerReadout("travel")],
+    [dom.triggerReset, "input", () => page.updateTriggerReadout("interval1")],
+    [triggerVisual, "pointerdown", pressMeter],
+    [triggerVisual, "pointermove", moveOnMeter],
+    [dom.applyTriggerButton, "click", page.applyTrigger],
+    [dom.resetTriggerButton, "click", page.resetSelectedTrigger],
+  ]);
+}
