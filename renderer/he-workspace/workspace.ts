@@ -1,5 +1,6 @@
 import type { Studio } from "../studio/core/page";
 import { createResponsiveLayout, type ResponsiveLayout } from "./canvas/responsive-layout";
+import { createKeymap, type Keymap } from "./keymap";
 import { createLiveDepths, type LiveDepths } from "./live/depths";
 import { createLiveStream, type LiveStream } from "./live/stream";
 import { type Calibration, createCalibration } from "./performance/calibration";
@@ -28,7 +29,8 @@ export interface HeWorkspace
     Calibration,
     Deadband,
     PollRate,
-    SwitchTypes {}
+    SwitchTypes,
+    Keymap {}
 
 /** Without a 3D viewer, keyboards are shown flat. */
 export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule | null): HeWorkspace {
@@ -46,5 +48,6 @@ export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule |
     ...createDeadband(studio),
     ...createPollRate(studio),
     ...createSwitchTypes(studio),
+    ...createKeymap(studio),
   };
 }

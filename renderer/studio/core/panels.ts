@@ -1,4 +1,4 @@
-import type { DeviceInfo, HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import type { DeviceInfo, HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { MappedKey } from "./state/keys";
 
 /** What the keyboard's SDK answers to a read; null when the read failed. */
@@ -39,15 +39,6 @@ interface SocdOptions {
  */
 export interface PanelFunctions {
   // Key map
-  /** One layer as the keyboard holds it, slot by slot. */
-  readFirmwareKeyMap(
-    layer: KeyLayer,
-    options?: { includeFixedFn?: boolean },
-  ): Promise<NonNullable<Answer<"getLayoutKey">>>;
-  ingestKeyMap(data: Answer<"getLayoutKey">, layer: KeyLayer): void;
-  ingestFnKeyData(data: Answer<"getFnKey">): void;
-  repairEmptyDt61FnLayer(fnLayer: Answer<"getLayoutKey">): Promise<boolean>;
-  repairDt61PhysicalFnBinding(defaultLayer: Answer<"getLayoutKey">): Promise<boolean>;
   refreshKeySelects(): void;
   renderRemapPalette(): void;
   /** Chooses an action for the selected keys. False, and told in the log under `source`, when none can take it. */

@@ -33,8 +33,8 @@ export interface Reading {
 export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly Reading[] {
   const sdk = page.sdkExports();
   const keys = layoutTargetKeys(state).map((key) => toSdkKey(sdk, key));
-  const { ingestKeyMap, readFirmwareKeyMap } = page;
-  let baseLayer: Awaited<ReturnType<HeSdkManager["getLayoutKey"]>> | null = null;
+  const translated = hasNativeSlotTranslation(state.layoutName);
+  let baseLayer: object | null = null;
 
   return [
     reading("Macro read", "macros", (manager) => manager.initMacroValue(), page.ingestMacroData),
@@ -50,27 +50,23 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
     reading(
       "Main layer read",
       "keyMap",
-      (manager) =>
-        readFirmwareKeyMap?.("default", { includeFixedFn: true }) ?? manager.getLayoutKey("default"),
-      ingestKeyMap &&
-        ((answer) => {
-          baseLayer = answer;
-          ingestKeyMap(answer, "default");
-        }),
+      () => page.readFirmwareKeyMap("default", { includeFixedFn: true }),
+      (answer) => {
+        baseLayer = answer;
+        page.ingestKeyMap(answer, "default");
+        if (answer && translated) page.logRawVo61Slots("default", answer);
+      },
     ),
     reading(
       "Fn layer read",
       "fnKeyMap",
       // Only where layout indexes are the firmware's slots does the SDK's own map name the right keys.
-      (manager) =>
-        (hasNativeSlotTranslation(state.layoutName) && readFirmwareKeyMap?.("fn")) ||
-        manager.getLayoutKey("fn"),
-      ingestKeyMap &&
-        (async (answer) => {
-          ingestKeyMap(answer, "fn");
-          await page.repairEmptyDt61FnLayer?.(answer);
-          await page.repairDt61PhysicalFnBinding?.(baseLayer);
-        }),
+      (manager) => (translated ? page.readFirmwareKeyMap("fn") : manager.getLayoutKey("fn")),
+      async (answer) => {
+        page.ingestKeyMap(answer, "fn");
+        await page.repairEmptyDt61FnLayer(answer);
+        await page.repairDt61PhysicalFnBinding(baseLayer);
+      },
     ),
     reading("Trigger config", undefined, (manager) => manager.getTriggerConfig(), page.ingestTriggerConfig),
     reading("Trigger read", "triggers", (manager) => manager.readTriggerData(keys), page.ingestTriggerData),

@@ -1,4 +1,5 @@
-import type { MappedKey } from "./keys";
+import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
+import type { KeyMapUpdate } from "./keys";
 
 export type GamepadMode = "disabled" | "xbox" | "classical";
 
@@ -6,7 +7,9 @@ export type GamepadMode = "disabled" | "xbox" | "classical";
 export interface GamepadTransition {
   mode: GamepadMode;
   applyPreset: boolean;
-  updates: { index: number | string; mapping: MappedKey }[];
+  /** Written when the keyboard is back, to the layer that was edited when the change began. */
+  updates: readonly KeyMapUpdate[];
+  layer: KeyLayer;
   persist: boolean;
   standard: boolean;
   /** Milliseconds since the epoch */

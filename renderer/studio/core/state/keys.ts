@@ -3,7 +3,7 @@ import type { KeyGroup, LayoutRecord, RawLayout } from "../../../registry/key-re
 import { readStored } from "../stored";
 
 export const RECENT_REMAP_STORAGE_KEY = "ov-he-studio-recent-remaps-v1";
-const RECENT_REMAP_LIMIT = 6;
+export const RECENT_REMAP_LIMIT = 6;
 
 /** An action as it stands on a key: from the library, the controller targets or the keyboard itself. */
 export interface MappedKey {
@@ -17,6 +17,12 @@ export interface MappedKey {
   shortLabel?: string;
   meta?: string;
   gamepadMode?: "xbox" | "classical";
+}
+
+/** An action that a key is to have, by layout index. A layout key stands for its factory action. */
+export interface KeyMapUpdate {
+  readonly index: number;
+  readonly mapping: Partial<MappedKey>;
 }
 
 /** The layout on screen, its selection and what is chosen for its keys. Keys are named by layout index. */

@@ -1,0 +1,109 @@
+import { layoutIndexForKeymapSlot } from "../../devices/he-keyboard/key-addresses";
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { formatRawTuples, parseRawKeymapSlots } from "../../keymap-pages";
+import type { LayoutRecord } from "../../registry/key-records";
+import type { Studio } from "../../studio/core/page";
+import type { KeyMapUpdate } from "../../studio/core/state/keys";
+import { isRecord, parseNumericCode } from "../keys/numbers";
+import type { KeyMapRead } from "./layer-io";
+import { applyLocalKeyUpdates, keyMapSource, normalizedKeyMapEntries } from "./mapped-keys";
+
+/** The page's mirror of what the keys do, and how it follows the keyboard. */
+export interface KeyMap {
+  /** Takes over a layer as it was read; null, for a failed read, changes nothing. */
+  ingestKeyMap(data: object | null, layer: KeyLayer): void;
+  /** Takes over which keys the firmware keeps as Fn: those of the layout, as far as the keyboard names any. */
+  ingestFnKeyData(data: object | null): void;
+  /**
+   * Shows an edit before the keyboard has it. Until the returned function is called, what is read meanwhile doesn't
+   * take it off the page.
+   */
+  holdKeyUpdates(updates: readonly KeyMapUpdate[], layer: KeyLayer): () => void;
+  /** Tells the log a layer's bytes, by the firmware's slots. */
+  logRawVo61Slots(label: KeyLayer, data: object | null, fromSlot?: number, toSlot?: number): void;
+}
+
+interface HeldEdit {
+  readonly layout: LayoutRecord | null;
+  readonly layer: KeyLayer;
+  readonly updates: readonly KeyMapUpdate[];
+}
+
+export function createKeyMap({ state, page }: Studio): KeyMap {
+  const held = new Set<HeldEdit>();
+
+  return {
+    ingestKeyMap(data, layer) {
+      const source = keyMapSource(data);
+      if (!source) return;
+      const { map, detectedGamepadMode } = normalizedKeyMapEntries(state, [...source], layer);
+      state.keyMaps[layer] = map;
+      for (const edit of held) {
+        if (edit.layer === layer && edit.layout === state.layout) {
+          applyLocalKeyUpdates(state, edit.updates, layer);
+        }
+      }
+      // The keyboard's own USB identity says more about its mode than actions that it keeps.
+      if (detectedGamepadMode && page.gamepad?.gamepadModeFromDevice() === "") {
+        state.gamepadMode = detectedGamepadMode;
+      }
+    },
+
+    ingestFnKeyData(data) {
+      const firmware = page.connectedFirmwareAddressModel();
+      const reported = collectFnIndexes(data).flatMap(
+        (slot) => layoutIndexForKeymapSlot(state.layoutName, slot, firmware) ?? [],
+      );
+      state.fixedFnIndexes = resolveFixedFnIndexes(reported, layoutFnIndexes(state.layout));
+      for (const index of state.fixedFnIndexes) {
+        state.keyMaps.default.delete(index);
+        state.keyMaps.fn.delete(index);
+      }
+      page.renderKeyboard();
+    },
+
+    holdKeyUpdates(updates, layer) {
+      const edit = { layout: state.layout, layer, updates };
+      held.add(edit);
+      applyLocalKeyUpdates(state, updates, layer);
+      return () => held.delete(edit);
+    },
+
+    logRawVo61Slots(label, data, fromSlot = 96, toSlot = 125) {
+      const { packets = [] } = (data ?? {}) as Partial<KeyMapRead>;
+      const slots = parseRawKeymapSlots(packets, fromSlot, toSlot, label);
+      const end = Math.max(-1, ...slots.keys());
+      page.log(
+        `VO61 raw ${label} slots ${fromSlot}-${toSlot} (pages end at ${end})`,
+        formatRawTuples(slots) || "all empty",
+      );
+    },
+  };
+}
+
+/** Every slot that the SDK names, in whatever form it answers. */
+export function collectFnIndexes(value: unknown, indexes: number[] = []): number[] {
+  if (Array.isArray(value) || value instanceof Map) {
+    for (const item of value.values()) collectFnIndexes(item, indexes);
+  } else if (isRecord(value)) {
+    const index = parseNumericCode(value.index);
+    if (Number.isInteger(index) && index >= 0) indexes.push(index);
+    for (const part of [value.fnKeyLayout, value.fnKeys, value.keys, value.data]) {
+      collectFnIndexes(part, indexes);
+    }
+  }
+  return indexes;
+}
+
+/** A report that names none of the layout's own Fn keys isn't believed. */
+export function resolveFixedFnIndexes(
+  reported: readonly number[],
+  declared: ReadonlySet<number>,
+): Set<number> {
+  const known = reported.filter((index) => declared.has(index));
+  return new Set(known.length > 0 ? known : declared);
+}
+
+function layoutFnIndexes(layout: LayoutRecord | null): Set<number> {
+  return new Set(layout?.keys.filter(({ code }) => code === "KeyFn").map(({ index }) => index));
+}

@@ -1,0 +1,100 @@
+import { describe, expect, test } from "vitest";
+import { passTimeAtOnce, pause } from "../../../simulator/he-keyboard/test/desk";
+import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../peripherals";
+import { openKeymapDesk } from "./test/keyboard";
+
+const ALUMINIUM = "VO61USQMJDLHEARGB";
+const PLASTIC = "DT61USQMHMHEARGB";
+const BOARDS = [
+  [OV75_RILO_LAYOUT, ""],
+  [DT61_AL_LAYOUT, ALUMINIUM],
+  [DT61_AL_LAYOUT, PLASTIC],
+  [DT61_PL_LAYOUT, PLASTIC],
+  [DT61_PL_LAYOUT, ALUMINIUM],
+] as const;
+
+passTimeAtOnce();
+
+test.each(BOARDS)("%s with firmware %s: the right keys get their actions", async (modelKey, firmware) => {
+  const { page, state, to, stored, logged, keyboard } = await openKeymapDesk(modelKey, { firmware });
+  const base = to({ ShiftRight: "Paste", AltRight: "MouseScrollDown", KeyQ: "AudioVolumeUp" });
+  expect(await page.writeKeyMappingsVerified("Base", base, "default")).toBe(true);
+  expect(await page.writeKeyMappingsVerified("Fn", to({ KeyA: "F13", Digit1: "F1" }), "fn")).toBe(true);
+
+  expect([stored("ShiftRight"), stored("AltRight"), stored("KeyQ")]).toEqual([
+    { base: [13, 0xe0, 0x19, 0], fn: [0, 0, 0, 0] },
+    { base: [12, 0xff, 1, 0], fn: [0, 0, 0, 0] },
+    { base: [7, 0x10, 0, 0], fn: [0, 0, 0, 0] },
+  ]);
+  expect([stored("KeyA").fn, stored("KeyFn").base]).toEqual([
+    [0, 0x68, 0, 0],
+    [1, 0, 0, 0],
+  ]);
+  const codes = (layer: "default" | "fn") => [...state.keyMaps[layer].values()].map(({ code }) => code);
+  expect(codes("default").sort()).toEqual(["AudioVolumeUp", "MouseScrollDown", "Paste"]);
+  // F1 is what the key does on the Fn layer of a 61-size board anyway.
+  expect(codes("fn")).toEqual(modelKey === OV75_RILO_LAYOUT ? ["F1", "F13"] : ["F13"]);
+  expect(logged).toEqual(["Base synced", "Fn synced"]);
+  expect(keyboard.violations()).toEqual([]);
+});
+
+describe.each([[OV75_RILO_LAYOUT], [DT61_PL_LAYOUT]])("%s", (modelKey) => {
+  test("edits that overlap lose nothing, neither on the keyboard nor on the page", async () => {
+    const { page, state, to, stored, indexOf } = await openKeymapDesk(modelKey);
+    const edits = [to({ KeyA: "Tab" }), to({ KeyS: "Space" }), to({ KeyA: "Enter" }), to({ KeyD: "Escape" })];
+    const shown = () => ["KeyA", "KeyS", "KeyD"].map((key) => state.keyMaps.default.get(indexOf(key))?.code);
+    const seen = new Set<string>();
+    await Promise.all(
+      edits.map(async (updates) => {
+        const settle = page.holdKeyUpdates(updates, "default");
+        await page.writeKeyMappingsVerified("Key mapping", updates, "default");
+        seen.add(shown().join());
+        settle();
+      }),
+    );
+    expect([...seen]).toEqual(["Enter,Space,Escape"]);
+    expect(["KeyA", "KeyS", "KeyD"].map((key) => stored(key).base[1])).toEqual([0x28, 0x2c, 0x29]);
+  });
+
+  test.each([
+    ["skipped-key", "Firmware read-back failed for 1 key. Not taken: A."],
+    ["ignore-write", "Firmware read-back failed for 2 keys. Not taken: A, S."],
+    ["forgotten-write", "Firmware persistence check failed for 2 keys. Not taken: A, S."],
+    ["refuse-write", "Failed to write the report."],
+  ])("a write that fails (%s) is told, and the page keeps what it showed", async (fault, reason) => {
+    const { page, state, to, keyboard, logged } = await openKeymapDesk(modelKey);
+    keyboard.fail(fault, { after: 1 });
+    const updates = to({ KeyA: "Tab", KeyS: "Tab" });
+    const options = { persistenceDelayMs: 900 };
+    expect(await page.writeKeyMappingsVerified("Preset", updates, "default", options)).toBe(false);
+    expect(logged).toEqual([`Preset failed: ${reason}`]);
+    expect(state.keyMaps.default.size).toBe(0);
+  });
+});
+
+test("what waited for a keyboard that was pulled reaches no other one", async () => {
+  const { page, manager, to, keyboard, logged } = await openKeymapDesk(OV75_RILO_LAYOUT);
+  const preset = page.writeKeyMappingsVerified("Preset", to({ KeyA: "Tab" }), "default", {
+    persistenceDelayMs: 900,
+  });
+  const waiting = page.writeKeyMappingsVerified("Key mapping", to({ KeyS: "Tab" }), "default");
+  await pause(300);
+  keyboard.unplug();
+  const next = await openKeymapDesk(OV75_RILO_LAYOUT);
+  await manager.openDevice(next.manager.hidDevice);
+  expect([page.hasDevice(), await preset, await waiting]).toEqual([true, false, false]);
+  expect(logged).toEqual([
+    "Preset failed: Keyboard disconnected before the preset was saved.",
+    "Key mapping failed: Keyboard disconnected.",
+  ]);
+  expect(next.stored("KeyS").base).toEqual([0, 0, 0, 0]);
+});
+
+test("while a paused key map waits to go back, nothing else is written", async () => {
+  const { page, state, to, keyboard, logged } = await openKeymapDesk(OV75_RILO_LAYOUT);
+  state.cleanupModeRecoveryPending = true;
+  const { exchanges } = keyboard;
+  expect(await page.writeKeyMappingsVerified("Key mapping", to({ KeyA: "Tab" }), "default")).toBe(false);
+  expect(keyboard.exchanges).toBe(exchanges);
+  expect(logged).toEqual(["Key mapping skipped: Restore the keyboard from Clean up mode first."]);
+});

@@ -1,0 +1,113 @@
+import { hasNativeSlotTranslation } from "../../devices/he-keyboard/key-addresses";
+import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { pause } from "../../devices/hid/pause";
+import type { Studio } from "../../studio/core/page";
+import type { KeyMapUpdate } from "../../studio/core/state/keys";
+import { hasFixedFnLayer } from "../keys/display";
+import { layoutKeyByIndex } from "../keys/layout";
+import { toSdkKey } from "../keys/sdk-keys";
+import { type KeyMapRead, type LayerReadOptions, readCleanupLayer, writeCleanupLayer } from "./layer-io";
+import { applyLocalKeyUpdates, gamepadMappingMismatches } from "./mapped-keys";
+
+export interface KeyWrites {
+  /** One layer as the keyboard holds it, slot by slot. */
+  readFirmwareKeyMap(layer: KeyLayer, options?: LayerReadOptions): Promise<KeyMapRead>;
+  /**
+   * The one way to change what keys do. True once the keyboard has given back what it was told, and the page's key map
+   * is what was read. Without a keyboard the page alone changes, which counts as done.
+   */
+  writeKeyMappingsVerified(
+    label: string,
+    updates: readonly KeyMapUpdate[],
+    layer?: KeyLayer,
+    options?: { persistenceDelayMs?: number },
+  ): Promise<boolean>;
+}
+
+export function createKeyWrites(studio: Studio): KeyWrites {
+  const { state, page } = studio;
+
+  async function writeAndReadBack(
+    manager: HeSdkManager,
+    updates: readonly KeyMapUpdate[],
+    layer: KeyLayer,
+    persistenceDelayMs: number,
+  ): Promise<KeyMapRead> {
+    const includeFixedFn = layer === "default" && hasFixedFnLayer(state.layoutName);
+    const readBack = async (failure: string) => {
+      const read = await readCleanupLayer(studio, manager, layer, { includeFixedFn });
+      const refused = gamepadMappingMismatches(state, read.recKeys, updates, layer);
+      if (refused.length === 0) return read;
+      const keys = refused.length === 1 ? "1 key" : `${refused.length} keys`;
+      throw new Error(`${failure} for ${keys}. Not taken: ${keyNames(refused)}.`);
+    };
+
+    const device = manager.hidDevice;
+    await writeKeymapPayload(studio, manager, updates, layer);
+    const read = await readBack("Firmware read-back failed");
+    if (!persistenceDelayMs) return read;
+    await pause(persistenceDelayMs);
+    if (!page.hasDevice() || manager.hidDevice !== device) {
+      throw new Error("Keyboard disconnected before the preset was saved.");
+    }
+    return readBack("Firmware persistence check failed");
+  }
+
+  function keyNames(updates: readonly KeyMapUpdate[]): string {
+    const names = updates.map(({ index }) => {
+      const key = layoutKeyByIndex(state, index);
+      return key?.name || key?.code || `#${index}`;
+    });
+    const others = names.length - NAMED;
+    return others > 0 ? `${names.slice(0, NAMED).join(", ")} and ${others} more` : names.join(", ");
+  }
+
+  return {
+    readFirmwareKeyMap: (layer, options) =>
+      page.inDeviceTurn((manager) => readCleanupLayer(studio, manager, layer, options)),
+
+    async writeKeyMappingsVerified(label, updates, layer = state.layer, { persistenceDelayMs = 0 } = {}) {
+      if (updates.length === 0) return true;
+      if (!page.hasDevice()) {
+        applyLocalKeyUpdates(state, updates, layer);
+        page.log(`${label} staged`, "Connect a keyboard to sync.");
+        return true;
+      }
+      // The saved key map goes back later, over whatever is written now.
+      if (state.cleanupModeActive || state.cleanupModeBusy || state.cleanupModeRecoveryPending) {
+        page.log(`${label} skipped`, "Restore the keyboard from Clean up mode first.");
+        return false;
+      }
+      const read = await page.writeHardware(label, () =>
+        page.inDeviceTurn(async (manager) => {
+          const read = await writeAndReadBack(manager, updates, layer, persistenceDelayMs);
+          // Still in turn, so that no later change is on the keyboard yet.
+          page.ingestKeyMap(read, layer);
+          return read;
+        }),
+      );
+      if (!read) return false;
+      const mayHaveLostFn = layer === "default" && hasFixedFnLayer(state.layoutName);
+      return mayHaveLostFn ? page.repairDt61PhysicalFnBinding(read) : true;
+    },
+  };
+}
+
+/** As many keys as a line of the log has room for. */
+const NAMED = 6;
+
+/** Belongs into a turn on the keyboard. Nothing is read back. */
+async function writeKeymapPayload(
+  studio: Studio,
+  manager: HeSdkManager,
+  updates: readonly KeyMapUpdate[],
+  layer: KeyLayer,
+): Promise<void> {
+  const sdk = studio.page.sdkExports();
+  const entries = updates.map(({ index, mapping }) => ({ index, key: toSdkKey(sdk, { ...mapping, index }) }));
+  // The SDK writes whole key maps by index, and would overwrite slots that are no keys where the two differ.
+  if (hasNativeSlotTranslation(studio.state.layoutName)) {
+    const keys = entries.map(({ index, key }) => [index, key] as const);
+    await writeCleanupLayer(studio, manager, layer, keys);
+  } else await manager.setKey(entries, layer, { refresh: false, all: false });
+}

@@ -1,0 +1,104 @@
+import { keymapSlotForLayoutIndex } from "../../devices/he-keyboard/key-addresses";
+import type { FirmwareMapping, HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { copyBytes } from "../../devices/hid/bytes";
+import {
+  buildCleanupLayerPackets,
+  decodeCleanupLayerPackets,
+  isLayerPacket,
+  KEYMAP_COMMAND,
+  type KeymapPacket,
+  type KeymapPage,
+} from "../../keymap-pages";
+import type { Studio } from "../../studio/core/page";
+import { isKeymapTargetKey, isRotaryKnobKey } from "../keys/roles";
+
+/** Each of these belongs into a turn on the keyboard. */
+
+const KEYBOARD_REPORT = 1;
+
+/** What a read of one layer gives: actions by layout index, and the reports that they came in. */
+export interface KeyMapRead {
+  readonly recKeys: Map<number, FirmwareMapping>;
+  readonly packets: readonly KeymapPacket[];
+}
+
+export interface LayerReadOptions {
+  /** The firmware's Fn keys too. */
+  readonly includeFixedFn?: boolean;
+  /** Only these keys, by layout index. */
+  readonly targetIndexes?: readonly number[];
+}
+
+export async function readCleanupLayer(
+  studio: Studio,
+  manager: HeSdkManager,
+  layer: KeyLayer,
+  options: LayerReadOptions = {},
+): Promise<KeyMapRead> {
+  const indexes = options.targetIndexes ?? keyIndexes(studio, options.includeFixedFn ?? false);
+  const packets = await captureLayer(studio, manager, layer);
+  const slots = new Map(indexes.map((index) => [index, slotOf(studio, index)]));
+  const mappings = decodeCleanupLayerPackets(packets, slots.values());
+  const recKeys = new Map(
+    [...slots].map(([index, slot]) => [index, mappings.get(slot) as FirmwareMapping] as const),
+  );
+  return { recKeys, packets };
+}
+
+/** Changes these keys and leaves every other byte as the keyboard has it now. */
+export async function writeCleanupLayer(
+  studio: Studio,
+  manager: HeSdkManager,
+  layer: KeyLayer,
+  entries: Iterable<readonly [index: number, key: FirmwareMapping]>,
+): Promise<void> {
+  const bySlot = new Map([...entries].map(([index, key]) => [slotOf(studio, index), key]));
+  if (!studio.page.hasDevice()) throw new Error("Keyboard disconnected during mapping write.");
+  if (bySlot.size === 0) throw new Error("Refusing to write an empty keyboard mapping.");
+  const packets = await captureLayer(studio, manager, layer);
+  // A keyboard that left out one of these keys isn't written at all.
+  decodeCleanupLayerPackets(packets, bySlot.keys());
+  await sendPages(manager, buildCleanupLayerPackets(layer, packets, bySlot));
+}
+
+export async function sendPages(manager: HeSdkManager, pages: readonly KeymapPage[]): Promise<void> {
+  for (const { bytes, page } of pages) {
+    const options = { page, totalPages: pages.length };
+    await manager.hidProtocol.sendCommand(KEYMAP_COMMAND, bytes[1] ?? 0, bytes, options);
+  }
+}
+
+/** The SDK keeps its own idea of a layer; only the reports show every byte. */
+async function captureLayer(
+  { page }: Studio,
+  manager: HeSdkManager,
+  layer: KeyLayer,
+): Promise<KeymapPacket[]> {
+  const device = manager.hidDevice;
+  if (!page.hasDevice() || !device) throw new Error("Keyboard disconnected during mapping read.");
+  const packets: KeymapPacket[] = [];
+  const keep = ({ reportId, data }: HIDInputReportEvent) => {
+    const report = copyBytes(data);
+    if (reportId === KEYBOARD_REPORT && isLayerPacket(layer, report)) packets.push(report);
+  };
+  device.addEventListener("inputreport", keep);
+  try {
+    page.syncSdkDeviceIdentity();
+    await manager.getLayoutKey(layer);
+  } finally {
+    device.removeEventListener("inputreport", keep);
+  }
+  return packets;
+}
+
+function keyIndexes({ state }: Studio, includeFixedFn: boolean): number[] {
+  const keys = state.layout?.keys ?? [];
+  const wanted = keys.filter((key) =>
+    includeFixedFn ? !isRotaryKnobKey(key) : isKeymapTargetKey(state, key),
+  );
+  return wanted.map(({ index }) => index);
+}
+
+function slotOf({ state, page }: Studio, index: number): number {
+  return keymapSlotForLayoutIndex(state.layoutName, index, page.connectedFirmwareAddressModel());
+}

@@ -1,0 +1,113 @@
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import {
+  gamepadTargetForMapping,
+  isEmptyFirmwareMapping,
+  type KeyAction,
+  sameFirmwareMapping,
+} from "../../gamepad-config";
+import type { StudioState } from "../../studio/core/state";
+import type { GamepadMode } from "../../studio/core/state/gamepad";
+import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
+import { safeMapEntries } from "../keys/colors";
+import { factoryKeyForLayer, type ShownKey } from "../keys/display";
+import { layoutKeyByIndex } from "../keys/layout";
+import { remapLibrary } from "../keys/library";
+import { finiteNumber, isRecord, parseDec, parseNumericCode } from "../keys/numbers";
+import { isKeymapTargetIndex } from "../keys/roles";
+
+const ADVANCED = 23;
+
+type Names = Pick<StudioState, "fixedGroups" | "advancedKeys">;
+type Layout = Names & Pick<StudioState, "layout" | "layoutName" | "layer" | "fixedFnIndexes">;
+
+/** An action with the name that the studio knows it by. What it doesn't know stays as the keyboard told it. */
+export function normalizeMappedKey(state: Names, record: ShownKey): MappedKey {
+  const slot = advancedSlot(record);
+  if (slot !== null) {
+    const type = advancedType(state, slot, record);
+    return { ...mappedKey(record), name: `${type} #${slot}`, code: type };
+  }
+  const target = gamepadTargetForMapping(record);
+  if (target) return { ...target };
+  const known = remapLibrary(state).find((key) => sameFirmwareMapping(key, record));
+  return known ? { ...known } : mappedKey(record);
+}
+
+function mappedKey(record: ShownKey): MappedKey {
+  return { code1: 0, hidCode: 0, code3: 0, code4: 0, ...record };
+}
+
+function advancedSlot({ code1, hidCode, code3 }: ShownKey): number | null {
+  if (parseDec(code1) !== ADVANCED) return null;
+  const slot = parseNumericCode(hidCode ?? code3);
+  return Number.isInteger(slot) && slot >= 0 ? slot : null;
+}
+
+function advancedType({ advancedKeys }: Names, slot: number, record: ShownKey): string {
+  const known = advancedKeys.find(({ index }) => index === slot);
+  const named = /\b(?:DKS|MT|TGL|RKRT|RS)\b/i.exec(known?.name ?? record.name ?? "")?.[0];
+  return known?.type ?? named?.toUpperCase() ?? "Advanced";
+}
+
+interface LayerMap {
+  map: Map<number, MappedKey>;
+  /** The controller mode that the layer's actions belong to, "" when there are none. */
+  detectedGamepadMode: GamepadMode | "";
+}
+
+/** What differs from the factory, out of pairs of a layout index and an action as keyboards and profiles keep them. */
+export function normalizedKeyMapEntries(state: Layout, entries: unknown, layer: KeyLayer): LayerMap {
+  const map = new Map<number, MappedKey>();
+  let detectedGamepadMode: LayerMap["detectedGamepadMode"] = "";
+  for (const [key, record] of safeMapEntries(entries)) {
+    const index = finiteNumber(key);
+    if (Number.isNaN(index) || !isRecord(record) || !isKeymapTargetIndex(state, index)) continue;
+    if (isEmptyFirmwareMapping(record as KeyAction)) continue;
+    const mapped = normalizeMappedKey(state, record);
+    if (isFactoryKey(state, index, mapped, layer)) continue;
+    detectedGamepadMode = mapped.gamepadMode ?? detectedGamepadMode;
+    map.set(index, mapped);
+  }
+  return { map, detectedGamepadMode };
+}
+
+function isFactoryKey(state: Layout, index: number, mapping: KeyAction, layer: KeyLayer): boolean {
+  const key = layoutKeyByIndex(state, index);
+  return key !== null && sameFirmwareMapping(factoryKeyForLayer(state, key, layer), mapping);
+}
+
+/** Puts actions into the page's key map, which holds what differs from the factory. */
+export function applyLocalKeyUpdates(
+  state: Layout & Pick<StudioState, "keyMaps">,
+  updates: readonly KeyMapUpdate[],
+  layer: KeyLayer,
+): void {
+  const map = state.keyMaps[layer];
+  for (const { index, mapping } of updates) {
+    if (isFactoryKey(state, index, mapping, layer)) map.delete(index);
+    else map.set(index, normalizeMappedKey(state, mapping));
+  }
+}
+
+/** The updates that a layer doesn't hold. Keys that it says nothing about have their factory action. */
+export function gamepadMappingMismatches(
+  state: Layout,
+  source: ReadonlyMap<number, KeyAction>,
+  updates: readonly KeyMapUpdate[],
+  layer: KeyLayer,
+): KeyMapUpdate[] {
+  return updates.filter(({ index, mapping }) => {
+    const key = layoutKeyByIndex(state, index);
+    const held = source.get(index) ?? (key && factoryKeyForLayer(state, key, layer));
+    if (sameFirmwareMapping(held, mapping)) return false;
+    return !(isEmptyFirmwareMapping(held) && isFactoryKey(state, index, mapping, layer));
+  });
+}
+
+/** The key map in the answer to a read, whichever member the SDK keeps it under. */
+export function keyMapSource(data: unknown): Map<number, KeyAction> | null {
+  const { recKeys, fnKeys, keys } = isRecord(data) ? data : {};
+  return ([data, recKeys, fnKeys, keys].find((part) => part instanceof Map) ?? null) as ReturnType<
+    typeof keyMapSource
+  >;
+}

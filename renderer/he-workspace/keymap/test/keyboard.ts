@@ -1,0 +1,73 @@
+import { vi } from "vitest";
+import type { PlugOptions } from "../../../../simulator/firmware";
+import type { DeviceHandle } from "../../../../simulator/handle";
+import type { Memory } from "../../../../simulator/he-keyboard/memory";
+import type { HIDManager } from "../../../devices/he-keyboard/board-sdk/manager";
+import { connect } from "../../../devices/he-keyboard/board-sdk/test/connect";
+import { Color, Key } from "../../../devices/he-keyboard/board-sdk/values";
+import { prepareManager, syncDeviceIdentity } from "../../../devices/he-keyboard/sdk-adapter";
+import { createActiveSdk } from "../../../studio/core/active-sdk";
+import { createHardwareWrite } from "../../../studio/core/hardware-write";
+import type { Studio } from "../../../studio/core/page";
+import type { KeyMapUpdate } from "../../../studio/core/state/keys";
+import { testStudio } from "../../../studio/core/test-studio";
+import { createDeviceIdentity } from "../../../studio/identity/device-identity";
+import { remapKeyByCode } from "../../keys/library";
+import { stateWithLayout } from "../../keys/test-state";
+import { createKeymap } from "..";
+
+export interface KeymapDesk extends Studio {
+  keyboard: DeviceHandle;
+  manager: HIDManager;
+  /** What was told to the person, oldest first. */
+  logged: string[];
+  indexOf(code: string): number;
+  /** Key codes with the codes of the actions that they are to have. */
+  to(actions: Record<string, string>): KeyMapUpdate[];
+  /** What the keyboard itself keeps for a key: four bytes for each layer. */
+  stored(code: string): { base: number[]; fn: number[] };
+}
+
+/** For tests: the keymap's page functions on a simulated keyboard that is connected and names its firmware. */
+export async function openKeymapDesk(modelKey: string, options: PlugOptions = {}): Promise<KeymapDesk> {
+  const { keyboard, manager } = await connect(modelKey, options);
+  const logged: string[] = [];
+  const studio = testStudio();
+  const { state, page } = studio;
+  Object.assign(state, stateWithLayout(modelKey), {
+    manager,
+    connected: true,
+    sdk: { module: "", exports: { Key, Color }, adapter: { prepareManager, syncDeviceIdentity } },
+  });
+  Object.assign(page, {
+    log: (message: string, detail = "") => logged.push(detail ? `${message}: ${detail}` : message),
+    renderKeyboard: vi.fn(),
+    ...createActiveSdk(studio, vi.fn()),
+    ...createHardwareWrite(studio),
+    ...createDeviceIdentity(studio),
+    ...createKeymap(studio),
+  });
+  prepareManager(manager, {
+    getLayoutName: () => state.layoutName,
+    getFirmwareModel: page.connectedFirmwareAddressModel,
+  });
+  state.deviceData = await manager.initData();
+  const indexOf = (code: string) => state.layout?.keys.find((key) => key.code === code)?.index ?? -1;
+  return {
+    ...studio,
+    keyboard,
+    manager,
+    logged,
+    indexOf,
+    to: (actions) =>
+      Object.entries(actions).map(([code, action]) => ({
+        index: indexOf(code),
+        mapping: remapKeyByCode(state, action) ?? {},
+      })),
+    stored(code) {
+      const { keys } = keyboard.memory() as Memory;
+      const { base = [], fn = [] } = keys[code] ?? {};
+      return { base, fn };
+    },
+  };
+}
