@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { MouseController } from "../core/controllers";
+import { openTestBench } from "../test-bench";
+import { CONNECTED_DEVICE_MEMORY_KEY } from "./device-memory";
+
+const remembered = () => JSON.parse(localStorage.getItem(CONNECTED_DEVICE_MEMORY_KEY) ?? "null");
+const entry = (modelKey: string, skin = "white", family = "tormak-mouse") => ({ family, modelKey, skin });
+const card = ({ family, modelKey, skin }: ReturnType<typeof entry>) => {
+  const element = document.createElement("button");
+  Object.assign(element.dataset, { deviceFamily: family, deviceModel: modelKey, deviceSkin: skin });
+  return element;
+};
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.restoreAllMocks());
+
+/** A mouse controller that connects when it is told to. */
+function fakeMouse() {
+  let model = "";
+  let finish = (_connected: boolean) => {};
+  const controller = {
+    selectModel: async (modelKey: string) => {
+      model = modelKey;
+      return true;
+    },
+    modelKey: () => model,
+    connect: vi.fn(
+      () =>
+        new Promise<boolean>((resolve) => {
+          finish = resolve;
+        }),
+    ),
+    connected: () => false,
+    connectionAsleep: () => true,
+    matchesCard: () => false,
+    setVisible: () => {},
+    skin: () => "",
+  } as unknown as MouseController;
+  return { controller, finish: (connected: boolean) => finish(connected) };
+}
+
+test("the start connects the mouse that was used last, once, and shows it on its card meanwhile", async () => {
+  localStorage.setItem(CONNECTED_DEVICE_MEMORY_KEY, JSON.stringify([entry("SELKA"), entry("TORMAK_V2")]));
+  const mouse = fakeMouse();
+  const { bench, page, state } = await openTestBench(() => ({ mouse: mouse.controller }));
+  await bench.plug("PB318", { granted: true });
+  await bench.plug("TORMAK_V2", { granted: true });
+  await Promise.all([page.startDeviceDiscovery(), page.startDeviceDiscovery()]);
+  await expect.poll(() => mouse.controller.modelKey()).toBe("TORMAK_V2");
+  expect(page.deviceDiscovery).toMatchObject({ peripheralsFound: true, keyboardSearching: false });
+  expect(page.connectingDeviceCards().map(({ dataset }) => dataset.deviceModel)).toEqual(["TORMAK_V2"]);
+
+  const second = page.connectMouseInBackground("PB318");
+  mouse.finish(false);
+  expect(await second).toBe(false);
+  expect(mouse.controller.connect).toHaveBeenCalledOnce();
+  expect(page.connectingDeviceCards()).toEqual([]);
+  expect(state.log[0]).toMatchObject({ message: "OV TORMAK V2 is asleep" });
+});
+
+test("a keyboard is looked for until its turn has come", async () => {
+  localStorage.setItem(
+    CONNECTED_DEVICE_MEMORY_KEY,
+    JSON.stringify([
+      entry("OVR87", "black", "mechanical-keyboard"),
+      entry("VE75VIRADU", "calvane", "he-keyboard"),
+    ]),
+  );
+  const { bench, page, status } = await openTestBench();
+  await bench.plug("VE75VIRADU", { granted: true });
+  await page.startDeviceDiscovery();
+  expect(page.deviceDiscovery).toMatchObject({ keyboardSearching: true, keyboardEntry: { skin: "calvane" } });
+  expect(status()).toBe("Finding your devices");
+  page.finishLaunchKeyboardDiscovery();
+  expect(page.deviceDiscovery).toMatchObject({ keyboardSearching: false, keyboardEntry: null });
+});
+
+test("a failing connection in the background is told once and gives way to the next", async () => {
+  const { page, state } = await openTestBench();
+  const fail = () => Promise.reject(new Error("unplugged"));
+  expect(await page.connectPeripheralInBackground(entry("SELKA"), fail)).toBe(false);
+  expect(state.log[0]).toMatchObject({ message: "Automatic reconnect paused", detail: "unplugged" });
+  expect(await page.connectPeripheralInBackground(entry("SELKA"), () => "connected")).toBe(true);
+});
+
+test("eight devices are remembered, the latest first, each once", async () => {
+  const { page } = await openTestBench();
+  const models = ["a", "b", "c", "d", "e", "f", "g", "h"];
+  localStorage.setItem(CONNECTED_DEVICE_MEMORY_KEY, JSON.stringify(models.map((model) => entry(model))));
+  page.rememberConnectedDeviceCards([card(entry("new")), card(entry("c", "black"))]);
+  page.rememberConnectedDeviceCards([]);
+  expect(remembered()).toEqual([
+    entry("new"),
+    entry("c", "black"),
+    ...["a", "b", "d", "e", "f", "g"].map((model) => entry(model)),
+  ]);
+});
+
+test.each([
+  ["{}", []],
+  ["not JSON", []],
+  [
+    '[{"family":"headset"},null,{"family":"headset","modelKey":"OVCORDA","skin":4}]',
+    [entry("OVCORDA", "", "headset")],
+  ],
+])("a memory of %s is read as far as it goes", async (stored, entries) => {
+  localStorage.setItem(CONNECTED_DEVICE_MEMORY_KEY, stored);
+  const { page } = await openTestBench();
+  expect(page.readConnectedDeviceMemory()).toEqual(entries);
+});
