@@ -44,6 +44,7 @@ export interface ProfileController {
   closeProfileManager(): void;
   dismissProfileStorageNotice(): void;
   scheduleAccountSettingsSave(): void;
+  factoryResetKeyboard(): Promise<unknown>;
 
   prefetchPublicAuthConfig(): Promise<unknown>;
   initializeProfileAuth(): Promise<unknown>;

@@ -1,0 +1,64 @@
+import { riloLegendLabels } from "../../he-workspace/view/legends";
+import { createStatePort } from "../../shell/state-port";
+import type { Studio } from "../core/page";
+import type { StudioState } from "../core/state";
+import { errorMessage } from "../core/texts";
+
+interface LightingPreview {
+  lighting: object;
+  keyColors: ReadonlyMap<number, unknown>;
+  knobLighting: object | null;
+}
+
+/** What the mechanical keyboards' controller is given of the page. */
+export function wireMechanicalKeyboard(studio: Studio) {
+  const { state, dom, page } = studio;
+  return {
+    dom,
+    state: createStatePort(viewOnScreen(studio), [
+      "activeTab",
+      "connected",
+      "keyboardView",
+      "layout",
+      "layoutName",
+      "riloSkin",
+    ]),
+    ports: {
+      log: page.log,
+      factoryReset: () => page.profiles?.factoryResetKeyboard(),
+      saveActiveProfile: () => page.profiles?.saveActiveProfile(),
+      setSkin: (skin: string) => page.setRiloSkin(skin, { persist: false }),
+
+      onLightingChange: ({ lighting, keyColors, knobLighting }: LightingPreview) =>
+        state.riloViewer?.setLightingState(lighting, keyColors, knobLighting),
+      onSelectionChange: (selected: Iterable<number>) => state.riloViewer?.setSelected(selected),
+      onKeyLegendsChange: () => state.riloViewer?.setKeyLabels(riloLegendLabels(studio)),
+      getKeyScreenBounds: (indices: Iterable<number>) =>
+        state.riloViewer?.getKeyScreenBounds(indices, { padding: 0 }),
+
+      /** The control waits for the keyboard. False when it failed, which the person is told. */
+      async runAction<Result>(
+        control: { disabled: boolean } | null,
+        task: () => Result | Promise<Result>,
+      ): Promise<Result | false> {
+        if (control) control.disabled = true;
+        try {
+          return await task();
+        } catch (error) {
+          page.log(`${page.layoutDisplayName()} action failed`, errorMessage(error));
+          return false;
+        } finally {
+          if (control) control.disabled = false;
+        }
+      },
+    },
+  };
+}
+
+/** Where 3D isn't to be had the keyboard is shown flat, while the person's choice stays as it is. */
+function viewOnScreen({ state, page }: Studio): StudioState {
+  return new Proxy(state, {
+    get: (target, key) =>
+      key === "keyboardView" ? page.effectiveKeyboardView() : target[key as keyof StudioState],
+  });
+}

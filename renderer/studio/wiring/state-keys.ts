@@ -1,0 +1,44 @@
+import type { StudioState } from "../core/state";
+
+/** The fields that each of these controllers may read and write. */
+
+export const GAMEPAD_STATE_KEYS = [
+  "connected",
+  "deviceInfo",
+  "gamepadBusy",
+  "gamepadMessage",
+  "gamepadMode",
+  "gamepadModeChoosing",
+  "gamepadOverlay",
+  "gamepadPresets",
+  "gamepadReconnectTimer",
+  "gamepadTransition",
+  "keyMaps",
+  "layer",
+  "layout",
+  "layoutName",
+  "manager",
+  "pendingKey",
+] as const satisfies (keyof StudioState)[];
+
+export const FIRMWARE_STATE_KEYS = [
+  "activeProfileId",
+  "cleanupModeActive",
+  "cleanupModeRecoveryPending",
+  "connected",
+  "connectedPhysicalLayout",
+  "deviceData",
+  "deviceInfo",
+  "firmwareProtocolIdentity",
+  "firmwareUpdate",
+  "gamepadBusy",
+  "gamepadMode",
+  "gamepadPresets",
+  "layout",
+  "layoutName",
+  "manager",
+  "pollRate",
+  "profiles",
+  "rawLayouts",
+  "winLock",
+] as const satisfies (keyof StudioState)[];
