@@ -1,5 +1,5 @@
 import { normalizeLayout } from "../../he-workspace/keys/layout";
-import { peripheralModel } from "../../peripherals";
+import { normalizeRiloSkin } from "../../he-workspace/view/finishes";
 import type { LayoutRecord } from "../../registry/key-records";
 import type { Studio } from "../core/page";
 import type { StudioState } from "../core/state";
@@ -54,13 +54,11 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
 
 /** What isn't named here belongs to the person or to the open keyboard, and stays. */
 function showModel(state: StudioState, layout: LayoutRecord): void {
-  const model = peripheralModel(layout.name);
-  const hasFinish = model?.skins.some(([id]) => id === state.riloSkin);
   const { gamepadMode, gamepadBusy, gamepadMessage, gamepadModeChoosing, gamepadPresets } = gamepadState();
   Object.assign(state, {
     layoutName: layout.name,
     layout,
-    riloSkin: hasFinish ? state.riloSkin : (model?.defaultSkin ?? ""),
+    riloSkin: normalizeRiloSkin(state.riloSkin, layout.name),
     fixedFnIndexes: new Set(layout.keys.filter(({ code }) => code === "KeyFn").map(({ index }) => index)),
     selectionAnchorIndex: null,
     gamepadMode,
