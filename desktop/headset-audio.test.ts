@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type ScriptRun, SimulatedWindows } from "../simulator/windows/powershell";
 import { createHeadsetAudio, type HeadsetAudio } from "./headset-audio";
-import { createAudioWorker } from "./headset-audio/worker";
 import { testHost } from "./test-host";
 
 interface Line {
@@ -150,18 +149,17 @@ it("reads answers that come out of order, in pieces, twice, too late or between 
 });
 
 it("gives up a process that falls silent", async () => {
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   serve = () => {};
-  const worker = createAudioWorker(
-    host(),
-    { name: "ov-corda-audio", timeout: 0, maxBytes: 0, failure: "", empty: "" },
-    { requestTimeout: 300 },
-  );
-  const request = (action: string) => worker.request({ action, flow: "render", value: 0 });
-  await expect(request("inspect")).rejects.toThrow("Windows audio helper timed out.");
-  serve = (run, { id }) => reply(run, { id, ok: true, result: "new" });
-  await vi.waitFor(async () => expect(await request("inspect")).toBe("new"));
-  expect(windows.runs).toHaveLength(2);
-  worker.stop();
+  const unanswered = audio.inspect("render");
+  while (lines.length === 0) await new Promise(setImmediate);
+  vi.advanceTimersByTime(10_000);
+  vi.useRealTimers();
+  await expect(unanswered).resolves.toMatchObject({ selected: { id: "r" } });
+
+  serve = (run, line) => reply(run, { id: line.id, ok: true, result: act(line) });
+  await audio.inspect("render");
+  expect(windows.runs.map(({ parameters }) => parameters.Action)).toEqual(["serve", "inspect", "serve"]);
 });
 
 it("is unsupported elsewhere", async () => {

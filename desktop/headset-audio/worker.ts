@@ -10,7 +10,7 @@ import {
 
 /** The process failed, not the request: it may be tried once more without the process. */
 export const WORKER_ERROR_CODE = "OV_CORDA_AUDIO_WORKER_ERROR";
-export const AUDIO_REQUEST_TIMEOUT_MS = 10_000;
+const AUDIO_REQUEST_TIMEOUT_MS = 10_000;
 const STDERR_TAIL = 16_384;
 /** An answer is a few hundred characters long. */
 const LONGEST_LINE = 1_048_576;
@@ -43,11 +43,7 @@ interface Waiting {
 }
 
 /** Requests and answers are lines of JSON, matched by id, over a PowerShell process that stays. */
-export function createAudioWorker(
-  host: ScriptHost,
-  script: Script,
-  { requestTimeout = AUDIO_REQUEST_TIMEOUT_MS } = {},
-): AudioWorker {
+export function createAudioWorker(host: ScriptHost, script: Script): AudioWorker {
   let current: Running | null = null;
   let nextId = 1;
 
@@ -141,7 +137,7 @@ export function createAudioWorker(
         const timer = setTimeout(() => {
           take(worker, id)?.reject(new ModuleError("Windows audio helper timed out.", WORKER_ERROR_CODE));
           if (current === worker) stop();
-        }, requestTimeout);
+        }, AUDIO_REQUEST_TIMEOUT_MS);
         worker.pending.set(id, { resolve, reject, timer });
         worker.child.stdin.write(`${JSON.stringify({ id, ...request })}\n`);
       });
