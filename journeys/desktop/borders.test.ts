@@ -1,4 +1,4 @@
-import { writeFileSync } from "node:fs";
+import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { pathToFileURL } from "node:url";
 import { expect, it } from "vitest";
@@ -18,6 +18,17 @@ it("a dropped file doesn't replace the studio, and a foreign link opens in the b
   await page.getByRole("link", { name: "Privacy Policy" }).first().click();
   await expect.poll(() => desk.openedAddresses).toEqual(["https://orvanta.example/privacy"]);
   expect(page.url()).toBe(home);
+});
+
+it("the page's own files can still be saved", async () => {
+  const { page } = await desktop.start();
+  await page.locator("#linuxSetupButton").click();
+  const [download] = await Promise.all([
+    page.waitForEvent("download"),
+    page.getByRole("link", { name: "Download the rule instead" }).click(),
+  ]);
+  expect(download.suggestedFilename()).toBe("50-orvanta-he.rules");
+  expect(readFileSync(await download.path(), "utf8")).toMatch(/^# Orvanta Studio HID access.*\nKERNEL==/);
 });
 
 it("a frame within the page has no bridge, and can't reach the device controls around it", async () => {

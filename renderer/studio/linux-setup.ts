@@ -1,4 +1,4 @@
-import { isLinuxPlatform, LINUX_HID_SETUP_COMMAND } from "../linux-hid-support";
+import { isLinuxPlatform, LINUX_HID_SETUP_COMMAND, LINUX_HID_UDEV_RULE } from "../linux-hid-support";
 
 const COPIED_LABEL_MS = 1600;
 const COPY_LABEL = "Copy setup command";
@@ -24,6 +24,9 @@ export function createLinuxSetup({ dom, log, errorMessage }: LinuxSetupPorts) {
     const linux = isLinuxPlatform(navigator);
     if (dom.linuxSetupButton) dom.linuxSetupButton.hidden = !linux;
     if (dom.linuxSetupCommand) dom.linuxSetupCommand.textContent = LINUX_HID_SETUP_COMMAND;
+    const rule = dom.linuxSetupOverlay?.querySelector<HTMLAnchorElement>("a[download]");
+    // A link to the file itself is no download in the desktop app, which never leaves its page.
+    if (rule?.protocol === "file:") rule.href = URL.createObjectURL(new Blob([`${LINUX_HID_UDEV_RULE}\n`]));
     return linux;
   }
 

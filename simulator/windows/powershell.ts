@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from "node:fs";
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { createServer, type Server, type Socket } from "node:net";
 import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
@@ -76,8 +76,14 @@ export class SimulatedWindows {
       if (message.line !== undefined) for (const listener of lineListeners) listener(message.line);
       if (message.end) for (const listener of endListeners) listener();
       if (!message.args) return;
+      const call = readArguments(message.args);
+      if (typeof call === "string") {
+        tell({ err: call });
+        tell({ exit: 1 });
+        return;
+      }
       const run: ScriptRun = {
-        ...readArguments(message.args),
+        ...call,
         print: (out) => tell({ out }),
         complain: (err) => tell({ err }),
         exit: (exit) => tell({ exit }),
@@ -102,16 +108,21 @@ export class SimulatedWindows {
   }
 }
 
-/** Refuses whatever Windows PowerShell would read in another way than meant. */
-function readArguments(args: readonly string[]): Pick<ScriptRun, "script" | "parameters" | "arguments"> {
+/** What the script is given, or what Windows PowerShell would say instead of running it. */
+function readArguments(
+  args: readonly string[],
+): Pick<ScriptRun, "script" | "parameters" | "arguments"> | string {
   const expected = ["-NoLogo", "-NoProfile", "-NonInteractive", "-ExecutionPolicy", "Bypass", "-File"];
-  if (expected.some((argument, index) => args[index] !== argument)) {
-    throw new Error(`PowerShell was started with ${args.join(" ")}`);
-  }
+  if (expected.some((argument, index) => args[index] !== argument)) return `Started with ${args.join(" ")}`;
   const [file = "", ...own] = args.slice(expected.length);
+  if (!existsSync(file)) return `The argument '${file}' to the -File parameter does not exist.`;
+  const declared = /^param\(([^)]*)\)/m.exec(readFileSync(file, "utf8"))?.[1] ?? "";
+  const names = [...declared.matchAll(/\$(\w+)/g)].map(([, name]) => name);
   const parameters: Record<string, string> = {};
   for (let index = 0; index < own.length; index += 2) {
-    parameters[(own[index] ?? "").replace(/^-/, "")] = own[index + 1] ?? "";
+    const name = (own[index] ?? "").replace(/^-/, "");
+    if (!names.includes(name)) return `A parameter cannot be found that matches parameter name '${name}'.`;
+    parameters[name] = own[index + 1] ?? "";
   }
   return { script: basename(file, ".ps1"), parameters, arguments: own };
 }

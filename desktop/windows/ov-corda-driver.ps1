@@ -1,0 +1,100 @@
+# Installs the headset's audio driver, or only checks its package: a ZIP file with one signed installer.
+#   -Action install|verify -ArchivePath P -ExpectedSha256 H -ExpectedSetupVersion a.b.c.d
+# Prints {"status":"installed"|"cancelled"|"verified","restartRequired":true|false}.
+param([string] $Action, [string] $ArchivePath, [string] $ExpectedSha256, [string] $ExpectedSetupVersion)
+. "$PSScriptRoot\shared\answer.ps1"
+
+# Who signs the installer, as the certificate names them.
+$Publisher = 'Orvanta'
+
+# Unpacks the package into an empty folder and gives the installer's path, or fails when anything isn't as expected.
+$FindSetup = {
+    param($Package, $Folder)
+    $copy = Join-Path $Folder 'package.zip'
+    Copy-Item -LiteralPath $Package.Path -Destination $copy
+    if ((Get-FileHash -LiteralPath $copy -Algorithm SHA256).Hash -ne $Package.Sha256) {
+        throw 'The driver package is not the expected one.'
+    }
+    Expand-Archive -LiteralPath $copy -DestinationPath $Folder
+    $setup = Get-ChildItem -LiteralPath $Folder -Recurse -Filter '*.exe' | Where-Object {
+        $file = $_.VersionInfo
+        $parts = $file.FileMajorPart, $file.FileMinorPart, $file.FileBuildPart, $file.FilePrivatePart
+        ($parts -join '.') -eq $Package.SetupVersion
+    } | Select-Object -First 1
+    if (-not $setup) { throw "The driver package has no installer of version $($Package.SetupVersion)." }
+    $signature = Get-AuthenticodeSignature -LiteralPath $setup.FullName
+    if ($signature.Status -ne 'Valid' -or
+        $signature.SignerCertificate.GetNameInfo('SimpleName', $false) -ne $Package.Publisher) {
+        throw 'The driver''s installer is not signed by its publisher.'
+    }
+    $setup.FullName
+}
+
+# Runs as administrator. Only administrators may write to its folder, so what was checked is what starts.
+$RunSetup = {
+    $ErrorActionPreference = 'Stop'
+    $folder = New-Item -ItemType Directory -Path (Join-Path $env:ProgramFiles "Orvanta driver $([guid]::NewGuid())")
+    try {
+        $setup = & $FindSetup $package $folder.FullName
+        $installer = Start-Process -FilePath $setup -Wait -PassThru
+        exit $installer.ExitCode
+    } catch {
+        exit 100
+    } finally {
+        Remove-Item -LiteralPath $folder.FullName -Recurse -Force -ErrorAction SilentlyContinue
+    }
+}
+
+# The code for the administrator travels on the command line: a file could be exchanged while Windows asks for consent.
+# All values travel in one Base64 text, which can't end the quotes around it.
+function Start-AsAdministrator($Package) {
+    $json = ConvertTo-Json -InputObject $Package -Compress
+    $data = [Convert]::ToBase64String([Text.Encoding]::UTF8.GetBytes($json))
+    $code = @"
+`$package = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String('$data')) | ConvertFrom-Json
+`$FindSetup = {$FindSetup}
+$RunSetup
+"@
+    $start = [System.Diagnostics.ProcessStartInfo]::new()
+    $start.FileName = "$env:SystemRoot\System32\WindowsPowerShell\v1.0\powershell.exe"
+    $start.Arguments = '-NoProfile -NonInteractive -EncodedCommand ' +
+        [Convert]::ToBase64String([Text.Encoding]::Unicode.GetBytes($code))
+    $start.Verb = 'runas'
+    $start.UseShellExecute = $true
+    $start.WindowStyle = 'Hidden'
+    $process = [System.Diagnostics.Process]::Start($start)
+    $process.WaitForExit()
+    $process.ExitCode
+}
+
+Invoke-AndAnswer {
+    $package = @{
+        Path = $ArchivePath
+        Sha256 = $ExpectedSha256
+        SetupVersion = $ExpectedSetupVersion
+        Publisher = $Publisher
+    }
+    # Checked before Windows asks for consent too, so that nobody consents to a package that can't be installed.
+    $folder = New-Item -ItemType Directory -Path (Join-Path $env:TEMP "ov-corda-check-$([guid]::NewGuid())")
+    try {
+        $null = & $FindSetup $package $folder.FullName
+    } finally {
+        Remove-Item -LiteralPath $folder.FullName -Recurse -Force -ErrorAction SilentlyContinue
+    }
+    if ($Action -eq 'verify') { return @{ status = 'verified'; restartRequired = $false } }
+    if ($Action -ne 'install') { throw "Unknown action: $Action" }
+
+    try {
+        $code = Start-AsAdministrator $package
+    } catch {
+        if ($_.Exception.GetBaseException().NativeErrorCode -ne 1223) { throw }
+        $code = 1223 # consent was refused
+    }
+    switch ($code) {
+        0 { @{ status = 'installed'; restartRequired = $false } }
+        { $_ -in 1641, 3010 } { @{ status = 'installed'; restartRequired = $true } }
+        { $_ -in 1223, 1602 } { @{ status = 'cancelled'; restartRequired = $false } }
+        100 { throw 'The driver package changed while it was being installed.' }
+        default { throw "The driver's installer ended with code $code." }
+    }
+}

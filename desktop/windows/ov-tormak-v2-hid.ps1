@@ -1,0 +1,21 @@
+# Reads short values of the Tormak V2 mouse.
+#   -Commands 02,1a   prints {"reports":["050201000000","051a0a000000"]}
+param([string] $Commands)
+. "$PSScriptRoot\shared\answer.ps1"
+
+Invoke-AndAnswer {
+    Add-Type -Path "$PSScriptRoot\shared\Hid.cs"
+    $short = 5
+    $length = 6 # the mouse stays silent when it is asked for more than 8
+    $mouse = [HidInterface]::Find(0x258A, 0x1007, $short, $length)
+    try {
+        $reports = foreach ($command in $Commands.Split(',')) {
+            # Four zeros after the command choose what is read next; anything else would be written.
+            $mouse.SendFeature([byte[]] ($short, [Convert]::ToByte($command, 16), 0, 0, 0, 0))
+            [BitConverter]::ToString($mouse.ReadFeature($short, $length)).Replace('-', '').ToLowerInvariant()
+        }
+        @{ reports = [string[]] $reports }
+    } finally {
+        $mouse.Dispose()
+    }
+}

@@ -1,0 +1,156 @@
+using System;
+using System.ComponentModel;
+using System.IO;
+using System.Runtime.InteropServices;
+using Microsoft.Win32.SafeHandles;
+
+/// One HID interface of a device that another program may hold open at the same time.
+public sealed class HidInterface : IDisposable
+{
+    readonly SafeFileHandle handle;
+
+    HidInterface(SafeFileHandle handle)
+    {
+        this.handle = handle;
+    }
+
+    /// The first interface of the device that has the feature report.
+    public static HidInterface Find(int vendorId, int productId, byte featureReport, int length)
+    {
+        bool plugged = false;
+        foreach (string path in Paths())
+        {
+            // Without read or write access Windows still passes reports, and no other program is in the way.
+            SafeFileHandle handle = CreateFile(path, 0, 3, IntPtr.Zero, 3, 0, IntPtr.Zero);
+            var attributes = new Attributes { Size = Marshal.SizeOf(typeof(Attributes)) };
+            if (!handle.IsInvalid && HidD_GetAttributes(handle, ref attributes)
+                && attributes.VendorId == vendorId && attributes.ProductId == productId)
+            {
+                plugged = true;
+                var buffer = new byte[length];
+                buffer[0] = featureReport;
+                if (HidD_GetFeature(handle, buffer, buffer.Length)) return new HidInterface(handle);
+            }
+            handle.Dispose();
+        }
+        throw new IOException(plugged ? "The device did not answer." : "The device is not connected.");
+    }
+
+    /// Each report begins with its id.
+    public void SendOutput(byte[] report)
+    {
+        Check(HidD_SetOutputReport(handle, report, report.Length));
+    }
+
+    public void SendFeature(byte[] report)
+    {
+        Check(HidD_SetFeature(handle, report, report.Length));
+    }
+
+    public byte[] ReadFeature(byte reportId, int length)
+    {
+        var report = new byte[length];
+        report[0] = reportId;
+        Check(HidD_GetFeature(handle, report, report.Length));
+        return report;
+    }
+
+    public void Dispose()
+    {
+        handle.Dispose();
+    }
+
+    static void Check(bool done)
+    {
+        if (!done) throw new Win32Exception(Marshal.GetLastWin32Error());
+    }
+
+    static System.Collections.Generic.List<string> Paths()
+    {
+        var paths = new System.Collections.Generic.List<string>();
+        Guid hid;
+        HidD_GetHidGuid(out hid);
+        IntPtr list = SetupDiGetClassDevs(ref hid, IntPtr.Zero, IntPtr.Zero, 0x12); // present, with interfaces
+        try
+        {
+            var found = new InterfaceData { Size = Marshal.SizeOf(typeof(InterfaceData)) };
+            for (int index = 0; SetupDiEnumDeviceInterfaces(list, IntPtr.Zero, ref hid, index, ref found); index++)
+            {
+                int size;
+                SetupDiGetDeviceInterfaceDetail(list, ref found, IntPtr.Zero, 0, out size, IntPtr.Zero);
+                IntPtr detail = Marshal.AllocHGlobal(size);
+                try
+                {
+                    // The structure's own size: a number, then the first character of the path.
+                    Marshal.WriteInt32(detail, IntPtr.Size == 8 ? 8 : 6);
+                    if (SetupDiGetDeviceInterfaceDetail(list, ref found, detail, size, out size, IntPtr.Zero))
+                        paths.Add(Marshal.PtrToStringUni(IntPtr.Add(detail, 4)));
+                }
+                finally
+                {
+                    Marshal.FreeHGlobal(detail);
+                }
+            }
+        }
+        finally
+        {
+            SetupDiDestroyDeviceInfoList(list);
+        }
+        return paths;
+    }
+
+    [StructLayout(LayoutKind.Sequential)]
+    struct Attributes
+    {
+        public int Size;
+        public ushort VendorId;
+        public ushort ProductId;
+        public ushort Version;
+    }
+
+    [StructLayout(LayoutKind.Sequential)]
+    struct InterfaceData
+    {
+        public int Size;
+        public Guid Class;
+        public int Flags;
+        public IntPtr Reserved;
+    }
+
+    [DllImport("hid.dll")]
+    static extern void HidD_GetHidGuid(out Guid hid);
+
+    [DllImport("hid.dll")]
+    [return: MarshalAs(UnmanagedType.U1)]
+    static extern bool HidD_GetAttributes(SafeFileHandle device, ref Attributes attributes);
+
+    [DllImport("hid.dll", SetLastError = true)]
+    [return: MarshalAs(UnmanagedType.U1)]
+    static extern bool HidD_GetFeature(SafeFileHandle device, byte[] report, int length);
+
+    [DllImport("hid.dll", SetLastError = true)]
+    [return: MarshalAs(UnmanagedType.U1)]
+    static extern bool HidD_SetFeature(SafeFileHandle device, byte[] report, int length);
+
+    [DllImport("hid.dll", SetLastError = true)]
+    [return: MarshalAs(UnmanagedType.U1)]
+    static extern bool HidD_SetOutputReport(SafeFileHandle device, byte[] report, int length);
+
+    [DllImport("kernel32.dll", CharSet = CharSet.Unicode, SetLastError = true)]
+    static extern SafeFileHandle CreateFile(
+        string path, uint access, uint share, IntPtr security, uint creation, uint flags, IntPtr template);
+
+    [DllImport("setupapi.dll", CharSet = CharSet.Unicode)]
+    static extern IntPtr SetupDiGetClassDevs(ref Guid classId, IntPtr enumerator, IntPtr window, int flags);
+
+    [DllImport("setupapi.dll")]
+    static extern bool SetupDiEnumDeviceInterfaces(
+        IntPtr list, IntPtr device, ref Guid classId, int index, ref InterfaceData found);
+
+    [DllImport("setupapi.dll", CharSet = CharSet.Unicode)]
+    static extern bool SetupDiGetDeviceInterfaceDetail(
+        IntPtr list, ref InterfaceData found, IntPtr detail, int size, out int needed, IntPtr device);
+
+    [DllImport("setupapi.dll")]
+    static extern bool SetupDiDestroyDeviceInfoList(IntPtr list);
+}

@@ -1,0 +1,22 @@
+# The headset among the audio endpoints of Windows.
+
+Add-Type -Path "$PSScriptRoot\Audio.cs"
+
+# Its endpoints of one flow, the one that Windows prefers first. An endpoint that was used once stays in the list.
+function Get-HeadsetEndpoints([string] $Flow) {
+    $direction = @{ render = 0; capture = 1 }[$Flow]
+    if ($null -eq $direction) { throw "Unknown flow: $Flow" }
+    [AudioEndpoint]::List($direction) |
+        Where-Object { $_.Device -match 'VID_291D&PID_385D' -or $_.Name -match 'OV Corda' } |
+        Sort-Object -Property IsDefault -Descending
+}
+
+# Why none of them can be used; empty when one can.
+function Get-MissingReason($Endpoints) {
+    $states = @($Endpoints | ForEach-Object { $_.State })
+    if ($states -contains 1) { return '' }
+    if ($states -contains 2) { return 'endpoint-disabled' }
+    if ($states -contains 8) { return 'endpoint-unplugged' }
+    if ($states -contains 4) { return 'endpoint-disconnected' }
+    'endpoint-missing'
+}
