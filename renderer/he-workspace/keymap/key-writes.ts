@@ -3,6 +3,7 @@ import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types
 import { pause } from "../../devices/hid/pause";
 import type { Studio } from "../../studio/core/page";
 import type { KeyMapUpdate } from "../../studio/core/state/keys";
+import { cleanupHoldsKeys } from "../cleanup/holds-keys";
 import { hasFixedFnLayer } from "../keys/display";
 import { layoutKeyByIndex } from "../keys/layout";
 import { toSdkKey } from "../keys/sdk-keys";
@@ -74,7 +75,7 @@ export function createKeyWrites(studio: Studio): KeyWrites {
         return true;
       }
       // The saved key map goes back later, over whatever is written now.
-      if (state.cleanupModeActive || state.cleanupModeBusy || state.cleanupModeRecoveryPending) {
+      if (cleanupHoldsKeys(state)) {
         page.log(`${label} skipped`, "Restore the keyboard from Clean up mode first.");
         return false;
       }

@@ -4,6 +4,7 @@ import type { Studio } from "../../studio/core/page";
 import type { SelectionOptions } from "../../studio/core/panels";
 import { setText } from "../../studio/core/texts";
 import { countLabel } from "../canvas/selection-info";
+import { dropStagedRemap } from "../keymap/staged";
 import { layoutKeyByIndex } from "../keys/layout";
 import { getSelectedKeys, isSelectionTargetKey, keymapUnavailableMessage } from "../keys/roles";
 
@@ -22,13 +23,6 @@ export interface KeySelection {
 
 export function createKeySelection({ state, dom, page }: Studio): KeySelection {
   const isTarget = (index: number) => isSelectionTargetKey(state, layoutKeyByIndex(state, index));
-
-  /** An action chosen in the remap palette was meant for the keys and the layer that were selected then. */
-  function dropStagedRemap(): void {
-    state.pendingKey = null;
-    state.remapCommand = { query: "", open: false, activeIndex: 0 };
-    state.remapPalette = { ...state.remapPalette, query: "" };
-  }
 
   function select(indices: Iterable<number>, anchorIndex: number | null): void {
     state.selected = new Set(indices);
@@ -54,7 +48,7 @@ export function createKeySelection({ state, dom, page }: Studio): KeySelection {
 
   function clearSelection(): void {
     select([], null);
-    dropStagedRemap();
+    dropStagedRemap(state);
     redraw();
   }
 
@@ -76,7 +70,7 @@ export function createKeySelection({ state, dom, page }: Studio): KeySelection {
         if (additive && anchor === index) state.selectionAnchorIndex = lastSelected();
       }
       // One more key for a staged action is still the same plan.
-      if (!additive) dropStagedRemap();
+      if (!additive) dropStagedRemap(state);
       redraw();
     },
 
@@ -84,7 +78,7 @@ export function createKeySelection({ state, dom, page }: Studio): KeySelection {
       select([...indices].filter(isTarget), anchorIndex);
       if (anchorIndex === null || !state.selected.has(anchorIndex))
         state.selectionAnchorIndex = lastSelected();
-      dropStagedRemap();
+      dropStagedRemap(state);
       if (preview) previewSelection();
       else redraw();
     },
@@ -92,13 +86,13 @@ export function createKeySelection({ state, dom, page }: Studio): KeySelection {
     selectAllKeys() {
       const keys = state.layout?.keys.filter((key) => isSelectionTargetKey(state, key)) ?? [];
       select(new Set(keys.map(({ index }) => index)), null);
-      dropStagedRemap();
+      dropStagedRemap(state);
       redraw();
     },
 
     setLayer(layer) {
       state.layer = layer;
-      dropStagedRemap();
+      dropStagedRemap(state);
       redraw();
     },
   };

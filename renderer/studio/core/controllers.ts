@@ -2,7 +2,7 @@ import type { KeyboardManager } from "../../devices/keyboard-manager";
 import type { SelectionOptions } from "./panels";
 import type { FirmwareSession, FirmwareStage, FirmwareUpdateState } from "./state/firmware";
 import type { GamepadMode, GamepadOverlayPhase, GamepadTransition } from "./state/gamepad";
-import type { MappedKey } from "./state/keys";
+import type { KeyMapUpdate, MappedKey } from "./state/keys";
 import type { ProfileRecord } from "./state/profiles";
 
 /**
@@ -116,9 +116,19 @@ export interface FirmwareTarget {
 export interface GamepadController {
   /** A change of the USB mode that is still under way. */
   activeGamepadTransition(): GamepadTransition | null;
+  /** Begins such a change, in place of one that runs. What is given is written when the keyboard is back. */
+  armGamepadTransition(
+    mode: GamepadMode,
+    options?: Partial<Pick<GamepadTransition, "applyPreset" | "updates" | "layer" | "persist" | "standard">>,
+  ): void;
+  clearGamepadTransition(): void;
   scheduleGamepadReconnect(): void;
+  /** Tells the keyboard to change its USB mode. False when it refused. */
+  writeGamepadHardwareMode(mode: GamepadMode): Promise<boolean>;
   gamepadModeFromDevice(device?: HIDDevice | null): GamepadMode | "";
   gamepadModeLabel(mode: string): string;
+  /** Keeps changes of the Main layer in the preset of a mode; the keyboard's own mode has none. */
+  recordGamepadPresetEntries(mode: GamepadMode, updates: readonly KeyMapUpdate[]): void;
   mappedGamepadEntries(layer: "default" | "fn"): { index: number; target: MappedKey }[];
   clearLingeringGamepadMappings(): Promise<boolean>;
   restoreGamepadMappingsAfterReconnect(mode: GamepadMode): Promise<boolean>;

@@ -1,5 +1,4 @@
 import type { DeviceInfo, HeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import type { MappedKey } from "./state/keys";
 
 /** What the keyboard's SDK answers to a read; null when the read failed. */
 type Answer<Read extends keyof HeSdkManager> = HeSdkManager[Read] extends (
@@ -38,17 +37,6 @@ interface SocdOptions {
  * functions out, and whoever calls them goes on without them.
  */
 export interface PanelFunctions {
-  // Key map
-  refreshKeySelects(): void;
-  renderRemapPalette(): void;
-  /** Chooses an action for the selected keys. False, and told in the log under `source`, when none can take it. */
-  stageRemapForSelection(action: MappedKey, source: string): boolean;
-  /** Writes the staged action to the selected keys. */
-  applyKeyMapping(): Promise<boolean>;
-  /** Gives the selected keys their factory action back. */
-  resetKeyMapping(): Promise<boolean>;
-  renderKeyGroups(): void;
-
   // Macros and advanced keys
   ingestMacroData(data: Answer<"initMacroValue">): void;
   renderMacroModes(): void;
@@ -56,6 +44,8 @@ export interface PanelFunctions {
   renderAdvancedSummary(): void;
   renderAdvancedRemapAvailability(): void;
   syncAdvancedControlsFromSelection(): void;
+  /** Fills the selects of the advanced keys' forms with the key library. */
+  refreshAdvancedKeySelects(): void;
 
   // SOCD and Game Lock
   renderSocdModes(): void;

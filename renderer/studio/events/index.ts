@@ -8,6 +8,7 @@ import { bindHeader } from "./header";
 import { bindHidConnect } from "./hid-connect";
 import { bindKeyboardCanvas } from "./keyboard-canvas";
 import { bindKeyboardView } from "./keyboard-view";
+import { bindKeymap } from "./keymap";
 import { bindKeys } from "./keys";
 import { bindLinuxSetup } from "./linux-setup";
 import { bindOutsideClicks } from "./outside-clicks";
@@ -44,6 +45,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindKeyboardCanvas,
   bindTrigger,
   bindPerformance,
+  bindKeymap,
 ];
 
 /** Once: a second call would do everything twice. */

@@ -10,6 +10,8 @@ export const HE_KEYBOARD_ELEMENTS = {
   cleanupModeStatusTitle: "any",
   cleanupModeStatusDetail: "any",
   remapPalette: "any",
+  remapCommandSearch: "input",
+  remapCommandSuggestions: "any",
   triggerPalette: "any",
   lightingPalette: "any",
   deviceName: "any",

@@ -1,0 +1,8 @@
+import type { StudioState } from "../../studio/core/state";
+
+/** The keys are paused, or their saved actions still have to go back: whatever is written now would be lost. */
+export function cleanupHoldsKeys(
+  state: Pick<StudioState, "cleanupModeActive" | "cleanupModeBusy" | "cleanupModeRecoveryPending">,
+): boolean {
+  return state.cleanupModeActive || state.cleanupModeBusy || state.cleanupModeRecoveryPending;
+}

@@ -1,0 +1,84 @@
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import type { GamepadController } from "../../studio/core/controllers";
+import type { Studio } from "../../studio/core/page";
+import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
+import { cleanupHoldsKeys } from "../cleanup/holds-keys";
+import { layoutKeyByIndex } from "../keys/layout";
+import { applyLocalKeyUpdates } from "./mapped-keys";
+
+type ControllerMode = NonNullable<MappedKey["gamepadMode"]>;
+
+/**
+ * Gives keys a control of a game controller. It does nothing in another USB mode than its own, so the keyboard goes
+ * over to that first, and is written when it is back. True when the control is there or on its way.
+ */
+export async function writeControllerTarget(
+  studio: Studio,
+  target: MappedKey,
+  updates: readonly KeyMapUpdate[],
+  layer: KeyLayer,
+): Promise<boolean> {
+  const { state, page } = studio;
+  const { gamepad } = page;
+  const mode = target.gamepadMode;
+  if (!gamepad || !mode) return false;
+  if (state.gamepadMode !== mode && page.hasDevice() && !cleanupHoldsKeys(state)) {
+    return changeModeFor(studio, gamepad, mode, updates, layer);
+  }
+
+  if (!(await page.writeKeyMappingsVerified("Gamepad mapping", updates, layer))) {
+    state.gamepadMessage = "Mapping was not confirmed by the keyboard";
+    gamepad.renderGamepadSurface();
+    return false;
+  }
+  state.gamepadMessage = `${describeKeys(studio, updates)} → ${target.shortLabel} · verified`;
+  state.gamepadMode = mode;
+  if (layer === "default") gamepad.recordGamepadPresetEntries(mode, updates);
+  page.profiles?.saveActiveProfile();
+  page.renderKeyboard();
+  return true;
+}
+
+async function changeModeFor(
+  { state, page }: Studio,
+  gamepad: GamepadController,
+  mode: ControllerMode,
+  updates: readonly KeyMapUpdate[],
+  layer: KeyLayer,
+): Promise<boolean> {
+  const formerMode = state.gamepadMode;
+  const formerKeys = updates.map(({ index }) => [index, state.keyMaps[layer].get(index)] as const);
+  applyLocalKeyUpdates(state, updates, layer);
+  state.gamepadMode = mode;
+  await page.stopLiveTriggerTest();
+  page.clearLiveDepths();
+  page.profiles?.saveActiveProfile();
+  gamepad.armGamepadTransition(mode, { updates, layer });
+  state.gamepadMessage = `${gamepad.gamepadModeLabel(mode)} selected · reconnecting before mapping…`;
+  gamepad.renderGamepadSurface();
+  gamepad.setGamepadOverlayPhase("switching", { mode });
+  if (await gamepad.writeGamepadHardwareMode(mode)) {
+    gamepad.setGamepadOverlayPhase("reconnecting", { mode });
+    return true;
+  }
+
+  // The keyboard has kept its keys, and profiles hold no controls that could bring them back.
+  gamepad.clearGamepadTransition();
+  for (const [index, action] of formerKeys) {
+    if (action) state.keyMaps[layer].set(index, action);
+    else state.keyMaps[layer].delete(index);
+  }
+  state.gamepadMode = formerMode;
+  state.gamepadMessage = "Could not switch controller mode";
+  gamepad.setGamepadOverlayPhase("error", { mode, detail: state.gamepadMessage });
+  page.profiles?.saveActiveProfile();
+  gamepad.renderGamepadSurface();
+  return false;
+}
+
+function describeKeys({ state }: Studio, updates: readonly KeyMapUpdate[]): string {
+  const [first, ...others] = updates;
+  if (others.length > 0) return `${updates.length} keys`;
+  const key = layoutKeyByIndex(state, first?.index ?? -1);
+  return key?.name || key?.code || "Key";
+}

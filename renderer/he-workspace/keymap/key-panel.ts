@@ -1,0 +1,97 @@
+import type { Studio } from "../../studio/core/page";
+import { getActionLabel } from "../keys/labels";
+import { keyIdentity, type LibraryKey } from "../keys/library";
+import { followArrows } from "./arrow-focus";
+import { actionPlace, REMAP_CATEGORIES, remapKeyGroups } from "./remap-search";
+
+export interface KeyPanel {
+  /** The actions beside the keyboard, by category and group. */
+  renderKeyGroups(): void;
+}
+
+export function createKeyPanel({ state, dom, page }: Studio): KeyPanel {
+  let chips: { key: LibraryKey; button: HTMLButtonElement }[] = [];
+  let drawn = "";
+  let settleTabs: (() => void) | null = null;
+  let settleChips: (() => void) | null = null;
+
+  function drawCategories(): void {
+    const tabs = REMAP_CATEGORIES.map(({ id, label }) => {
+      const tab = actionButton(label);
+      tab.role = "tab";
+      tab.addEventListener("click", () => {
+        state.remapPalette = { ...state.remapPalette, group: id };
+        renderKeyGroups();
+        dom.keyGroups.scrollTop = 0;
+      });
+      return tab;
+    });
+    dom.keymapCategories.replaceChildren(...tabs);
+  }
+
+  function chip(key: LibraryKey): HTMLButtonElement {
+    const button = actionButton(getActionLabel(key));
+    button.title = key.code.startsWith("Numpad") ? `${key.name} · ${actionPlace(key)}` : key.name || key.code;
+    button.addEventListener("click", () => page.stageRemapForSelection(key, "Key mapping skipped"));
+    chips.push({ key, button });
+    return button;
+  }
+
+  function drawGroups(groups: ReturnType<typeof remapKeyGroups>): void {
+    chips = [];
+    const sections = groups.map(({ title, keys }) => {
+      const section = document.createElement("section");
+      const heading = document.createElement("h3");
+      heading.textContent = title;
+      const row = document.createElement("div");
+      row.className = "action-chips";
+      row.append(...keys.map(chip));
+      section.append(heading, row);
+      return section;
+    });
+    dom.keyGroups.replaceChildren(...(sections.length > 0 ? sections : [nothingFound()]));
+  }
+
+  function renderKeyGroups(): void {
+    settleTabs ??= followArrows(dom.keymapCategories);
+    settleChips ??= followArrows(dom.keyGroups);
+    if (dom.keymapCategories.childElementCount === 0) drawCategories();
+    for (const [position, { id }] of REMAP_CATEGORIES.entries()) {
+      const tab = dom.keymapCategories.children[position] as HTMLElement;
+      tab.classList.toggle("is-active", id === state.remapPalette.group);
+      tab.ariaSelected = String(id === state.remapPalette.group);
+    }
+    settleTabs();
+
+    // The same buttons stay, with focus and scroll position, while only the staged action changes.
+    const groups = remapKeyGroups(state);
+    const wanted = groups.map(({ title, keys }) => [title, ...keys.map(({ code }) => code)].join()).join(";");
+    if (wanted !== drawn || chips.length === 0) drawGroups(groups);
+    drawn = wanted;
+    const staged = state.pendingKey && keyIdentity(state.pendingKey);
+    for (const { key, button } of chips) {
+      const active = keyIdentity(key) === staged;
+      button.classList.toggle("is-active", active);
+      button.ariaPressed = String(active);
+    }
+    settleChips();
+  }
+
+  return { renderKeyGroups };
+}
+
+function actionButton(label: string): HTMLButtonElement {
+  const button = document.createElement("button");
+  button.type = "button";
+  button.textContent = label;
+  return button;
+}
+
+function nothingFound(): HTMLElement {
+  const note = document.createElement("p");
+  note.className = "key-groups-empty";
+  const title = document.createElement("strong");
+  title.textContent = "No matching actions";
+  note.append(title, "Try another search or choose a different category.");
+  return note;
+}

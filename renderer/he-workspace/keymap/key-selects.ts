@@ -1,0 +1,58 @@
+import type { Studio } from "../../studio/core/page";
+import { keyOptionLibrary, type LibraryKey } from "../keys/library";
+import { parseDec, parseHex } from "../keys/numbers";
+
+type Filter = (key: LibraryKey) => boolean;
+
+export interface KeySelects {
+  /**
+   * Offers the key library, by name; the value is the action's code. Without a value the chosen one stays. A blank
+   * label adds an option that chooses nothing.
+   */
+  populateKeySelect(select: HTMLSelectElement, value?: string, blankLabel?: string, filter?: Filter): void;
+  refreshKeySelects(): void;
+}
+
+/** Combos and opposing keys are stored as usages of the keyboard page, which no other action has. */
+const isPlainKey = (key: LibraryKey) => parseDec(key.code1) === 0;
+const isModifier = (key: LibraryKey) => {
+  const usage = parseHex(key.hidCode);
+  return isPlainKey(key) && usage >= 0xe0 && usage <= 0xe7;
+};
+
+export function createKeySelects({ state, dom, page }: Studio): KeySelects {
+  function populateKeySelect(
+    select: HTMLSelectElement,
+    value = "",
+    blankLabel = "",
+    filter: Filter = () => true,
+  ): void {
+    const kept = value || select.value;
+    const options = keyOptionLibrary(state)
+      .filter(filter)
+      .map(({ name, code }) => new Option(name || code, code));
+    select.replaceChildren(...(blankLabel ? [new Option(blankLabel, "")] : []), ...options);
+    if (options.some((option) => option.value === kept)) select.value = kept;
+    page.selects.refresh(select);
+  }
+
+  /** "None" is a choice too, so what stands there counts as soon as there was something to choose from. */
+  function refill(select: HTMLSelectElement, first: string, ...offer: [blankLabel: string, filter?: Filter]) {
+    populateKeySelect(select, select.options.length > 0 ? select.value : first, ...offer);
+  }
+
+  return {
+    populateKeySelect,
+
+    refreshKeySelects() {
+      refill(dom.macroKeySelect, "KeyS", "");
+      refill(dom.socdKey1, "KeyA", "", isPlainKey);
+      refill(dom.socdKey2, "KeyD", "", isPlainKey);
+      refill(dom.comboKey1, "ControlLeft", "", isModifier);
+      refill(dom.comboKey2, "", "None", isModifier);
+      refill(dom.comboKey3, "KeyC", "None", isPlainKey);
+      page.refreshAdvancedKeySelects?.();
+      page.selects.enhanceAll();
+    },
+  };
+}

@@ -1,0 +1,14 @@
+import type { StudioState } from "../../studio/core/state";
+import { type MappedKey, RECENT_REMAP_LIMIT, RECENT_REMAP_STORAGE_KEY } from "../../studio/core/state/keys";
+import { writeStored } from "../../studio/core/stored";
+
+/** Puts an action first in the list of recently used ones. Those of controllers have a panel of their own. */
+export function rememberRemapTarget(
+  state: Pick<StudioState, "recentRemapCodes">,
+  { code, gamepadMode }: Pick<MappedKey, "code" | "gamepadMode">,
+): void {
+  if (!code || gamepadMode) return;
+  const others = state.recentRemapCodes.filter((other) => other !== code);
+  state.recentRemapCodes = [code, ...others].slice(0, RECENT_REMAP_LIMIT);
+  writeStored(RECENT_REMAP_STORAGE_KEY, state.recentRemapCodes);
+}

@@ -1,0 +1,182 @@
+import type { Studio } from "../../studio/core/page";
+import { clamp, setText } from "../../studio/core/texts";
+import { span } from "../../ui/span";
+import { cleanupHoldsKeys } from "../cleanup/holds-keys";
+import { getDisplayKey, type ShownKey } from "../keys/display";
+import { getActionLabel } from "../keys/labels";
+import { keyIdentity, type LibraryKey } from "../keys/library";
+import { getSelectedKeys } from "../keys/roles";
+import { actionPlace, remapCommandChoices } from "./remap-search";
+import { resetRemapSearch } from "./staged";
+
+export interface RemapPalette {
+  /** The bar under the keyboard: which keys are changed, on which layer, and to what. */
+  renderRemapPalette(): void;
+  /** Opens the list of actions, and narrows the panel's down to the same. */
+  searchRemapActions(query: string): void;
+  /** Moves the mark in the open list, around its ends. */
+  moveRemapChoice(step: 1 | -1): void;
+  /** Stages the marked action of the open list, or the one at the given place. */
+  chooseRemapAction(position?: number): void;
+  /** False when the list wasn't open. */
+  closeRemapSearch(): boolean;
+  /** Back to the keyboard on screen, for who works without a mouse. */
+  focusSelectedKey(): void;
+}
+
+type Button = HTMLButtonElement;
+
+export function createRemapPalette({ state, dom, page }: Studio): RemapPalette {
+  const { remapPalette: palette, remapCommandSearch: search, remapCommandSuggestions: list } = dom;
+  const part = <Part extends HTMLElement>(selector: string) => palette.querySelector(selector) as Part;
+  const action = (name: string) => part<Button>(`[data-remap-action="${name}"]`);
+
+  /** What the selected keys will do, or do all the same already. */
+  function destination(shown: readonly ShownKey[]): ShownKey | null {
+    const [first, ...others] = shown;
+    const same = first && others.every((key) => keyIdentity(key) === keyIdentity(first));
+    return state.pendingKey ?? (same ? first : null);
+  }
+
+  function showActions(count: number, remapped: boolean): void {
+    const staged = count > 0 && state.pendingKey !== null;
+    const several = count > 1;
+    const [reset, clear, apply] = [action("reset"), action("clear"), action("apply")];
+    const focused = [reset, clear, apply].find((button) => button === document.activeElement);
+    reset.hidden = !remapped;
+    clear.hidden = !staged;
+    apply.hidden = !staged;
+    reset.title = several ? "Reset selected keys to their defaults" : "Reset key to its default action";
+    apply.title = several ? `Apply this action to ${count} keys` : "Apply this remap";
+    setText(apply, several ? `Apply ${count}` : "Apply");
+    for (const button of [reset, apply]) button.disabled = false;
+    part(".remap-actions").hidden = !staged && !remapped;
+    // Who works with the keyboard alone goes on from the key that was changed.
+    if (focused?.hidden) focusSelectedKey();
+  }
+
+  function focusSelectedKey(): void {
+    const index = state.selectionAnchorIndex ?? [...state.selected].at(-1) ?? -1;
+    state.keyButtonCache.get(index)?.focus({ preventScroll: true });
+  }
+
+  function showSuggestions(target: ShownKey | null): void {
+    const { open, query } = state.remapCommand;
+    const choices = open ? remapCommandChoices(state, query) : [];
+    const marked = clamp(state.remapCommand.activeIndex, 0, choices.length - 1);
+    state.remapCommand.activeIndex = Math.max(0, marked);
+    list.hidden = !open;
+    list.replaceChildren(
+      ...choices.map((key, position) =>
+        option(
+          key,
+          position,
+          position === marked,
+          target !== null && keyIdentity(key) === keyIdentity(target),
+        ),
+      ),
+    );
+    if (open && choices.length === 0) list.append(nothingFound());
+    search.ariaExpanded = String(open);
+    search.setAttribute("aria-activedescendant", choices.length > 0 ? optionId(marked) : "");
+  }
+
+  function renderRemapPalette(): void {
+    palette.hidden = state.activeTab !== "keymap" || cleanupHoldsKeys(state);
+    if (palette.hidden) return;
+    const keys = getSelectedKeys(state);
+    const [first, ...others] = keys;
+    const target = destination(keys.map((key) => getDisplayKey(state, key)));
+    const source =
+      others.length > 0 ? `${keys.length} keys` : first?.name || first?.code || "No key selected";
+
+    palette.classList.toggle("is-empty", !first);
+    palette.classList.toggle("is-staged", state.pendingKey !== null);
+    for (const button of palette.querySelectorAll<Button>("[data-remap-layer]")) {
+      const active = button.dataset.remapLayer === state.layer;
+      button.classList.toggle("is-active", active);
+      button.ariaPressed = String(active);
+    }
+    setText(part("[data-remap-source]"), source);
+    part("[data-remap-source]").title = source;
+    action("deselect").hidden = !first;
+    search.disabled = !first;
+    search.placeholder = first ? "Search actions" : "Select a key first";
+    // What is being typed stays, whatever else is drawn anew.
+    if (!first || !state.remapCommand.open) {
+      search.value = first ? (target ? getActionLabel(target) : "Mixed mappings") : "";
+    }
+    showSuggestions(target);
+    showActions(
+      keys.length,
+      keys.some(({ index }) => state.keyMaps[state.layer].has(index)),
+    );
+  }
+
+  function redraw(): void {
+    renderRemapPalette();
+    page.renderKeyGroups();
+  }
+
+  return {
+    renderRemapPalette,
+    focusSelectedKey,
+
+    searchRemapActions(typed) {
+      const query = typed.trim();
+      state.remapCommand = { query, open: true, activeIndex: 0 };
+      state.remapPalette = { ...state.remapPalette, query };
+      redraw();
+    },
+
+    moveRemapChoice(step) {
+      const { open, query, activeIndex } = state.remapCommand;
+      const { length } = remapCommandChoices(state, query);
+      if (!open || length === 0) return;
+      state.remapCommand.activeIndex = (activeIndex + step + length) % length;
+      renderRemapPalette();
+      list.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest" });
+    },
+
+    chooseRemapAction(position = state.remapCommand.activeIndex) {
+      const choice = remapCommandChoices(state, state.remapCommand.query)[position];
+      if (choice && state.remapCommand.open) page.selectPendingKey(choice);
+    },
+
+    closeRemapSearch() {
+      if (!state.remapCommand.open) return false;
+      resetRemapSearch(state);
+      redraw();
+      return true;
+    },
+  };
+}
+
+function optionId(position: number): string {
+  return `remapCommandOption${position}`;
+}
+
+function option(key: LibraryKey, position: number, marked: boolean, current: boolean): Button {
+  const button = document.createElement("button");
+  button.type = "button";
+  button.role = "option";
+  button.id = optionId(position);
+  button.tabIndex = -1;
+  button.dataset.remapChoice = String(position);
+  button.ariaSelected = String(marked);
+  const label = document.createElement("b");
+  label.textContent = getActionLabel(key);
+  const note = document.createElement("em");
+  note.className = current ? "is-current" : "";
+  note.textContent = current ? "Current" : "Choose";
+  button.append(label, span("", actionPlace(key)), note);
+  return button;
+}
+
+function nothingFound(): HTMLElement {
+  const note = document.createElement("p");
+  const title = document.createElement("strong");
+  title.textContent = "No matching actions";
+  note.append(title, "Try a key name, command, or category.");
+  return note;
+}

@@ -1,0 +1,140 @@
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import type { LayoutKey } from "../../registry/key-records";
+import type { Studio } from "../../studio/core/page";
+import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
+import { errorMessage } from "../../studio/core/texts";
+import { cleanupHoldsKeys } from "../cleanup/holds-keys";
+import { factoryKeyForLayer, getDisplayKey } from "../keys/display";
+import { keyIdentity } from "../keys/library";
+import { getSelectedKeys, keymapTargetKeys, keymapUnavailableMessage } from "../keys/roles";
+import { writeControllerTarget } from "./controller-remap";
+import { gamepadMappingMismatches } from "./mapped-keys";
+import { rememberRemapTarget } from "./recent-remaps";
+import { dropStagedRemap, resetRemapSearch } from "./staged";
+
+export interface Remap {
+  /** Stages an action for the selected keys. One that all of them have already unstages what was staged. */
+  selectPendingKey(action: MappedKey): void;
+  /** The same, but false, and told in the log under `source`, when no selected key can take an action. */
+  stageRemapForSelection(action: MappedKey, source: string): boolean;
+  clearPendingRemap(): void;
+  /** Gives the staged action to the selected keys. True when there was something to write. */
+  applyKeyMapping(): Promise<boolean>;
+  /** Gives the selected keys their factory action back. */
+  resetKeyMapping(): Promise<boolean>;
+}
+
+export function createRemap(studio: Studio): Remap {
+  const { state, page } = studio;
+
+  /** The selected keys that can take an action; none of them is told under `source`. */
+  function targets(source: string): LayoutKey[] {
+    const selected = getSelectedKeys(state);
+    const keys = keymapTargetKeys(state, selected);
+    const [first] = selected;
+    if (keys.length === 0 && first) page.log(source, keymapUnavailableMessage(state, first));
+    return keys;
+  }
+
+  function showStaged(): void {
+    if (state.activeTab === "keymap") page.renderKeyGroups();
+    page.gamepad?.renderGamepadControls();
+    page.renderRemapPalette();
+  }
+
+  function selectPendingKey({ groupName: _, ...action }: MappedKey): void {
+    const keys = state.activeTab === "keymap" ? keymapTargetKeys(state) : [];
+    const identity = keyIdentity(action);
+    const isThere = (key: LayoutKey) => keyIdentity(getDisplayKey(state, key)) === identity;
+    state.pendingKey = keys.length > 0 && keys.every(isThere) ? null : action;
+    resetRemapSearch(state);
+    showStaged();
+  }
+
+  /** Shown at once, and written as soon as the changes before it are. Whether the keys have their actions now. */
+  async function write(
+    label: string,
+    updates: readonly KeyMapUpdate[],
+    layer: KeyLayer,
+    staged: MappedKey | null,
+  ): Promise<boolean> {
+    if (cleanupHoldsKeys(state)) return page.writeKeyMappingsVerified(label, updates, layer);
+    const settle = page.holdKeyUpdates(updates, layer);
+    dropStagedRemap(state);
+    page.renderKeyboard();
+    const confirmed = await page.writeKeyMappingsVerified(label, updates, layer);
+    settle();
+    const written = confirmed || (await keyboardHolds(updates, layer));
+    if (!written && page.hasDevice()) offerAgain(staged, updates, layer);
+    page.renderKeyboard();
+    return written;
+  }
+
+  /**
+   * After a failure the keyboard may have the old actions, the new ones or some of both, so the page shows what is
+   * there. A keyboard that is gone keeps nobody from the change: it stays on the page, and in the profile.
+   */
+  async function keyboardHolds(updates: readonly KeyMapUpdate[], layer: KeyLayer): Promise<boolean> {
+    if (!page.hasDevice()) return false;
+    try {
+      const read = await page.readFirmwareKeyMap(layer);
+      page.ingestKeyMap(read, layer);
+      return gamepadMappingMismatches(state, read.recKeys, updates, layer).length === 0;
+    } catch (error) {
+      page.log("Key map read failed", errorMessage(error));
+      return false;
+    }
+  }
+
+  /** One click repeats what didn't work, unless the person has gone on to something else. */
+  function offerAgain(staged: MappedKey | null, updates: readonly KeyMapUpdate[], layer: KeyLayer): void {
+    const selected = keymapTargetKeys(state).map(({ index }) => index);
+    const isSame = selected.join() === updates.map(({ index }) => index).join() && state.layer === layer;
+    if (isSame && !state.pendingKey) state.pendingKey = staged;
+  }
+
+  return {
+    selectPendingKey,
+
+    stageRemapForSelection(action, source) {
+      if (getSelectedKeys(state).length === 0) page.log(source, "Select a key first.");
+      if (targets(source).length === 0) return false;
+      selectPendingKey(action);
+      return true;
+    },
+
+    clearPendingRemap() {
+      dropStagedRemap(state);
+      showStaged();
+    },
+
+    async applyKeyMapping() {
+      const { pendingKey: action, layer } = state;
+      if (!action) return false;
+      const updates = targets("Key mapping skipped").map(({ index }) => ({ index, mapping: { ...action } }));
+      if (updates.length === 0) return false;
+      if (action.gamepadMode) return writeControllerTarget(studio, action, updates, layer);
+      rememberRemapTarget(state, action);
+      if (await write("Key mapping", updates, layer, action)) page.profiles?.saveActiveProfile();
+      return true;
+    },
+
+    async resetKeyMapping() {
+      const { layer, gamepadMode } = state;
+      const keys = targets("Default mapping skipped");
+      if (keys.length === 0) return false;
+      const updates = keys.map((key) => ({
+        index: key.index,
+        mapping: factoryKeyForLayer(state, key, layer),
+      }));
+      const playedController = keys.some((key) => getDisplayKey(state, key).gamepadMode);
+      if (await write("Default mapping", updates, layer, null)) {
+        if (playedController && layer === "default") {
+          page.gamepad?.recordGamepadPresetEntries(gamepadMode, updates);
+        }
+        page.profiles?.saveActiveProfile();
+      }
+      return true;
+    },
+  };
+}
