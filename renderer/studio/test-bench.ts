@@ -50,7 +50,6 @@ export async function openTestBench(parts: (studio: Studio) => Partial<PageFunct
     ...createDeviceMemory(studio),
     ...createDiscovery(studio),
     ...createStartUpGates(studio),
-    ranges: { setRangeValue: vi.fn() } as unknown as PageFunctions["ranges"],
     linuxSetup: { openLinuxSetup: vi.fn() } as unknown as PageFunctions["linuxSetup"],
     refreshCloudProfilesBeforeDeviceApply: async () => false,
     ...parts(studio),

@@ -1,6 +1,8 @@
 import shippedPage from "virtual:studio-page";
+import { createHeWorkspace } from "../he-workspace/workspace";
 import { createDeviceRail } from "../shell/device-rail";
 import { createEnhancedSelectController } from "../ui/enhanced-select";
+import { createRangeFields } from "../ui/range-fields";
 import { createActivityLog } from "./core/activity-log";
 import { createDom } from "./core/dom";
 import { createPage, type PageFunctions, type Studio } from "./core/page";
@@ -33,12 +35,14 @@ export function openTestPage(
     ...createActivityLog(studio),
     rail: createDeviceRail(studio),
     selects: createEnhancedSelectController(),
+    ranges: createRangeFields({ triggerUnitMm: () => page.triggerUnitMm() }),
     ...createTestModes(() => new URL("https://studio.test/")),
     appRoutePath: () => route,
     writeAppRoute: (next) => {
       route = next;
     },
     ...createScreens(studio),
+    ...createHeWorkspace(studio, null),
 
     deviceDiscovery: NOTHING_FOUND,
     rememberConnectedDeviceCards: () => {},

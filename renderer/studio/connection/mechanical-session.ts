@@ -49,7 +49,7 @@ export async function openMechanicalKeyboard(
   state.connectedPhysicalLayout = "";
   state.deviceInfo = { modelKey, productName: device.productName || name };
   page.writeAppRoute("/", { replace: true });
-  page.setKeyboardView?.("3d", { persistProfile: false, persistAccount: false });
+  page.setKeyboardView("3d", { persistProfile: false, persistAccount: false });
   page.updateConnectionStatus();
   page.setGateState("connected", `${name} connected`);
   const series = SERIES[familyForModel(modelKey)] ?? "R Series";

@@ -52,7 +52,7 @@ export function createSessionEnd(studio: Studio): SessionEnd {
     void page.stopLiveTriggerTest?.();
     page.clearLiveDepths?.();
     page.updateConnectionStatus();
-    page.syncKeyboardView?.();
+    page.syncKeyboardView();
     page.renderAdvancedRemapAvailability?.();
   }
 

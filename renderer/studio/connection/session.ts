@@ -59,5 +59,5 @@ export async function giveUpSession(studio: Studio, { manager }: Session): Promi
   }
   page.updateConnectionStatus();
   page.clearLiveDepths?.();
-  page.syncKeyboardView?.();
+  page.syncKeyboardView();
 }

@@ -10,15 +10,15 @@ export function bindHeader(studio: Studio): void {
   const toggleFinishes = () => {
     page.setLayoutSelectOpen(false);
     page.profiles?.setProfileSelectOpen(false);
-    page.setSkinSelectOpen?.(!dom.skinSelect.classList.contains("is-open"));
+    page.setSkinSelectOpen(!dom.skinSelect.classList.contains("is-open"));
   };
   const toggleProfiles = () => {
     page.setLayoutSelectOpen(false);
-    page.setSkinSelectOpen?.(false);
+    page.setSkinSelectOpen(false);
     page.profiles?.setProfileSelectOpen(!dom.profileSelect.classList.contains("is-open"));
   };
   const openDevices = () => {
-    page.setSkinSelectOpen?.(false);
+    page.setSkinSelectOpen(false);
     page.profiles?.setProfileSelectOpen(false);
     return page.openDeviceHub();
   };

@@ -6,7 +6,7 @@ export function bindKeys({ dom, page }: Studio): void {
   function closeEverything(): void {
     const { profiles } = page;
     page.setLayoutSelectOpen(false);
-    page.setSkinSelectOpen?.(false);
+    page.setSkinSelectOpen(false);
     profiles?.setProfileSelectOpen(false);
     page.selects.close();
     profiles?.closeAccountManager();
@@ -15,14 +15,14 @@ export function bindKeys({ dom, page }: Studio): void {
     profiles?.closeProfileAuth();
     page.linuxSetup.closeLinuxSetup();
     page.firmware?.closeFirmwareOverlay();
-    if (palettes.some((palette) => !palette.hidden)) page.clearSelection?.();
+    if (palettes.some((palette) => !palette.hidden)) page.clearSelection();
   }
 
   document.addEventListener("keydown", (event) => {
     // The typing test takes every key that it can use, Escape too.
     if (page.typingTest?.handleKeydown(event)) return;
-    page.handlePhysicalPreviewKey?.(event, true);
+    page.handlePhysicalPreviewKey(event, true);
     if (event.key === "Escape") closeEverything();
   });
-  document.addEventListener("keyup", (event) => page.handlePhysicalPreviewKey?.(event, false));
+  document.addEventListener("keyup", (event) => page.handlePhysicalPreviewKey(event, false));
 }

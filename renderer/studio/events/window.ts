@@ -4,7 +4,7 @@ import { bindAll } from "./bind";
 export function bindWindow(studio: Studio): void {
   const { page } = studio;
   const resized = () => {
-    page.scheduleResponsiveLayout?.();
+    page.scheduleResponsiveLayout();
     page.profiles?.closeProfileIconPicker({ restoreFocus: false });
   };
   bindAll(studio, [

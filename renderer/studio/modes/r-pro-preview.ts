@@ -33,9 +33,9 @@ export function createRProPreviewMode({ state, page }: Studio, importModule: Imp
       mechanical.attachManager(state.manager);
       await mechanical.hydrate();
 
-      page.setRiloSkin?.(skin, { persist: false });
+      page.setRiloSkin(skin, { persist: false });
       state.riloLegendsVisible = false;
-      page.setKeyboardView?.("3d", { persistProfile: false, persistAccount: false });
+      page.setKeyboardView("3d", { persistProfile: false, persistAccount: false });
       profiles?.saveActiveProfile();
       page.writeAppRoute(ROOT_ROUTE, { replace: true });
       page.updateConnectionStatus();

@@ -11,8 +11,8 @@ export interface WorkspaceTabs {
 export function createWorkspaceTabs({ state, dom, page }: Studio): WorkspaceTabs {
   /** Keys that the new section can't change must not stay selected behind the person's back. */
   function pruneSelection(): void {
-    const targets = page.getSelectedKeys?.();
-    if (!targets || targets.length === state.selected.size) return;
+    const targets = page.getSelectedKeys();
+    if (targets.length === state.selected.size) return;
     state.selected = new Set(targets.map(({ index }) => index));
     if (state.selectionAnchorIndex !== null && !state.selected.has(state.selectionAnchorIndex)) {
       state.selectionAnchorIndex = null;
@@ -47,7 +47,7 @@ export function createWorkspaceTabs({ state, dom, page }: Studio): WorkspaceTabs
       for (const panel of $$(".panel[data-panel]")) {
         panel.classList.toggle("is-visible", panel.dataset.panel === tab);
       }
-      page.renderKeyboard?.();
+      page.renderKeyboard();
       if (tab === "typing") startTypingTest();
       void page.syncLiveTriggerTest?.().catch((error) => page.log("Live depth failed", errorMessage(error)));
     },

@@ -15,6 +15,7 @@ function openOv75(ensureSdkForModel = async (_modelKey?: string) => null) {
     layoutDisplayName: (modelKey: string) => modelKey,
     ensureSdkForModel,
     syncLayoutSelect: () => {},
+    renderKeyboard: () => {},
     makeSdkLayout: () => ({ ...layout, product: state.layoutName }),
     rail: { render: () => {} },
   } as unknown as PageFunctions;

@@ -31,7 +31,6 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
 
       showModel(state, layout);
       page.syncLayoutSelect();
-      page.syncSkinSelect?.();
       page.applyTriggerScaleForLayout?.(modelKey);
       try {
         state.manager?.setLayout(page.makeSdkLayout());
@@ -41,7 +40,7 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
 
       // Models of one family may differ in their sections.
       page.rail.render();
-      page.renderKeyboard?.();
+      page.renderKeyboard();
       page.renderAdvancedSummary?.();
       page.renderAdvancedRemapAvailability?.();
       page.renderCalibrationStatus?.();

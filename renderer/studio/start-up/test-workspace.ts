@@ -25,7 +25,7 @@ export async function openTestWorkspace({ page }: Studio): Promise<boolean> {
     document.body.classList.remove("is-gate-visible");
     page.profiles?.syncProfileAuthPlacement();
     page.syncLayoutSelect();
-    page.syncKeyboardView?.();
+    page.syncKeyboardView();
     page.log("3D test mode", "Local test mode.");
   }
   if (page.headset && page.hasLocalOvCordaTestUnlock()) {

@@ -71,7 +71,7 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
       (await page.autoConnectApprovedDevice(null, physicalLayout, modelKey)) ||
       (await page.connectDevice(false, null, physicalLayout, modelKey));
     // The card names the finish too; the saved profile, applied meanwhile, may name another.
-    if (connected && skin && modelKey === state.layoutName) page.setRiloSkin?.(skin);
+    if (connected && skin && modelKey === state.layoutName) page.setRiloSkin(skin);
     return connected;
   }
 
@@ -87,7 +87,7 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
       if (needsKeyboard) return connect(modelKey, skin);
     }
     if (returning) await restoreProfile(modelKey);
-    if (skin) page.setRiloSkin?.(skin);
+    if (skin) page.setRiloSkin(skin);
     const opened = await showKeyboard("Keyboard connected", { replace: false });
     if (!opened) giveBack();
     return opened;

@@ -1,0 +1,91 @@
+import { expect, test, vi } from "vitest";
+import rawLayout from "../../data/layouts/VE75VIRADU.json";
+import { OV75_RILO_LAYOUT } from "../../peripherals";
+import { openTestPage } from "../../studio/test-page";
+import { normalizeLayout } from "../keys/layout";
+import { createHeWorkspace } from "../workspace";
+import type { KeyboardViewerOptions, LoadViewerModule } from "./viewer";
+
+/** Remembers what it was last told, by the name of the call. */
+class Viewer {
+  static created: Viewer[] = [];
+  readonly told: Record<string, unknown[]> = {};
+
+  constructor(readonly options: KeyboardViewerOptions) {
+    Viewer.created.push(this);
+    // biome-ignore lint/correctness/noConstructorReturn: stands for every function of a viewer at once.
+    return new Proxy(this, {
+      // Whoever has "then" is taken for a promise.
+      get: (viewer, name: string) =>
+        name in viewer || name === "then"
+          ? viewer[name as keyof Viewer]
+          : (...values: unknown[]) => {
+              viewer.told[name] = values;
+            },
+    });
+  }
+}
+
+const loadViewer = vi.fn(async () => ({ OV75RiloViewer: Viewer })) as unknown as LoadViewerModule;
+
+function openWorkspace(load: LoadViewerModule | null) {
+  Viewer.created = [];
+  const studio = openTestPage((studio) => createHeWorkspace(studio, load));
+  const { state, page } = studio;
+  state.layout = normalizeLayout(rawLayout, OV75_RILO_LAYOUT);
+  page.renderKeyboard();
+  const segment = (view: string) =>
+    document.querySelector<HTMLButtonElement>(`#heToolbarLeft [data-keyboard-view="${view}"]`);
+  return {
+    ...studio,
+    connect() {
+      state.connected = true;
+      page.renderKeyboard();
+    },
+    shown: () => (studio.dom.keyboardRilo3d.hidden ? "2d" : "3d"),
+    pressed: () => ["2d", "3d"].filter((view) => segment(view)?.ariaPressed === "true"),
+    offers3d: () => segment("3d")?.disabled === false,
+  };
+}
+
+test("3D is loaded once, when there is a keyboard to see, and follows what the page shows", async () => {
+  const { state, page, shown, pressed, connect } = openWorkspace(loadViewer);
+  // The choice stands, although there is nothing to show yet.
+  expect([shown(), pressed()]).toEqual(["2d", ["3d"]]);
+  expect(loadViewer).not.toHaveBeenCalled();
+  connect();
+  page.renderKeyboard();
+  await vi.waitFor(() => expect(Viewer.created[0]?.told.setVisible).toEqual([true]));
+  expect([shown(), Viewer.created.length]).toEqual(["3d", 1]);
+
+  const [viewer] = Viewer.created;
+  viewer?.options.onSelectKey(46, new MouseEvent("click"));
+  expect(viewer?.told.setSelected).toEqual([new Set([46])]);
+  page.setTab("typing");
+  expect([shown(), viewer?.told.setVisible]).toEqual(["2d", [false]]);
+  page.setTab("trigger");
+  expect([shown(), Viewer.created.length]).toEqual(["3d", 1]);
+
+  viewer?.options.onUnavailable();
+  await vi.waitFor(() => expect(shown()).toBe("2d"));
+  page.setKeyboardView("3d");
+  expect([shown(), pressed(), state.keyboardView]).toEqual(["2d", ["2d"], "3d"]);
+});
+
+test("a viewer that can't be loaded is not asked for again, and says so", async () => {
+  const load = vi.fn(async () => {
+    throw new Error("offline");
+  });
+  const { dom, page, connect } = openWorkspace(load);
+  connect();
+  await vi.waitFor(() => expect(dom.keyboardRilo3d.textContent).toContain("3D view failed to load"));
+  page.setKeyboardView("2d");
+  page.setKeyboardView("3d");
+  expect(load).toHaveBeenCalledOnce();
+});
+
+test("without a viewer the keyboard is flat, whatever was chosen", () => {
+  const { connect, shown, pressed, offers3d } = openWorkspace(null);
+  connect();
+  expect([shown(), pressed(), offers3d()]).toEqual(["2d", ["2d"], false]);
+});
