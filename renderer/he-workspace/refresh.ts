@@ -9,6 +9,8 @@ import { showSelection } from "./canvas/selection-info";
 export interface Refresh {
   /** After a change of what the keys show. Depth samples change single keys instead: see `keyButtonCache`. */
   renderKeyboard(): void;
+  /** After a change of the marks that the open section puts on keys, and of nothing else. */
+  renderKeyMarks(): void;
   /** After a change of the selection, or of what is stored for the selected keys. */
   updateSelectionInfo(): void;
 }
@@ -27,6 +29,7 @@ export function createRefresh(studio: Studio): Refresh {
 
   return {
     updateSelectionInfo,
+    renderKeyMarks: grid.drawKeys,
 
     renderKeyboard() {
       if (!state.layout) return;

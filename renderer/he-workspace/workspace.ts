@@ -10,6 +10,7 @@ import { createSwitchTypes, type SwitchTypes } from "./performance/switch-type";
 import { createRefresh, type Refresh } from "./refresh";
 import { createKeySelection, type KeySelection } from "./selection/selection";
 import { createSidePanel, type SidePanel } from "./side-panel";
+import { createSocd, type Socd } from "./socd";
 import { createTriggerTuning, type TriggerTuning } from "./trigger";
 import { createKeyboardView, type KeyboardView } from "./view/keyboard-view";
 import { createSkinSelect, type SkinSelect } from "./view/skin-select";
@@ -30,7 +31,8 @@ export interface HeWorkspace
     Deadband,
     PollRate,
     SwitchTypes,
-    Keymap {}
+    Keymap,
+    Socd {}
 
 /** Without a 3D viewer, keyboards are shown flat. */
 export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule | null): HeWorkspace {
@@ -49,5 +51,6 @@ export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule |
     ...createPollRate(studio),
     ...createSwitchTypes(studio),
     ...createKeymap(studio),
+    ...createSocd(studio),
   };
 }

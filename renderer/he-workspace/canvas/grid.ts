@@ -62,7 +62,7 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
       const { layout } = state;
       if (!layout) return;
       if (layout !== drawn) build(layout);
-      const editedPair = page.editedSocdSlot?.() ?? null;
+      const editedPair = page.editedSocdSlot();
       for (const key of layout.keys) {
         const button = buttons.get(key.index);
         if (!button) continue;

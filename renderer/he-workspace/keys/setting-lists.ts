@@ -57,6 +57,12 @@ export function normalizeSocdList(list: unknown): SocdRule[] {
   return byIndex(rules);
 }
 
+/** Whether pairs are resolved at all; `fallback` stands for an answer that is missing. */
+export function normalizeSocdPower(value: unknown, fallback = false): boolean {
+  const power = isRecord(value) && "power" in value ? value.power : value;
+  return Boolean(power ?? fallback);
+}
+
 /** A usage, or that of the key beside it. What can't be read stays as it came. */
 function socdKeyCode(code: unknown, key: unknown): number {
   const usages = [parseNumericCode(code), isRecord(key) ? hidCodeOf(key) : parseNumericCode(key)];

@@ -27,11 +27,6 @@ export interface SelectionOptions {
   preview?: boolean;
 }
 
-/** `renderShortcuts` is off where the caller draws the strip under the keyboard itself. */
-interface SocdOptions {
-  renderShortcuts?: boolean;
-}
-
 /**
  * What the page asks of the keyboard workspace's screens. A screen that the page is built without leaves its
  * functions out, and whoever calls them goes on without them.
@@ -47,17 +42,7 @@ export interface PanelFunctions {
   /** Fills the selects of the advanced keys' forms with the key library. */
   refreshAdvancedKeySelects(): void;
 
-  // SOCD and Game Lock
-  renderSocdModes(): void;
-  renderSocdSummary(): void;
-  readSocd(): Promise<boolean>;
-  applySocdPower(enabled: boolean, options?: SocdOptions): Promise<boolean>;
-  clearSocd(options?: SocdOptions): Promise<boolean>;
-  /** Loads a pair into the editor; `applySocd` writes it. */
-  stageSocdRule(rule: { key1: string; key2: string; slot: number; mode: number }): void;
-  applySocd(options?: SocdOptions): Promise<boolean>;
-  /** Slot of the pair in the editor; null while none is edited. */
-  editedSocdSlot(): number | null;
+  // Game Lock
   renderWinLockControls(): void;
   syncGameLockActivationPolling(): void;
   updateGameLockActivationFromInfo(info: Pick<DeviceInfo, "lockKeyEnable">): void;

@@ -15,6 +15,7 @@ import { bindOutsideClicks } from "./outside-clicks";
 import { bindPerformance } from "./performance";
 import { bindRail } from "./rail";
 import { bindSliders } from "./sliders";
+import { bindSocd } from "./socd";
 import { bindTrigger } from "./trigger";
 import { bindTypingTest } from "./typing-test";
 import { bindVisibility } from "./visibility";
@@ -46,6 +47,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindTrigger,
   bindPerformance,
   bindKeymap,
+  bindSocd,
 ];
 
 /** Once: a second call would do everything twice. */

@@ -2,8 +2,8 @@ import { hasNativeSlotTranslation } from "../../devices/he-keyboard/key-addresse
 import { type DeviceInfo, type HeSdkManager, listed } from "../../devices/he-keyboard/sdk-types";
 import { layoutTargetKeys } from "../../he-workspace/keys/roles";
 import { toSdkKey } from "../../he-workspace/keys/sdk-keys";
-import { normalizeSocdList } from "../../he-workspace/keys/setting-lists";
 import { readSwitchTypes } from "../../he-workspace/performance/switch-type";
+import { readSocdMemory } from "../../he-workspace/socd/memory";
 import type { Studio } from "../core/page";
 
 /** Settings that belong together, and of which a keyboard may lack some. */
@@ -106,17 +106,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
       },
     ),
     reading("Deadband read", "deadband", (manager) => manager.readDeadBand(keys), page.ingestDeadband),
-    reading(
-      "SOCD read",
-      "socd",
-      async (manager) => ({ power: await manager.initSocdPower(), rules: await manager.initSocdData() }),
-      (answer) => {
-        if (!answer) return;
-        const { power, rules } = answer;
-        state.socdPower = typeof power === "object" ? Boolean(power?.power) : Boolean(power);
-        state.socdList = normalizeSocdList(listed(rules));
-      },
-    ),
+    reading("SOCD read", "socd", readSocdMemory, (answer) => Object.assign(state, answer)),
     reading(
       "Game Lock read",
       "gameLock",

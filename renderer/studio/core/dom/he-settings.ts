@@ -56,6 +56,8 @@ export const HE_SETTINGS_ELEMENTS = {
   socdEditorTitle: "any",
   socdEditorHint: "any",
   socdList: "any",
+  socdEmpty: "any",
+  socdSlotTemplate: "template",
 
   // Game Lock
   gameLockSummary: "any",

@@ -1,0 +1,205 @@
+import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { SOCD_MAX_SLOTS, SOCD_MODES } from "../../socd-protocol";
+import type { Studio } from "../../studio/core/page";
+import type { SocdRule } from "../../studio/core/state/he-settings";
+import { clamp, setText } from "../../studio/core/texts";
+import { setKeySelectValue } from "../keys/key-select";
+import { findKeyByCode, keyCodeByHidCode } from "../keys/library";
+import { hidCodeOf, readSlotInput } from "../keys/numbers";
+import { availableSocdIndex, socdEditorView } from "./editor-view";
+import { createSlotList } from "./slot-list";
+
+export interface SocdEditor {
+  /** The pair as the controls have it, or why they make none. */
+  socdDraft(): { rule: SocdRule | null; refusal: string };
+  /** Slot of the pair in the editor; null while none is edited. */
+  editedSocdSlot(): number | null;
+  /** Loads a pair into the editor; `applySocd` writes it. */
+  stageSocdRule(rule?: { key1?: string; key2?: string; slot?: number; mode?: number }): void;
+  /** False when every slot is in use. */
+  startNewSocdRule(): boolean;
+  /** Loads the saved pair of a slot. False when there is none. */
+  selectSocdRule(index: number): boolean;
+  /** The person has changed something in the editor. */
+  editSocdRule(): void;
+  chooseSocdMode(mode: number): void;
+  /** After all pairs were read: the editor shows what is saved. */
+  reloadSocdEditor(): void;
+  /** The slot has become empty: the editor turns to the next free one. Without a slot, whichever it shows. */
+  leaveSocdSlot(index?: number): void;
+  renderSocdModes(): void;
+  renderSocdSummary(): void;
+}
+
+export function createSocdEditor(studio: Studio): SocdEditor {
+  const { state, dom, page } = studio;
+  const slots = createSlotList(studio);
+  /** A rule was begun or chosen. Until then the editor only shows the pair of its slot. */
+  let started = false;
+
+  /** Keyboards may have fewer slots than the reports have room for. */
+  function capacity(): number {
+    const { manager } = state;
+    const offered = isHeSdkManager(manager) ? manager.maxSocdSlots : undefined;
+    return clamp(offered ?? SOCD_MAX_SLOTS, 1, SOCD_MAX_SLOTS);
+  }
+
+  const editorSlot = () => readSlotInput(dom.socdIndexInput, { required: true, max: capacity() - 1 }).index;
+  const ruleAt = (slot: number | null) => state.socdList.find(({ index }) => index === slot) ?? null;
+
+  function socdDraft(): ReturnType<SocdEditor["socdDraft"]> {
+    const index = editorSlot();
+    const [keyCode1, keyCode2] = [dom.socdKey1, dom.socdKey2].map(({ value }) =>
+      hidCodeOf(findKeyByCode(state, value)),
+    );
+    if (!keyCode1 || !keyCode2) return { rule: null, refusal: "Choose two keys." };
+    if (keyCode1 === keyCode2) return { rule: null, refusal: "Choose two different keys." };
+    if (index === null) return { rule: null, refusal: `Use slot 0-${capacity() - 1}.` };
+    return { rule: { index, keyCode1, keyCode2, model: state.socdMode }, refusal: "" };
+  }
+
+  function show({ index, keyCode1, keyCode2, model }: SocdRule): void {
+    dom.socdIndexInput.value = String(index);
+    setKeySelectValue(page, dom.socdKey1, keyCodeByHidCode(state, keyCode1));
+    setKeySelectValue(page, dom.socdKey2, keyCodeByHidCode(state, keyCode2));
+    state.socdMode = Number(model) || 0;
+  }
+
+  function renderSocdModes(): void {
+    const { socdModeGroup: group } = dom;
+    if (group.childElementCount === 0) {
+      group.append(
+        ...SOCD_MODES.map((label, mode) => {
+          const button = document.createElement("button");
+          button.type = "button";
+          button.className = "poll-choice";
+          button.textContent = label;
+          button.addEventListener("click", () => page.chooseSocdMode(mode));
+          return button;
+        }),
+      );
+    }
+    for (const [mode, button] of [...group.querySelectorAll("button")].entries()) {
+      button.disabled = !dom.socdPowerToggle.checked;
+      button.classList.toggle("is-active", mode === state.socdMode);
+      button.setAttribute("aria-pressed", String(mode === state.socdMode));
+    }
+  }
+
+  function disable(button: HTMLButtonElement, disabled: boolean): void {
+    if (!page.buttonFeedbackActive(button)) button.disabled = disabled;
+  }
+
+  /** What can be done, and what is said about it. */
+  function showEditor(): void {
+    const enabled = dom.socdPowerToggle.checked;
+    const selects = [dom.socdKey1, dom.socdKey2];
+    const [first = "", second = ""] = selects.map(({ value }) => value);
+    const view = socdEditorView({
+      enabled,
+      rules: state.socdList,
+      capacity: capacity(),
+      slot: editorSlot(),
+      started,
+      draft: socdDraft().rule,
+      sameKey: first !== "" && first === second,
+    });
+    dom.socdWorkspace.classList.toggle("is-disabled", !enabled);
+    dom.socdWorkspace.setAttribute("aria-disabled", String(!enabled));
+    for (const select of selects) {
+      select.disabled = !enabled;
+      page.selects.refresh(select);
+    }
+    renderSocdModes();
+    disable(dom.applySocdButton, !view.canSave);
+    disable(dom.newSocdButton, !view.canAdd);
+    if (!page.buttonFeedbackActive(dom.applySocdButton)) setText(dom.applySocdButton, view.action);
+    setText(dom.socdSlotCount, view.count);
+    setText(dom.socdEditorEyebrow, view.eyebrow);
+    setText(dom.socdEditorTitle, view.title);
+    setText(dom.socdEditorHint, view.hint);
+    dom.socdEditorHint.hidden = !view.hint;
+    dom.socdEditorHint.dataset.tone = view.tone;
+    for (const [place, select] of selects.entries()) {
+      const name = select.selectedOptions[0]?.label || String(place + 1);
+      for (const mark of dom.socdWorkspace.querySelectorAll(`[data-socd-key="${place + 1}"]`))
+        setText(mark, name);
+    }
+  }
+
+  function renderSocdSummary(): void {
+    dom.socdPowerToggle.checked = state.socdPower;
+    const saved = ruleAt(editorSlot());
+    if (!started && saved) show(saved);
+    slots.show(state.socdList.slice(0, capacity()), started ? editorSlot() : null);
+    showEditor();
+    page.renderKeyMarks();
+  }
+
+  function edit(): void {
+    started = true;
+    page.clearButtonFeedback(dom.applySocdButton);
+    renderSocdSummary();
+  }
+
+  function selectSocdRule(index: number): boolean {
+    const rule = ruleAt(index);
+    if (!rule) return false;
+    show(rule);
+    edit();
+    return true;
+  }
+
+  function leave(): void {
+    started = false;
+    dom.socdIndexInput.value = String(availableSocdIndex(state.socdList, capacity()) ?? 0);
+    renderSocdSummary();
+  }
+
+  function stageSocdRule({ key1 = "KeyA", key2 = "KeyD", slot = 0, mode = state.socdMode } = {}): void {
+    dom.socdIndexInput.value = String(clamp(slot, 0, capacity() - 1));
+    setKeySelectValue(page, dom.socdKey1, key1);
+    setKeySelectValue(page, dom.socdKey2, key2);
+    state.socdMode = mode;
+    edit();
+    page.log("SOCD staged", `${dom.socdKey1.value} / ${dom.socdKey2.value}`);
+  }
+
+  return {
+    socdDraft,
+    editedSocdSlot: () => (started ? editorSlot() : null),
+    stageSocdRule,
+    selectSocdRule,
+    editSocdRule: edit,
+    renderSocdModes,
+    renderSocdSummary,
+
+    startNewSocdRule() {
+      const slot = availableSocdIndex(state.socdList, capacity());
+      if (slot === null) {
+        page.log("SOCD slots full", `All ${capacity()} slots are in use.`);
+        return false;
+      }
+      stageSocdRule({ slot, mode: 0 });
+      dom.socdKey1.focus();
+      return true;
+    },
+
+    chooseSocdMode(mode) {
+      state.socdMode = mode;
+      edit();
+    },
+
+    reloadSocdEditor() {
+      const [first] = state.socdList;
+      if (started && selectSocdRule(editorSlot() ?? -1)) return;
+      if (first) selectSocdRule(first.index);
+      else leave();
+    },
+
+    leaveSocdSlot(index) {
+      if (index === undefined || index === editorSlot()) leave();
+      else renderSocdSummary();
+    },
+  };
+}

@@ -1,0 +1,36 @@
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { SOCD_PAGE_COUNT, socdReportForPage } from "../../socd-protocol";
+import type { StudioState } from "../../studio/core/state";
+import type { SocdRule } from "../../studio/core/state/he-settings";
+import { normalizeSocdList, normalizeSocdPower } from "../keys/setting-lists";
+
+/** Each of these belongs into a turn on the keyboard. */
+
+export type SocdMemory = Pick<StudioState, "socdPower" | "socdList">;
+
+/** Fails on anything but a full answer: rules that are missing from it would be erased by the next write. */
+export async function readSocdMemory(manager: HeSdkManager): Promise<SocdMemory> {
+  const power: unknown = await manager.initSocdPower();
+  if (power === null || power === undefined) throw new Error("The keyboard didn't say whether SOCD is on.");
+  const answer = await manager.initSocdData();
+  const rules = Array.isArray(answer) ? answer : answer?.data;
+  if (!Array.isArray(rules)) throw new Error("The keyboard didn't give its SOCD rules.");
+  return { socdPower: normalizeSocdPower(power), socdList: normalizeSocdList(rules) };
+}
+
+/** Replaces all rules of the keyboard by these. */
+export async function sendSocdList(
+  manager: HeSdkManager,
+  list: readonly SocdRule[],
+  deviceType = "us",
+): Promise<void> {
+  const rules = normalizeSocdList(list);
+  if (!manager.hidProtocol.sendCommand) {
+    await manager.setSocdData(rules, deviceType);
+    return;
+  }
+  for (let page = 0; page < SOCD_PAGE_COUNT; page += 1) {
+    await manager.hidProtocol.sendCommand("SOCD", "set", socdReportForPage(rules, page, deviceType));
+  }
+  manager.socdData = rules;
+}

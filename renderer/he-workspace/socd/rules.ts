@@ -1,0 +1,141 @@
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import type { Studio } from "../../studio/core/page";
+import { normalizeSocdList, normalizeSocdRule } from "../keys/setting-lists";
+import { socdRuleMatchesDraft } from "./editor-view";
+import { readSocdMemory, sendSocdList } from "./memory";
+
+/** `renderShortcuts` is off where the caller draws the strip under the keyboard itself. */
+interface SocdOptions {
+  renderShortcuts?: boolean;
+}
+
+/** The keyboard's pairs of opposing keys. True when what was asked for is there; the log tells why it isn't. */
+export interface SocdRules {
+  readSocd(): Promise<boolean>;
+  applySocdPower(enabled: boolean, options?: SocdOptions): Promise<boolean>;
+  /** Saves the pair in the editor. */
+  applySocd(options?: SocdOptions): Promise<boolean>;
+  readSocdSlot(index: number): Promise<boolean>;
+  deleteSocd(index: number): Promise<boolean>;
+  /** Switches off, and deletes all pairs. */
+  clearSocd(options?: SocdOptions): Promise<boolean>;
+}
+
+export function createSocdRules({ state, dom, page }: Studio): SocdRules {
+  /** Judged by what the keyboard gives back. That is also what the page shows then, whatever came of the change. */
+  async function change(
+    label: string,
+    write: (manager: HeSdkManager) => Promise<void>,
+    refusal: () => string,
+    { renderShortcuts = true }: SocdOptions = {},
+  ): Promise<boolean> {
+    const done = await page.writeHardware(label, () =>
+      page.inDeviceTurn(async (manager) => {
+        try {
+          await write(manager);
+        } finally {
+          Object.assign(state, await readSocdMemory(manager));
+        }
+        const reason = refusal();
+        if (reason) throw new Error(reason);
+        return true;
+      }),
+    );
+    page.renderSocdSummary();
+    if (renderShortcuts) page.renderAxisBars();
+    if (done) page.profiles?.saveActiveProfile();
+    return done ?? false;
+  }
+
+  const ruleAt = (slot: number) => state.socdList.find(({ index }) => index === slot);
+
+  return {
+    async readSocd() {
+      const memory = await page.writeHardware("SOCD read", () => page.inDeviceTurn(readSocdMemory));
+      if (!memory) return false;
+      Object.assign(state, memory);
+      page.reloadSocdEditor();
+      return true;
+    },
+
+    applySocdPower: (enabled, options) =>
+      change(
+        enabled ? "SOCD enabled" : "SOCD disabled",
+        async (manager) => {
+          await manager.setSocdPower(enabled);
+        },
+        () => (state.socdPower === enabled ? "" : "SOCD power did not pass firmware read-back."),
+        options,
+      ),
+
+    async applySocd(options) {
+      const { rule, refusal } = page.socdDraft();
+      if (!rule) {
+        page.log("SOCD skipped", refusal);
+        page.renderSocdSummary();
+        return false;
+      }
+      const power = dom.socdPowerToggle.checked;
+      return change(
+        "SOCD",
+        async (manager) => {
+          const { socdList } = await readSocdMemory(manager);
+          await manager.setSocdPower(power);
+          await sendSocdList(manager, [...socdList, rule]);
+        },
+        () =>
+          socdRuleMatchesDraft(ruleAt(rule.index), rule)
+            ? ""
+            : `SOCD slot #${rule.index} did not pass firmware read-back.`,
+        options,
+      );
+    },
+
+    async readSocdSlot(index) {
+      const read = await page.writeHardware("SOCD slot read", () =>
+        page.inDeviceTurn(async (manager) => ({
+          rule: normalizeSocdRule(await manager.getSocdByIndex(index)),
+        })),
+      );
+      if (!read) return false;
+      const others = state.socdList.filter((rule) => rule.index !== index);
+      state.socdList = normalizeSocdList([...others, read.rule]);
+      if (read.rule) page.selectSocdRule(index);
+      else page.leaveSocdSlot(index);
+      return read.rule !== null;
+    },
+
+    async deleteSocd(index) {
+      const deleted = await change(
+        "SOCD delete",
+        async (manager) => {
+          const { socdList } = await readSocdMemory(manager);
+          await sendSocdList(
+            manager,
+            socdList.filter((rule) => rule.index !== index),
+          );
+        },
+        () => (ruleAt(index) ? `SOCD slot #${index} was still present after deletion.` : ""),
+      );
+      if (deleted) page.leaveSocdSlot(index);
+      return deleted;
+    },
+
+    async clearSocd(options) {
+      const cleared = await change(
+        "SOCD clear",
+        async (manager) => {
+          await manager.setSocdPower(false);
+          await sendSocdList(manager, []);
+        },
+        () =>
+          state.socdPower || state.socdList.length > 0
+            ? "SOCD disable and clear did not pass firmware read-back."
+            : "",
+        options,
+      );
+      if (cleared) page.leaveSocdSlot();
+      return cleared;
+    },
+  };
+}
