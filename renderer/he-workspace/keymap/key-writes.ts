@@ -23,17 +23,26 @@ export interface KeyWrites {
     layer?: KeyLayer,
     options?: { persistenceDelayMs?: number },
   ): Promise<boolean>;
+  /**
+   * The same for actions that only a call of the SDK's own can write: `write` makes it, and gives what the keys are to
+   * hold then. Without a keyboard nothing changes.
+   */
+  bindKeysVerified(label: string, layer: KeyLayer, write: KeyWrite): Promise<boolean>;
 }
+
+type KeyWrite = (manager: HeSdkManager) => Promise<readonly KeyMapUpdate[]>;
 
 export function createKeyWrites(studio: Studio): KeyWrites {
   const { state, page } = studio;
 
   async function writeAndReadBack(
     manager: HeSdkManager,
-    updates: readonly KeyMapUpdate[],
+    write: KeyWrite,
     layer: KeyLayer,
     persistenceDelayMs: number,
   ): Promise<KeyMapRead> {
+    const device = manager.hidDevice;
+    const updates = await write(manager);
     const includeFixedFn = layer === "default" && hasFixedFnLayer(state.layoutName);
     const readBack = async (failure: string) => {
       const read = await readCleanupLayer(studio, manager, layer, { includeFixedFn });
@@ -43,8 +52,6 @@ export function createKeyWrites(studio: Studio): KeyWrites {
       throw new Error(`${failure} for ${keys}. Not taken: ${keyNames(refused)}.`);
     };
 
-    const device = manager.hidDevice;
-    await writeKeymapPayload(studio, manager, updates, layer);
     const read = await readBack("Firmware read-back failed");
     if (!persistenceDelayMs) return read;
     await pause(persistenceDelayMs);
@@ -63,7 +70,33 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     return others > 0 ? `${names.slice(0, NAMED).join(", ")} and ${others} more` : names.join(", ");
   }
 
+  async function writeVerified(
+    label: string,
+    layer: KeyLayer,
+    write: KeyWrite,
+    persistenceDelayMs = 0,
+  ): Promise<boolean> {
+    // The saved key map goes back later, over whatever is written now.
+    if (cleanupHoldsKeys(state)) {
+      page.log(`${label} skipped`, "Restore the keyboard from Clean up mode first.");
+      return false;
+    }
+    const read = await page.writeHardware(label, () =>
+      page.inDeviceTurn(async (manager) => {
+        const read = await writeAndReadBack(manager, write, layer, persistenceDelayMs);
+        // Still in turn, so that no later change is on the keyboard yet.
+        page.ingestKeyMap(read, layer);
+        return read;
+      }),
+    );
+    if (!read) return false;
+    const mayHaveLostFn = layer === "default" && hasFixedFnLayer(state.layoutName);
+    return mayHaveLostFn ? page.repairDt61PhysicalFnBinding(read) : true;
+  }
+
   return {
+    bindKeysVerified: (label, layer, write) => writeVerified(label, layer, write),
+
     readFirmwareKeyMap: (layer, options) =>
       page.inDeviceTurn((manager) => readCleanupLayer(studio, manager, layer, options)),
 
@@ -74,22 +107,11 @@ export function createKeyWrites(studio: Studio): KeyWrites {
         page.log(`${label} staged`, "Connect a keyboard to sync.");
         return true;
       }
-      // The saved key map goes back later, over whatever is written now.
-      if (cleanupHoldsKeys(state)) {
-        page.log(`${label} skipped`, "Restore the keyboard from Clean up mode first.");
-        return false;
-      }
-      const read = await page.writeHardware(label, () =>
-        page.inDeviceTurn(async (manager) => {
-          const read = await writeAndReadBack(manager, updates, layer, persistenceDelayMs);
-          // Still in turn, so that no later change is on the keyboard yet.
-          page.ingestKeyMap(read, layer);
-          return read;
-        }),
-      );
-      if (!read) return false;
-      const mayHaveLostFn = layer === "default" && hasFixedFnLayer(state.layoutName);
-      return mayHaveLostFn ? page.repairDt61PhysicalFnBinding(read) : true;
+      const write: KeyWrite = async (manager) => {
+        await writeKeymapPayload(studio, manager, updates, layer);
+        return updates;
+      };
+      return writeVerified(label, layer, write, persistenceDelayMs);
     },
   };
 }
