@@ -1,0 +1,153 @@
+import { describe, expect, test, vi } from "vitest";
+import type { Memory } from "../../../simulator/he-keyboard/memory";
+import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
+import { OV75_RILO_LAYOUT } from "../../peripherals";
+import type { ProfileController } from "../../studio/core/controllers";
+import type { StudioDom } from "../../studio/core/dom";
+import type { SocdRule } from "../../studio/core/state/he-settings";
+import { openKeymapDesk } from "../keymap/test/keyboard";
+import { socdEditorView } from "./editor-view";
+import { createSocdRules } from "./rules";
+
+passTimeAtOnce();
+
+const rule = (index: number, keyCode1: number, keyCode2: number, model = 0): SocdRule => ({
+  index,
+  keyCode1,
+  keyCode2,
+  model,
+});
+const AD = rule(0, 0x04, 0x07);
+const WS = rule(3, 0x1a, 0x16, 3);
+const SLASHES = rule(19, 0x31, 0x31, 2);
+
+/** A keyboard, and what its editor holds when `save` is called. */
+async function openSocdDesk(...saved: SocdRule[]) {
+  const desk = await openKeymapDesk(OV75_RILO_LAYOUT);
+  const { state, dom, page, keyboard } = desk;
+  const saveActiveProfile = vi.fn();
+  Object.assign(dom, { socdPowerToggle: { checked: true } } as Partial<StudioDom>);
+  Object.assign(page, {
+    renderSocdSummary: vi.fn(),
+    renderAxisBars: vi.fn(),
+    leaveSocdSlot: vi.fn(),
+    profiles: { saveActiveProfile } as Partial<ProfileController>,
+    ...createSocdRules(desk),
+  });
+  const save = (rule: SocdRule) => {
+    page.socdDraft = () => ({ rule, refusal: "" });
+    return page.applySocd();
+  };
+  for (const rule of saved) await save(rule);
+  desk.logged.length = 0;
+  saveActiveProfile.mockClear();
+  /** The keyboard's own words: slot, mode and usages. */
+  const stored = () => {
+    const { on, rules } = (keyboard.memory() as Memory).socd;
+    return { on, rules: rules.flatMap((rule, slot) => (rule ? [[slot, rule.mode, ...rule.keys]] : [])) };
+  };
+  return { ...desk, state, page, save, stored, saveActiveProfile };
+}
+
+test("quick changes of several slots all arrive, and none takes another one back", async () => {
+  const { page, state, save, stored, keyboard, saveActiveProfile } = await openSocdDesk(AD);
+  const changes = [save(WS), page.deleteSocd(0), save(SLASHES), save({ ...WS, model: 1 })];
+  expect(await Promise.all(changes)).toEqual([true, true, true, true]);
+  expect(stored()).toEqual({
+    on: true,
+    rules: [
+      [3, 1, 0x1a, 0x16],
+      [19, 2, 0x31, 0x32],
+    ],
+  });
+  expect(state.socdList).toEqual([{ ...WS, model: 1 }, SLASHES]);
+  expect(saveActiveProfile).toHaveBeenCalledTimes(4);
+  expect(keyboard.violations()).toEqual([]);
+  expect(await page.clearSocd()).toBe(true);
+  expect(stored()).toEqual({ on: false, rules: [] });
+});
+
+describe("rules that can't be read are never written over", () => {
+  test.each([
+    ["nothing", undefined],
+    ["another shape", { success: true }],
+  ])("the keyboard gives %s", async (_case, answer) => {
+    const { page, state, manager, save, stored, logged, saveActiveProfile } = await openSocdDesk(AD, WS);
+    const before = stored();
+    const changes = { save: () => save(SLASHES), delete: () => page.deleteSocd(0), read: page.readSocd };
+    for (const change of Object.values(changes)) {
+      vi.spyOn(manager, "initSocdData").mockResolvedValue(answer as never);
+      expect(await change()).toBe(false);
+    }
+    expect([stored(), state.socdList, saveActiveProfile.mock.calls]).toEqual([before, [AD, WS], []]);
+    expect(logged).toEqual(
+      ["SOCD", "SOCD delete", "SOCD read"].map(
+        (label) => `${label} failed: The keyboard didn't give its SOCD rules.`,
+      ),
+    );
+  });
+});
+
+test.each([
+  ["SOCD", 3, "SOCD slot #19 did not pass firmware read-back."],
+  ["SOCD delete", 2, "SOCD slot #0 was still present after deletion."],
+  ["SOCD disabled", 0, "SOCD power did not pass firmware read-back."],
+  ["SOCD clear", 1, "SOCD disable and clear did not pass firmware read-back."],
+])(
+  "%s that the keyboard ignores is named, and what it holds stays on the page",
+  async (label, after, reason) => {
+    const { page, state, save, keyboard, logged, saveActiveProfile } = await openSocdDesk(AD);
+    const changes: Record<string, () => Promise<boolean>> = {
+      SOCD: () => save(SLASHES),
+      "SOCD delete": () => page.deleteSocd(0),
+      "SOCD disabled": () => page.applySocdPower(false),
+      "SOCD clear": () => page.clearSocd(),
+    };
+    keyboard.fail("ignore-write", { after, times: 2 });
+    expect(await changes[label]?.()).toBe(false);
+    expect(logged).toEqual([`${label} failed: ${reason}`]);
+    expect([state.socdList, saveActiveProfile.mock.calls]).toEqual([[AD], []]);
+  },
+);
+
+test.each([
+  ["not begun", {}, "Choose New rule or select a saved slot to begin.", false],
+  ["a saved rule", { started: true }, "", false],
+  ["changed", { started: true, draft: { ...AD, model: 1 } }, "Unsaved changes to slot #0.", true],
+  [
+    "a free slot",
+    { started: true, slot: 1, draft: rule(1, 4, 7) },
+    "This rule will use the next free slot, #1.",
+    true,
+  ],
+  [
+    "one key twice",
+    { started: true, draft: null, sameKey: true },
+    "Key 1 and Key 2 must be different.",
+    false,
+  ],
+  [
+    "switched off",
+    { enabled: false, started: true, draft: { ...AD, model: 1 } },
+    "Unsaved changes to slot #0.",
+    false,
+  ],
+])("the editor with %s", (_case, facts, hint, canSave) => {
+  const base = {
+    enabled: true,
+    rules: [AD],
+    capacity: 10,
+    slot: 0,
+    started: false,
+    draft: AD,
+    sameKey: false,
+  };
+  expect(socdEditorView({ ...base, ...facts })).toMatchObject({ hint, canSave, count: "1/10 slots" });
+});
+
+test("a full keyboard takes no new rule", () => {
+  const rules = Array.from({ length: 10 }, (_, slot) => rule(slot, 4, 7));
+  const facts = { enabled: true, rules, slot: 0, started: false, draft: null, sameKey: false };
+  const views = [10, 20].map((capacity) => socdEditorView({ ...facts, capacity }).canAdd);
+  expect(views).toEqual([false, true]);
+});
