@@ -116,7 +116,7 @@ export function createAppUpdates(host: Host, ports: UpdatePorts): AppUpdates {
     updater.autoDownload = true;
     updater.autoInstallOnAppQuit = true;
     updater.allowPrerelease = host.env.OV_ALLOW_PRERELEASE_UPDATES === "1";
-    updater.forceDevUpdateConfig = !host.packaged;
+    updater.forceDevUpdateConfig = !host.packaged; // then `dev-app-update.yml` beside package.json names the server
     updater.logger = clientLog;
 
     updater.on("checking-for-update", () => {

@@ -4,7 +4,8 @@
 Invoke-AndAnswer {
     # Windows PowerShell can't wait for the Store's own kind of task; .NET makes it one that it can.
     Add-Type -AssemblyName System.Runtime.WindowsRuntime
-    $null = [Windows.Services.Store.StoreContext, Windows.Services.Store, ContentType = WindowsRuntime]
+    $null = [Windows.Services.Store.StoreContext,Windows.Services.Store,ContentType=WindowsRuntime]
+    $null = [Windows.Services.Store.StorePackageUpdate,Windows.Services.Store,ContentType=WindowsRuntime]
     $updateList = [Collections.Generic.IReadOnlyList[Windows.Services.Store.StorePackageUpdate]]
     $asTask = [System.WindowsRuntimeSystemExtensions].GetMethods() | Where-Object {
         $_.Name -eq 'AsTask' -and $_.GetParameters().Count -eq 1 -and
