@@ -9,70 +9,59 @@ interface Reading {
   exchanges: number;
 }
 
-/** From opening the keyboard to its last answer, the quickest of several connections. */
+/** From plugging the keyboard in to its last answer, the quickest of several times. */
 export async function connectingTime(bench: Bench): Promise<number> {
-  return Math.min(...(await connections(bench)).map(({ milliseconds }) => milliseconds));
+  return Math.min(...(await connections(bench, RUNS)).map(({ milliseconds }) => milliseconds));
 }
 
 export async function connectingExchanges(bench: Bench): Promise<number> {
   return Math.max(...(await connections(bench, 1)).map(({ exchanges }) => exchanges));
 }
 
-function connections({ open }: Bench, runs = RUNS): Promise<Reading[]> {
+function connections({ open }: Bench, runs: number): Promise<Reading[]> {
   return open(
     async (page) => {
-      await page.waitForFunction(() => document.body.dataset.gatePhase === "idle");
+      // Approves the keyboard, so that it connects as soon as it is plugged in.
+      await phase(page, "idle");
+      await page.evaluate((model) => simulator.choose(model), MODEL);
+      await page.locator("#gateConnectButton").click();
+      await phase(page, "connected");
       const readings: Reading[] = [];
-      while (readings.length < runs) readings.push(await connectOnce(page));
+      while (readings.length < runs) {
+        await page.evaluate(() => {
+          for (const device of simulator.devices()) device.unplug();
+        });
+        await phase(page, "idle");
+        const watch = await page.evaluateHandle(watchNextKeyboard);
+        await page.evaluate((model) => simulator.plug(model), MODEL);
+        await phase(page, "connected");
+        readings.push(await watch.jsonValue());
+      }
       return readings;
     },
     { simulated: true },
   );
 }
 
-async function connectOnce(page: Page): Promise<Reading> {
-  const connected = (wanted: boolean) =>
-    page.waitForFunction(
-      (wanted) => document.body.dataset.gatePhase === (wanted ? "connected" : "idle"),
-      wanted,
-    );
-  // Newly plugged in, so that it waits for its choice.
-  await page.evaluate((model) => {
-    for (const device of simulator.devices()) device.unplug();
-    simulator.choose(model);
-    return simulator.plug(model);
-  }, MODEL);
-  await connected(false);
-  const watch = await page.evaluateHandle(watchKeyboard);
-  await page.locator("#gateConnectButton").click();
-  await connected(true);
-  return watch.evaluate((stop) => stop());
+function phase(page: Page, name: "idle" | "connected"): Promise<unknown> {
+  return page.waitForFunction((name) => document.body.dataset.gatePhase === name, name);
 }
 
-/** Runs in the page, between the studio and the keyboard. */
-function watchKeyboard(): () => Reading {
-  const hid = navigator.hid;
-  const request = hid.requestDevice.bind(hid);
+/** Runs in the page, between the studio and the keyboard. It counts until the workspace opens. */
+function watchNextKeyboard(): Reading {
+  const reading = { milliseconds: 0, exchanges: 0 };
+  const { dataset } = document.body;
   let start = 0;
-  let end = 0;
-  let exchanges = 0;
-  hid.requestDevice = async (options) => {
-    const devices = await request(options);
-    for (const device of devices) {
-      const send = device.sendReport.bind(device);
-      device.sendReport = (...report) => {
-        exchanges += 1;
-        return send(...report);
-      };
-      device.addEventListener("inputreport", () => {
-        end = performance.now();
-      });
-    }
-    start = performance.now();
-    return devices;
-  };
-  return () => {
-    hid.requestDevice = request;
-    return { milliseconds: end - start, exchanges };
-  };
+  navigator.hid.addEventListener("connect", ({ device }) => {
+    start ||= performance.now();
+    const send = device.sendReport.bind(device);
+    device.sendReport = (...report) => {
+      if (dataset.gatePhase !== "connected") reading.exchanges += 1;
+      return send(...report);
+    };
+    device.addEventListener("inputreport", () => {
+      if (dataset.gatePhase !== "connected") reading.milliseconds = performance.now() - start;
+    });
+  });
+  return reading;
 }

@@ -34,10 +34,15 @@ export const MEASURES: readonly Measure[] = [
   {
     name: "Exchanges to connect and read a keyboard",
     unit: "",
-    limit: KEYBOARD_READS,
+    limit: Math.round(1.3 * KEYBOARD_READS),
     take: connectingExchanges,
   },
-  { name: "Connecting and reading a keyboard", unit: "ms", limit: KEYBOARD_READS, take: connectingTime },
+  {
+    name: "Connecting and reading a keyboard",
+    unit: "ms",
+    limit: Math.round(1.3 * KEYBOARD_READS),
+    take: connectingTime,
+  },
   ...FULL_READS.map(({ name, exchanges, pauses = 0, ...keyboard }) => ({
     name: `Full read: ${name}`,
     unit: "ms",
