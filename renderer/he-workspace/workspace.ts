@@ -1,5 +1,6 @@
 import type { Studio } from "../studio/core/page";
 import { createResponsiveLayout, type ResponsiveLayout } from "./canvas/responsive-layout";
+import { createGameLock, type GameLock } from "./game-lock";
 import { createKeymap, type Keymap } from "./keymap";
 import { createLiveDepths, type LiveDepths } from "./live/depths";
 import { createLiveStream, type LiveStream } from "./live/stream";
@@ -32,7 +33,8 @@ export interface HeWorkspace
     PollRate,
     SwitchTypes,
     Keymap,
-    Socd {}
+    Socd,
+    GameLock {}
 
 /** Without a 3D viewer, keyboards are shown flat. */
 export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule | null): HeWorkspace {
@@ -52,5 +54,6 @@ export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule |
     ...createSwitchTypes(studio),
     ...createKeymap(studio),
     ...createSocd(studio),
+    ...createGameLock(studio),
   };
 }

@@ -69,8 +69,6 @@ function followManager({ state, page }: Studio, manager: HeSdkManager): void {
   });
   manager.hidProtocol.on("reportData", ({ data }: { data: ArrayBufferView }) => {
     const report = copyBytes(data);
-    if (report[0] === DEVICE_INFO_REPORT) {
-      page.updateGameLockActivationFromInfo?.({ lockKeyEnable: report[5] === 1 });
-    }
+    if (report[0] === DEVICE_INFO_REPORT) page.keepInfoReport(report);
   });
 }

@@ -1,4 +1,4 @@
-import type { DeviceInfo, HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 
 /** What the keyboard's SDK answers to a read; null when the read failed. */
 type Answer<Read extends keyof HeSdkManager> = HeSdkManager[Read] extends (
@@ -41,11 +41,6 @@ export interface PanelFunctions {
   syncAdvancedControlsFromSelection(): void;
   /** Fills the selects of the advanced keys' forms with the key library. */
   refreshAdvancedKeySelects(): void;
-
-  // Game Lock
-  renderWinLockControls(): void;
-  syncGameLockActivationPolling(): void;
-  updateGameLockActivationFromInfo(info: Pick<DeviceInfo, "lockKeyEnable">): void;
 
   // Lighting
   ingestLighting(data: Answer<"getLighting">): void;

@@ -3,6 +3,7 @@ import { bindAccountButtons } from "./account-buttons";
 import { bindCleanupGuard } from "./cleanup-guard";
 import { bindDesktopLifecycle } from "./desktop-lifecycle";
 import { bindDeviceCards } from "./device-cards";
+import { bindGameLock } from "./game-lock";
 import { bindGate } from "./gate";
 import { bindHeader } from "./header";
 import { bindHidConnect } from "./hid-connect";
@@ -48,6 +49,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindPerformance,
   bindKeymap,
   bindSocd,
+  bindGameLock,
 ];
 
 /** Once: a second call would do everything twice. */

@@ -1,8 +1,9 @@
 import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { PageFunctions, Studio } from "../core/page";
+import { type CapabilityReport, createCapabilityReport } from "./capability-report";
 import { allReadings, type SettingsGroup } from "./readings";
 
-export interface ReadIn {
+export interface ReadIn extends CapabilityReport {
   /** Reads all that the open Hall-effect keyboard holds. False when it can't be talked to, or left meanwhile. */
   hydrateFromDevice(): Promise<boolean>;
   /** What the last read-in has brought to the page. */
@@ -40,6 +41,7 @@ const PANELS_AFTER_READ_IN = [
 
 export function createReadIn(studio: Studio): ReadIn {
   const { state, page } = studio;
+  const capabilities = createCapabilityReport(studio);
   let latest = NOTHING;
   let mixtures = 0;
   let leftMixed = false;
@@ -77,6 +79,7 @@ export function createReadIn(studio: Studio): ReadIn {
     }
     state.deviceInfo = info;
     state.deviceInfoLayout = state.layoutName;
+    capabilities.logCapabilities(info);
     page.renderAdvancedRemapAvailability?.();
 
     const read = new Set<SettingsGroup>();
@@ -104,6 +107,7 @@ export function createReadIn(studio: Studio): ReadIn {
   }
 
   return {
+    ...capabilities,
     readSettings: () => latest,
     settingsAreMixed: () => mixtures > 0 || leftMixed,
     whileSettingsAreMixed,

@@ -1,0 +1,61 @@
+import { expect, test, vi } from "vitest";
+import type { Memory } from "../../../simulator/he-keyboard/memory";
+import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
+import { OV75_RILO_LAYOUT } from "../../peripherals";
+import type { ProfileController } from "../../studio/core/controllers";
+import type { WinLockSettings } from "../../studio/core/state/he-settings";
+import { openKeymapDesk } from "../keymap/test/keyboard";
+import { createGameLockRules } from "./rules";
+
+passTimeAtOnce();
+
+/** A keyboard and five switches, which a redraw sets as the panel's would be. */
+async function openGameLockDesk() {
+  const desk = await openKeymapDesk(OV75_RILO_LAYOUT);
+  const { state, page, keyboard } = desk;
+  const switches = { ...state.winLock };
+  const saveActiveProfile = vi.fn();
+  const redraw = () => Object.assign(switches, page.wantedWinLock());
+  Object.assign(page, {
+    setGameLockStatus: vi.fn(),
+    winLockPayloadFromDom: () => ({ ...switches }),
+    renderWinLockControls: redraw,
+    profiles: { saveActiveProfile } as Partial<ProfileController>,
+    ...createGameLockRules(desk),
+  });
+  const turn = (rule: keyof WinLockSettings) => {
+    switches[rule] = !switches[rule];
+    page.queueApplyWinLock();
+  };
+  const stored = () => (keyboard.memory() as Memory).gameLock;
+  return { ...desk, switches, redraw, turn, stored, saveActiveProfile };
+}
+
+test("switches that are turned quickly, also while others are written, all count", async () => {
+  const { manager, turn, redraw, stored, switches, saveActiveProfile } = await openGameLockDesk();
+  const readRules = manager.getWinLock;
+  vi.spyOn(manager, "getWinLock").mockImplementationOnce(() => {
+    turn("is6Key");
+    return readRules();
+  });
+  turn("lockWin");
+  redraw();
+  turn("lockAltTab");
+  await vi.waitFor(() => expect(saveActiveProfile).toHaveBeenCalledTimes(2));
+  expect(stored()).toEqual({ win: true, shiftTab: false, altF4: false, altTab: true, sixKeys: true });
+  expect(switches).toMatchObject({ lockWin: true, lockAltTab: true, is6Key: true });
+});
+
+test("a rule that the keyboard doesn't take is named, and its switch goes back", async () => {
+  const { page, turn, keyboard, switches, logged, saveActiveProfile } = await openGameLockDesk();
+  expect(await page.applyWinLock({ lockWin: true })).toBe(true);
+  page.renderWinLockControls();
+  keyboard.fail("ignore-write");
+  turn("lockAltF4");
+  await vi.waitFor(() => expect(switches.lockAltF4).toBe(false));
+  expect(logged).toEqual([
+    "Game Lock synced",
+    "Game Lock failed: lockAltF4 did not pass firmware read-back.",
+  ]);
+  expect([switches.lockWin, saveActiveProfile.mock.calls.length]).toEqual([true, 1]);
+});

@@ -1,0 +1,87 @@
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import {
+  encodeWinLockFlags,
+  supportedWinLockSettings,
+  type WinLockRequest,
+  writeWinLockVerified,
+} from "../../game-lock";
+import type { Studio } from "../../studio/core/page";
+import type { StudioState } from "../../studio/core/state";
+import type { WinLockSettings } from "../../studio/core/state/he-settings";
+
+/** Several switches in a row are one write. */
+const PAUSE_MS = 140;
+
+export interface GameLockRuleWrites {
+  /** Writes what the switches say now, as soon as the person has stopped switching. */
+  queueApplyWinLock(): void;
+  /** Writes these rules; the others stay. Whether the keyboard has them now. */
+  applyWinLock(rules: WinLockRequest, options?: { persist?: boolean }): Promise<boolean>;
+  /** As the person wants them: those that aren't written yet stand before those of the keyboard. */
+  wantedWinLock(): WinLockSettings;
+}
+
+export function createGameLockRules({ state, page }: Studio): GameLockRuleWrites {
+  let unwritten: WinLockRequest | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+
+  async function applyWinLock(rules: WinLockRequest, { persist = true } = {}): Promise<boolean> {
+    const desired = supportedWinLockSettings(rules);
+    if (Object.keys(desired).length === 0) return false;
+    page.setGameLockStatus("Saving to keyboard…", "working");
+    const held = await page.writeHardware("Game Lock", () =>
+      page.inDeviceTurn((manager) =>
+        writeWinLockVerified({
+          desired,
+          write: () => writeWinLockPayload(state, manager, desired),
+          read: async () => supportedWinLockSettings(await manager.getWinLock()),
+        }),
+      ),
+    );
+    if (!held) {
+      page.setGameLockStatus("Keyboard did not confirm the change. Previous setting restored.", "error");
+      return false;
+    }
+    state.winLock = { ...state.winLock, ...held };
+    page.setGameLockStatus(
+      "Rules saved; Game Lock state unchanged. Use Fn + Windows to turn it on or off.",
+      "success",
+    );
+    if (persist) page.profiles?.saveActiveProfile();
+    return true;
+  }
+
+  return {
+    applyWinLock,
+    wantedWinLock: () => ({ ...state.winLock, ...unwritten }),
+
+    queueApplyWinLock() {
+      const rules = page.winLockPayloadFromDom();
+      unwritten = rules;
+      clearTimeout(timer);
+      timer = setTimeout(async () => {
+        await applyWinLock(rules);
+        // A later change has the switches for itself.
+        if (unwritten === rules) unwritten = null;
+        page.renderWinLockControls({ preserveStatus: true });
+      }, PAUSE_MS);
+    },
+  };
+}
+
+/**
+ * Belongs into a turn on the keyboard, which takes all rules at once: those that aren't named go out as the studio
+ * knows them.
+ */
+export async function writeWinLockPayload(
+  { winLock }: Pick<StudioState, "winLock">,
+  manager: HeSdkManager,
+  rules: WinLockRequest,
+): Promise<void> {
+  const { hidProtocol } = manager;
+  // The SDK's own call mixes up the two rules with Alt.
+  if (hidProtocol.setPerformanceValue) {
+    const all = { ...winLock, ...rules };
+    await hidProtocol.setPerformanceValue(encodeWinLockFlags(all), all.is6Key);
+  } else await manager.setWinLock(rules);
+}

@@ -1,0 +1,74 @@
+import type { DeviceInfo } from "../../devices/he-keyboard/sdk-types";
+import { gameLockCapabilities } from "../../game-lock";
+import type { Studio } from "../core/page";
+
+/** Where a device information report has its data, and what the firmware tells there. */
+const DATA = 5;
+const LATCH = 0;
+const ROLLOVER = 12;
+const ADVANCED = 13;
+const DATA_BYTES = 18;
+
+/** What a keyboard says that it can do, for those who look into a board that does something else. */
+export interface CapabilityReport {
+  /** A device information report, asked for or not. */
+  keepInfoReport(report: Uint8Array): void;
+  logCapabilities(info: DeviceInfo): void;
+}
+
+export function createCapabilityReport({ state, page }: Studio): CapabilityReport {
+  let latest: Uint8Array | null = null;
+
+  function dataByte(place: number): string {
+    return hexadecimal(latest?.[DATA + place]);
+  }
+
+  function identity() {
+    const infos = Object.values(state.deviceData?.infos ?? {});
+    return { model: infos[0], series: infos[4], firmware: infos[5] };
+  }
+
+  return {
+    keepInfoReport(report) {
+      latest = report;
+      page.updateGameLockActivationFromInfo?.({ lockKeyEnable: report[DATA + LATCH] === 1 });
+    },
+
+    logCapabilities(info) {
+      const { isRKRT, isRS, isGamePad, lockKeyEnable, isAllAnd6KeySwitch } = info;
+      const advanced = { isRKRT, isRS, isGamePad, data13: dataByte(ADVANCED) };
+      page.log("Advanced remap capability check", listed(advanced));
+      console.info("[Advanced remaps] capability report", {
+        keyboard: page.deviceDisplayName(),
+        ...identity(),
+        ...advanced,
+      });
+
+      const { gameLockActive, rolloverSwitch: rollover } = gameLockCapabilities(info);
+      const gameLock = { lockKeyEnable, isAllAnd6KeySwitch, gameLockActive, rollover };
+      const raw = latest
+        ? listed({ data0: dataByte(LATCH), data12: dataByte(ROLLOVER) })
+        : "raw report unavailable";
+      page.log("Game Lock capability check", `${listed(gameLock)} ${raw}`);
+      const { lockWin, lockShiftTab, lockAltTab, lockAltF4, is6KeyMode } = info;
+      const report = [...(latest ?? [])].map(hexadecimal);
+      console.info("[Game Lock] capability report", {
+        ...identity(),
+        ...gameLock,
+        rules: { lockWin, lockShiftTab, lockAltTab, lockAltF4, is6KeyMode },
+        data: report.slice(DATA, DATA + DATA_BYTES),
+        report,
+      });
+    },
+  };
+}
+
+function listed(values: Readonly<Record<string, unknown>>): string {
+  return Object.entries(values)
+    .map(([name, value]) => `${name}=${value}`)
+    .join(" ");
+}
+
+function hexadecimal(byte: number | undefined): string {
+  return byte === undefined ? "n/a" : `0x${byte.toString(16).padStart(2, "0")}`;
+}
