@@ -45,15 +45,11 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
   }
 
   function factsOf(index: number, editedPair: number | null): KeyFacts {
-    const trigger = page.customizedTriggerSettings(state.triggers.get(index));
     return {
       editedPair,
       depth: page.depthForKey(index),
       travel: page.triggerThresholds(index),
-      points: trigger && {
-        actuation: page.triggerMmText(trigger.travel),
-        rapid: page.triggerMmText(trigger.interval1),
-      },
+      points: page.triggerPointValues(index),
     };
   }
 

@@ -49,9 +49,9 @@ export function showKey(
 }
 
 function triggerPoints({ actuation, rapid }: NonNullable<KeyView["points"]>): HTMLElement {
-  const points = span("keycap-trigger-points", `${actuation} / ${rapid}`);
+  const points = span("keycap-trigger-points", rapid ? `${actuation} / ${rapid}` : actuation);
   points.role = "img";
-  points.ariaLabel = `Actuation ${actuation} millimeters, Rapid Trigger ${rapid} millimeters`;
+  points.ariaLabel = `Actuation ${actuation} millimeters, Rapid Trigger ${rapid ? `${rapid} millimeters` : "fixed"}`;
   return points;
 }
 

@@ -28,6 +28,7 @@ export interface KeyView {
 
 export interface TriggerPoints {
   readonly actuation: string;
+  /** Empty where the keyboard decides it. */
   readonly rapid: string;
 }
 

@@ -18,7 +18,7 @@ export interface LiveDepths {
 }
 
 export function createLiveDepths(studio: Studio): LiveDepths {
-  const { state, page } = studio;
+  const { state, dom, page } = studio;
   const { liveDepths, liveDepthTimes } = state;
   const setPhysicalFnPressed = createPhysicalFn(studio);
   const sampled = new Set<number>();
@@ -65,7 +65,7 @@ export function createLiveDepths(studio: Studio): LiveDepths {
     cap?.classList.toggle("is-depth-active", depth > 0);
     cap?.classList.toggle("is-actuated", isActuated(state, depth, page.triggerThresholds(index)));
     showDepthBar(studio, index);
-    if (isFixedFnIndex(state, index)) setPhysicalFnPressed(depth >= page.triggerThresholds().actuation);
+    if (isFixedFnIndex(state, index)) setPhysicalFnPressed(depth >= Number(dom.triggerTravel.value));
   }
 
   return {

@@ -3,6 +3,7 @@ import type { LayoutKey } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
 import type { TriggerThresholds } from "../../studio/core/panels";
 import type { TriggerSettings } from "../../studio/core/state/he-settings";
+import type { TriggerPoints } from "../canvas/key-view";
 import { layoutTargetKeys } from "../keys/roles";
 import { showDepthBar } from "../side-panel/depth-bars";
 import { triggerDisplayKeys } from "./display-keys";
@@ -26,10 +27,10 @@ export interface TriggerTuning extends TravelScale, TriggerWrites {
   ingestTriggerData(data: readonly SdkTrigger[] | null): void;
   /** Null for what are no settings at all. */
   normalizeTriggerSettings(trigger: unknown): TriggerSettings | null;
-  /** The settings of a key that has Rapid Trigger settings of its own; null for all others. */
-  customizedTriggerSettings(trigger: TriggerSettings | undefined): TriggerSettings | null;
-  /** Of a key: as staged while it is selected, else as stored. Without one: what the sliders show. */
-  triggerThresholds(index?: number): TriggerThresholds;
+  /** What a key with Rapid Trigger settings of its own says on its cap, in millimetres; null for all others. */
+  triggerPointValues(index: number): TriggerPoints | null;
+  /** As staged while the key is selected, else as stored. */
+  triggerThresholds(index: number): TriggerThresholds;
   /** The selected keys, else those that move or that players watch: sixteen at most. */
   triggerDisplayKeys(): readonly LayoutKey[];
 
@@ -79,12 +80,20 @@ export function createTriggerTuning(studio: Studio): TriggerTuning {
     },
 
     normalizeTriggerSettings: (trigger) => normalizeTriggerSettings(trigger, scale.triggerUnitMm()),
-    customizedTriggerSettings: (trigger) => customizedTriggerSettings(trigger, scale.triggerUnitMm()),
 
-    triggerThresholds(index) {
-      const { travel, interval1 } = index === undefined ? draft.staged() : draft.settingsFor(index);
-      return setPoints(scale.getTravelMax(), travel, interval1);
+    triggerPointValues(index) {
+      const settings = customizedTriggerSettings(state.triggers.get(index), scale.triggerUnitMm());
+      // A cap has no room for zeros at the end.
+      const text = (steps: number) => scale.triggerMmText(steps).replace(/(\.\d+?)0+$/, "$1");
+      return (
+        settings && {
+          actuation: text(settings.travel),
+          rapid: settings.interval1 ? text(settings.interval1) : "",
+        }
+      );
     },
+
+    triggerThresholds: (index) => setPoints(scale.getTravelMax(), draft.settingsFor(index)),
 
     triggerDisplayKeys: () => triggerDisplayKeys(layoutTargetKeys(state), draft.keys(), page.depthForKey),
 

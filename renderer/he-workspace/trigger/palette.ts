@@ -32,8 +32,8 @@ export function createTriggerPalette({ dom, page }: Studio, draft: TriggerDraft)
     const [key] = draft.keys();
     if (palette.hidden || !key) return;
     const depth = page.depthForKey(key.index);
-    const points = page.triggerThresholds();
-    const state = keyState(depth, points, hasSeparateThreshold(draft.staged()));
+    const points = page.triggerThresholds(key.index);
+    const state = keyState(depth, points);
     showMeter(palette, depth, points);
     showKeyState(stateLabel, state);
     setText(live, `${page.triggerMmText(depth)} mm`);

@@ -6,6 +6,9 @@ import { showKeyState, showMeter } from "./meter";
 import { triggerReadings } from "./readings";
 import { keyState } from "./set-points";
 
+/** It has no depth, and the settings of a key that nobody has changed. */
+const NO_KEY = -1;
+
 export interface TriggerView {
   /** After an edit, another selection or a write. */
   show(): void;
@@ -34,19 +37,22 @@ export function createTriggerPanel({ state, dom, page }: Studio, draft: TriggerD
   function deepest(): number {
     const selected = draft.keys().map(({ index }) => index);
     const watched = selected.length > 0 ? selected : [...state.liveDepths.keys()];
-    return Math.max(0, ...watched.map(page.depthForKey));
+    return watched.reduce(
+      (best, index) => (page.depthForKey(index) > page.depthForKey(best) ? index : best),
+      watched[0] ?? NO_KEY,
+    );
   }
 
   function showDepth(): void {
-    const depth = deepest();
-    const points = page.triggerThresholds();
+    const index = deepest();
+    const depth = page.depthForKey(index);
+    const points = page.triggerThresholds(index);
     showMeter(dom.triggerVisual, depth, points);
     // Its unit is an element of its own.
     const figures = dom.liveDepthValue.firstChild;
     if (figures) figures.nodeValue = `${page.triggerMmText(depth)} `;
     const isPreview = !state.connected && draft.keys().length === 0;
-    const separate = hasSeparateThreshold(draft.staged());
-    showKeyState(dom.triggerStateLabel, isPreview ? "preview" : keyState(depth, points, separate));
+    showKeyState(dom.triggerStateLabel, isPreview ? "preview" : keyState(depth, points));
   }
 
   return {

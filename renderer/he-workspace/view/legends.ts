@@ -26,9 +26,9 @@ export function riloLegendLabels(studio: Studio): Map<number, KeyLegend> {
 
 function heLegend({ state, page }: Studio, key: Parameters<typeof getDisplayKey>[1]): KeyLegend {
   const shown = getDisplayKey(state, key);
-  const trigger = page.customizedTriggerSettings(state.triggers.get(key.index));
+  const trigger = page.triggerPointValues(key.index);
   const points = trigger
-    ? `<span class="key-trigger-points">${page.triggerMmText(trigger.travel)} / ${page.triggerMmText(trigger.interval1)}</span>`
+    ? `<span class="key-trigger-points">${[trigger.actuation, trigger.rapid].filter(Boolean).join(" / ")}</span>`
     : "";
   const marks = points ? ["has-trigger-points"] : [];
 

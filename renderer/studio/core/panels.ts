@@ -7,12 +7,11 @@ type Answer<Read extends keyof HeSdkManager> = HeSdkManager[Read] extends (
   ? Value | null
   : never;
 
-/** The set points of the trigger editor, in steps of the keyboard's travel unit. */
+/** The set points of a key, in steps of the keyboard's travel unit. */
 export interface TriggerThresholds {
   /** Full travel */
   readonly max: number;
   readonly actuation: number;
-  readonly release: number;
   /** Where Rapid Trigger lets go when the key rises from the actuation point. */
   readonly releasePoint: number;
   /** As style values: parts of the full travel. */

@@ -55,8 +55,16 @@ export function bindKeyboardCanvas(studio: Studio): void {
     if (bar) page.selectKey(Number(bar.dataset.index), event.shiftKey);
   }
 
+  /** Shift adds keys to the selection, and the next one may lie under a palette. */
+  function revealKeys({ shiftKey = false }: Partial<KeyboardEvent>): void {
+    dom.keyboardWrap.classList.toggle("is-adding-keys", shiftKey);
+  }
+
   bindAll(studio, [
     [keyboardCanvas, "keydown", moveFocus],
+    [document, "keydown", revealKeys],
+    [document, "keyup", revealKeys],
+    [window, "blur", revealKeys],
     [dom.axisBars, "click", selectBar],
     [dom.selectAllButton, "click", () => page.selectAllKeys()],
     [dom.triggerSelectAllButton, "click", () => page.selectAllKeys()],
