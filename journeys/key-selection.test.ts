@@ -48,6 +48,8 @@ it.each(["VE75VIRADU", "DT61USQMHMHEARGB", "DT61USQMHMHEPLRGB"])(
     await cap("Esc").click();
     expect(await selected()).toBe("Esc");
 
+    // The tuner beside a single key lies over others.
+    await page.keyboard.press("Escape");
     // The click that ends a drag must not choose the last key alone.
     await drag(["W", "S", "D"]);
     expect(await selected()).toBe("W S D");

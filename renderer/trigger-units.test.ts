@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatTriggerMm } from "./trigger-units";
+import { formatTriggerMm, triggerRawFromMm, triggerUnitMmFromConfig } from "./trigger-units";
 
 test.each([
   { raw: 15, unit: undefined, text: "1.5" },
@@ -12,4 +12,30 @@ test.each([
   { raw: Number.NaN, unit: 0.1, text: "0.0" },
 ])("$raw steps of $unit mm read $text", ({ raw, unit, text }) => {
   expect(formatTriggerMm(raw, unit)).toBe(text);
+});
+
+test.each([
+  { millimetres: 1.5, unit: 0.01, raw: 150 },
+  { millimetres: 0.15, unit: 0.1, raw: 2 },
+  { millimetres: 0.3, unit: 0.1, raw: 3 },
+  { millimetres: Number.NaN, unit: 0.1, raw: 0 },
+])("$millimetres mm are $raw steps of $unit mm", ({ millimetres, unit, raw }) => {
+  expect(triggerRawFromMm(millimetres, unit)).toBe(raw);
+});
+
+test.each([
+  [{ minUnit: 0.01 }, 0.01],
+  [{ minUnit: 0.0005, triggerUnit: 5 }, 0.05],
+  [{ triggerUnit: 0 }, 0.1],
+  [{ triggerUnit: 11 }, null],
+  [{}, null],
+  [null, null],
+  // The full travel corrects a step that can't be true, unless no step could be.
+  [{ minUnit: 0.1, maxTriggerTravel: 340 }, 0.01],
+  [{ minUnit: 0.01, maxTriggerTravel: 40 }, 0.1],
+  [{ minUnit: 0.1, maxTriggerTravel: 2000 }, 0.001],
+  [{ minUnit: 0.1, maxTriggerTravel: 5 }, 0.1],
+  [{ minUnit: 0.01, maxTriggerTravel: 340 }, 0.01],
+])("the travel configuration %o means steps of %s mm", (config, unit) => {
+  expect(triggerUnitMmFromConfig(config)).toBe(unit);
 });

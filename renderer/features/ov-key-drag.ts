@@ -256,7 +256,11 @@ export function elementKeyBounds(
   return bounds;
 }
 
-export function hasSelectionModifier({ shiftKey, metaKey, ctrlKey }: MouseEvent): boolean {
+export function hasSelectionModifier({
+  shiftKey,
+  metaKey,
+  ctrlKey,
+}: Pick<MouseEvent, "shiftKey" | "metaKey" | "ctrlKey">): boolean {
   return shiftKey || metaKey || ctrlKey;
 }
 

@@ -55,9 +55,10 @@ export function bindKeyboardCanvas(studio: Studio): void {
     if (bar) page.selectKey(Number(bar.dataset.index), event.shiftKey);
   }
 
-  /** Shift adds keys to the selection, and the next one may lie under a palette. */
-  function revealKeys({ shiftKey = false }: Partial<KeyboardEvent>): void {
-    dom.keyboardWrap.classList.toggle("is-adding-keys", shiftKey);
+  /** The next key that joins the selection may lie under a palette. */
+  function revealKeys(event: KeyboardEvent | FocusEvent): void {
+    const adds = event instanceof KeyboardEvent && hasSelectionModifier(event);
+    dom.keyboardWrap.classList.toggle("is-adding-keys", adds);
   }
 
   bindAll(studio, [

@@ -1,0 +1,97 @@
+import { expect, test } from "vitest";
+import { type StagedTrigger, settingsToWrite } from "./draft";
+import { triggerReadings } from "./readings";
+import { keyState, setPoints } from "./set-points";
+import {
+  customizedTriggerSettings,
+  normalizeTriggerSettings,
+  type TriggerField,
+  triggerEditorSettings,
+} from "./settings";
+
+const settings = (mode: number, travel: number, interval1: number, interval2 = interval1) => ({
+  mode,
+  travel,
+  interval1,
+  interval2,
+});
+
+test.each([
+  [{ mode: "13", travel: 0, interval: 3 }, settings(13, 15, 3)],
+  [{ interval1: -1, interval2: 4 }, settings(0, 15, 5, 4)],
+  [{ mode: 4, travel: "22", interval2: 0 }, settings(4, 22, 0)],
+  [{ mode: 12, travel: 12.4, interval1: "x" }, settings(12, 12, 5)],
+  ["13", null],
+  [null, null],
+])("%o is taken as %o", (stored, expected) => {
+  expect(normalizeTriggerSettings(stored, 0.1)).toEqual(expected);
+});
+
+test("defaults are the same length in finer steps, and a foreign mode is edited as the fullest one", () => {
+  expect(triggerEditorSettings(undefined, 0.01)).toEqual(settings(13, 150, 50));
+  expect(triggerEditorSettings({ mode: 4, travel: 9 }, 0.1).mode).toBe(13);
+});
+
+test.each([
+  [settings(13, 15, 5), false],
+  [settings(13, 15, 5, 9), false],
+  [settings(13, 15, 4), true],
+  [settings(12, 15, 5), true],
+  [settings(0, 8, 0), false],
+  [settings(4, 8, 0), false],
+])("%o has Rapid Trigger settings of its own: %s", (trigger, expected) => {
+  expect(customizedTriggerSettings(trigger, 0.1) !== null).toBe(expected);
+});
+
+const staged = (mode: number, mixed: TriggerField[] = []): StagedTrigger => ({
+  mode,
+  travel: 8,
+  interval1: 2,
+  mixed: new Set(mixed),
+});
+
+test.each<[name: string, own: ReturnType<typeof settings>, staged: StagedTrigger, written: object]>([
+  ["what is set for all replaces a key's own", settings(0, 10, 0), staged(13), settings(13, 8, 2)],
+  ["Normal has no distance", settings(13, 20, 6), staged(0), settings(0, 8, 0)],
+  [
+    "Single RT has none either",
+    settings(13, 20, 6),
+    staged(12, ["travel", "interval1"]),
+    settings(12, 20, 0),
+  ],
+  [
+    "mixed fields stay the key's own",
+    settings(13, 20, 6),
+    staged(12, ["mode", "travel", "interval1"]),
+    settings(13, 20, 6),
+  ],
+  [
+    "a key without a distance starts at the default one",
+    settings(12, 15, 0),
+    staged(13, ["interval1"]),
+    settings(13, 8, 5),
+  ],
+])("%s", (_name, own, draft, written) => {
+  expect(settingsToWrite(own, draft, 0.1)).toEqual(written);
+});
+
+test.each<[StagedTrigger, string, string, string]>([
+  [staged(13), "0.8", "0.2", "RT line 0.6 mm"],
+  [staged(12), "0.8", "Fixed", "Single threshold"],
+  [staged(0, ["travel"]), "Mixed", "Off", "Normal mode"],
+  [staged(13, ["mode", "interval1"]), "0.8", "Mixed", "Mixed modes"],
+  [staged(13, ["travel"]), "Mixed", "0.2", "Mixed RT lines"],
+])("%o reads %s, %s, %s", (draft, actuation, rapid, line) => {
+  const readings = triggerReadings(draft, (steps) => (steps / 10).toFixed(1));
+  expect(readings).toEqual({ actuation, rapid, line });
+});
+
+test.each([
+  [settings(13, 15, 5), 15, "active"],
+  [settings(13, 15, 5), 12, "armed"],
+  [settings(13, 15, 5), 9, "released"],
+  [settings(12, 15, 0), 14, "released"],
+  [settings(13, 3, 9), 0, "released"],
+])("%o at %i steps is %s", (trigger, depth, state) => {
+  expect(keyState(depth, setPoints(40, trigger))).toBe(state);
+});
