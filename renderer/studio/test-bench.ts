@@ -15,6 +15,7 @@ import { createDiscovery } from "./discovery/discovery";
 import { createDeviceIdentity } from "./identity/device-identity";
 import { createModelSwitch } from "./read-in/model-switch";
 import { createReadIn } from "./read-in/read-in";
+import { loadDataFiles } from "./start-up/data-files";
 import { createStartUpGates } from "./start-up/gates";
 import { openTestPage } from "./test-page";
 
@@ -24,8 +25,21 @@ const MODULES: Readonly<Record<string, () => Promise<object>>> = {
   "./devices/he-keyboard/sdk-adapter": () => import("../devices/he-keyboard/sdk-adapter"),
 };
 
-/** For page tests: the page as `openTestPage` gives it, with all that connects devices, and a desk to plug them in. */
-export async function openTestBench(parts: (studio: Studio) => Partial<PageFunctions> = () => ({})) {
+/** The files that the page reads at its start, by their path. */
+const DATA_FILES = Object.fromEntries(
+  Object.entries(import.meta.glob<{ default: never }>("../data/**/*.json", { eager: true })).map(
+    ([path, { default: data }]) => [path.replace("../", "./"), data],
+  ),
+);
+
+/**
+ * For page tests: the page as `openTestPage` gives it, with all that connects devices, and a desk to plug them in.
+ * It is past its start unless `started` says otherwise.
+ */
+export async function openTestBench(
+  parts: (studio: Studio) => Partial<PageFunctions> = () => ({}),
+  { started = true } = {},
+) {
   const bench = new Bench({ models: MODELS });
   vi.spyOn(navigator, "hid", "get").mockReturnValue(bench.hid);
   const load = async (specifier: string) => MODULES[specifier]?.() ?? Promise.reject(new Error(specifier));
@@ -35,7 +49,6 @@ export async function openTestBench(parts: (studio: Studio) => Partial<PageFunct
     request: (_name: string, options: LockOptions, holder: LockGrantedCallback<unknown>) =>
       navigator.locks.request(lockName, options, holder),
   } as Pick<LockManager, "request">;
-  const layouts = import.meta.glob<{ default: never }>("../data/layouts/*.json", { eager: true });
 
   const studio = openTestPage((studio) => ({
     ...createActiveSdk(studio, createSdkLoader(load)),
@@ -50,18 +63,24 @@ export async function openTestBench(parts: (studio: Studio) => Partial<PageFunct
     ...createDeviceMemory(studio),
     ...createDiscovery(studio),
     ...createStartUpGates(studio),
-    linuxSetup: { openLinuxSetup: vi.fn() } as unknown as PageFunctions["linuxSetup"],
+    linuxSetup: {
+      openLinuxSetup: vi.fn(),
+      syncLinuxSupport: vi.fn(),
+    } as unknown as PageFunctions["linuxSetup"],
+    applyLocalFirmwareValidationLayout: async () => false,
     refreshCloudProfilesBeforeDeviceApply: async () => false,
     ...parts(studio),
   }));
-  for (const [path, { default: layout }] of Object.entries(layouts)) {
-    studio.state.rawLayouts.set(path.replace(/^.*\/|\.json$/g, ""), layout);
+  const readJson = async (path: string): Promise<unknown> => DATA_FILES[path];
+  if (started) {
+    await loadDataFiles(studio.state, readJson);
+    await studio.page.setLayout(OV75_RILO_LAYOUT);
+    studio.page.settleLocalProfiles(true);
   }
-  await studio.page.setLayout(OV75_RILO_LAYOUT);
-  studio.page.settleLocalProfiles(true);
   return {
     ...studio,
     bench,
+    readJson,
     status: () => studio.dom.gateStatus.textContent,
     /** Another page may have them. */
     async devicesAreFree() {

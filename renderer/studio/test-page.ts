@@ -4,6 +4,7 @@ import { createDeviceRail } from "../shell/device-rail";
 import { createEnhancedSelectController } from "../ui/enhanced-select";
 import { createRangeFields } from "../ui/range-fields";
 import { createActivityLog } from "./core/activity-log";
+import { createButtonFeedback } from "./core/button-feedback";
 import { createDom } from "./core/dom";
 import { createPage, type PageFunctions, type Studio } from "./core/page";
 import { createStudioState } from "./core/state";
@@ -33,6 +34,7 @@ export function openTestPage(
   const studio: Studio = { state: createStudioState(), dom: createDom(), page };
   fill({
     ...createActivityLog(studio),
+    ...createButtonFeedback(studio),
     rail: createDeviceRail(studio),
     selects: createEnhancedSelectController(),
     ranges: createRangeFields({ triggerUnitMm: () => page.triggerUnitMm() }),

@@ -1,5 +1,6 @@
 import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { PageFunctions, Studio } from "../core/page";
+import { errorMessage } from "../core/texts";
 import { type CapabilityReport, createCapabilityReport } from "./capability-report";
 import { allReadings, type SettingsGroup } from "./readings";
 
@@ -86,9 +87,15 @@ export function createReadIn(studio: Studio): ReadIn {
     const failed = new Set<SettingsGroup>();
     const unanswered: string[] = [];
     for (const { label, group, read: ask, keep } of allReadings(studio, info)) {
-      const answer = await page.writeHardware(label, () => ask(manager));
+      let answer = await page.writeHardware(label, () => ask(manager));
       if (!isOpen()) return false;
-      await keep?.(answer as never);
+      try {
+        await keep?.(answer as never);
+      } catch (error) {
+        // An answer that makes no sense is none.
+        page.log(`${label} failed`, errorMessage(error));
+        answer = null;
+      }
       if (!isOpen()) return false;
       if (answer === null) unanswered.push(label);
       // What no panel has taken over isn't on the page, so a profile can't be made of it either.

@@ -1,0 +1,81 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { ProfileController } from "../core/controllers";
+import { CONNECTED_DEVICE_MEMORY_KEY } from "../discovery/device-memory";
+import { openTestBench } from "../test-bench";
+import { startStudio } from "./start-up";
+
+afterEach(() => {
+  vi.restoreAllMocks();
+  localStorage.clear();
+});
+
+const openUnstarted = (profiles?: Partial<ProfileController>) =>
+  openTestBench(() => (profiles ? { profiles: profiles as ProfileController } : {}), { started: false });
+
+test("of several keyboards the start connects the one that was used last", async () => {
+  const aluminium = { family: "he-keyboard", modelKey: "DT61USQMHMHEARGB", skin: "pellam" };
+  localStorage.setItem(CONNECTED_DEVICE_MEMORY_KEY, JSON.stringify([aluminium]));
+  const studio = await openUnstarted();
+  await studio.bench.plug("VE75VIRADU", { granted: true });
+  await studio.bench.plug("DT61USQMHMHEARGB", { granted: true });
+  await startStudio(studio, studio.readJson);
+  expect([studio.state.connected, studio.state.layoutName]).toEqual([true, "DT61USQMHMHEARGB"]);
+});
+
+test("a keyboard that is chosen early waits for the saved profiles, and goes on without them", async () => {
+  let failLoading = (_error: Error) => {};
+  const loadStoredProfiles = vi.fn(
+    () =>
+      new Promise((_resolve, reject) => {
+        failLoading = reject;
+      }),
+  );
+  const profiles = {
+    prefetchPublicAuthConfig: async () => {},
+    initializeProfileAuth: async () => {},
+    loadStoredProfiles,
+    syncProfileAuthPlacement: () => {},
+    rememberConnectedPeripheral: async () => true,
+    activateProfileForLayout: async () => ({}),
+    reconcileActiveProfileAfterHydration: async () => {},
+    rememberVerifiedHardwareProfile: () => {},
+    saveActiveProfile: vi.fn(),
+  } as unknown as ProfileController;
+  const studio = await openUnstarted(profiles);
+  const start = startStudio(studio, studio.readJson);
+  await vi.waitFor(() => expect(loadStoredProfiles).toHaveBeenCalled());
+  const keyboard = await studio.bench.plug("VE75VIRADU");
+  studio.bench.choose("VE75VIRADU");
+  const connection = studio.page.connectDevice();
+  await expect.poll(studio.status).toBe("Loading your saved profiles");
+
+  failLoading(new Error("damaged"));
+  await start;
+  expect(
+    studio.state.log.some(({ message, detail }) => message === "Startup failed" && detail === "damaged"),
+  ).toBe(true);
+  expect(await connection).toBe(true);
+  expect(studio.status()).toBe("Keyboard connected");
+  keyboard.unplug();
+  await expect.poll(() => studio.state.connected).toBe(false);
+  expect(profiles.saveActiveProfile).not.toHaveBeenCalled();
+});
+
+test("devices that connect before the account is known are remembered then, each with its latest record", async () => {
+  const rememberPeripheral = vi.fn(async () => true);
+  const { page } = await openUnstarted({ rememberPeripheral });
+  const record = (peripheralType: string, modelKey: string) => ({
+    peripheralType,
+    modelKey,
+    displayName: "",
+  });
+  page.rememberPeripheralWhenAccountReady(record("headset", "first"));
+  page.rememberPeripheralWhenAccountReady(record("mouse", "SELKA"));
+  page.rememberPeripheralWhenAccountReady(record("headset", "latest"));
+  expect(rememberPeripheral).not.toHaveBeenCalled();
+  page.settleAccountStartup();
+  page.rememberPeripheralWhenAccountReady(record("keyboard", "OVR87"));
+  expect(rememberPeripheral.mock.calls.flat()).toMatchObject(
+    ["latest", "SELKA", "OVR87"].map((modelKey) => ({ modelKey })),
+  );
+});
