@@ -1,5 +1,6 @@
 // The one place where the page is put together.
 import { createSdkLoader, importModule } from "./device-sdk";
+import { createCleanup } from "./he-workspace/cleanup";
 import { createHeWorkspace } from "./he-workspace/workspace";
 import { createDesktopUpdateController } from "./shell/desktop-updates";
 import { createDeviceRail } from "./shell/device-rail";
@@ -68,6 +69,7 @@ fill({
   ...createScreens(studio),
 
   ...createHeWorkspace(studio, null),
+  cleanup: createCleanup(studio),
 
   rail: createDeviceRail(studio),
   selects: createEnhancedSelectController(),
@@ -81,6 +83,7 @@ initCompatibleProductsCarousel();
 initFeatureAccordion();
 initScrollFade();
 holdFocusInDialogs();
+page.cleanup?.syncCleanupMode();
 bindEvents(studio);
 page.selects.enhanceAll();
 page.ranges.syncRangeProgress();

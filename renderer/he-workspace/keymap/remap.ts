@@ -97,6 +97,10 @@ export function createRemap(studio: Studio): Remap {
     selectPendingKey,
 
     stageRemapForSelection(action, source) {
+      if (cleanupHoldsKeys(state)) {
+        page.log(source, "Restore the keyboard from Clean up mode first.");
+        return false;
+      }
       if (getSelectedKeys(state).length === 0) page.log(source, "Select a key first.");
       if (targets(source).length === 0) return false;
       selectPendingKey(action);

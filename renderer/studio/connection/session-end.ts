@@ -101,7 +101,11 @@ export function createSessionEnd(studio: Studio): SessionEnd {
     if (family === "tormak-mouse" || family === "headset") page.renderDeviceHub();
     else if (page.deviceHubIsAccessible()) {
       void page.openDeviceHub(category, { historyMode: "replace", promptAuth: false });
-    } else page.showLandingRoute("Keyboard disconnected", { replace: true });
+    } else {
+      // Its keys are dead until the studio has it back.
+      const message = state.cleanupModeRecoveryPending ? state.cleanupModeMessage : "Keyboard disconnected";
+      page.showLandingRoute(message, { replace: true });
+    }
   }
 
   /** A connection that is being made keeps the devices for itself. */

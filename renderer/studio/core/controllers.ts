@@ -154,6 +154,8 @@ export interface CleanupController {
   /** False while the key map of an interrupted session still has to go back to the keyboard. */
   recoverCleanupModeIfNeeded(): Promise<boolean>;
   handleDisconnect(): void;
+  /** Another window has paused a keyboard's keys or given them back. */
+  handleStorageChange(): void;
 }
 
 /** How the profiles of a device family are taken from its device and written to it. */

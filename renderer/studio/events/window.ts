@@ -1,3 +1,4 @@
+import { PRIMARY_RECOVERY_KEY, SHADOW_RECOVERY_KEY } from "../../cleanup-recovery";
 import type { Studio } from "../core/page";
 import { bindAll } from "./bind";
 
@@ -7,11 +8,17 @@ export function bindWindow(studio: Studio): void {
     page.scheduleResponsiveLayout();
     page.profiles?.closeProfileIconPicker({ restoreFocus: false });
   };
+  /** Another window of the studio has saved profiles, or paused a keyboard's keys. */
+  const otherWindowStored = (event: StorageEvent) => {
+    page.profiles?.handleExternalProfileStoreChange(event);
+    if (event.key === PRIMARY_RECOVERY_KEY || event.key === SHADOW_RECOVERY_KEY) {
+      page.cleanup?.handleStorageChange();
+    }
+  };
   bindAll(studio, [
     [window, "resize", resized],
     // Back and forward
     [window, "popstate", () => page.syncAppRoute({ replace: true })],
-    // Another window of the studio saved profiles.
-    [window, "storage", (event: StorageEvent) => page.profiles?.handleExternalProfileStoreChange(event)],
+    [window, "storage", otherWindowStored],
   ]);
 }

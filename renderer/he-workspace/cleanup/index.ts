@@ -1,0 +1,113 @@
+import {
+  type CleanupModeController,
+  type CleanupModeState,
+  createCleanupModeController,
+} from "../../cleanup-mode";
+import type { CleanupController } from "../../studio/core/controllers";
+import type { Studio } from "../../studio/core/page";
+import { cleanupHardwareAdapter } from "./hardware";
+import { showCleanupMode } from "./view";
+
+/** Afterwards the note makes room again; the log keeps what it said. */
+const ERROR_SHOWN_MS = 8000;
+
+const TOLD = {
+  paused: [
+    "Clean up mode on",
+    "Main and Fn mappings are backed up, paused, and verified. Use the mouse toggle to resume.",
+  ],
+  resumed: ["Clean up mode off", "Keyboard mappings restored and verified."],
+  recovered: ["Clean up recovery complete", "The saved Main and Fn mappings were restored and verified."],
+} as const;
+
+/** Clean up mode on the page: its switch, and the keyboard that it pauses. */
+export function createCleanup(studio: Studio): CleanupController {
+  const { state, page } = studio;
+  let controller: CleanupModeController | null = null;
+  let toggling: Promise<unknown> | null = null;
+
+  function syncCleanupMode(): void {
+    ensureCleanupModeController();
+    showCleanupMode(studio);
+  }
+
+  function mirror({ active, busy, phase, message, recoveryPending }: CleanupModeState): void {
+    Object.assign(state, {
+      cleanupModeActive: active,
+      cleanupModeBusy: busy,
+      cleanupModePhase: phase,
+      cleanupModeMessage: message,
+      cleanupModeRecoveryPending: recoveryPending,
+    });
+    showCleanupMode(studio);
+  }
+
+  /** Made when it is first asked for, since it looks into the storage and shows what it finds. */
+  function ensureCleanupModeController(): CleanupModeController {
+    controller ??= createCleanupModeController({
+      hardware: cleanupHardwareAdapter(studio),
+      onChange: mirror,
+    });
+    return controller;
+  }
+
+  /** The keyboard is nobody else's until the run has ended. */
+  function run(task: () => Promise<CleanupModeState>): Promise<CleanupModeState> {
+    return page.hasDevice() ? page.inDeviceTurn(task) : task();
+  }
+
+  /** A connection that found the keys paused has ended there, before it read anything. */
+  async function readKeyboard(): Promise<void> {
+    const device = state.manager?.hidDevice ?? null;
+    if (state.deviceInfo) await page.hydrateFromDevice();
+    else if (await page.disconnectCurrentKeyboard()) await page.connectDevice(true, device);
+  }
+
+  async function toggle(): Promise<void> {
+    const mode = ensureCleanupModeController();
+    const before = mode.refresh();
+    const after = await run(mode.toggle);
+    if (after.phase === "error" || after.phase === "recovery") {
+      page.log("Clean up mode needs attention", after.message);
+      setTimeout(mode.dismissError, ERROR_SHOWN_MS);
+    } else if (after.active) {
+      page.log(...TOLD.paused);
+    } else if (before.active || before.recoveryPending) {
+      await readKeyboard();
+      // After the many lines of the read, where it is seen.
+      const [title, detail] = before.active ? TOLD.resumed : TOLD.recovered;
+      page.log(title, detail);
+    }
+    if (!after.active) page.resumeHeldRoute();
+  }
+
+  return {
+    syncCleanupMode,
+
+    /** A second click while the first one still waits for its turn would take it back. */
+    toggleCleanupMode() {
+      toggling ??= toggle().finally(() => {
+        toggling = null;
+      });
+      return toggling;
+    },
+
+    async recoverCleanupModeIfNeeded() {
+      const mode = ensureCleanupModeController();
+      if (!mode.refresh().recoveryPending) return true;
+      const { recoveryPending, message } = await run(mode.recover);
+      if (recoveryPending) {
+        page.log("Clean up recovery pending", message);
+        return false;
+      }
+      page.log(
+        "Clean up recovery complete",
+        "Interrupted Clean up mode mappings were restored and verified.",
+      );
+      return true;
+    },
+
+    handleDisconnect: () => ensureCleanupModeController().handleDisconnect(),
+    handleStorageChange: () => ensureCleanupModeController().handleStorageChange(),
+  };
+}

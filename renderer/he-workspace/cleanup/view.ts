@@ -1,0 +1,65 @@
+import type { Studio } from "../../studio/core/page";
+import type { StudioState } from "../../studio/core/state";
+import { setText } from "../../studio/core/texts";
+
+interface CleanupView {
+  readonly toggleText: "Wait" | "On" | "Restore" | "Off";
+  readonly toggleLabel: string;
+  readonly enabled: boolean;
+  readonly isRecovery: boolean;
+  readonly hasStatus: boolean;
+  readonly title: string;
+  readonly detail: string;
+}
+
+/** What the switch and the note over the keyboard say. */
+export function cleanupView(state: StudioState): CleanupView {
+  const { cleanupModeActive: active, cleanupModeBusy: busy, cleanupModeMessage: message } = state;
+  const isRecovery = state.cleanupModeRecoveryPending && !active;
+  const resting = active ? "On" : isRecovery ? "Restore" : "Off";
+  const enabled = !busy && (state.connected || active);
+  const working = state.cleanupModePhase === "restoring" ? "Restoring keys" : "Preparing keys";
+  const settled = active ? "Keys paused" : isRecovery ? "Recovery needed" : "Clean up mode";
+  const advice = active ? "Use the mouse toggle to restore them" : "Connect the keyboard and try again";
+  return {
+    toggleText: busy ? "Wait" : resting,
+    toggleLabel: TOGGLE_LABELS[resting],
+    enabled,
+    isRecovery,
+    hasStatus: active || busy || isRecovery || message !== "",
+    title: busy ? working : settled,
+    detail: message ? message + (isRecovery && enabled ? " Use Restore to try again." : "") : advice,
+  };
+}
+
+const TOGGLE_LABELS = {
+  On: "Disable Clean up mode with the mouse and restore keyboard mappings",
+  Restore: "Restore the saved keyboard mappings",
+  Off: "Enable Clean up mode",
+} as const;
+
+export function showCleanupMode({ state, dom, page }: Studio): void {
+  const { cleanupModeActive: active, cleanupModeBusy: busy } = state;
+  const { toggleText, toggleLabel, enabled, isRecovery, hasStatus, title, detail } = cleanupView(state);
+  const { cleanupModeToggle: toggle, cleanupModeStatus: status } = dom;
+
+  toggle.classList.toggle("is-active", active);
+  toggle.classList.toggle("is-recovery", isRecovery);
+  toggle.ariaPressed = String(active);
+  toggle.ariaBusy = String(busy);
+  toggle.ariaLabel = toggleLabel;
+  toggle.title = toggleLabel;
+  toggle.disabled = !enabled;
+  setText(toggle.querySelector(".keyboard-3d-toggle-state"), toggleText);
+
+  status.hidden = !hasStatus;
+  status.classList.toggle("is-recovery", isRecovery);
+  setText(dom.cleanupModeStatusTitle, title);
+  setText(dom.cleanupModeStatusDetail, detail);
+  // Keys that couldn't be restored are still paused.
+  const paused = active || (isRecovery && state.connected);
+  for (const element of [dom.keyboardWrap, document.body]) {
+    element.classList.toggle("is-cleanup-mode", paused);
+  }
+  page.renderRemapPalette();
+}
