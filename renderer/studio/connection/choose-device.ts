@@ -61,6 +61,15 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
         );
   }
 
+  /** A keyboard in its bootloader needs its firmware back, not a connection. */
+  function takenForRecovery(devices: readonly HIDDevice[]): boolean {
+    const taken = page.firmware?.openFirmwareRecoveryForSelectedBootloader(devices) ?? false;
+    // The recovery has its own dialog; behind it the gate can be used again.
+    if (taken && document.body.dataset.gatePhase === "connecting")
+      page.setGateState("idle", "Ready to connect");
+    return taken;
+  }
+
   async function approvedDevices(): Promise<HIDDevice[]> {
     const approved = await navigator.hid.getDevices();
     await page.rProReceivers?.resolveRProReceivers(approved);
@@ -132,13 +141,4 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
       return { keyboard };
     },
   };
-
-  /** A keyboard in its bootloader needs its firmware back, not a connection. */
-  function takenForRecovery(devices: readonly HIDDevice[]): boolean {
-    const taken = page.firmware?.openFirmwareRecoveryForSelectedBootloader(devices) ?? false;
-    // The recovery has its own dialog; behind it the gate can be used again.
-    if (taken && document.body.dataset.gatePhase === "connecting")
-      page.setGateState("idle", "Ready to connect");
-    return taken;
-  }
 }

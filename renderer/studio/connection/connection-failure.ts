@@ -2,17 +2,21 @@ import { needsLinuxHidSetup } from "../../linux-hid-support";
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 
-const BUSY_INTERFACE = /failed to write (the )?report/i;
+/** Browsers' own words, which don't say what helps. */
+const ADVICE: readonly (readonly [error: RegExp, advice: string])[] = [
+  [
+    /failed to write (the )?report/i,
+    "Keyboard interface is busy. Close other Studio tabs or the desktop app, reconnect USB, then try again.",
+  ],
+  // A chooser opens only soon after a click.
+  [/user gesture/i, "That took too long for the device chooser. Click once more."],
+  [/dynamically imported module/i, "A part of Orvanta Studio is missing. Reload the page."],
+];
 
 /** What the gate says about an error. */
 export function connectionFailureMessage(error: unknown): string {
   const text = errorMessage(error);
-  if (BUSY_INTERFACE.test(text)) {
-    return "Keyboard interface is busy. Close other Studio tabs or the desktop app, reconnect USB, then try again.";
-  }
-  // Browsers open a chooser only soon after a click.
-  if (/user gesture/i.test(text)) return "That took too long for the device chooser. Click once more.";
-  return text || "Connection failed";
+  return ADVICE.find(([pattern]) => pattern.test(text))?.[1] ?? (text || "Connection failed");
 }
 
 /** Tells the person why a connection failed and what helps. */

@@ -35,6 +35,7 @@ export interface ProfileController {
   saveActiveProfile(options?: { persist?: boolean }): boolean;
   persistProfiles(options?: { syncCloud?: boolean }): void;
   loadStoredProfiles(): Promise<unknown>;
+  /** Of the settings that `page.readSettings()` names; the others still have to be verified. */
   rememberVerifiedHardwareProfile(): void;
   forgetVerifiedHardwareProfile(): void;
   synchronizeCloudProfiles(): Promise<boolean>;

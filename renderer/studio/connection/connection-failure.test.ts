@@ -1,0 +1,13 @@
+import { expect, test } from "vitest";
+import { connectionFailureMessage } from "./connection-failure";
+
+test.each([
+  [new Error("FAILED TO WRITE THE REPORT."), /busy/],
+  [new Error("Failed to write report"), /busy/],
+  [new DOMException("Must be handling a user gesture to show a permission request."), /Click once more/],
+  [new TypeError("Failed to fetch dynamically imported module: x.js"), /Reload the page/],
+  [new Error("OVR87 requires firmware 12 or newer."), /requires firmware 12/],
+  ["", /^Connection failed$/],
+])("%s is told in words that help", (error, advice) => {
+  expect(connectionFailureMessage(error)).toMatch(advice);
+});
