@@ -17,11 +17,17 @@ import { stateWithLayout } from "../../keys/test-state";
 import { createKeymap } from "..";
 
 export interface KeymapDesk extends Studio {
-  keyboard: DeviceHandle;
+  readonly keyboard: DeviceHandle;
   manager: HIDManager;
+  /** Plugs the keyboard in again, and opens it as a new connection does. */
+  replug(): Promise<void>;
   /** What was told to the person, oldest first. */
   logged: string[];
   indexOf(code: string): number;
+  /** Selects keys in the key map section. */
+  select(...codes: string[]): void;
+  /** Selects keys and stages an action for them. */
+  stage(action: string, ...codes: string[]): boolean;
   /** Key codes with the codes of the actions that they are to have. */
   to(actions: Record<string, string>): KeyMapUpdate[];
   /** What the keyboard itself keeps for a key: four bytes for each layer. */
@@ -30,7 +36,7 @@ export interface KeymapDesk extends Studio {
 
 /** For tests: the keymap's page functions on a simulated keyboard that is connected and names its firmware. */
 export async function openKeymapDesk(modelKey: string, options: PlugOptions = {}): Promise<KeymapDesk> {
-  const { keyboard, manager } = await connect(modelKey, options);
+  const { desk, manager } = await connect(modelKey, options);
   const logged: string[] = [];
   const studio = testStudio();
   const { state, page } = studio;
@@ -41,11 +47,13 @@ export async function openKeymapDesk(modelKey: string, options: PlugOptions = {}
   });
   Object.assign(page, {
     log: (message: string, detail = "") => logged.push(detail ? `${message}: ${detail}` : message),
-    renderKeyboard: vi.fn(),
     ...createActiveSdk(studio, vi.fn()),
     ...createHardwareWrite(studio),
     ...createDeviceIdentity(studio),
     ...createKeymap(studio),
+    renderKeyboard: vi.fn(),
+    renderRemapPalette: vi.fn(),
+    renderKeyGroups: vi.fn(),
   });
   prepareManager(manager, {
     getLayoutName: () => state.layoutName,
@@ -53,19 +61,39 @@ export async function openKeymapDesk(modelKey: string, options: PlugOptions = {}
   });
   state.deviceData = await manager.initData();
   const indexOf = (code: string) => state.layout?.keys.find((key) => key.code === code)?.index ?? -1;
+  const actionNamed = (code: string) => {
+    const action = remapKeyByCode(state, code);
+    if (!action) throw new Error(`The library has no "${code}".`);
+    return action;
+  };
+  const select = (...codes: string[]) => {
+    state.activeTab = "keymap";
+    state.selected = new Set(codes.map(indexOf));
+  };
   return {
     ...studio,
-    keyboard,
+    get keyboard() {
+      return desk.keyboard;
+    },
     manager,
+    async replug() {
+      if (desk.bench.devices().length === 0) await desk.plug(modelKey, options);
+      await manager.openDevice(desk.device);
+    },
     logged,
     indexOf,
+    select,
+    stage(action, ...codes) {
+      select(...codes);
+      return page.stageRemapForSelection(actionNamed(action), "Not staged");
+    },
     to: (actions) =>
       Object.entries(actions).map(([code, action]) => ({
         index: indexOf(code),
-        mapping: remapKeyByCode(state, action) ?? {},
+        mapping: actionNamed(action),
       })),
     stored(code) {
-      const { keys } = keyboard.memory() as Memory;
+      const { keys } = desk.keyboard.memory() as Memory;
       const { base = [], fn = [] } = keys[code] ?? {};
       return { base, fn };
     },

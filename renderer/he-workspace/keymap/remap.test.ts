@@ -1,0 +1,132 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
+import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
+import { DT61_AL_LAYOUT, OV75_RILO_LAYOUT } from "../../peripherals";
+import type { GamepadController, ProfileController } from "../../studio/core/controllers";
+import { type KeymapDesk, openKeymapDesk } from "./test/keyboard";
+
+passTimeAtOnce();
+
+let desk: KeymapDesk;
+const saveActiveProfile = vi.fn(() => true);
+
+async function open(modelKey: string): Promise<void> {
+  desk = await openKeymapDesk(modelKey);
+  saveActiveProfile.mockClear();
+  Object.assign(desk.page, { profiles: { saveActiveProfile } as unknown as ProfileController });
+}
+
+const shown = (code: string, layer: "default" | "fn" = "default") =>
+  desk.state.keyMaps[layer].get(desk.indexOf(code))?.code;
+
+describe("on the 75-size board", () => {
+  beforeEach(() => open(OV75_RILO_LAYOUT));
+
+  test("an action is shown at once, written, kept in the profile and remembered", async () => {
+    const { page, state, stored } = desk;
+    for (const action of ["Tab", "Copy", "Tab"]) {
+      expect(desk.stage(action, "KeyA", "KeyS")).toBe(true);
+      const written = page.applyKeyMapping();
+      expect([shown("KeyA"), shown("KeyS"), state.pendingKey]).toEqual([action, action, null]);
+      expect(await written).toBe(true);
+    }
+    expect([stored("KeyA").base, stored("KeyS").base]).toEqual([
+      [0, 0x2b, 0, 0],
+      [0, 0x2b, 0, 0],
+    ]);
+    expect(state.recentRemapCodes.slice(0, 2)).toEqual(["Tab", "Copy"]);
+    expect(saveActiveProfile).toHaveBeenCalledTimes(3);
+  });
+
+  test.each([
+    // What is wrong, what the key does then, whether the action is offered again, times the profile is saved
+    ["skipped-key", undefined, "Tab", 0],
+    ["refuse-write", undefined, "Tab", 0],
+    ["lose-reply", "Tab", undefined, 1],
+  ])(
+    "after a write that failed (%s) the page shows what is on the keyboard",
+    async (fault, code, again, saved) => {
+      desk.stage("Tab", "KeyA");
+      desk.keyboard.fail(fault, { after: 1 });
+      await desk.page.applyKeyMapping();
+      expect(desk.logged[0]).toMatch(/^Key mapping failed: /);
+      expect([shown("KeyA"), desk.state.pendingKey?.code, saveActiveProfile.mock.calls.length]).toEqual([
+        code,
+        again,
+        saved,
+      ]);
+      expect(desk.stored("KeyA").base[1]).toBe(code ? 0x2b : 0);
+    },
+  );
+
+  test("a pulled cable takes nothing off the page", async () => {
+    desk.stage("Tab", "KeyA");
+    desk.keyboard.fail("unplug", { after: 1 });
+    await desk.page.applyKeyMapping();
+    expect([desk.page.hasDevice(), shown("KeyA")]).toEqual([false, "Tab"]);
+    desk.stage("Copy", "KeyS");
+    await desk.page.applyKeyMapping();
+    expect([shown("KeyS"), desk.logged.at(-1)]).toEqual([
+      "Copy",
+      "Key mapping staged: Connect a keyboard to sync.",
+    ]);
+    expect(saveActiveProfile).toHaveBeenCalledOnce();
+  });
+
+  test("what no key can take isn't staged, nor what all keys do already", async () => {
+    const { page, state, logged } = desk;
+    expect([desk.stage("Tab"), desk.stage("Tab", "KeyFn"), state.pendingKey]).toEqual([false, false, null]);
+    await page.writeKeyMappingsVerified("Key mapping", desk.to({ KeyA: "Tab", KeyS: "Tab" }), "default");
+    expect([desk.stage("Tab", "KeyA", "KeyS"), state.pendingKey]).toEqual([true, null]);
+    expect([desk.stage("Tab", "KeyA", "KeyD"), state.pendingKey?.code]).toEqual([true, "Tab"]);
+    expect(logged).toEqual([
+      "Not staged: Select a key first.",
+      "Not staged: Select a key first.",
+      "Key mapping synced",
+    ]);
+  });
+
+  test("a keyboard that stays in its USB mode keeps the actions that a controller was to replace", async () => {
+    const { page, state } = desk;
+    await page.writeKeyMappingsVerified("Key mapping", desk.to({ KeyA: "Tab" }), "default");
+    const phases: string[] = [];
+    const armed = vi.fn();
+    const gamepad: Partial<GamepadController> = {
+      armGamepadTransition: armed,
+      clearGamepadTransition: vi.fn(),
+      gamepadModeFromDevice: () => "disabled",
+      gamepadModeLabel: () => "Xbox",
+      renderGamepadSurface: vi.fn(),
+      renderGamepadControls: vi.fn(),
+      setGamepadOverlayPhase: (phase) => phases.push(phase),
+      writeGamepadHardwareMode: async () => false,
+    };
+    Object.assign(page, { gamepad, stopLiveTriggerTest: vi.fn(), clearLiveDepths: vi.fn() });
+    desk.select("KeyA", "KeyS");
+    const [stick] = GAMEPAD_TARGET_SETS.xbox;
+    page.selectPendingKey({ ...(stick as (typeof GAMEPAD_TARGET_SETS.xbox)[0]) });
+    state.layer = "default";
+    const written = page.applyKeyMapping();
+    expect([shown("KeyA"), shown("KeyS"), state.gamepadMode]).toEqual([stick?.code, stick?.code, "xbox"]);
+    expect(await written).toBe(false);
+    expect([shown("KeyA"), shown("KeyS"), state.gamepadMode]).toEqual(["Tab", undefined, "disabled"]);
+    expect(phases).toEqual(["switching", "error"]);
+    expect(armed).toHaveBeenCalledWith("xbox", expect.objectContaining({ layer: "default" }));
+  });
+});
+
+test("a reset gives each layer its own factory actions back", async () => {
+  await open(DT61_AL_LAYOUT);
+  const { page, state, stored } = desk;
+  for (const layer of ["default", "fn"] as const) {
+    state.layer = layer;
+    desk.stage("LaunchMail", "Digit1", "KeyQ");
+    await page.applyKeyMapping();
+    await page.resetKeyMapping();
+    expect(state.keyMaps[layer].size).toBe(0);
+  }
+  expect([stored("Digit1"), stored("KeyQ")]).toEqual([
+    { base: [0, 0x1e, 0, 0], fn: [0, 0x3a, 0, 0] },
+    { base: [0, 0x14, 0, 0], fn: [0, 0x14, 0, 0] },
+  ]);
+});
