@@ -23,7 +23,7 @@ export function createRefresh(studio: Studio): Refresh {
     showSelection(studio);
     if (state.activeTab === "keymap") page.renderKeyGroups?.();
     page.renderTriggerTuning();
-    page.renderLightingPalette?.();
+    page.renderLightingPalette();
     page.gamepad?.renderGamepadControls();
   }
 

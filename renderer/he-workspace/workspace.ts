@@ -2,6 +2,7 @@ import type { Studio } from "../studio/core/page";
 import { createResponsiveLayout, type ResponsiveLayout } from "./canvas/responsive-layout";
 import { createGameLock, type GameLock } from "./game-lock";
 import { createKeymap, type Keymap } from "./keymap";
+import { createLighting, type Lighting } from "./lighting";
 import { createLiveDepths, type LiveDepths } from "./live/depths";
 import { createLiveStream, type LiveStream } from "./live/stream";
 import { type Calibration, createCalibration } from "./performance/calibration";
@@ -33,6 +34,7 @@ export interface HeWorkspace
     PollRate,
     SwitchTypes,
     Keymap,
+    Lighting,
     Socd,
     GameLock {}
 
@@ -53,6 +55,7 @@ export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule |
     ...createPollRate(studio),
     ...createSwitchTypes(studio),
     ...createKeymap(studio),
+    ...createLighting(studio),
     ...createSocd(studio),
     ...createGameLock(studio),
   };

@@ -22,9 +22,9 @@ export function lightingStrip({ state, dom, page }: Studio): ShortcutStrip {
         const foregroundColor = colorFromHex(color);
         state.lighting = { ...state.lighting, mode: effect, fullColor: 0, foregroundColor };
         dom.foregroundColor.value = color;
-        page.renderLightingControls?.();
+        page.renderLightingControls();
         page.renderAxisBars();
-        await page.applyLighting?.();
+        await page.applyLighting(color);
         page.log("Lighting shortcut", label);
       },
     })),

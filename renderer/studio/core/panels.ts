@@ -40,14 +40,4 @@ export interface PanelFunctions {
   syncAdvancedControlsFromSelection(): void;
   /** Fills the selects of the advanced keys' forms with the key library. */
   refreshAdvancedKeySelects(): void;
-
-  // Lighting
-  ingestLighting(data: Answer<"getLighting">): void;
-  ingestKeyColors(data: Answer<"initCustomLightValue">): void;
-  renderLightingPresets(): void;
-  renderLightingControls(): void;
-  renderLightingLayerControls(): void;
-  renderLightingPalette(): void;
-  /** Sends the effect, or paints the selected keys. */
-  applyLighting(): Promise<unknown>;
 }

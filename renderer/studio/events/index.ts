@@ -11,6 +11,7 @@ import { bindKeyboardCanvas } from "./keyboard-canvas";
 import { bindKeyboardView } from "./keyboard-view";
 import { bindKeymap } from "./keymap";
 import { bindKeys } from "./keys";
+import { bindLighting } from "./lighting";
 import { bindLinuxSetup } from "./linux-setup";
 import { bindOutsideClicks } from "./outside-clicks";
 import { bindPerformance } from "./performance";
@@ -50,6 +51,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindKeymap,
   bindSocd,
   bindGameLock,
+  bindLighting,
 ];
 
 /** Once: a second call would do everything twice. */

@@ -93,7 +93,10 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
             "Custom lighting read",
             "keyColors",
             (manager) => manager.initCustomLightValue(state.customLightLayer),
-            page.ingestKeyColors,
+            (answer) => {
+              page.ingestCustomLighting(answer);
+              if (answer && translated) page.logRawCustomLighting(answer);
+            },
           ),
         ]
       : []),

@@ -1,0 +1,138 @@
+import type { SdkColor, SdkLighting } from "../../devices/he-keyboard/sdk-types";
+import type { Studio } from "../../studio/core/page";
+import type { LightingState } from "../../studio/core/state/he-settings";
+import { errorMessage } from "../../studio/core/texts";
+import { colorFromHex, normalizeColor, sdkColor } from "../keys/colors";
+import { lightingTargetKeys } from "../keys/roles";
+
+/** The keyboard's own lighting engine: one effect and its settings. */
+export interface LightingEffects {
+  setActiveLightingState(patch: Partial<LightingState>): void;
+  /** The record as the keyboard's SDK takes it. */
+  sdkLightPayload(lighting: LightingState): SdkLighting<SdkColor>;
+  /** Takes over what a read or a profile tells. */
+  ingestLighting(data: Partial<SdkLighting> | null): void;
+
+  setLightingPower(enabled: boolean): Promise<void>;
+  /** Chooses the effect or its direction. */
+  chooseLighting(choice: { mode: number } | { direction: number }): Promise<void>;
+  /** Takes what the panel's sliders, switches and colours say, and writes it as soon as they rest. */
+  adjustLighting(): void;
+  /**
+   * Writes the effect. With keys selected it lights those instead: in the given colour, or, without one, those that
+   * have no colour yet.
+   */
+  applyLighting(color?: string): Promise<void>;
+}
+
+type Numbers = {
+  [Field in keyof LightingState as LightingState[Field] extends number ? Field : never]: true;
+};
+
+const NUMBERS: Numbers = {
+  power: true,
+  mode: true,
+  brightness: true,
+  speed: true,
+  direction: true,
+  fullColor: true,
+};
+
+export function createLightingEffects({ state, dom, page }: Studio): LightingEffects {
+  const writeSoon = whenInputRests(page, writeEffect);
+
+  function setActiveLightingState(patch: Partial<LightingState>): void {
+    state.lighting = { ...state.lighting, ...patch };
+  }
+
+  /** The sliders keep within what this keyboard can do; a profile may come from another one. */
+  function updateLightingFromControls(): void {
+    setActiveLightingState({
+      power: Number(!dom.lightingPower.checked),
+      brightness: Number(dom.lightBrightness.value),
+      speed: Number(dom.lightSpeed.value),
+      fullColor: Number(dom.fullColorToggle.checked),
+      foregroundColor: colorFromHex(dom.foregroundColor.value),
+      backgroundColor: colorFromHex(dom.backgroundColor.value),
+    });
+    page.syncRiloLighting();
+  }
+
+  function sdkLightPayload(lighting: LightingState): SdkLighting<SdkColor> {
+    const sdk = page.sdkExports();
+    return {
+      ...lighting,
+      foregroundColor: sdkColor(sdk, normalizeColor(lighting.foregroundColor)),
+      backgroundColor: sdkColor(sdk, normalizeColor(lighting.backgroundColor)),
+    };
+  }
+
+  async function writeEffect(): Promise<void> {
+    updateLightingFromControls();
+    const payload = sdkLightPayload(state.lighting);
+    await page.writeHardware("Lighting", (manager) => manager.setLighting(payload, false));
+    page.profiles?.saveActiveProfile();
+  }
+
+  return {
+    setActiveLightingState,
+    sdkLightPayload,
+
+    ingestLighting(data) {
+      if (!data) return;
+      const told = (Object.keys(NUMBERS) as (keyof Numbers)[]).filter((field) => data[field] != null);
+      setActiveLightingState({
+        ...Object.fromEntries(told.map((field) => [field, Number(data[field])])),
+        ...(data.foregroundColor && { foregroundColor: normalizeColor(data.foregroundColor) }),
+        ...(data.backgroundColor && { backgroundColor: normalizeColor(data.backgroundColor) }),
+      });
+      page.renderLightingControls();
+    },
+
+    async setLightingPower(enabled) {
+      setActiveLightingState({ power: Number(!enabled) });
+      page.renderLightingControls();
+      await page.writeHardware(enabled ? "Lighting on" : "Lighting off", (manager) =>
+        enabled ? manager.openLighting(false) : manager.closedLighting(false),
+      );
+      page.profiles?.saveActiveProfile();
+    },
+
+    async chooseLighting(choice) {
+      setActiveLightingState(choice);
+      page.renderLightingControls();
+      page.renderAxisBars();
+      await page.applyLighting();
+    },
+
+    adjustLighting() {
+      updateLightingFromControls();
+      writeSoon();
+    },
+
+    async applyLighting(color) {
+      const keys = lightingTargetKeys(state);
+      if (keys.length === 0) await writeEffect();
+      else if (color) await page.applyKeyLighting(keys, color);
+      else await page.lightSelectedKeys();
+    },
+  };
+}
+
+/** Milliseconds without input */
+const REST = 180;
+
+/** Drags and colour pickers tell every step, and a keyboard needs the last one only. */
+export function whenInputRests<Values extends unknown[]>(
+  page: Studio["page"],
+  write: (...values: Values) => Promise<void>,
+): (...values: Values) => void {
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  return (...values) => {
+    clearTimeout(timer);
+    timer = setTimeout(
+      () => write(...values).catch((error) => page.log("Lighting failed", errorMessage(error))),
+      REST,
+    );
+  };
+}

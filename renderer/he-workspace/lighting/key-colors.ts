@@ -1,0 +1,75 @@
+import {
+  layoutIndexForLightingAddress,
+  lightingAddressForLayoutIndex,
+  spaceMirrorLightingSlots,
+} from "../../devices/he-keyboard/key-addresses";
+import type { LayoutRecord } from "../../registry/key-records";
+import { normalizeColorHex } from "../keys/colors";
+import { finiteNumber, isRecord } from "../keys/numbers";
+import { isLightingTargetKey } from "../keys/roles";
+
+/** What a key without light is sent as. */
+export const BLACK = "#000000";
+
+/** Layout index to "#rrggbb" */
+export type KeyColorMap = ReadonlyMap<number, string>;
+
+/** Whose lights they are: one layout has its keys at other slots under another firmware. */
+export interface Board {
+  readonly layout: LayoutRecord | null;
+  readonly firmwareModel: string;
+}
+
+interface SlotColor {
+  readonly slot: number;
+  readonly color: string;
+}
+
+/** The whole board, since a keyboard darkens every slot that a write leaves out. */
+export function boardColors({ layout, firmwareModel }: Board, colors: KeyColorMap): SlotColor[] {
+  const keys = layout?.keys.filter(isLightingTargetKey) ?? [];
+  const name = layout?.name ?? "";
+  const ofKeys = keys.map(({ index }) => ({
+    slot: lightingAddressForLayoutIndex(name, index, firmwareModel),
+    color: colors.get(index) ?? BLACK,
+  }));
+  const space = keys.find(({ code }) => code === "Space");
+  if (!space) return ofKeys;
+  // The lights beside the one under Space have no key of their own, and the bar shines as one.
+  const color = colors.get(space.index) ?? BLACK;
+  return [...ofKeys, ...spaceMirrorLightingSlots(name, firmwareModel).map((slot) => ({ slot, color }))];
+}
+
+/** The lit keys of a read, in whatever form an SDK answers. Lights that are no key of their own are left out. */
+export function keyColorsFrom({ layout, firmwareModel }: Board, data: unknown): Map<number, string> {
+  const knobs = layout?.keys.filter((key) => !isLightingTargetKey(key)).map(({ index }) => index) ?? [];
+  const colors = new Map<number, string>();
+  for (const { slot, color } of litSlots(data)) {
+    const index = layoutIndexForLightingAddress(layout?.name ?? "", slot, firmwareModel);
+    if (index !== null && !knobs.includes(index)) colors.set(index, color);
+  }
+  return colors;
+}
+
+export function litSlots(data: unknown): SlotColor[] {
+  return entriesOf(data)
+    .map(slotColor)
+    .filter(({ slot, color }) => !Number.isNaN(slot) && color !== BLACK);
+}
+
+function entriesOf(data: unknown): unknown[] {
+  const { color, colors, keysColor1, keysColor2 } = isRecord(data) ? data : {};
+  const source = color || colors || keysColor1 || keysColor2 || data;
+  if (Array.isArray(source)) return source;
+  if (source instanceof Map) return [...source];
+  return isRecord(source) ? Object.entries(source) : [];
+}
+
+function slotColor(entry: unknown): SlotColor {
+  const [first, second] = Array.isArray(entry) ? entry : [];
+  const { index, keyIndex, color, value } = isRecord(entry) ? entry : {};
+  return {
+    slot: finiteNumber(index ?? keyIndex ?? first),
+    color: normalizeColorHex(color ?? value ?? second ?? entry),
+  };
+}

@@ -1,0 +1,167 @@
+import { afterEach, describe, expect, test, vi } from "vitest";
+import type { PlugOptions } from "../../../simulator/firmware";
+import type { Memory } from "../../../simulator/he-keyboard/memory";
+import { bindLighting } from "../../studio/events/lighting";
+import { openTestBench } from "../../studio/test-bench";
+
+const OV75 = "VE75VIRADU";
+const ALUMINIUM = "DT61USQMHMHEARGB";
+const PLASTIC = "DT61USQMHMHEPLRGB";
+const ALUMINIUM_FIRMWARE = "VO61USQMJDLHEARGB";
+const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
+
+afterEach(() => vi.restoreAllMocks());
+
+/** The lighting section on a connected keyboard, by key codes. */
+async function openLighting(modelKey = OV75, options: PlugOptions = {}) {
+  const desk = await openTestBench();
+  const { bench, state, dom, page } = desk;
+  const keyboard = await bench.plug(modelKey, options);
+  bench.choose(modelKey);
+  expect(await page.connectDevice(false, null, modelKey)).toBe(true);
+  bindLighting(desk);
+  page.setTab("lighting");
+
+  const indexOf = (code: string) => state.layout?.keys.find((key) => key.code === code)?.index ?? -1;
+  const memory = () => keyboard.memory() as Memory;
+  const stored = (layer: 0 | 1) =>
+    Object.fromEntries(
+      Object.entries(memory().keys).map(([code, { colors }]) => [
+        code,
+        `#${colors[layer].map((part) => part.toString(16).padStart(2, "0")).join("")}`,
+      ]),
+    );
+  return {
+    ...desk,
+    keyboard,
+    stored,
+    effect: () => memory().lighting.effect,
+    shown: (code: string) => state.keyColors.get(indexOf(code)),
+    select(...codes: string[]) {
+      state.selected = new Set(codes.map(indexOf));
+      page.renderKeyboard();
+    },
+    swatch: (color: string) => dom.lightingPalette.querySelector<HTMLElement>(`[data-swatch="${color}"]`),
+    chip: (code: string) => state.keyButtonCache.get(indexOf(code))?.querySelector<HTMLElement>(".paint"),
+  };
+}
+
+test.each<[modelKey: string, firmware: string, alsoSpace: string[]]>([
+  [OV75, "", []],
+  [ALUMINIUM, ALUMINIUM_FIRMWARE, ["slot 114", "slot 115", "slot 117", "slot 118"]],
+  [ALUMINIUM, PLASTIC_FIRMWARE, []],
+  [PLASTIC, PLASTIC_FIRMWARE, []],
+  [PLASTIC, ALUMINIUM_FIRMWARE, ["slot 114", "slot 115", "slot 117", "slot 118"]],
+])(
+  "%s with firmware %s: keys take their colour and no other changes",
+  async (modelKey, firmware, alsoSpace) => {
+    const { page, state, keyboard, select, stored, effect } = await openLighting(modelKey, { firmware });
+    const before = [stored(0), stored(1)];
+    // As after a read that failed.
+    state.keyColors.clear();
+    select("Space", "ShiftRight", "KeyFn");
+    await page.applySelectedKeyLighting("#4AA3FF");
+
+    const painted = ["Space", "ShiftRight", "KeyFn", ...alsoSpace].map((code) => [code, "#4aa3ff"]);
+    const knob = modelKey === OV75 ? { RotaryKnob: "#000000" } : {};
+    expect([stored(0), stored(1)]).toEqual([
+      { ...before[0], ...Object.fromEntries(painted), ...knob },
+      before[1],
+    ]);
+    expect([effect(), keyboard.violations()]).toEqual([10, []]);
+    expect(state.keyColors.size).toBe(state.layout?.keys.filter(({ code }) => code !== "RotaryKnob").length);
+  },
+);
+
+describe("the other colour layer", () => {
+  test("is read before it is painted", async () => {
+    const { page, select, stored, shown } = await openLighting();
+    const before = [stored(0), stored(1)];
+    await page.chooseLightingLayer(1);
+    expect(shown("KeyQ")).toBe(before[1]?.KeyQ);
+    select("KeyQ");
+    await page.clearSelectedKeyLighting();
+    expect([stored(0), stored(1)]).toEqual([
+      before[0],
+      { ...before[1], KeyQ: "#000000", RotaryKnob: "#000000" },
+    ]);
+  });
+
+  test("stays closed when it can't be read, and when the person changes his mind", async () => {
+    const { page, state, keyboard, shown, stored } = await openLighting();
+    keyboard.fail("busy");
+    await page.chooseLightingLayer(1);
+    expect([state.customLightLayer, shown("KeyQ")]).toEqual([0, stored(0).KeyQ]);
+    await Promise.all([page.chooseLightingLayer(1), page.chooseLightingLayer(0)]);
+    expect([state.customLightLayer, shown("KeyQ")]).toEqual([0, stored(0).KeyQ]);
+  });
+});
+
+test("a colour that was tried and not applied goes when the key is left", async () => {
+  const { page, dom, select, swatch, chip, shown, stored } = await openLighting();
+  const { KeyQ, KeyW } = stored(0);
+  select("KeyQ", "KeyW");
+  swatch("#7c3cff")?.click();
+  expect([shown("KeyQ"), chip("KeyQ")?.style.backgroundColor]).toEqual(["#7c3cff", "rgb(124, 60, 255)"]);
+  select("KeyW");
+  expect([shown("KeyQ"), shown("KeyW"), dom.foregroundColor.value]).toEqual([KeyQ, "#7c3cff", "#7c3cff"]);
+  page.clearSelection();
+  expect([shown("KeyW"), dom.foregroundColor.value, stored(0).KeyQ]).toEqual([KeyW, "#ff5a1f", KeyQ]);
+
+  select("KeyQ");
+  swatch("#7c3cff")?.click();
+  await page.applySelectedKeyLighting();
+  page.clearSelection();
+  expect([shown("KeyQ"), stored(0).KeyQ]).toEqual(["#7c3cff", "#7c3cff"]);
+});
+
+test("colours that are painted one after another all arrive, also while the layer is read", async () => {
+  const { page, state, shown, stored } = await openLighting();
+  const keys = state.layout?.keys ?? [];
+  const paint = (code: string, color: string) =>
+    page.applyKeyLighting(
+      keys.filter((key) => key.code === code),
+      color,
+    );
+  await Promise.all([
+    paint("KeyQ", "#111111"),
+    page.readCustomLighting(),
+    paint("KeyW", "#222222"),
+    paint("KeyQ", "#333333"),
+  ]);
+  expect([stored(0).KeyQ, stored(0).KeyW, shown("KeyQ"), shown("KeyW")]).toEqual([
+    "#333333",
+    "#222222",
+    "#333333",
+    "#222222",
+  ]);
+});
+
+test("an effect chosen for selected keys lights those that are dark and keeps the colours of the others", async () => {
+  const { dom, page, select, stored, effect } = await openLighting();
+  select("KeyQ");
+  await page.clearSelectedKeyLighting();
+  const { KeyW } = stored(0);
+  select("KeyQ", "KeyW");
+  dom.lightModes.querySelector<HTMLElement>('[data-value="8"]')?.click();
+  await expect.poll(() => [stored(0).KeyQ, stored(0).KeyW, effect()]).toEqual(["#ff5a1f", KeyW, 10]);
+  select();
+  dom.lightModes.querySelector<HTMLElement>('[data-value="8"]')?.click();
+  await expect.poll(effect).toBe(8);
+});
+
+test("sliders and switches reach the keyboard and leave the keys' colours alone", async () => {
+  const { dom, page, keyboard, select, stored } = await openLighting();
+  const before = stored(0);
+  select("KeyQ", "KeyW");
+  dom.lightBrightness.value = "1";
+  dom.lightBrightness.dispatchEvent(new Event("input"));
+  dom.directionGroup.querySelector<HTMLElement>('[data-direction="4"]');
+  await expect.poll(() => (keyboard.memory() as Memory).lighting).toMatchObject({ brightness: 1, effect: 2 });
+  expect(stored(0)).toEqual(before);
+  page.clearSelection();
+  dom.lightingPower.click();
+  await expect.poll(() => (keyboard.memory() as Memory).lighting.on).toBe(false);
+  await page.hydrateFromDevice();
+  expect([dom.lightingPower.checked, dom.lightBrightness.value]).toEqual([false, "1"]);
+});

@@ -1,0 +1,154 @@
+import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
+import type { Studio } from "../../studio/core/page";
+import type { LightingState } from "../../studio/core/state/he-settings";
+import { colorFromHex, hexFromColor, sanitizeHexColor } from "../keys/colors";
+import { lightingTargetKeys } from "../keys/roles";
+import { whenInputRests } from "./effect";
+import { CUSTOM_LIGHT_MODE } from "./effects";
+
+const FIRST_COLOR = "#ff5a1f";
+
+/** Gives selected keys their colours. */
+export interface KeyPainting {
+  /** One colour for these keys, on the page and on the keyboard, which then shows the keys' colours. */
+  applyKeyLighting(keys: readonly LayoutKey[], color: string, label?: string): Promise<void>;
+  /** Without a colour: the one that the palette shows. */
+  applySelectedKeyLighting(color?: string): Promise<void>;
+  /** Lights the selected keys that have no colour yet in the foreground colour. */
+  lightSelectedKeys(): Promise<void>;
+  clearSelectedKeyLighting(): Promise<void>;
+  /** Shows a colour on the selected keys. They have their former ones back when they are left without applying it. */
+  previewSelectedKeyLighting(color: string): void;
+  /** Takes the foreground colour from the panel: for the selected keys, else for the effect. */
+  adjustForeground(): void;
+  /** The one colour that the selected keys have, else the foreground colour. */
+  selectedLightingColor(keys: readonly LayoutKey[]): string;
+  /** Gives keys that are no longer selected back what a preview has covered. */
+  settleLightingPreview(): void;
+}
+
+interface Preview {
+  /** Once the page has other colours or another keyboard, there is nothing to give back. */
+  readonly colors: ReadonlyMap<number, string>;
+  readonly layout: LayoutRecord | null;
+  readonly former: Map<number, string | undefined>;
+  readonly foregroundColor: LightingState["foregroundColor"];
+}
+
+export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
+  let preview: Preview | null = null;
+  const applySoon = whenInputRests(page, applyKeyLighting);
+
+  const selectedKeys = () => (state.activeTab === "lighting" ? lightingTargetKeys(state) : []);
+
+  function setForeground(color: LightingState["foregroundColor"]): void {
+    page.setActiveLightingState({ foregroundColor: color });
+    dom.foregroundColor.value = hexFromColor(color);
+  }
+
+  const isCurrent = ({ colors, layout }: Preview) => colors === state.keyColors && layout === state.layout;
+
+  function giveBack(isLeft: (index: number) => boolean): void {
+    if (!preview) return;
+    const { former, foregroundColor } = preview;
+    for (const [index, color] of former) {
+      if (!isLeft(index)) continue;
+      former.delete(index);
+      if (isCurrent(preview)) page.updateKeyPaint(index, color);
+    }
+    if (former.size > 0) return;
+    preview = null;
+    setForeground(foregroundColor);
+    page.syncRiloLighting();
+  }
+
+  async function paint(
+    label: string,
+    colors: ReadonlyMap<number, string>,
+    foreground: string,
+  ): Promise<void> {
+    giveBack(() => true);
+    setForeground(colorFromHex(foreground));
+    page.setActiveLightingState({ mode: CUSTOM_LIGHT_MODE, fullColor: 0 });
+    for (const [index, color] of colors) page.updateKeyPaint(index, color);
+    page.renderLightingControls();
+    page.renderAxisBars();
+    page.renderLightingPalette();
+    await page.writeKeyColors(label, [...colors.keys()], page.sdkLightPayload(state.lighting));
+  }
+
+  async function applyKeyLighting(
+    keys: readonly LayoutKey[],
+    color: string,
+    label = "Key lighting",
+  ): Promise<void> {
+    if (keys.length === 0) page.log(`${label} skipped`, "Select a key first.");
+    else await paint(label, new Map(keys.map(({ index }) => [index, color.toLowerCase()])), color);
+  }
+
+  function selectedLightingColor(keys: readonly LayoutKey[]): string {
+    const colors = new Set(keys.map(({ index }) => sanitizeHexColor(state.keyColors.get(index), "")));
+    colors.delete("");
+    const [only, ...others] = colors;
+    return only && others.length === 0 ? only : sanitizeHexColor(dom.foregroundColor.value, FIRST_COLOR);
+  }
+
+  function previewSelectedKeyLighting(chosen: string): void {
+    const keys = selectedKeys();
+    if (keys.length === 0) return;
+    const color = sanitizeHexColor(chosen, FIRST_COLOR);
+    const { keyColors: colors, layout, lighting } = state;
+    if (!preview || !isCurrent(preview)) {
+      preview = { colors, layout, former: new Map(), foregroundColor: lighting.foregroundColor };
+    }
+    for (const { index } of keys) {
+      if (!preview.former.has(index)) preview.former.set(index, colors.get(index));
+      page.updateKeyPaint(index, color);
+    }
+    setForeground(colorFromHex(color));
+    page.renderLightingPalette();
+    page.syncRiloLighting();
+  }
+
+  return {
+    applyKeyLighting,
+    selectedLightingColor,
+    previewSelectedKeyLighting,
+
+    applySelectedKeyLighting(color) {
+      const keys = selectedKeys();
+      return applyKeyLighting(keys, color ?? selectedLightingColor(keys));
+    },
+
+    async lightSelectedKeys() {
+      const foreground = dom.foregroundColor.value;
+      const colors = selectedKeys().map(
+        ({ index }) => [index, state.keyColors.get(index) ?? foreground] as const,
+      );
+      await paint("Key lighting", new Map(colors), foreground);
+    },
+
+    async clearSelectedKeyLighting() {
+      const indexes = selectedKeys().map(({ index }) => index);
+      if (indexes.length === 0) return;
+      giveBack(() => true);
+      for (const index of indexes) page.updateKeyPaint(index, undefined);
+      page.renderLightingPalette();
+      page.syncRiloLighting();
+      await page.writeKeyColors("Key lighting clear", indexes);
+    },
+
+    adjustForeground() {
+      const keys = selectedKeys();
+      const color = dom.foregroundColor.value;
+      previewSelectedKeyLighting(color);
+      if (keys.length > 0) applySoon(keys, color);
+      else page.adjustLighting();
+    },
+
+    settleLightingPreview() {
+      const selected = new Set(selectedKeys().map(({ index }) => index));
+      giveBack((index) => !selected.has(index));
+    },
+  };
+}

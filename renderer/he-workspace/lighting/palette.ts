@@ -1,0 +1,61 @@
+import type { Studio } from "../../studio/core/page";
+import { setText } from "../../studio/core/texts";
+import { lightingTargetKeys } from "../keys/roles";
+
+const KEY_LIGHT_SWATCHES = [
+  "#ff5a1f",
+  "#f31eb9",
+  "#a4ffcb",
+  "#4aa3ff",
+  "#ffe66d",
+  "#f5f1eb",
+  "#7c3cff",
+  "#00ffd5",
+];
+
+export interface LightingPalette {
+  /** The colours beside the selected keys. */
+  renderLightingPalette(): void;
+}
+
+export function createLightingPalette({ state, dom, page }: Studio): LightingPalette {
+  const { lightingPalette: palette } = dom;
+  const part = <Part extends HTMLElement>(selector: string) => palette.querySelector(selector) as Part;
+
+  function swatch(color: string): HTMLButtonElement {
+    const button = document.createElement("button");
+    button.type = "button";
+    button.dataset.swatch = color;
+    button.ariaLabel = `Use ${color}`;
+    button.style.setProperty("--swatch", color);
+    return button;
+  }
+
+  function showColor(color: string): void {
+    const swatches = part(".lighting-swatches");
+    if (swatches.childElementCount === 0) swatches.append(...KEY_LIGHT_SWATCHES.map(swatch));
+    for (const button of swatches.querySelectorAll<HTMLElement>("[data-swatch]")) {
+      const isShown = button.dataset.swatch === color;
+      button.classList.toggle("is-active", isShown);
+      button.ariaPressed = String(isShown);
+    }
+    palette.style.setProperty("--key-light-color", color);
+    setText(part("[data-lighting-color]"), color.toUpperCase());
+    part<HTMLInputElement>("[data-lighting-exact]").value = color;
+  }
+
+  return {
+    renderLightingPalette() {
+      page.settleLightingPreview();
+      const keys = state.activeTab === "lighting" ? lightingTargetKeys(state) : [];
+      const [first, ...others] = keys;
+      palette.hidden = !first;
+      if (!first) return;
+      const several = others.length > 0;
+      setText(part("[data-lighting-keys]"), several ? `${keys.length} keys` : first.name || first.code);
+      setText(part('[data-lighting-action="apply"]'), several ? "Apply keys" : "Apply key");
+      showColor(page.selectedLightingColor(keys));
+      page.schedulePalettePosition();
+    },
+  };
+}
