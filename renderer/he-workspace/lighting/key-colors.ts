@@ -40,13 +40,13 @@ export function boardColors({ layout, firmwareModel }: Board, colors: KeyColorMa
   return [...ofKeys, ...spaceMirrorLightingSlots(name, firmwareModel).map((slot) => ({ slot, color }))];
 }
 
-/** The lit keys of a read, in whatever form an SDK answers. Lights that are no key of their own are left out. */
+/** The lit keys of a read, in whatever form an SDK answers. Keyboards keep colours for slots without a key too. */
 export function keyColorsFrom({ layout, firmwareModel }: Board, data: unknown): Map<number, string> {
-  const knobs = layout?.keys.filter((key) => !isLightingTargetKey(key)).map(({ index }) => index) ?? [];
+  const keys = new Set(layout?.keys.filter(isLightingTargetKey).map(({ index }) => index));
   const colors = new Map<number, string>();
   for (const { slot, color } of litSlots(data)) {
     const index = layoutIndexForLightingAddress(layout?.name ?? "", slot, firmwareModel);
-    if (index !== null && !knobs.includes(index)) colors.set(index, color);
+    if (index !== null && keys.has(index)) colors.set(index, color);
   }
   return colors;
 }

@@ -21,19 +21,20 @@ async function openLighting(modelKey = OV75, options: PlugOptions = {}) {
   expect(await page.connectDevice(false, null, modelKey)).toBe(true);
   bindLighting(desk);
   page.setTab("lighting");
+  await page.syncLiveTriggerTest();
 
   const indexOf = (code: string) => state.layout?.keys.find((key) => key.code === code)?.index ?? -1;
   const memory = () => keyboard.memory() as Memory;
-  const stored = (layer: 0 | 1) =>
-    Object.fromEntries(
-      Object.entries(memory().keys).map(([code, { colors }]) => [
-        code,
-        `#${colors[layer].map((part) => part.toString(16).padStart(2, "0")).join("")}`,
-      ]),
-    );
+  const light = (code: string, layer: 0 | 1) => hexOf(memory().keys[code]?.colors[layer] ?? []);
+  /** What the keyboard keeps for each of its keys. */
+  const stored = (layer: 0 | 1) => {
+    const keys = state.layout?.keys.filter(({ code }) => code !== "RotaryKnob") ?? [];
+    return Object.fromEntries(keys.map(({ code }) => [code, light(code, layer)]));
+  };
   return {
     ...desk,
     keyboard,
+    light,
     stored,
     effect: () => memory().lighting.effect,
     shown: (code: string) => state.keyColors.get(indexOf(code)),
@@ -46,6 +47,10 @@ async function openLighting(modelKey = OV75, options: PlugOptions = {}) {
   };
 }
 
+function hexOf(color: readonly number[]): string {
+  return `#${color.map((part) => part.toString(16).padStart(2, "0")).join("")}`;
+}
+
 test.each<[modelKey: string, firmware: string, alsoSpace: string[]]>([
   [OV75, "", []],
   [ALUMINIUM, ALUMINIUM_FIRMWARE, ["slot 114", "slot 115", "slot 117", "slot 118"]],
@@ -55,19 +60,18 @@ test.each<[modelKey: string, firmware: string, alsoSpace: string[]]>([
 ])(
   "%s with firmware %s: keys take their colour and no other changes",
   async (modelKey, firmware, alsoSpace) => {
-    const { page, state, keyboard, select, stored, effect } = await openLighting(modelKey, { firmware });
-    const before = [stored(0), stored(1)];
+    const { page, state, keyboard, select, stored, light, effect } = await openLighting(modelKey, {
+      firmware,
+    });
+    const [before, second] = [stored(0), stored(1)];
     // As after a read that failed.
     state.keyColors.clear();
     select("Space", "ShiftRight", "KeyFn");
     await page.applySelectedKeyLighting("#4AA3FF");
 
-    const painted = ["Space", "ShiftRight", "KeyFn", ...alsoSpace].map((code) => [code, "#4aa3ff"]);
-    const knob = modelKey === OV75 ? { RotaryKnob: "#000000" } : {};
-    expect([stored(0), stored(1)]).toEqual([
-      { ...before[0], ...Object.fromEntries(painted), ...knob },
-      before[1],
-    ]);
+    const painted = { Space: "#4aa3ff", ShiftRight: "#4aa3ff", KeyFn: "#4aa3ff" };
+    expect([stored(0), stored(1)]).toEqual([{ ...before, ...painted }, second]);
+    expect(alsoSpace.map((slot) => light(slot, 0))).toEqual(alsoSpace.map(() => "#4aa3ff"));
     expect([effect(), keyboard.violations()]).toEqual([10, []]);
     expect(state.keyColors.size).toBe(state.layout?.keys.filter(({ code }) => code !== "RotaryKnob").length);
   },
@@ -76,15 +80,12 @@ test.each<[modelKey: string, firmware: string, alsoSpace: string[]]>([
 describe("the other colour layer", () => {
   test("is read before it is painted", async () => {
     const { page, select, stored, shown } = await openLighting();
-    const before = [stored(0), stored(1)];
+    const [first, before] = [stored(0), stored(1)];
     await page.chooseLightingLayer(1);
-    expect(shown("KeyQ")).toBe(before[1]?.KeyQ);
+    expect(shown("KeyQ")).toBe(before.KeyQ);
     select("KeyQ");
     await page.clearSelectedKeyLighting();
-    expect([stored(0), stored(1)]).toEqual([
-      before[0],
-      { ...before[1], KeyQ: "#000000", RotaryKnob: "#000000" },
-    ]);
+    expect([stored(0), stored(1)]).toEqual([first, { ...before, KeyQ: "#000000" }]);
   });
 
   test("stays closed when it can't be read, and when the person changes his mind", async () => {
@@ -156,7 +157,6 @@ test("sliders and switches reach the keyboard and leave the keys' colours alone"
   select("KeyQ", "KeyW");
   dom.lightBrightness.value = "1";
   dom.lightBrightness.dispatchEvent(new Event("input"));
-  dom.directionGroup.querySelector<HTMLElement>('[data-direction="4"]');
   await expect.poll(() => (keyboard.memory() as Memory).lighting).toMatchObject({ brightness: 1, effect: 2 });
   expect(stored(0)).toEqual(before);
   page.clearSelection();

@@ -1,4 +1,5 @@
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
+import { CUSTOM_LIGHT_MODE } from "../../he-workspace/lighting/effects";
 import {
   familyForModel,
   isMechanicalFamily,
@@ -24,7 +25,7 @@ export const PROFILE_CONSTANTS = Object.freeze({
   CLOUD_PROFILE_COLUMNS: `${CLOUD_PROFILE_META_COLUMNS}, payload`,
   /** Above what an account can hold, so that a listing that was cut off is never taken for deletions. */
   CLOUD_PROFILE_METADATA_LIMIT: 600,
-  CUSTOM_LIGHT_MODE: 10,
+  CUSTOM_LIGHT_MODE,
   FIRMWARE_TRIGGER_RESTORE_DELAYS_MS: VERIFY_DELAYS_MS,
   GAMEPAD_TARGET_SETS,
   LEGACY_DEFAULT_PROFILE_ID: "default",
