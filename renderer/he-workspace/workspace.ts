@@ -1,4 +1,5 @@
 import type { Studio } from "../studio/core/page";
+import { type AdvancedRemaps, createAdvancedRemaps } from "./advanced";
 import { createResponsiveLayout, type ResponsiveLayout } from "./canvas/responsive-layout";
 import { createGameLock, type GameLock } from "./game-lock";
 import { createKeymap, type Keymap } from "./keymap";
@@ -36,7 +37,8 @@ export interface HeWorkspace
     Keymap,
     Lighting,
     Socd,
-    GameLock {}
+    GameLock,
+    AdvancedRemaps {}
 
 /** Without a 3D viewer, keyboards are shown flat. */
 export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule | null): HeWorkspace {
@@ -58,5 +60,6 @@ export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule |
     ...createLighting(studio),
     ...createSocd(studio),
     ...createGameLock(studio),
+    ...createAdvancedRemaps(studio),
   };
 }

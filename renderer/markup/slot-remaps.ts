@@ -1,9 +1,9 @@
+import { advancedRemapForMode } from "../advanced-remaps";
+
 type Range = readonly [name: string, caption: string, value: number, icon: string];
 
 interface SlotRemap {
-  readonly id: string;
-  readonly label: string;
-  readonly summary: string;
+  readonly mode: string;
   readonly keys: readonly string[];
   readonly ranges?: readonly Range[];
   readonly duration?: string;
@@ -11,9 +11,7 @@ interface SlotRemap {
 
 const SLOT_REMAPS: readonly SlotRemap[] = [
   {
-    id: "dks",
-    label: "DKS",
-    summary: "Two keys at two press depths",
+    mode: "DKS",
     keys: ["Key A", "Key B"],
     ranges: [
       ["pressStart", "Press start", 10, "press"],
@@ -23,14 +21,12 @@ const SLOT_REMAPS: readonly SlotRemap[] = [
     ],
   },
   {
-    id: "mt",
-    label: "Mod-Tap",
-    summary: "Tap one key, hold for another",
+    mode: "MT",
     keys: ["Tap", "Hold"],
     duration: "Hold x10ms",
   },
-  { id: "tgl", label: "Toggle", summary: "Latch a key on until pressed again", keys: ["Key"] },
-  { id: "rs", label: "RS", summary: "Deepest press wins between two keys", keys: ["Key A", "Key B"] },
+  { mode: "TGL", keys: ["Key"] },
+  { mode: "RS", keys: ["Key A", "Key B"] },
 ];
 
 /** The drawers of the behaviours that share the keyboard's pool of slots. Their controls go by `data-advanced-field`. */
@@ -38,8 +34,9 @@ export function slotRemaps(): string {
   return SLOT_REMAPS.map(drawer).join("\n");
 }
 
-function drawer({ id, label, summary, keys, ranges = [], duration }: SlotRemap): string {
-  return `<details class="advanced-drawer" data-advanced-remap="${id}">
+function drawer({ mode, keys, ranges = [], duration }: SlotRemap): string {
+  const { id = "", label = "", summary = "" } = advancedRemapForMode(mode) ?? {};
+  return `<details class="advanced-drawer" data-advanced-remap="${id}" data-advanced-mode="${mode}">
   <summary class="drawer-summary"><span>${label}</span> <b>${summary}</b></summary>
   <div class="drawer-body">
     <p class="drawer-note" data-advanced-remap-note hidden></p>

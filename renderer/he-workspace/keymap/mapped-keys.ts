@@ -8,25 +8,21 @@ import {
 import type { StudioState } from "../../studio/core/state";
 import type { GamepadMode } from "../../studio/core/state/gamepad";
 import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
+import { bindingName } from "../advanced/bindings";
 import { safeMapEntries } from "../keys/colors";
 import { factoryKeyForLayer, type ShownKey } from "../keys/display";
 import { layoutKeyByIndex } from "../keys/layout";
 import { remapLibrary } from "../keys/library";
-import { finiteNumber, isRecord, parseDec, parseNumericCode } from "../keys/numbers";
+import { finiteNumber, isRecord } from "../keys/numbers";
 import { isKeymapTargetIndex } from "../keys/roles";
 
-const ADVANCED = 23;
-
-type Names = Pick<StudioState, "fixedGroups" | "advancedKeys">;
+type Names = Pick<StudioState, "fixedGroups" | "advancedKeys" | "macros">;
 type Layout = Names & Pick<StudioState, "layout" | "layoutName" | "layer" | "fixedFnIndexes">;
 
 /** An action with the name that the studio knows it by. What it doesn't know stays as the keyboard told it. */
 export function normalizeMappedKey(state: Names, record: ShownKey): MappedKey {
-  const slot = advancedSlot(record);
-  if (slot !== null) {
-    const type = advancedType(state, slot, record);
-    return { ...mappedKey(record), name: `${type} #${slot}`, code: type };
-  }
+  const binding = bindingName(state, record);
+  if (binding) return { ...mappedKey(record), ...binding };
   const target = gamepadTargetForMapping(record);
   if (target) return { ...target };
   const known = remapLibrary(state).find((key) => sameFirmwareMapping(key, record));
@@ -35,18 +31,6 @@ export function normalizeMappedKey(state: Names, record: ShownKey): MappedKey {
 
 function mappedKey(record: ShownKey): MappedKey {
   return { code1: 0, hidCode: 0, code3: 0, code4: 0, ...record };
-}
-
-function advancedSlot({ code1, hidCode, code3 }: ShownKey): number | null {
-  if (parseDec(code1) !== ADVANCED) return null;
-  const slot = parseNumericCode(hidCode ?? code3);
-  return Number.isInteger(slot) && slot >= 0 ? slot : null;
-}
-
-function advancedType({ advancedKeys }: Names, slot: number, record: ShownKey): string {
-  const known = advancedKeys.find(({ index }) => index === slot);
-  const named = /\b(?:DKS|MT|TGL|RKRT|RS)\b/i.exec(known?.name ?? record.name ?? "")?.[0];
-  return known?.type ?? named?.toUpperCase() ?? "Advanced";
 }
 
 interface LayerMap {

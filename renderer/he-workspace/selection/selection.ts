@@ -34,7 +34,7 @@ export function createKeySelection({ state, dom, page }: Studio): KeySelection {
   }
 
   function redraw(): void {
-    page.syncAdvancedControlsFromSelection?.();
+    page.syncAdvancedControlsFromSelection();
     page.renderKeyboard();
   }
 

@@ -37,7 +37,6 @@ import type { ButtonFeedback } from "./button-feedback";
 import type { FeatureControllers } from "./controllers";
 import type { StudioDom } from "./dom";
 import type { HardwareWrite } from "./hardware-write";
-import type { PanelFunctions } from "./panels";
 import type { StudioState } from "./state";
 
 /**
@@ -79,7 +78,6 @@ export interface PageFunctions
     FirmwareValidation,
     BackgroundMode,
     HeWorkspace,
-    Partial<PanelFunctions>,
     Partial<FeatureControllers> {
   readonly rail: DeviceRail;
   readonly selects: ReturnType<typeof createEnhancedSelectController>;

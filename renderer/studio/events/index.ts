@@ -1,5 +1,6 @@
 import type { Studio } from "../core/page";
 import { bindAccountButtons } from "./account-buttons";
+import { bindAdvancedRemaps } from "./advanced-remaps";
 import { bindCleanupGuard } from "./cleanup-guard";
 import { bindDesktopLifecycle } from "./desktop-lifecycle";
 import { bindDeviceCards } from "./device-cards";
@@ -52,6 +53,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindSocd,
   bindGameLock,
   bindLighting,
+  bindAdvancedRemaps,
 ];
 
 /** Once: a second call would do everything twice. */

@@ -1,0 +1,61 @@
+import {
+  ADVANCED_REMAPS,
+  advancedRemapSupported,
+  advancedRemapUnavailableMessage,
+} from "../../advanced-remaps";
+import type { Studio } from "../../studio/core/page";
+import { setText } from "../../studio/core/texts";
+
+type Control = HTMLSelectElement | HTMLInputElement | HTMLButtonElement;
+
+/** What the connected keyboard can't do is said, instead of offered. */
+export interface AdvancedRemapAvailability {
+  renderAdvancedRemapAvailability(): void;
+  advancedRemapUnavailable(id: string): boolean;
+  /** With a title, which tells why. */
+  setAdvancedControlDisabled(control: Control, disabled: boolean, title?: string): void;
+}
+
+export function createAdvancedRemapAvailability({ state, dom, page }: Studio): AdvancedRemapAvailability {
+  /** While another model is on screen, what the connected one says doesn't count. */
+  const advancedRemapUnavailable = (id: string) =>
+    state.deviceInfoLayout === state.layoutName && !advancedRemapSupported(id, state.deviceInfo);
+
+  function setAdvancedControlDisabled(control: Control, disabled: boolean, title = ""): void {
+    control.disabled = disabled;
+    const label = control.closest("label");
+    label?.classList.toggle("is-disabled", disabled);
+    for (const element of [control, label]) {
+      if (title) element?.setAttribute("title", title);
+      else element?.removeAttribute("title");
+    }
+    if (control instanceof HTMLSelectElement) page.selects.refresh(control);
+  }
+
+  return {
+    advancedRemapUnavailable,
+    setAdvancedControlDisabled,
+
+    renderAdvancedRemapAvailability() {
+      const message = advancedRemapUnavailableMessage(page.deviceDisplayName());
+      for (const { id } of ADVANCED_REMAPS) {
+        const drawer = dom.advancedRemaps.querySelector(`[data-advanced-remap="${id}"]`);
+        const unavailable = advancedRemapUnavailable(id);
+        drawer?.classList.toggle("is-unsupported", unavailable);
+        for (const block of drawer?.querySelectorAll<HTMLElement>(".drawer-body > *") ?? []) {
+          const isNote = "advancedRemapNote" in block.dataset;
+          if (isNote) setText(block, unavailable ? message : "");
+          block.hidden = unavailable !== isNote;
+        }
+        for (const control of drawer?.querySelectorAll<Control>(CONTROLS) ?? []) {
+          if (page.buttonFeedbackActive(control)) continue;
+          setAdvancedControlDisabled(control, unavailable, unavailable ? message : "");
+        }
+      }
+      page.renderMacroModes();
+    },
+  };
+}
+
+/** A select's own mirror follows its select. */
+const CONTROLS = ".drawer-body :is(select, input, button):not(.enhanced-select *)";

@@ -1,0 +1,67 @@
+import type { AdvancedKeySlot, SdkMacro } from "../../devices/he-keyboard/sdk-types";
+import type { StudioState } from "../../studio/core/state";
+import type { ShownKey } from "../keys/display";
+import { codeForSdkKeyLike, keyNameByHidCode, remapKeyByCode } from "../keys/library";
+import { hidCodeOf, parseDec, parseHex, parseNumericCode } from "../keys/numbers";
+
+/** Kinds of actions that stand for more than the four numbers of a key can hold. */
+export const MACRO = 16;
+export const COMBO = 19;
+export const ADVANCED = 23;
+
+type Names = Pick<StudioState, "fixedGroups" | "advancedKeys" | "macros">;
+
+/** What a key with such an action shows; null for every other one. */
+export function bindingName(state: Names, record: ShownKey): { name: string; code: string } | null {
+  const kind = parseDec(record.code1);
+  if (kind === MACRO) return { name: record.name || macroName(state, hidCodeOf(record)), code: "Macro" };
+  if (kind === COMBO) return { name: record.name || comboName(state, record), code: "Combo" };
+  const slot = advancedIndexFromKey(record);
+  if (slot === null) return null;
+  const type = advancedTypeForIndex(state, slot) || advancedTypeFromName(record.name) || "Advanced";
+  return { name: `${type} #${slot}`, code: type };
+}
+
+/** Up to three keys that are pressed together; 0 stands for none. */
+function comboName(state: Names, record: ShownKey): string {
+  const usages = [hidCodeOf(record), parseHex(record.code3), parseDec(record.code4)].filter(Boolean);
+  return usages.map((usage) => keyNameByHidCode(state, usage)).join("+");
+}
+
+function macroName(state: Names, slot: number): string {
+  const macro = state.macros.find(({ index }) => index === slot);
+  return `Macro ${(macro && macroOutput(state, macro)) || `#${slot}`}`;
+}
+
+/** What a macro types first. */
+export function macroOutput(state: Names, { steps = [] }: SdkMacro): string {
+  return actionName(state, steps[0]?.key);
+}
+
+/** Name of an action as the keyboard stores it, "" for one that the key library doesn't have. */
+export function actionName(state: Names, key: ShownKey | undefined): string {
+  return key?.name || remapKeyByCode(state, codeForSdkKeyLike(state, key))?.name || "";
+}
+
+/** Slot of the pool that the key is bound to. */
+export function advancedIndexFromKey({ code1, hidCode, code3 }: ShownKey): number | null {
+  if (parseDec(code1) !== ADVANCED) return null;
+  const slot = parseNumericCode(hidCode ?? code3);
+  return Number.isInteger(slot) && slot >= 0 ? slot : null;
+}
+
+export function advancedKeyByIndex({ advancedKeys }: Names, slot: number): AdvancedKeySlot | null {
+  return advancedKeys.find(({ index }) => Number(index) === slot) ?? null;
+}
+
+export function advancedTypeForIndex(state: Names, slot: number): string {
+  return advancedTypeOf(advancedKeyByIndex(state, slot));
+}
+
+export function advancedTypeOf(entry: AdvancedKeySlot | null): string {
+  return entry?.type ?? advancedTypeFromName(entry?.name);
+}
+
+function advancedTypeFromName(name = ""): string {
+  return /\b(?:DKS|MT|TGL|RKRT|RS)\b/i.exec(name)?.[0].toUpperCase() ?? "";
+}

@@ -1,0 +1,45 @@
+import { comboKeysInvalidReason } from "../../advanced-remaps";
+import type { Studio } from "../../studio/core/page";
+import { findKeyByCode } from "../keys/library";
+import { hidCodeOf } from "../keys/numbers";
+import { toSdkKey } from "../keys/sdk-keys";
+import { COMBO } from "./bindings";
+import { bindingTarget } from "./target";
+
+export interface Combos {
+  /** Has the selected key press the chosen keys together. */
+  applyComboKey(): Promise<boolean>;
+}
+
+export function createCombos(studio: Studio): Combos {
+  const { state, dom, page } = studio;
+
+  return {
+    async applyComboKey() {
+      const target = bindingTarget(studio, "Combo skipped", "Select one key first.");
+      if (!target) return false;
+      const codes = [dom.comboKey1, dom.comboKey2, dom.comboKey3].map(({ value }) => value);
+      const keys = codes.flatMap((code) => findKeyByCode(state, code) ?? []);
+      const reason = comboKeysInvalidReason(keys);
+      if (reason) {
+        page.log("Combo skipped", reason);
+        return false;
+      }
+
+      const { key, layer } = target;
+      const [hidCode = 0, code3 = 0, code4 = 0] = keys.map(hidCodeOf);
+      const bound = await page.bindKeysVerified("Combo key", layer, async (manager) => {
+        const sdk = page.sdkExports();
+        await manager.setComboKey({
+          keyIndex: key.index,
+          keys: keys.map((key) => toSdkKey(sdk, key)),
+          layer,
+        });
+        return [{ index: key.index, mapping: { code1: COMBO, hidCode, code3, code4 } }];
+      });
+      page.renderKeyboard();
+      if (bound) page.profiles?.saveActiveProfile();
+      return bound;
+    },
+  };
+}

@@ -1,0 +1,83 @@
+import { advancedRemapForMode } from "../../advanced-remaps";
+import type { AdvancedKeyPayload, SdkKey } from "../../devices/he-keyboard/sdk-types";
+import type { Studio } from "../../studio/core/page";
+import { clamp } from "../../studio/core/texts";
+import { findKeyByCode } from "../keys/library";
+import { toSdkKey } from "../keys/sdk-keys";
+
+/** Behaviours that are kept in slots of one pool. */
+export type AdvancedMode = "DKS" | "MT" | "TGL" | "RS";
+export const ADVANCED_MODES: readonly AdvancedMode[] = ["DKS", "MT", "TGL", "RS"];
+
+/** The controls of one behaviour. Those that it doesn't need are missing. */
+export interface AdvancedForm {
+  readonly mode: AdvancedMode;
+  readonly label: string;
+  readonly drawer: HTMLDetailsElement;
+  readonly keyA: HTMLSelectElement;
+  readonly keyB: HTMLSelectElement | null;
+  readonly duration: HTMLInputElement | null;
+  /** Press start, press end, release start, release end */
+  readonly travel: readonly HTMLInputElement[];
+  readonly slot: HTMLInputElement;
+  readonly summary: HTMLElement;
+}
+
+const TRAVEL_FIELDS = ["pressStart", "pressEnd", "releaseStart", "releaseEnd"];
+
+/** In units of 10 ms */
+const LONGEST_HOLD = 200;
+
+/** The key that the selects offer first. */
+export const ADVANCED_KEY_DEFAULTS: Readonly<Record<AdvancedMode, readonly [keyA: string, keyB: string]>> = {
+  DKS: ["KeyA", "KeyB"],
+  MT: ["KeyA", "ControlLeft"],
+  TGL: ["KeyA", "KeyB"],
+  RS: ["KeyA", "KeyD"],
+};
+
+export function collectAdvancedForms(section: HTMLElement): AdvancedForm[] {
+  return ADVANCED_MODES.map((mode) => {
+    const remap = advancedRemapForMode(mode);
+    const drawer = section.querySelector(`[data-advanced-remap="${remap?.id}"]`) as HTMLDetailsElement;
+    const field = <Control extends Element>(name: string) =>
+      drawer.querySelector<Control>(`[data-advanced-field="${name}"]`);
+    return {
+      mode,
+      label: remap?.label ?? mode,
+      drawer,
+      keyA: field("keyA") as HTMLSelectElement,
+      keyB: field("keyB"),
+      duration: field("duration"),
+      travel: TRAVEL_FIELDS.flatMap((name) => field<HTMLInputElement>(name) ?? []),
+      slot: field("slot") as HTMLInputElement,
+      summary: drawer.querySelector("[data-advanced-summary]") as HTMLElement,
+    };
+  });
+}
+
+/** What the form asks the keyboard to keep; null while it names no key. */
+export function advancedPayload({ state, page }: Studio, form: AdvancedForm): AdvancedKeyPayload | null {
+  const sdkKey = (code = ""): SdkKey | null => {
+    const key = findKeyByCode(state, code);
+    return key && toSdkKey(page.sdkExports(), key);
+  };
+  const first = sdkKey(form.keyA.value);
+  if (!first) return null;
+  const second = sdkKey(form.keyB?.value) ?? first;
+  if (form.mode === "DKS") {
+    return {
+      travelPoints: form.travel.map(({ value }) => Number(value)),
+      bindings: [
+        { slot: 0, key: first, steps: [1, 0, 0, 0] },
+        { slot: 1, key: second, steps: [0, 1, 0, 0] },
+      ],
+    };
+  }
+  if (form.mode === "TGL") return { keys: [first] };
+  return { keys: [first, second], ...(form.duration && { duration: holdTime(form.duration) }) };
+}
+
+function holdTime({ value }: HTMLInputElement): number {
+  return clamp(Math.round(Number(value)), 1, LONGEST_HOLD);
+}

@@ -1,0 +1,148 @@
+import { MACRO_PLAY_MODES, MACRO_SLOT_COUNT, macroRepeatCountApplies } from "../../advanced-remaps";
+import type { MacroData, MacroStep, SdkKey, SdkMacro } from "../../devices/he-keyboard/sdk-types";
+import type { Studio } from "../../studio/core/page";
+import type { HeSettingsState } from "../../studio/core/state/he-settings";
+import { clamp } from "../../studio/core/texts";
+import { findKeyByCode } from "../keys/library";
+import { isRecord, readSlotInput } from "../keys/numbers";
+import { toSdkKey } from "../keys/sdk-keys";
+import { MACRO, macroOutput } from "./bindings";
+import { showSlots } from "./slot-rows";
+import { bindingTarget } from "./target";
+
+const LONGEST_HOLD_MS = 5000;
+const MOST_REPEATS = 99;
+
+export interface Macros {
+  /** Has the selected key play a macro that holds the chosen one. */
+  applyMacro(): Promise<boolean>;
+  readMacros(): Promise<boolean>;
+  deleteMacro(): Promise<boolean>;
+  /** Takes over what was read; null, for a failed read, changes nothing. */
+  ingestMacroData(data: MacroData | null): void;
+  renderMacroModes(): void;
+  renderMacroSummary(): void;
+}
+
+export function createMacros(studio: Studio): Macros {
+  const { state, dom, page } = studio;
+
+  function renderMacroSummary(): void {
+    const rows = state.macros.map((macro) => ({
+      index: macro.index,
+      text: macro.name || macroOutput(state, macro) || `${macro.steps?.length ?? 0} steps`,
+    }));
+    showSlots(dom.macroSummary, rows, "No macros read");
+  }
+
+  function ingestMacroData(data: MacroData | null): void {
+    if (!data) return;
+    const { macros, readMacroList, recMacros } = data;
+    const stored = macroMapEntries(recMacros);
+    state.macros = macros ?? readMacroList ?? stored.map(([, macro]) => macro);
+    // Profiles keep it as plain data.
+    state.macroProfile = JSON.parse(JSON.stringify({ macros: macros ?? [], recMacros: stored }));
+    renderMacroSummary();
+  }
+
+  function renderMacroModes(): void {
+    const { macroModeGroup: group, macroRepeatCount: repeats } = dom;
+    if (group.childElementCount === 0) group.append(...MACRO_PLAY_MODES.map(modeButton));
+    for (const [mode, button] of [...group.children].entries()) {
+      button.classList.toggle("is-active", mode === state.macroMode);
+      button.setAttribute("aria-pressed", String(mode === state.macroMode));
+    }
+    if (page.advancedRemapUnavailable("macro")) return;
+    const applies = macroRepeatCountApplies(state.macroMode);
+    const reason = applies ? "" : "Only Repeat plays the macro a set number of times.";
+    page.setAdvancedControlDisabled(repeats, !applies, reason);
+  }
+
+  function modeButton(label: string, mode: number): HTMLButtonElement {
+    const button = document.createElement("button");
+    button.type = "button";
+    button.textContent = label;
+    button.addEventListener("click", () => {
+      state.macroMode = mode;
+      renderMacroModes();
+    });
+    return button;
+  }
+
+  return {
+    ingestMacroData,
+    renderMacroModes,
+    renderMacroSummary,
+
+    async applyMacro() {
+      const missing = "Select a target key and output.";
+      const target = bindingTarget(studio, "Macro skipped", missing);
+      const output = findKeyByCode(state, dom.macroKeySelect.value);
+      if (target && !output) page.log("Macro skipped", missing);
+      if (!target || !output) return false;
+
+      const { key, layer } = target;
+      const type = state.macroMode;
+      const count = clamp(Math.round(Number(dom.macroRepeatCount.value)), 1, MOST_REPEATS);
+      const hold = clamp(Math.round(Number(dom.macroHoldDelay.value)), 0, LONGEST_HOLD_MS);
+      const bound = await page.bindKeysVerified("Macro", layer, async (manager) => {
+        const sdk = page.sdkExports();
+        const steps = macroStepsForKey(toSdkKey(sdk, output), hold);
+        const spec = { key: toSdkKey(sdk, key), macroValue: { steps }, macroKey: { type, count } };
+        const { index } = await manager.setMacroValue(spec, layer);
+        // The key gets its name from the macro.
+        ingestMacroData(await manager.initMacroValue());
+        return [{ index: key.index, mapping: { code1: MACRO, hidCode: index, code3: type, code4: count } }];
+      });
+      page.renderKeyboard();
+      if (bound) page.profiles?.saveActiveProfile();
+      return bound;
+    },
+
+    async readMacros() {
+      const data = await page.writeHardware("Macro read", () =>
+        page.inDeviceTurn((manager) => manager.initMacroValue()),
+      );
+      ingestMacroData(data);
+      return data !== null;
+    },
+
+    async deleteMacro() {
+      const { index } = readSlotInput(dom.macroDeleteIndex, { required: true, max: MACRO_SLOT_COUNT - 1 });
+      if (index === null) {
+        page.log("Macro delete skipped", `Enter a slot between 0 and ${MACRO_SLOT_COUNT - 1}.`);
+        return false;
+      }
+      const data = await page.writeHardware("Macro delete", () =>
+        page.inDeviceTurn(async (manager) => {
+          await manager.delMacroValue(index);
+          const data = await manager.initMacroValue();
+          ingestMacroData(data);
+          if (state.macros.some((macro) => macro.index === index)) {
+            throw new Error(`Macro #${index} was still present after deletion.`);
+          }
+          return data;
+        }),
+      );
+      if (!data) return false;
+      page.profiles?.saveActiveProfile();
+      return true;
+    },
+  };
+}
+
+/** Pressed, and released after the pause. */
+export function macroStepsForKey(key: SdkKey, hold: number): MacroStep[] {
+  return [
+    { tag: 0, type: 0, state: 1, key, delay: 0 },
+    { tag: 0, type: 0, state: 0, key, delay: hold },
+  ];
+}
+
+type StoredMacros = NonNullable<HeSettingsState["macroProfile"]>["recMacros"];
+
+/** The keyboard's macros with their keys, in whichever form the SDK has them. */
+function macroMapEntries(value: MacroData["recMacros"]): StoredMacros {
+  if (value instanceof Map) return [...value];
+  return isRecord(value) ? (Object.entries(value) as [string, SdkMacro][]) : [];
+}

@@ -1,0 +1,222 @@
+import { advancedRemapForMode, advancedRemapUnavailableMessage } from "../../advanced-remaps";
+import {
+  type AdvancedKeyPayload,
+  type AdvancedKeySlot,
+  type HeSdkManager,
+  isHeSdkManager,
+  listed,
+} from "../../devices/he-keyboard/sdk-types";
+import type { Studio } from "../../studio/core/page";
+import { getDisplayKey } from "../keys/display";
+import { setKeySelectValue } from "../keys/key-select";
+import { codeForSdkKeyLike } from "../keys/library";
+import { readSlotInput } from "../keys/numbers";
+import { getSelectedKeys } from "../keys/roles";
+import { toSdkKey } from "../keys/sdk-keys";
+import { ADVANCED, actionName, advancedIndexFromKey, advancedKeyByIndex, advancedTypeOf } from "./bindings";
+import {
+  ADVANCED_KEY_DEFAULTS,
+  type AdvancedForm,
+  type AdvancedMode,
+  advancedPayload,
+  collectAdvancedForms,
+} from "./forms";
+import { showSlots } from "./slot-rows";
+import { bindingTarget } from "./target";
+
+const POOL_SLOTS = 40;
+
+const SAVE = { DKS: "saveDKS", MT: "saveMT", TGL: "saveTGL", RS: "saveRS" } as const;
+
+/** Behaviours that the keyboard keeps in a pool of slots, which keys are bound to. */
+export interface AdvancedSlots {
+  /** Saves what the form says and binds the selected key to it. A slot that is in use is bound as it is. */
+  applyAdvancedKey(mode: AdvancedMode): Promise<boolean>;
+  readAdvancedKeys(): Promise<boolean>;
+  deleteAdvancedKey(mode: AdvancedMode): Promise<boolean>;
+  /** Shows the settings of the slot that a form names, in the form of its type. */
+  showNamedSlot(mode: AdvancedMode): void;
+  /** Shows the slot that the selected key is bound to. */
+  syncAdvancedControlsFromSelection(): void;
+  refreshAdvancedKeySelects(): void;
+  renderAdvancedSummary(): void;
+}
+
+export function createAdvancedSlots(studio: Studio): AdvancedSlots {
+  const { state, dom, page } = studio;
+  const forms = new Map<string, AdvancedForm>();
+  /** Slot numbers that the studio itself has put into the forms. They belong to the key that was selected then. */
+  const lent = new Map<AdvancedForm, string>();
+
+  function allForms(): AdvancedForm[] {
+    if (forms.size === 0) {
+      for (const form of collectAdvancedForms(dom.advancedRemaps)) forms.set(form.mode, form);
+    }
+    return [...forms.values()];
+  }
+
+  const formFor = (mode: string) => allForms().find((form) => form.mode === mode) ?? null;
+
+  function highestSlot(): number {
+    const { manager } = state;
+    return Math.max(0, ((isHeSdkManager(manager) && manager.maxSlots) || POOL_SLOTS) - 1);
+  }
+
+  async function readPool(manager: HeSdkManager): Promise<AdvancedKeySlot[]> {
+    state.advancedKeys = listed(await manager.initAdvancedKeys());
+    renderAdvancedSummary();
+    return state.advancedKeys;
+  }
+
+  function showSlotNumber(form: AdvancedForm, slot: number): void {
+    form.slot.value = String(slot);
+    lent.set(form, form.slot.value);
+  }
+
+  function load(entry: AdvancedKeySlot, { reveal = false } = {}): void {
+    const form = formFor(advancedTypeOf(entry));
+    if (!form) return;
+    showSlotNumber(form, entry.index);
+    if (reveal) form.drawer.open = true;
+    if (form.duration && entry.duration) form.duration.value = String(entry.duration);
+    for (const [place, range] of form.travel.entries()) {
+      const point = entry.travelPoints?.[place];
+      if (point !== undefined) page.ranges.setRangeValue(range, point);
+    }
+    for (const [place, select] of [form.keyA, form.keyB].entries()) {
+      if (select) setKeySelectValue(page, select, codeForSdkKeyLike(state, entry.keys?.[place]));
+    }
+  }
+
+  function renderAdvancedSummary(): void {
+    for (const { mode, label, summary } of allForms()) {
+      const entries = state.advancedKeys.filter((entry) => advancedTypeOf(entry) === mode);
+      const rows = entries.map((entry) => {
+        const keys = (entry.keys ?? []).map((key) => actionName(state, key)).filter(Boolean);
+        return { index: entry.index, text: keys.join(" + ") || entry.name || "Slot in use" };
+      });
+      showSlots(summary, rows, `No ${label} keys read`);
+    }
+  }
+
+  /** The slot to bind: the named one as it is when it is in use, else one with these settings. Null after a failure. */
+  async function slotWith(
+    { mode }: AdvancedForm,
+    payload: AdvancedKeyPayload,
+    named: number | null,
+  ): Promise<number | null> {
+    if (named !== null) {
+      const pool = await page.writeHardware("Advanced keys read", () => page.inDeviceTurn(readPool));
+      if (!pool) return null;
+      const existing = advancedKeyByIndex(state, named);
+      if (existing) {
+        load(existing, { reveal: true });
+        const name = `${advancedTypeOf(existing) || mode} #${named}`;
+        page.log("Advanced slot reused", `${name} already exists. Delete the slot first to overwrite it.`);
+        return named;
+      }
+    }
+    const saved = await page.writeHardware(`${mode} save`, () =>
+      page.inDeviceTurn((manager) =>
+        manager[SAVE[mode]]({ ...payload, ...(named !== null && { index: named }) }),
+      ),
+    );
+    return saved?.index ?? null;
+  }
+
+  return {
+    renderAdvancedSummary,
+
+    async applyAdvancedKey(mode) {
+      const form = formFor(mode);
+      if (!form) return false;
+      const source = `${mode} skipped`;
+      if (page.advancedRemapUnavailable(advancedRemapForMode(mode)?.id ?? "")) {
+        page.log(source, advancedRemapUnavailableMessage(page.deviceDisplayName()));
+        return false;
+      }
+      const missing = "Select a key and configure the action.";
+      const target = bindingTarget(studio, source, missing);
+      if (!target) return false;
+      const payload = advancedPayload(studio, form);
+      const named = readSlotInput(form.slot, { max: highestSlot() });
+      if (!payload || !named.ok) {
+        page.log(source, payload ? `Use slot 0-${highestSlot()} or leave it empty for Auto.` : missing);
+        return false;
+      }
+
+      const slot = await slotWith(form, payload, named.index);
+      if (slot === null) return false;
+      showSlotNumber(form, slot);
+      const { key, layer } = target;
+      const bound = await page.bindKeysVerified("Advanced key bind", layer, async (manager) => {
+        const sdkKey = toSdkKey(page.sdkExports(), key);
+        await manager.setAdvancedKeys({ key: sdkKey, advKey: { index: slot }, layer });
+        // The key gets its name from the slot.
+        await readPool(manager);
+        return [{ index: key.index, mapping: { code1: ADVANCED, hidCode: slot, code3: slot, code4: 0 } }];
+      });
+      page.renderKeyboard();
+      if (bound) page.profiles?.saveActiveProfile();
+      return bound;
+    },
+
+    async readAdvancedKeys() {
+      const pool = await page.writeHardware("Advanced keys read", () => page.inDeviceTurn(readPool));
+      if (!pool) return false;
+      page.syncAdvancedControlsFromSelection();
+      page.renderKeyboard();
+      return true;
+    },
+
+    async deleteAdvancedKey(mode) {
+      const form = formFor(mode);
+      if (!form) return false;
+      const { index } = readSlotInput(form.slot, { required: true, max: highestSlot() });
+      if (index === null) {
+        page.log(`${mode} delete skipped`, `Enter a slot between 0 and ${highestSlot()}.`);
+        return false;
+      }
+      const deleted = await page.writeHardware("Advanced key delete", () =>
+        page.inDeviceTurn(async (manager) => {
+          await manager.delKey(index);
+          await readPool(manager);
+          if (advancedKeyByIndex(state, index)) {
+            throw new Error(`Advanced slot #${index} was still present after deletion.`);
+          }
+          return true;
+        }),
+      );
+      page.renderKeyboard();
+      if (deleted) page.profiles?.saveActiveProfile();
+      return deleted ?? false;
+    },
+
+    showNamedSlot(mode) {
+      const form = formFor(mode);
+      if (!form) return;
+      // From now on the number is the person's own.
+      lent.delete(form);
+      const { index } = readSlotInput(form.slot, { max: highestSlot() });
+      const entry = index === null ? null : advancedKeyByIndex(state, index);
+      if (entry) load(entry);
+    },
+
+    syncAdvancedControlsFromSelection() {
+      for (const [form, slot] of lent) if (form.slot.value === slot) form.slot.value = "";
+      lent.clear();
+      const [key, ...others] = getSelectedKeys(state);
+      const slot = key && others.length === 0 ? advancedIndexFromKey(getDisplayKey(state, key)) : null;
+      const entry = slot === null ? null : advancedKeyByIndex(state, slot);
+      if (entry) load(entry);
+    },
+
+    refreshAdvancedKeySelects() {
+      for (const { mode, keyA, keyB } of allForms()) {
+        const [first, second] = ADVANCED_KEY_DEFAULTS[mode];
+        page.populateKeySelect(keyA, keyA.value || first);
+        if (keyB) page.populateKeySelect(keyB, keyB.value || second);
+      }
+    },
+  };
+}

@@ -1,0 +1,22 @@
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import type { LayoutKey } from "../../registry/key-records";
+import type { Studio } from "../../studio/core/page";
+import { isKeymapTargetKey, keymapUnavailableMessage, selectedPrimaryKey } from "../keys/roles";
+
+export interface BindingTarget {
+  readonly key: LayoutKey;
+  /** The one that was on screen when the person asked. */
+  readonly layer: KeyLayer;
+}
+
+/** The key that gets a binding: the first selected one. Null, and told in the log, when there is none. */
+export function bindingTarget(
+  { state, page }: Studio,
+  source: string,
+  nothingSelected: string,
+): BindingTarget | null {
+  const key = selectedPrimaryKey(state);
+  if (key && isKeymapTargetKey(state, key)) return { key, layer: state.layer };
+  page.log(source, key ? keymapUnavailableMessage(state, key) : nothingSelected);
+  return null;
+}

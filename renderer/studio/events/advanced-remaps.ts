@@ -1,0 +1,43 @@
+import { ADVANCED_MODES } from "../../he-workspace/advanced/forms";
+import type { Studio } from "../core/page";
+import { type Binding, bindAll } from "./bind";
+
+/** Combos, macros and the behaviours that share a pool of slots. */
+export function bindAdvancedRemaps(studio: Studio): void {
+  const { dom, page } = studio;
+
+  /** The button tells how it goes. */
+  const press = (button: HTMLButtonElement | null, task: () => Promise<boolean>): Binding => [
+    button,
+    "click",
+    () => page.runButtonFeedback(button, task, page.renderAdvancedRemapAvailability),
+  ];
+
+  function slide({ target }: Event): void {
+    if (target instanceof HTMLInputElement && target.type === "range")
+      page.ranges.updateRangeProgress(target);
+  }
+
+  bindAll(studio, [
+    press(dom.applyComboButton, page.applyComboKey),
+    press(dom.applyMacroButton, page.applyMacro),
+    press(dom.readMacroButton, page.readMacros),
+    press(dom.deleteMacroButton, page.deleteMacro),
+    [dom.advancedRemaps, "input", slide],
+    ...ADVANCED_MODES.flatMap((mode) => {
+      const drawer = dom.advancedRemaps.querySelector(`[data-advanced-mode="${mode}"]`);
+      const button = (action: string) =>
+        drawer?.querySelector<HTMLButtonElement>(`[data-advanced-action="${action}"]`) ?? null;
+      return [
+        press(button("bind"), () => page.applyAdvancedKey(mode)),
+        press(button("read"), page.readAdvancedKeys),
+        press(button("delete"), () => page.deleteAdvancedKey(mode)),
+        [
+          drawer?.querySelector('[data-advanced-field="slot"]'),
+          "change",
+          () => page.showNamedSlot(mode),
+        ] as const,
+      ];
+    }),
+  ]);
+}
