@@ -1,0 +1,138 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import type { Memory } from "../../../simulator/he-keyboard/memory";
+import keyLibrary from "../../data/keys.json";
+import { openTestBench } from "../../studio/test-bench";
+
+const OV75 = "VE75VIRADU";
+const ALUMINIUM = "DT61USQMHMHEARGB";
+const PLASTIC = "DT61USQMHMHEPLRGB";
+const ALUMINIUM_FIRMWARE = "VO61USQMJDLHEARGB";
+const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
+
+beforeEach(() => {
+  vi.spyOn(console, "info").mockImplementation(() => {});
+  return () => vi.restoreAllMocks();
+});
+
+async function openWith(modelKey = OV75, firmware = "") {
+  const desk = await openTestBench();
+  const { state, page, bench, dom } = desk;
+  state.fixedGroups = structuredClone(keyLibrary.keysConfig);
+  state.activeTab = "keymap";
+  const keyboard = await bench.plug(modelKey, firmware ? { firmware } : {});
+  bench.choose(modelKey);
+  expect(await page.connectDevice(false, null, modelKey)).toBe(true);
+  page.refreshKeySelects();
+  const indexOf = (code: string) => state.layout?.keys.find((key) => key.code === code)?.index ?? -1;
+  const field = (drawer: string, name: string) =>
+    dom.advancedRemaps.querySelector(
+      `[data-advanced-remap="${drawer}"] [data-advanced-field="${name}"]`,
+    ) as HTMLInputElement;
+  return {
+    ...desk,
+    keyboard,
+    field,
+    select: (code: string) => page.setGestureSelection([indexOf(code)]),
+    shown: (code: string) => state.keyMaps.default.get(indexOf(code))?.name,
+    memory: () => keyboard.memory() as Memory,
+    logged: () => state.log.map(({ message, detail }) => (detail ? `${message}: ${detail}` : message)),
+  };
+}
+
+test.each([
+  [OV75, "", ["ShiftRight", "AltRight", "PageDown"]],
+  [ALUMINIUM, ALUMINIUM_FIRMWARE, ["ShiftRight", "ContextMenu", "ControlRight"]],
+  [ALUMINIUM, PLASTIC_FIRMWARE, ["ShiftRight", "ContextMenu", "ControlRight"]],
+  [PLASTIC, PLASTIC_FIRMWARE, ["ShiftRight", "ContextMenu", "ControlRight"]],
+  [PLASTIC, ALUMINIUM_FIRMWARE, ["ShiftRight", "ContextMenu", "ControlRight"]],
+] as const)("%s with firmware %s: the chosen key gets it, and Fn lives on", async (model, firmware, keys) => {
+  const { dom, page, keyboard, field, select, memory, shown } = await openWith(model, firmware);
+  const [combo, macro, slot] = keys;
+  const fn = memory().keys.KeyFn;
+  select(combo);
+  dom.comboKey2.value = "ShiftLeft";
+  expect(await page.applyComboKey()).toBe(true);
+  select(macro);
+  dom.macroHoldDelay.value = "9999";
+  expect(await page.applyMacro()).toBe(true);
+  select(slot);
+  field("mt", "duration").value = "";
+  expect(await page.applyAdvancedKey("MT")).toBe(true);
+
+  const stored = () => keys.map((code) => memory().keys[code]?.base.join());
+  const bound = ["19,224,225,6", "16,0,1,3", "23,0,0,0"];
+  expect(stored()).toEqual(bound);
+  const { macros, advancedKeys } = memory();
+  expect(macros[0]?.steps.map(({ pause }) => pause)).toEqual([0, 5000]);
+  expect(advancedKeys[0]).toMatchObject({ type: "Mod-Tap", holdTime: 1 });
+  const names = ["L-Ctrl+L-Shift+C", "Macro S", "MT #0"];
+  expect(keys.map(shown)).toEqual(names);
+
+  expect(await page.hydrateFromDevice()).toBe(true);
+  expect(keys.map(shown)).toEqual(names);
+  expect([stored(), memory().keys.KeyFn, keyboard.violations()]).toEqual([bound, fn, []]);
+});
+
+describe("slots", () => {
+  test("one that is in use is bound as it is; its number doesn't go over to the next key", async () => {
+    const { page, keyboard, field, select, shown, memory, logged } = await openWith();
+    select("KeyQ");
+    field("mt", "slot").value = "3";
+    await page.applyAdvancedKey("MT");
+    select("KeyW");
+    expect(field("mt", "slot").value).toBe("");
+    field("dks", "slot").value = "3";
+    page.showNamedSlot("DKS");
+    expect(await page.applyAdvancedKey("DKS")).toBe(true);
+    expect([shown("KeyW"), field("mt", "slot").value]).toEqual(["MT #3", "3"]);
+    expect(logged()).toContain(
+      "Advanced slot reused: MT #3 already exists. Delete the slot first to overwrite it.",
+    );
+    expect(memory().advancedKeys.filter(Boolean)).toHaveLength(1);
+
+    select("KeyE");
+    field("dks", "slot").value = "40";
+    expect(await page.applyAdvancedKey("DKS")).toBe(false);
+    expect(logged()[0]).toBe("DKS skipped: Use slot 0-39 or leave it empty for Auto.");
+    expect(keyboard.violations()).toEqual([]);
+  });
+
+  test("none is deleted while none is named", async () => {
+    const { dom, page, select, memory, logged } = await openWith();
+    select("KeyQ");
+    await page.applyMacro();
+    dom.macroDeleteIndex.value = "";
+    expect([await page.deleteMacro(), await page.deleteAdvancedKey("RS")]).toEqual([false, false]);
+    expect(logged().slice(0, 2)).toEqual([
+      "RS delete skipped: Enter a slot between 0 and 39.",
+      "Macro delete skipped: Enter a slot between 0 and 9.",
+    ]);
+    dom.macroDeleteIndex.value = "0";
+    expect([await page.deleteMacro(), memory().macros[0]]).toEqual([true, null]);
+  });
+});
+
+test("a binding that the keyboard ignores is named with its key, which keeps what it did", async () => {
+  const { page, keyboard, select, shown, logged } = await openWith();
+  select("KeyQ");
+  await page.applyComboKey();
+  // The layer is read and written before it is read back.
+  keyboard.fail("ignore-write", { after: 3 });
+  expect(await page.applyMacro()).toBe(false);
+  expect(logged()[0]).toBe("Macro failed: Firmware read-back failed for 1 key. Not taken: Q.");
+  expect(shown("KeyQ")).toBe("L-Ctrl+C");
+});
+
+test("what the connected keyboard can't do is said, unless another model is on screen", async () => {
+  const { state, dom, page } = await openWith();
+  const drawer = dom.advancedRemaps.querySelector('[data-advanced-remap="rs"]') as HTMLDetailsElement;
+  drawer.open = true;
+  const visible = () =>
+    [...drawer.querySelectorAll<HTMLElement>(".drawer-body > *")].filter(({ hidden }) => !hidden);
+  state.deviceInfo = { ...state.deviceInfo, isRS: false };
+  page.renderAdvancedRemapAvailability();
+  expect(visible().map(({ textContent }) => textContent)).toEqual(["RI75 RO doesn't support this feature."]);
+  expect(await page.applyAdvancedKey("RS")).toBe(false);
+  await page.setLayout(ALUMINIUM);
+  expect([visible().length, drawer.querySelectorAll(":disabled").length]).toEqual([3, 0]);
+});
