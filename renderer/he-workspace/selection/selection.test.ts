@@ -13,7 +13,10 @@ const FN = 121;
 const log = vi.fn();
 const renderKeyboard = vi.fn();
 const selectedCount = { textContent: "" } as HTMLElement;
-const studio = testStudio({ dom: { selectedCount }, page: { log, renderKeyboard } });
+const studio = testStudio({
+  dom: { selectedCount },
+  page: { log, renderKeyboard, syncAdvancedControlsFromSelection: () => {} },
+});
 const { state } = studio;
 const keys = createKeySelection(studio);
 const staged = { code: "KeyB", code1: 0, hidCode: 5, code3: 0, code4: 0 };
