@@ -37,8 +37,8 @@ describe("what a key shows", () => {
     state.socdList = [{ index: 3, keyCode1: 7, keyCode2: 4, model: 0 }];
     const key = layoutKeyByIndex(state, index);
     if (!key) throw new Error(`No key ${index}`);
-    const { classes, ...rest } = keyView(state, key, { ...AT_REST, ...facts });
-    return { ...rest, classes: classes.split(" ").slice(1) };
+    const { classes, press, content } = keyView(state, key, { ...AT_REST, ...facts });
+    return { ...content, press, classes: classes.split(" ").slice(1) };
   }
 
   it.each([

@@ -1,7 +1,8 @@
 import type { LayoutRecord } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
-import { keyButton, showKey } from "./key-button";
-import { type KeyFacts, keyView } from "./key-view";
+import type { MappedKey } from "../../studio/core/state/keys";
+import { keyButton, keyContent, showKey } from "./key-button";
+import { type KeyContent, type KeyFacts, keyView } from "./key-view";
 
 export interface KeyGrid {
   /** Brings every key up to date. The buttons stay as long as the layout does, and with them focus and pointer. */
@@ -10,6 +11,8 @@ export interface KeyGrid {
 
 export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
   const buttons = new Map<number, HTMLButtonElement>();
+  /** What the buttons hold, so that only what has changed is laid out again. */
+  const contents = new Map<number, string>();
   let drawn: LayoutRecord | null = null;
   let tabStop: EventTarget | null = null;
 
@@ -33,6 +36,7 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
     layer.style.setProperty("width", `${width}px`);
     layer.style.setProperty("height", `${height}px`);
     buttons.clear();
+    contents.clear();
     for (const key of keys) {
       const button = keyButton(key);
       buttons.set(key.index, button);
@@ -53,6 +57,14 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
     };
   }
 
+  function showContent(index: number, button: HTMLElement, content: KeyContent): void {
+    const text = JSON.stringify(content);
+    if (contents.get(index) === text) return;
+    contents.set(index, text);
+    const drawGlyph = (control: MappedKey) => page.gamepad?.gamepadGlyphMarkup(control) ?? "";
+    button.replaceChildren(...keyContent(content, drawGlyph));
+  }
+
   return {
     drawKeys() {
       const { layout } = state;
@@ -63,7 +75,8 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
         const button = buttons.get(key.index);
         if (!button) continue;
         const view = keyView(state, key, factsOf(key.index, editedPair));
-        showKey(button, view, (control) => page.gamepad?.gamepadGlyphMarkup(control) ?? "");
+        showContent(key.index, button, view.content);
+        showKey(button, view);
       }
       setTabStop(tabStop);
     },

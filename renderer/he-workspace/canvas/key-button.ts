@@ -1,6 +1,6 @@
 import type { LayoutKey } from "../../registry/key-records";
 import { span } from "../../ui/span";
-import type { KeyView } from "./key-view";
+import type { KeyContent, KeyView, TriggerPoints } from "./key-view";
 
 /** Long words of the key library break here on a narrow cap. */
 const WORD_BREAK =
@@ -15,40 +15,52 @@ export function keyButton({ index, x, y, width, height }: LayoutKey): HTMLButton
   return button;
 }
 
-/** `drawGlyph` gives the markup of a game controller's control. */
-export function showKey(
-  button: HTMLButtonElement,
-  view: KeyView,
-  drawGlyph: (control: NonNullable<KeyView["control"]>) => string,
-): void {
-  button.className = view.classes;
-  button.title = view.title;
-  button.disabled = !view.enabled;
-  button.ariaDisabled = String(!view.enabled);
-  button.ariaPressed = String(view.selected);
+export function showKey(button: HTMLButtonElement, view: KeyView): void {
+  change(button, "className", view.classes);
+  change(button, "title", view.title);
+  change(button, "disabled", !view.enabled);
+  change(button, "ariaDisabled", String(!view.enabled));
+  change(button, "ariaPressed", String(view.selected));
   button.style.setProperty("--press", `${view.press}%`);
-
-  const parts = [span("keycap-label", ...withBreaks(view.label))];
-  if (view.points) parts.push(triggerPoints(view.points));
-  if (view.control) {
-    const badge = span("keycap-gamepad-badge");
-    badge.ariaHidden = "true";
-    badge.innerHTML = drawGlyph(view.control);
-    parts.push(badge);
-  }
-  if (view.pair) {
-    const { place, edited } = view.pair;
-    parts.push(span(edited ? "keycap-pair is-edited" : "keycap-pair", String(place)));
-  }
-  if (view.color) {
-    const paint = span("paint");
-    paint.style.setProperty("background-color", view.color);
-    parts.push(paint);
-  }
-  button.replaceChildren(...parts);
+  showKeyPaint(button, view.color);
 }
 
-function triggerPoints({ actuation, rapid }: NonNullable<KeyView["points"]>): HTMLElement {
+/** The key's own colour, "" for none. */
+export function showKeyPaint(button: HTMLElement, color: string): void {
+  const paint = button.querySelector<HTMLElement>(".paint");
+  if (!color) paint?.remove();
+  else (paint ?? button.appendChild(span("paint"))).style.setProperty("background-color", color);
+}
+
+/** `drawGlyph` gives the markup of a game controller's control. */
+export function keyContent(
+  { label, points, control, pair }: KeyContent,
+  drawGlyph: (control: NonNullable<KeyContent["control"]>) => string,
+): HTMLElement[] {
+  const parts = [span("keycap-label", ...withBreaks(label))];
+  if (points) parts.push(triggerPoints(points));
+  if (control) {
+    const badge = span("keycap-gamepad-badge");
+    badge.ariaHidden = "true";
+    badge.innerHTML = drawGlyph(control);
+    parts.push(badge);
+  }
+  if (pair) parts.push(span(pair.edited ? "keycap-pair is-edited" : "keycap-pair", String(pair.place)));
+  return parts;
+}
+
+type Changing = "className" | "title" | "disabled" | "ariaDisabled" | "ariaPressed";
+
+/** Of a whole board few keys change at once, and for the others the browser has nothing to do. */
+function change<Name extends Changing>(
+  button: HTMLButtonElement,
+  name: Name,
+  value: HTMLButtonElement[Name],
+): void {
+  if (button[name] !== value) button[name] = value;
+}
+
+function triggerPoints({ actuation, rapid }: TriggerPoints): HTMLElement {
   const points = span("keycap-trigger-points", rapid ? `${actuation} / ${rapid}` : actuation);
   points.role = "img";
   points.ariaLabel = `Actuation ${actuation} millimeters, Rapid Trigger ${rapid ? `${rapid} millimeters` : "fixed"}`;

@@ -9,7 +9,6 @@ import { isKeymapTargetKey, isRotaryKnobKey, isSelectionTargetKey } from "../key
 
 /** What one key of the canvas shows. */
 export interface KeyView {
-  readonly label: string;
   readonly title: string;
   /** The open section can change the key. */
   readonly enabled: boolean;
@@ -17,11 +16,16 @@ export interface KeyView {
   readonly classes: string;
   /** Per cent of the full travel */
   readonly press: number;
+  readonly color: string;
+  readonly content: KeyContent;
+}
+
+export interface KeyContent {
+  readonly label: string;
   /** In millimetres; null while the key has no Rapid Trigger settings of its own. */
   readonly points: TriggerPoints | null;
   /** The game controller's control that the key plays. */
   readonly control: MappedKey | null;
-  readonly color: string;
   /** Its place in a pair of opposing keys. */
   readonly pair: { readonly place: 1 | 2; readonly edited: boolean } | null;
 }
@@ -62,16 +66,18 @@ export function keyView(state: StudioState, key: LayoutKey, facts: KeyFacts): Ke
     "is-actuated": isActuated(state, depth, travel),
   };
   return {
-    label,
     title: `${shown.name || shown.code || "None"} (${index})`,
     enabled,
     selected,
     classes: ["keycap", ...Object.keys(marks).filter((name) => marks[name])].join(" "),
     press: (depth / travel.max) * 100,
-    points: facts.points,
-    control,
     color: state.keyColors.get(index) ?? "",
-    pair: state.activeTab === "socd" ? pairOf(state, shown, facts.editedPair) : null,
+    content: {
+      label,
+      points: facts.points,
+      control,
+      pair: state.activeTab === "socd" ? pairOf(state, shown, facts.editedPair) : null,
+    },
   };
 }
 
@@ -90,7 +96,7 @@ function isTightFor(label: string, width: number): boolean {
 }
 
 /** Pairs are stored by usage, so they follow what a key types. */
-function pairOf({ socdList }: StudioState, shown: ShownKey, edited: number | null): KeyView["pair"] {
+function pairOf({ socdList }: StudioState, shown: ShownKey, edited: number | null): KeyContent["pair"] {
   const usage = Number(shown.code1 ?? 0) === 0 ? hidCodeOf(shown) : 0;
   if (!usage) return null;
   const slots = socdList.filter(({ keyCode1, keyCode2 }) => keyCode1 === usage || keyCode2 === usage);

@@ -1,16 +1,9 @@
 import type { HeSdkManager, KeyColor, SdkColor, SdkLighting } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutRecord } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
-import { span } from "../../ui/span";
+import { showKeyPaint } from "../canvas/key-button";
 import { colorFromHex, sdkColor } from "../keys/colors";
 import { BLACK, boardColors, type KeyColorMap, keyColorsFrom, litSlots } from "./key-colors";
-
-/** What a cap shows of the key's colour, "" for none. */
-function showKeyPaint(button: HTMLElement, color: string): void {
-  const paint = button.querySelector<HTMLElement>(".paint");
-  if (!color) paint?.remove();
-  else (paint ?? button.appendChild(span("paint"))).style.setProperty("background-color", color);
-}
 
 /** The keys' own colours, of which the keyboard keeps two layers. */
 export interface KeyLights {

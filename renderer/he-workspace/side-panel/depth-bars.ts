@@ -1,29 +1,29 @@
-import type { LayoutKey } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
 import { setText } from "../../studio/core/texts";
 import { span } from "../../ui/span";
 import { showMeter } from "../trigger/meter";
 
-/** Live depth of some keys against their set points. */
-export function depthBars(studio: Studio): HTMLButtonElement[] {
+/** Live depth of some keys against their set points, on the bars that stand there already and on new ones. */
+export function depthBars(studio: Studio, present: readonly HTMLButtonElement[]): HTMLButtonElement[] {
   const { state, page } = studio;
-  return page.triggerDisplayKeys().map((key) => {
-    const bar = depthBar(key);
-    bar.classList.toggle("is-selected", state.selected.has(key.index));
-    state.axisButtonCache.set(key.index, bar);
-    showDepthBar(studio, key.index);
+  return page.triggerDisplayKeys().map(({ index, name, code }, place) => {
+    const bar = present[place] ?? depthBar();
+    bar.dataset.index = String(index);
+    bar.classList.toggle("is-selected", state.selected.has(index));
+    setText(bar.querySelector(".axis-key-name"), name || code);
+    state.axisButtonCache.set(index, bar);
+    showDepthBar(studio, index);
     return bar;
   });
 }
 
-function depthBar({ index, name, code }: LayoutKey): HTMLButtonElement {
+function depthBar(): HTMLButtonElement {
   const bar = document.createElement("button");
   bar.type = "button";
   bar.className = "axis-key";
-  bar.dataset.index = String(index);
   bar.append(
     span("axis-key-meter", span("axis-key-release")),
-    span("axis-key-info", span("axis-key-name", name || code), span("axis-key-value")),
+    span("axis-key-info", span("axis-key-name"), span("axis-key-value")),
   );
   return bar;
 }

@@ -1,3 +1,4 @@
+import { $$ } from "../../studio/core/dom";
 import type { Studio } from "../../studio/core/page";
 import { errorMessage, setText } from "../../studio/core/texts";
 import { span } from "../../ui/span";
@@ -50,10 +51,13 @@ export function createSidePanel(studio: Studio): SidePanel {
 
   function show(title: string, label: string, kind: string, buttons: HTMLButtonElement[]): void {
     const { axisBars } = dom;
-    const focused = [...axisBars.children].indexOf(document.activeElement as Element);
+    const present = [...axisBars.children];
     setText(dom.axisTitle, title);
     setText(dom.axisLabel, label);
     axisBars.className = `axis-bars ${kind}`;
+    if (present.length === buttons.length && buttons.every((button, place) => button === present[place]))
+      return;
+    const focused = present.indexOf(document.activeElement as Element);
     axisBars.replaceChildren(...buttons);
     // Who works with the keyboard alone stays where he was.
     if (focused >= 0) buttons[focused]?.focus();
@@ -62,7 +66,7 @@ export function createSidePanel(studio: Studio): SidePanel {
   function renderAxisBars(): void {
     state.axisButtonCache.clear();
     if (state.activeTab === "trigger" && state.layout) {
-      show("Analog depth", "Trigger tuning", "is-trigger", depthBars(studio));
+      show("Analog depth", "Trigger tuning", "is-trigger", depthBars(studio, $$(".axis-key", dom.axisBars)));
       return;
     }
     const { title, label, shortcuts } = (STRIPS[state.activeTab] ?? keymapStrip)(studio);
