@@ -85,6 +85,7 @@ initScrollFade();
 holdFocusInDialogs();
 page.cleanup?.syncCleanupMode();
 bindEvents(studio);
+page.installVo61FieldDiagnostics();
 page.selects.enhanceAll();
 page.ranges.syncRangeProgress();
 page.linuxSetup.syncLinuxSupport();

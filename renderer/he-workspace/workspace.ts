@@ -2,6 +2,7 @@ import type { Studio } from "../studio/core/page";
 import { type AdvancedRemaps, createAdvancedRemaps } from "./advanced";
 import { createResponsiveLayout, type ResponsiveLayout } from "./canvas/responsive-layout";
 import { createGameLock, type GameLock } from "./game-lock";
+import { createHardwareProfile, type HardwareProfile } from "./hardware-profile";
 import { createKeymap, type Keymap } from "./keymap";
 import { createLighting, type Lighting } from "./lighting";
 import { createLiveDepths, type LiveDepths } from "./live/depths";
@@ -38,7 +39,8 @@ export interface HeWorkspace
     Lighting,
     Socd,
     GameLock,
-    AdvancedRemaps {}
+    AdvancedRemaps,
+    HardwareProfile {}
 
 /** Without a 3D viewer, keyboards are shown flat. */
 export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule | null): HeWorkspace {
@@ -61,5 +63,6 @@ export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule |
     ...createSocd(studio),
     ...createGameLock(studio),
     ...createAdvancedRemaps(studio),
+    ...createHardwareProfile(studio),
   };
 }

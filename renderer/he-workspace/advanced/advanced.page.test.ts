@@ -1,6 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
-import keyLibrary from "../../data/keys.json";
 import { openTestBench } from "../../studio/test-bench";
 
 const OV75 = "VE75VIRADU";
@@ -17,7 +16,6 @@ beforeEach(() => {
 async function openWith(modelKey = OV75, firmware = "") {
   const desk = await openTestBench();
   const { state, page, bench, dom } = desk;
-  state.fixedGroups = structuredClone(keyLibrary.keysConfig);
   state.activeTab = "keymap";
   const keyboard = await bench.plug(modelKey, firmware ? { firmware } : {});
   bench.choose(modelKey);

@@ -6,6 +6,7 @@ import { bindDesktopLifecycle } from "./desktop-lifecycle";
 import { bindDeviceCards } from "./device-cards";
 import { bindGameLock } from "./game-lock";
 import { bindGate } from "./gate";
+import { bindHardwareProfile } from "./hardware-profile";
 import { bindHeader } from "./header";
 import { bindHidConnect } from "./hid-connect";
 import { bindKeyboardCanvas } from "./keyboard-canvas";
@@ -54,6 +55,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindGameLock,
   bindLighting,
   bindAdvancedRemaps,
+  bindHardwareProfile,
 ];
 
 /** Once: a second call would do everything twice. */

@@ -1,0 +1,118 @@
+import { beforeEach, expect, test, vi } from "vitest";
+import type { Memory } from "../../../simulator/he-keyboard/memory";
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import type { ProfileController } from "../../studio/core/controllers";
+import { openTestBench } from "../../studio/test-bench";
+
+const MODEL = "DT61USQMHMHEARGB";
+
+beforeEach(() => {
+  vi.spyOn(console, "info").mockImplementation(() => {});
+  return () => vi.restoreAllMocks();
+});
+
+async function openWithKeyboard() {
+  const saveActiveProfile = vi.fn(() => true);
+  const profiles = {
+    saveActiveProfile,
+    persistProfiles: () => {},
+    activateProfileForLayout: async () => ({}),
+    reconcileActiveProfileAfterHydration: async () => {},
+    rememberVerifiedHardwareProfile: () => {},
+    rememberConnectedPeripheral: async () => true,
+    syncProfileAuthPlacement: () => {},
+  } as unknown as ProfileController;
+  const desk = await openTestBench(() => ({ profiles }));
+  const keyboard = await desk.bench.plug(MODEL);
+  desk.bench.choose(MODEL);
+  expect(await desk.page.connectDevice(false, null, MODEL)).toBe(true);
+  const told = () => desk.state.log.slice(0, 1).map(({ message, detail }) => `${message}: ${detail}`);
+  const socd = () => (keyboard.memory() as Memory).socd.on;
+  return { ...desk, keyboard, saveActiveProfile, told, socd };
+}
+
+test("a file goes back into the keyboard, the page and the profile, with its password only", async () => {
+  const { page, dom, state, saveActiveProfile, told, socd } = await openWithKeyboard();
+  const saved: [name: string, file: Blob][] = [];
+  vi.spyOn(URL, "createObjectURL").mockImplementation((file) => {
+    saved.push(["", file as Blob]);
+    return "blob:";
+  });
+  vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(function (this: HTMLAnchorElement) {
+    Object.assign(saved.at(-1) ?? [], { 0: this.download });
+  });
+  await page.applySocdPower(true);
+  dom.profilePassword.value = "  ";
+  dom.profileEncryptToggle.checked = true;
+  expect([await page.exportHardwareProfile(), told()]).toEqual([
+    false,
+    ["Hardware profile export failed: Enter a password to encrypt the export."],
+  ]);
+  dom.profilePassword.value = " secret ";
+  expect(await page.exportHardwareProfile()).toBe(true);
+  const [[name, content] = ["", new Blob()]] = saved;
+  expect(name).toBe("dt61usqmhmheargb-hardware-profile.bin");
+  const file = new File([content], name);
+
+  await page.applySocdPower(false);
+  saveActiveProfile.mockClear();
+  dom.profilePassword.value = "guess";
+  expect([await page.importHardwareProfile(file), told(), socd()]).toEqual([
+    false,
+    ["Hardware profile import failed: The password is wrong."],
+    false,
+  ]);
+  dom.profilePassword.value = "secret";
+  expect([await page.importHardwareProfile(file, true), socd()]).toEqual([true, false]);
+  expect(saveActiveProfile).not.toHaveBeenCalled();
+
+  saveActiveProfile.mockImplementationOnce(() => state.socdPower && !page.settingsAreMixed());
+  expect([await page.importHardwareProfile(file), socd()]).toEqual([true, true]);
+  expect(saveActiveProfile.mock.results.map(({ value }) => value)).toEqual([true]);
+});
+
+test("a keyboard that is pulled before it was read again saves nothing over the file", async () => {
+  const { page, keyboard, saveActiveProfile, state } = await openWithKeyboard();
+  const manager = state.manager as HeSdkManager;
+  const file = new File([await manager.exportProfile({})], "profile.bin");
+  const load = manager.importProfile.bind(manager);
+  vi.spyOn(manager, "importProfile").mockImplementation(async (...values) => {
+    await load(...values);
+    keyboard.unplug();
+    return true;
+  });
+  expect(await page.importHardwareProfile(file)).toBe(false);
+  await expect.poll(() => state.connected).toBe(false);
+  expect(saveActiveProfile).not.toHaveBeenCalled();
+});
+
+test("a file that is too large never reaches the keyboard", async () => {
+  const { page, keyboard, told } = await openWithKeyboard();
+  const { exchanges } = keyboard;
+  expect(await page.importHardwareProfile(new File([new Uint8Array(2 ** 20 + 1)], "a.bin"))).toBe(false);
+  expect([told(), keyboard.exchanges]).toEqual([["Hardware profile skipped: File is too large."], exchanges]);
+  await page.importHardwareProfile(new File([new Uint8Array(2 ** 20)], "a.bin"));
+  expect(told()[0]).toMatch(/^Hardware profile import failed: This is not a hardware profile file/);
+});
+
+test("the console's probes speak of the board's own slots", async () => {
+  const { page, keyboard, state } = await openWithKeyboard();
+  page.installVo61FieldDiagnostics();
+  const probes = globalThis as unknown as Record<string, (...values: unknown[]) => Promise<string>>;
+  // R-Shift: 102 in the layout, 100 in this firmware.
+  expect(await probes.__ovheProbeRgbSlot?.(100, "#00ff00")).toBe(100);
+  const { keys, lighting } = keyboard.memory() as Memory;
+  expect([keys.ShiftRight?.colors[0], keys.KeyA?.colors[0], lighting.effect]).toEqual([
+    [0, 255, 0],
+    [0, 0, 0],
+    10,
+  ]);
+  expect(await probes.__ovheDumpRightSide?.(100, 122)).toMatch(
+    /^raw default 100-122 \(pages end at 122\): 122:\[01 00 00 00\]\nraw fn .*\nraw custom layer 0: 100:#00ff00\n/,
+  );
+  expect(await probes.__ovheDumpRawPerKey?.(100, 100)).toMatch(
+    /^raw triggers: 100:\{"mode":13,.*\nraw deadband: 100/,
+  );
+  state.connected = false;
+  expect(await probes.__ovheClearCustomLayers?.()).toBe("connect a keyboard first");
+});

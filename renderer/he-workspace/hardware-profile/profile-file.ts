@@ -1,0 +1,55 @@
+import type { Studio } from "../../studio/core/page";
+import { downloadBlob } from "../../ui/download-blob";
+import { cleanupHoldsKeys } from "../cleanup/holds-keys";
+
+const MAX_HARDWARE_PROFILE_BYTES = 1024 * 1024;
+
+/** All that the keyboard stores, as a file of its own making. */
+export interface HardwareProfileFile {
+  exportHardwareProfile(): Promise<boolean>;
+  /** Loads the file into the keyboard; `validateOnly` checks whether that would work. */
+  importHardwareProfile(file: File, validateOnly?: boolean): Promise<boolean>;
+}
+
+export function createHardwareProfileFile({ state, dom, page }: Studio): HardwareProfileFile {
+  /** It stands nowhere but in its field. */
+  function password(): { password?: string } {
+    const password = dom.profilePassword.value.trim();
+    return password ? { password } : {};
+  }
+
+  return {
+    async exportHardwareProfile() {
+      const options = { encrypt: dom.profileEncryptToggle.checked, ...password() };
+      const file = await page.writeHardware("Hardware profile export", () =>
+        page.inDeviceTurn((manager) => manager.exportProfile(options)),
+      );
+      if (!(file instanceof Blob)) return false;
+      downloadBlob(file, `${state.layoutName.toLowerCase()}-hardware-profile.bin`);
+      return true;
+    },
+
+    async importHardwareProfile(file, validateOnly = false) {
+      if (file.size > MAX_HARDWARE_PROFILE_BYTES) {
+        page.log("Hardware profile skipped", "File is too large.");
+        return false;
+      }
+      // The saved key map would go back over that of the file.
+      if (!validateOnly && cleanupHoldsKeys(state)) {
+        page.log("Hardware profile skipped", "Restore the keyboard from Clean up mode first.");
+        return false;
+      }
+      const options = { resetBeforeImport: dom.profileResetToggle.checked, validateOnly, ...password() };
+      const label = validateOnly ? "Hardware profile validate" : "Hardware profile import";
+      const load = () =>
+        page.writeHardware(label, () => page.inDeviceTurn((manager) => manager.importProfile(file, options)));
+      if (validateOnly) return Boolean(await load());
+
+      // Until the keyboard is read again, the page has what was there before.
+      const read = await page.whileSettingsAreMixed(async () => (await load()) && page.hydrateFromDevice());
+      // Else the next start would bring the old settings back.
+      if (read) page.profiles?.saveActiveProfile();
+      return Boolean(read);
+    },
+  };
+}
