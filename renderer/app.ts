@@ -1,5 +1,6 @@
 // The one place where the page is put together.
 import { createSdkLoader, importModule } from "./device-sdk";
+import { createGamepadController } from "./features/gamepad-controller";
 import { createCleanup } from "./he-workspace/cleanup";
 import { createHeWorkspace } from "./he-workspace/workspace";
 import { createDesktopUpdateController } from "./shell/desktop-updates";
@@ -35,6 +36,7 @@ import { createReadIn } from "./studio/read-in/read-in";
 import { createScreens } from "./studio/screens";
 import { createStartUpGates } from "./studio/start-up/gates";
 import { startStudio } from "./studio/start-up/start-up";
+import { wireGamepad } from "./studio/wiring/gamepad";
 import { holdFocusInDialogs } from "./ui/dialog-focus";
 import { createEnhancedSelectController } from "./ui/enhanced-select";
 import { createRangeFields } from "./ui/range-fields";
@@ -70,6 +72,7 @@ fill({
 
   ...createHeWorkspace(studio, null),
   cleanup: createCleanup(studio),
+  gamepad: createGamepadController(wireGamepad(studio)),
 
   rail: createDeviceRail(studio),
   selects: createEnhancedSelectController(),

@@ -1,5 +1,5 @@
 import { vi } from "vitest";
-import { Bench } from "../../simulator/bench";
+import { Bench, type BenchOptions } from "../../simulator/bench";
 import { MODELS } from "../../simulator/models";
 import { createSdkLoader } from "../device-sdk";
 import { OV75_RILO_LAYOUT } from "../peripherals";
@@ -38,9 +38,9 @@ const DATA_FILES = Object.fromEntries(
  */
 export async function openTestBench(
   parts: (studio: Studio) => Partial<PageFunctions> = () => ({}),
-  { started = true } = {},
+  { started = true, ...benchOptions }: { started?: boolean } & Pick<BenchOptions, "clock"> = {},
 ) {
-  const bench = new Bench({ models: MODELS });
+  const bench = new Bench({ models: MODELS, ...benchOptions });
   vi.spyOn(navigator, "hid", "get").mockReturnValue(bench.hid);
   const load = async (specifier: string) => MODULES[specifier]?.() ?? Promise.reject(new Error(specifier));
   // A lock of its own: the tests before this one are other pages, and may still have their devices.

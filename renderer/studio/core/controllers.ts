@@ -93,6 +93,11 @@ export interface FirmwareController {
   }): Promise<false | { completed: boolean; gamepadTransitionStarted: boolean }>;
   setFirmwareRuntime(patch: Partial<FirmwareUpdateState>): void;
   updateFirmwareSession(patch: Partial<NonNullable<FirmwareUpdateState["session"]>>): Promise<unknown>;
+  /** The connected keyboard needs an update before its newer features work. */
+  firmwareUpdateRequired(): boolean;
+  /** An update that had to put the keyboard back into its controller mode: that is done, or it failed. */
+  finalizeFirmwareUpdateAfterController(): Promise<unknown>;
+  markFirmwareControllerSetupError(reason: string): void;
   clearFirmwareReconnectTimer(): void;
   scheduleFirmwareAppReconnect(): void;
   scheduleFirmwareBootloaderReconnect(): void;
@@ -130,6 +135,8 @@ export interface GamepadController {
   gamepadModeLabel(mode: string): string;
   /** Keeps changes of the Main layer in the preset of a mode; the keyboard's own mode has none. */
   recordGamepadPresetEntries(mode: GamepadMode, updates: readonly KeyMapUpdate[]): void;
+  /** What brings the Main layer into a mode; none of its controls stays for the keyboard's own mode. */
+  gamepadPresetUpdates(mode: GamepadMode, options?: { standard?: boolean }): KeyMapUpdate[];
   mappedGamepadEntries(layer: "default" | "fn"): { index: number; target: MappedKey }[];
   clearLingeringGamepadMappings(): Promise<boolean>;
   restoreGamepadMappingsAfterReconnect(mode: GamepadMode): Promise<boolean>;
@@ -144,6 +151,12 @@ export interface GamepadController {
     options?: { forceModeCommand?: boolean; forcePreset?: boolean; standard?: boolean },
   ): Promise<boolean>;
   readGamepadMappings(): Promise<boolean>;
+  /** Gives the selected keys the mode's standard controls, or their factory action where it has none for them. */
+  restoreGamepadKeyDefault(): Promise<boolean>;
+  /** Stages the control, and gives it to the selected keys. */
+  chooseGamepadTarget(code: string): Promise<unknown>;
+  /** Lets the person choose the keyboard that has come back as another USB device. */
+  approveReturnedKeyboard(): Promise<void>;
   /** A drawing of the control, as markup of the studio's own. */
   gamepadGlyphMarkup(target: MappedKey): string;
 }

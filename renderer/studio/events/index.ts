@@ -5,6 +5,7 @@ import { bindCleanupGuard } from "./cleanup-guard";
 import { bindDesktopLifecycle } from "./desktop-lifecycle";
 import { bindDeviceCards } from "./device-cards";
 import { bindGameLock } from "./game-lock";
+import { bindGamepad } from "./gamepad";
 import { bindGate } from "./gate";
 import { bindHardwareProfile } from "./hardware-profile";
 import { bindHeader } from "./header";
@@ -56,6 +57,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindLighting,
   bindAdvancedRemaps,
   bindHardwareProfile,
+  bindGamepad,
 ];
 
 /** Once: a second call would do everything twice. */

@@ -1,0 +1,73 @@
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import type { KeyAction } from "../../gamepad-config";
+import type { LayoutKey } from "../../registry/key-records";
+import type { StudioDom } from "../../studio/core/dom";
+import type { PageFunctions } from "../../studio/core/page";
+import type { StudioState } from "../../studio/core/state";
+import type { GamepadState } from "../../studio/core/state/gamepad";
+import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
+
+/** What controller mode is given of the page. */
+export interface GamepadContext {
+  readonly state: GamepadState &
+    Pick<
+      StudioState,
+      "connected" | "deviceInfo" | "keyMaps" | "layer" | "layout" | "layoutName" | "manager" | "pendingKey"
+    >;
+  readonly dom: StudioDom;
+  readonly page: GamepadPage;
+  readonly keys: GamepadKeys;
+  readonly texts: GamepadTexts;
+}
+
+export type GamepadPage = Pick<
+  PageFunctions,
+  | "applyKeyMapping"
+  | "clearLiveDepths"
+  | "connectDevice"
+  | "firmware"
+  | "handleHeKeyboardDisconnect"
+  | "hasDevice"
+  | "hostPlatform"
+  | "inDeviceTurn"
+  | "ingestKeyMap"
+  | "isStudioConfigDevice"
+  | "log"
+  | "profiles"
+  | "rail"
+  | "readFirmwareKeyMap"
+  | "refreshKeySelects"
+  | "renderAxisBars"
+  | "renderKeyboard"
+  | "renderKeyGroups"
+  | "selectPendingKey"
+  | "settleGamepadHidChooserBeacon"
+  | "showGamepadHidChooserBeacon"
+  | "stopLiveTriggerTest"
+  | "syncLiveTriggerTest"
+  | "writeHardware"
+  | "writeKeyMappingsVerified"
+>;
+
+/** The keyboard's layout, and what its keys do. */
+export interface GamepadKeys {
+  /** All keys that can be remapped. */
+  layoutTargetKeys(): LayoutKey[];
+  /** Those of them that are selected. */
+  keymapTargetKeys(): LayoutKey[];
+  layoutKeyByIndex(index: number): LayoutKey | null;
+  factoryKeyForLayer(key: LayoutKey, layer: KeyLayer): Partial<MappedKey>;
+  getDisplayKey(key: LayoutKey): Partial<MappedKey>;
+  applyLocalKeyUpdates(updates: readonly KeyMapUpdate[], layer: KeyLayer): void;
+  gamepadMappingMismatches(
+    source: ReadonlyMap<number, KeyAction>,
+    updates: readonly KeyMapUpdate[],
+    layer: KeyLayer,
+  ): KeyMapUpdate[];
+}
+
+export interface GamepadTexts {
+  errorMessage(error: unknown): string;
+  escapeHtml(value: unknown): string;
+  setText(node: Node | null, value: unknown): void;
+}

@@ -1,0 +1,135 @@
+import type { GamepadMode } from "../../studio/core/state/gamepad";
+import type { KeyMapUpdate } from "../../studio/core/state/keys";
+import type { GamepadContext } from "./context";
+import type { DeviceMode } from "./device-mode";
+import type { Presets } from "./presets";
+
+/** Milliseconds after which the keyboard must still hold a preset. */
+const PERSISTENCE_DELAY_MS = 900;
+
+/** Writes what keys play. Each answers whether the keyboard confirmed it. */
+export interface Mappings {
+  /** Writes a mode's preset, and makes it the person's own. */
+  applyGamepadPresetMappings(
+    mode: GamepadMode,
+    options?: { persist?: boolean; standard?: boolean },
+  ): Promise<boolean>;
+  /** For a keyboard that comes in a controller mode. Writes nothing when its keys play their controls already. */
+  restoreGamepadMappingsAfterReconnect(mode: GamepadMode): Promise<boolean>;
+  /** Gives keys that still play controls their factory action back, on both layers. */
+  clearLingeringGamepadMappings(): Promise<boolean>;
+  /** Gives the selected keys the mode's standard controls, or their factory action where it has none for them. */
+  restoreGamepadKeyDefault(): Promise<boolean>;
+  readGamepadMappings(): Promise<boolean>;
+}
+
+export function createMappings(
+  { state, page, keys }: GamepadContext,
+  { gamepadModeLabel }: DeviceMode,
+  presets: Presets,
+  render: () => void,
+): Mappings {
+  /** One at a time: the panel's controls wait meanwhile. */
+  async function whileBusy(message: string, task: () => Promise<boolean>): Promise<boolean> {
+    state.gamepadBusy = true;
+    state.gamepadMessage = message;
+    render();
+    try {
+      return await task();
+    } finally {
+      state.gamepadBusy = false;
+      render();
+    }
+  }
+
+  async function applyGamepadPresetMappings(
+    mode: GamepadMode,
+    { persist = true, standard = false } = {},
+  ): Promise<boolean> {
+    if (mode === "disabled") return true;
+    const label = gamepadModeLabel(mode);
+    const updates = presets.gamepadPresetUpdates(mode, { standard });
+    const options = { persistenceDelayMs: PERSISTENCE_DELAY_MS };
+    if (!(await page.writeKeyMappingsVerified(`${label} preset`, updates, "default", options))) {
+      state.gamepadMessage = "Preset write was not confirmed by the keyboard";
+      return false;
+    }
+    presets.replaceGamepadPreset(mode, updates);
+    state.gamepadMode = mode;
+    if (state.pendingKey?.gamepadMode && state.pendingKey.gamepadMode !== mode) state.pendingKey = null;
+    if (persist) page.profiles?.saveActiveProfile();
+    state.gamepadMessage = `${label} configured · preset verified; test native controller input`;
+    return true;
+  }
+
+  function standardUpdates(mode: GamepadMode): KeyMapUpdate[] {
+    const standard = presets.standardGamepadPresetEntries(mode);
+    return keys.keymapTargetKeys().map((key) => ({
+      index: key.index,
+      mapping: standard.get(key.index) ?? keys.factoryKeyForLayer(key, "default"),
+    }));
+  }
+
+  return {
+    applyGamepadPresetMappings,
+
+    async restoreGamepadMappingsAfterReconnect(mode) {
+      if (mode === "disabled" || !page.hasDevice()) return true;
+      const label = gamepadModeLabel(mode);
+      // Without a preset of his own, the person's controls are those on the keyboard.
+      presets.ensureGamepadPresetSeed(mode);
+      const updates = presets.gamepadPresetUpdates(mode);
+      if (keys.gamepadMappingMismatches(state.keyMaps.default, updates, "default").length === 0) {
+        state.gamepadMode = mode;
+        state.gamepadMessage = `${label} active · saved mappings in place`;
+        render();
+        return true;
+      }
+      return whileBusy(`${label} connected · restoring mappings…`, () => applyGamepadPresetMappings(mode));
+    },
+
+    async clearLingeringGamepadMappings() {
+      const layers = (["default", "fn"] as const).map(
+        (layer) => [layer, presets.gamepadClearUpdates(layer)] as const,
+      );
+      let cleared = true;
+      for (const [layer, updates] of layers) {
+        const written = await page.writeKeyMappingsVerified("Keyboard keys restore", updates, layer);
+        cleared &&= written;
+      }
+      return cleared;
+    },
+
+    async restoreGamepadKeyDefault() {
+      const { gamepadMode: mode, gamepadBusy } = state;
+      const selected = keys.keymapTargetKeys();
+      const [first, ...others] = selected;
+      if (gamepadBusy || mode === "disabled" || !first) return false;
+      const updates = standardUpdates(mode);
+      const name = others.length > 0 ? `${selected.length} keys` : first.name || first.code;
+      const staged = page.hasDevice() ? "" : " · staged";
+      return whileBusy(state.gamepadMessage, async () => {
+        if (!(await page.writeKeyMappingsVerified("Gamepad key reset", updates, "default"))) {
+          state.gamepadMessage = "Key reset was not confirmed by the keyboard";
+          return false;
+        }
+        presets.recordGamepadPresetEntries(mode, updates);
+        page.profiles?.saveActiveProfile();
+        state.gamepadMessage = `${name} reset to the ${gamepadModeLabel(mode)} default${staged}`;
+        return true;
+      });
+    },
+
+    async readGamepadMappings() {
+      if (state.gamepadBusy || !page.hasDevice()) return false;
+      const { layer } = state;
+      return whileBusy("Reading mappings from keyboard…", async () => {
+        const read = await page.writeHardware("Gamepad read", () => page.readFirmwareKeyMap(layer));
+        if (read) page.ingestKeyMap(read, layer);
+        const label = gamepadModeLabel(state.gamepadMode);
+        state.gamepadMessage = read ? `${label} mappings read` : "Could not read gamepad mappings";
+        return read !== null;
+      });
+    },
+  };
+}

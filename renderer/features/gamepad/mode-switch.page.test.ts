@@ -1,0 +1,194 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { timerClock } from "../../../simulator/clock";
+import type { PlugOptions } from "../../../simulator/firmware";
+import type { Memory } from "../../../simulator/he-keyboard/memory";
+import type { GamepadMode } from "../../studio/core/state/gamepad";
+import { deviceArrived } from "../../studio/events/hid-connect";
+import { openTestBench } from "../../studio/test-bench";
+import { wireGamepad } from "../../studio/wiring/gamepad";
+import { createGamepadController } from "../gamepad-controller";
+
+const OV75 = "VE75VIRADU";
+const ALUMINIUM = "DT61USQMHMHEARGB";
+/** Reads like the aluminium board's model key. */
+const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
+
+const nextTask = () => {
+  const { port1, port2 } = new MessageChannel();
+  return new Promise((resolve) => {
+    port1.onmessage = resolve;
+    port2.postMessage(null);
+  });
+};
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** Lets time pass until it is so. */
+async function until(isSo: () => unknown, within = 10_000): Promise<void> {
+  const end = Date.now() + within;
+  while (!isSo()) {
+    if (Date.now() > end) throw new Error(`Not within ${within} ms: ${isSo}`);
+    await vi.advanceTimersByTimeAsync(within / 2000);
+    await nextTask();
+  }
+}
+
+async function passing<Result>(pending: Promise<Result>): Promise<Result> {
+  let settled = false;
+  void pending.finally(() => {
+    settled = true;
+  });
+  await until(() => settled);
+  return pending;
+}
+
+async function openDesk(modelKey = OV75, options: PlugOptions = {}) {
+  const desk = await openTestBench((studio) => ({ gamepad: createGamepadController(wireGamepad(studio)) }), {
+    clock: timerClock(),
+  });
+  const { bench, state, dom, page } = desk;
+  const { gamepad } = page;
+  if (!gamepad) throw new Error("There is no controller.");
+  navigator.hid.addEventListener("connect", ({ device }) => void deviceArrived(desk, device));
+  const keyboard = await passing(bench.plug(modelKey, options));
+  bench.choose(modelKey);
+  expect(await passing(page.connectDevice(false, null, modelKey))).toBe(true);
+  await passing(page.stopLiveTriggerTest());
+
+  const memory = () => keyboard.memory() as Memory;
+  const phase = () => state.gamepadOverlay.phase;
+  return {
+    ...desk,
+    gamepad,
+    keyboard,
+    phase,
+    memory,
+    detail: () => dom.gamepadTransitionDetail.textContent,
+    actions: (layer: "base" | "fn") =>
+      Object.fromEntries(Object.entries(memory().keys).map(([code, key]) => [code, key[layer].join()])),
+    select(code: string) {
+      state.selected = new Set(
+        state.layout?.keys.filter((key) => key.code === code).map(({ index }) => index),
+      );
+    },
+    /** The browser doesn't know the keyboard in a mode that it has never been in. */
+    async approve() {
+      await until(() => phase() === "approve");
+      await vi.advanceTimersByTimeAsync(1000);
+      bench.choose(modelKey);
+      await passing(gamepad.approveReturnedKeyboard());
+    },
+    async switchTo(mode: GamepadMode) {
+      expect(await passing(gamepad.setGamepadMode(mode))).toBe(true);
+    },
+  };
+}
+
+test.each([
+  [OV75, ""],
+  [ALUMINIUM, PLASTIC_FIRMWARE],
+])("%s becomes both controllers and a keyboard again", async (modelKey, firmware) => {
+  const desk = await openDesk(modelKey, { firmware });
+  const { state, page, gamepad, memory, actions, phase, keyboard, select } = desk;
+
+  await desk.switchTo("xbox");
+  await desk.approve();
+  expect([memory().usbMode, state.gamepadMode, state.layoutName, phase()]).toEqual([
+    "xbox",
+    "xbox",
+    modelKey,
+    "done",
+  ]);
+  const controls = Object.values(actions("base")).filter((action) => action.startsWith("25,"));
+  expect([controls.length, actions("base").KeyW]).toEqual([25, "25,0,0,0"]);
+
+  select("KeyP");
+  await passing(gamepad.chooseGamepadTarget("buttonA"));
+  page.setLayer("fn");
+  await passing(gamepad.chooseGamepadTarget("buttonB"));
+  expect([actions("base").KeyP, actions("fn").KeyP]).toEqual(["25,10,0,0", "25,11,0,0"]);
+
+  await desk.switchTo("classical");
+  await desk.approve();
+  expect([memory().usbMode, actions("base").KeyW, actions("base").KeyP]).toEqual([
+    "classic",
+    "24,2,0,0",
+    "0,19,0,0",
+  ]);
+
+  // The person's own controls are there again.
+  const phases = new Set<string>();
+  await desk.switchTo("xbox");
+  await until(() => phases.add(phase()) && phase() === "done");
+  expect([phases.has("approve"), actions("base").KeyP]).toEqual([false, "25,10,0,0"]);
+
+  await desk.switchTo("disabled");
+  await until(() => phase() === "done");
+  expect(memory().usbMode).toBe("keyboard");
+  const left = [...Object.values(actions("base")), ...Object.values(actions("fn"))].filter((action) =>
+    /^2[45],/.test(action),
+  );
+  expect([left, state.gamepadMode, state.layoutName, keyboard.violations()]).toEqual([
+    [],
+    "disabled",
+    modelKey,
+    [],
+  ]);
+});
+
+test.each<[fault: string, within: number, detail: string, usbMode: string]>([
+  ["busy", 1000, "Could not switch to Xbox mode", "keyboard"],
+  ["ignore-write", 11_000, "The keyboard did not restart its USB link. Try again.", "keyboard"],
+  ["wrong-mode", 5000, "The keyboard came back in Off mode. Try again.", "keyboard"],
+  [
+    "late-return",
+    121_000,
+    "The keyboard did not come back. Unplug it, plug it in again and connect it.",
+    "xbox",
+  ],
+])("a switch that fails (%s) says so and can be closed", async (fault, within, detail, usbMode) => {
+  const desk = await openDesk();
+  const { state, dom, gamepad, keyboard, memory, phase } = desk;
+  keyboard.fail(fault);
+  await passing(gamepad.setGamepadMode("xbox"));
+  await until(() => phase() === "error", within);
+  expect([desk.detail(), dom.gamepadTransitionCloseButton.hidden]).toEqual([detail, false]);
+  expect([state.gamepadMode, gamepad.activeGamepadTransition(), memory().usbMode]).toEqual([
+    "disabled",
+    null,
+    usbMode,
+  ]);
+});
+
+test("a cable that is pulled while the controls are written: they are written when it is back", async () => {
+  const desk = await openDesk();
+  const { bench, state, phase, keyboard } = desk;
+  await desk.switchTo("xbox");
+  await until(() => phase() === "approve");
+  bench.choose(OV75);
+  const approved = desk.gamepad.approveReturnedKeyboard();
+  await until(() => state.gamepadBusy);
+  keyboard.unplug();
+  await passing(approved);
+  expect([state.connected, phase()]).toEqual([false, "reconnecting"]);
+  const again = await passing(bench.plug(OV75));
+  await until(() => phase() === "done");
+  const { keys } = again.memory() as Memory;
+  expect([state.gamepadBusy, keys.KeyW?.base, again.violations()]).toEqual([false, [25, 0, 0, 0], []]);
+});
+
+test("another keyboard on the desk isn't taken for the one that restarts", async () => {
+  const desk = await openDesk();
+  const { bench, state, phase } = desk;
+  await passing(bench.plug(ALUMINIUM, { granted: true }));
+  await desk.switchTo("xbox");
+  await until(() => phase() === "approve");
+  await vi.advanceTimersByTimeAsync(5000);
+  expect([state.connected, phase()]).toEqual([false, "approve"]);
+  await desk.approve();
+  expect([phase(), state.layoutName]).toEqual(["done", OV75]);
+});

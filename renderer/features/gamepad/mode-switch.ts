@@ -1,0 +1,187 @@
+import type { GamepadMode, GamepadTransition } from "../../studio/core/state/gamepad";
+import type { GamepadContext } from "./context";
+import type { DeviceMode } from "./device-mode";
+import type { Mappings } from "./mappings";
+import type { Overlay } from "./overlay";
+import type { Presets } from "./presets";
+import type { Transitions } from "./transition";
+
+export interface ModeOptions {
+  /** Sends the mode command also for the mode that is on already. */
+  forceModeCommand?: boolean;
+  /** Writes the preset also for the mode that is on already. */
+  forcePreset?: boolean;
+  persist?: boolean;
+  /** The standard preset, in place of the person's own. */
+  standard?: boolean;
+}
+
+export interface ModeSwitch {
+  /** Turns the keyboard into a controller, or back. True when that is done or on its way. */
+  setGamepadMode(mode: GamepadMode, options?: ModeOptions): Promise<boolean>;
+  /** The keyboard is back and was read in full: what is left to do is written. */
+  finishGamepadTransition(transition: GamepadTransition): Promise<boolean>;
+}
+
+interface Parts extends DeviceMode, Presets, Mappings, Overlay, Transitions {
+  renderGamepadSurface(): void;
+}
+
+export function createModeSwitch({ state, page, keys, texts }: GamepadContext, parts: Parts): ModeSwitch {
+  const { gamepadModeFromDevice, gamepadModeLabel, setGamepadOverlayPhase, renderGamepadSurface } = parts;
+
+  function stage(mode: GamepadMode, { persist, standard = false }: ModeOptions): boolean {
+    const updates = parts.gamepadPresetUpdates(mode, { standard });
+    keys.applyLocalKeyUpdates(updates, "default");
+    if (standard) parts.replaceGamepadPreset(mode, updates);
+    else parts.recordGamepadPresetEntries(mode, updates);
+    state.gamepadMode = mode;
+    if (persist) page.profiles?.saveActiveProfile();
+    state.gamepadMessage =
+      mode === "disabled" ? "Off · keyboard keys restored" : `${gamepadModeLabel(mode)} preset staged`;
+    return true;
+  }
+
+  /** What goes wrong is told, and stands in the status. */
+  async function attempt(failure: string, task: () => Promise<boolean>): Promise<boolean> {
+    try {
+      return await task();
+    } catch (error) {
+      state.gamepadMessage = texts.errorMessage(error);
+      page.log(failure, state.gamepadMessage);
+      return false;
+    }
+  }
+
+  function showOutcome(mode: GamepadMode, succeeded: boolean): void {
+    if (succeeded) setGamepadOverlayPhase("done", { mode });
+    else setGamepadOverlayPhase("error", { mode, detail: state.gamepadMessage });
+  }
+
+  async function reinstall(mode: GamepadMode, options: ModeOptions): Promise<boolean> {
+    state.gamepadMessage = `Restoring the ${gamepadModeLabel(mode)} preset…`;
+    renderGamepadSurface();
+    setGamepadOverlayPhase("preset", { mode });
+    const installed = await attempt("Gamepad preset failed", () =>
+      parts.applyGamepadPresetMappings(mode, options),
+    );
+    showOutcome(mode, installed);
+    return installed;
+  }
+
+  async function changeUsbMode(mode: GamepadMode, options: ModeOptions): Promise<boolean> {
+    const { persist = true, standard = false } = options;
+    const label = gamepadModeLabel(mode);
+    const former = state.gamepadMode;
+    const save = () => persist && page.profiles?.saveActiveProfile();
+    state.gamepadMode = mode;
+    state.gamepadMessage =
+      mode === "disabled" ? "Switching back to normal keyboard mode…" : `Switching to ${label} USB mode…`;
+    save();
+    parts.armGamepadTransition(mode, { applyPreset: mode !== "disabled", persist, standard });
+    renderGamepadSurface();
+    setGamepadOverlayPhase("switching", { mode });
+
+    if (await parts.writeGamepadHardwareMode(mode)) {
+      const then = mode === "disabled" ? "keyboard reconnecting…" : "reconnecting before preset write…";
+      state.gamepadMessage = `${label} selected · ${then}`;
+      // It may be back already.
+      if (state.gamepadOverlay.phase === "switching") setGamepadOverlayPhase("reconnecting", { mode });
+      return true;
+    }
+    parts.clearGamepadTransition();
+    state.gamepadMode = former;
+    save();
+    state.gamepadMessage = `Could not switch to ${label} mode`;
+    setGamepadOverlayPhase("error", { mode, detail: state.gamepadMessage });
+    void page.syncLiveTriggerTest();
+    return false;
+  }
+
+  async function change(mode: GamepadMode, options: ModeOptions): Promise<boolean> {
+    if (mode !== "disabled") {
+      // As a game controller, the keyboard needs its sensors for itself.
+      await page.stopLiveTriggerTest();
+      page.clearLiveDepths();
+    }
+    if (!page.hasDevice()) return stage(mode, options);
+    const current = gamepadModeFromDevice() || state.gamepadMode;
+    if (mode !== current || options.forceModeCommand) return changeUsbMode(mode, options);
+    return mode === "disabled" || !options.forcePreset ? true : reinstall(mode, options);
+  }
+
+  /** What was planned when the change began. */
+  async function complete(transition: GamepadTransition): Promise<boolean> {
+    const { mode, applyPreset, updates, layer, persist, standard } = transition;
+    const label = gamepadModeLabel(mode);
+    if (mode !== "disabled" && applyPreset) {
+      return parts.applyGamepadPresetMappings(mode, { persist, standard });
+    }
+    let written = true;
+    if (mode === "disabled") {
+      written = await parts.clearLingeringGamepadMappings();
+      if (written) state.gamepadMessage = "Off · keyboard keys restored";
+      if (written && state.pendingKey?.gamepadMode) state.pendingKey = null;
+    } else if (updates.length > 0) {
+      written = await page.writeKeyMappingsVerified("Gamepad mapping", updates, layer);
+      if (!written) return false;
+      if (layer === "default") parts.recordGamepadPresetEntries(mode, updates);
+      state.gamepadMessage = `${label} configured · custom mapping verified; test native input`;
+    }
+    if (persist) page.profiles?.saveActiveProfile();
+    return written;
+  }
+
+  return {
+    async setGamepadMode(mode, options = {}) {
+      if (state.gamepadBusy || !parts.supportsGamepad()) return false;
+      const running = parts.activeGamepadTransition();
+      if (running && !page.hasDevice()) {
+        // Its keyboard still has to be found.
+        setGamepadOverlayPhase("approve", { mode: running.mode });
+        return false;
+      }
+      state.gamepadBusy = true;
+      state.gamepadModeChoosing = false;
+      try {
+        return await change(mode, { persist: true, ...options });
+      } finally {
+        state.gamepadBusy = false;
+        renderGamepadSurface();
+      }
+    },
+
+    async finishGamepadTransition(transition) {
+      const { mode, firmwareFinalize } = transition;
+      if (!page.hasDevice() || gamepadModeFromDevice() !== mode) return false;
+      const device = state.manager?.hidDevice;
+      state.gamepadBusy = true;
+      state.gamepadMode = mode;
+      state.gamepadMessage =
+        mode === "disabled"
+          ? "Off · normal keyboard mode connected"
+          : `${gamepadModeLabel(mode)} connected · applying preset…`;
+      renderGamepadSurface();
+      setGamepadOverlayPhase("preset", { mode });
+
+      const finished = await attempt("Gamepad transition failed", () => complete(transition));
+      state.gamepadBusy = false;
+      const left = !page.hasDevice() || state.manager?.hidDevice !== device;
+      // With the cable pulled in the middle, it goes on when the keyboard is back.
+      if (!left) {
+        parts.clearGamepadTransition();
+        showOutcome(mode, finished);
+        if (firmwareFinalize) tellFirmwareUpdate(finished);
+      }
+      renderGamepadSurface();
+      return finished && !left;
+    },
+  };
+
+  /** An update waits for the controls before it is done. */
+  function tellFirmwareUpdate(finished: boolean): void {
+    const reason = state.gamepadMessage || "The controller preset did not pass firmware read-back.";
+    if (finished) void page.firmware?.finalizeFirmwareUpdateAfterController();
+    else page.firmware?.markFirmwareControllerSetupError(reason);
+  }
+}

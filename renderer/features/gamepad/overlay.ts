@@ -1,0 +1,117 @@
+import type { GamepadMode, GamepadOverlayPhase } from "../../studio/core/state/gamepad";
+import type { GamepadContext } from "./context";
+import type { DeviceMode } from "./device-mode";
+
+export interface Overlay {
+  /** Shows how far a change of the USB mode has come; the empty phase ends it. Without a mode: the same as before. */
+  setGamepadOverlayPhase(phase: GamepadOverlayPhase, options?: { mode?: GamepadMode; detail?: string }): void;
+}
+
+type ShownPhase = Exclude<GamepadOverlayPhase, "">;
+
+interface PhaseTexts {
+  readonly title: string;
+  readonly detail: string;
+  /** How many of the three steps are done, and whether the next one runs. */
+  readonly done: number;
+}
+
+const STEP_LABELS = ["Switch USB mode", "Reconnect keyboard", "Install & verify preset"];
+const OFF_STEP_LABEL = "Restore keyboard keys";
+const CLOSABLE: readonly GamepadOverlayPhase[] = ["error", "approve"];
+const DONE_LINGERS_MS = 1600;
+
+const PHASES: Readonly<Record<ShownPhase, PhaseTexts>> = {
+  switching: {
+    title: "Switching to {mode} mode…",
+    detail: "The keyboard restarts its USB link. Leave it plugged in — this is expected.",
+    done: 0,
+  },
+  reconnecting: {
+    title: "Keyboard is reconnecting…",
+    detail: "This takes a couple of seconds. Nothing is wrong.",
+    done: 1,
+  },
+  approve: {
+    title: "One click needed",
+    detail:
+      "Orvanta Studio asks for one-time approval of this USB mode. Press the button below and pick your keyboard from the list.",
+    done: 1,
+  },
+  preset: {
+    title: "Installing the {mode} preset…",
+    detail: "The controls are being mapped onto your keys and verified.",
+    done: 2,
+  },
+  done: {
+    title: "{mode} preset installed",
+    detail:
+      "Mappings were written and read back. Native controller input still requires Windows and game testing.",
+    done: 3,
+  },
+  error: {
+    title: "Mode switch did not finish",
+    detail: "The mode switch could not be completed.",
+    done: 0,
+  },
+};
+
+/** Where going back to a plain keyboard reads differently. */
+const OFF_PHASES: Partial<Record<ShownPhase, Partial<PhaseTexts>>> = {
+  switching: { title: "Turning controller mode off…" },
+  preset: {
+    title: "Restoring keyboard keys…",
+    detail: "Standard key legends are being written back to the keyboard.",
+  },
+  done: { title: "Keyboard mode restored", detail: "All keys type normally again." },
+};
+
+export function createOverlay(
+  { state, dom, texts }: GamepadContext,
+  { gamepadModeLabel }: DeviceMode,
+): Overlay {
+  const { gamepadTransitionOverlay: overlay, gamepadTransitionSteps: list } = dom;
+  const { gamepadTransitionConnectButton: approve, gamepadTransitionCloseButton: close } = dom;
+  let hiding: ReturnType<typeof setTimeout> | undefined;
+
+  function showSteps(phase: ShownPhase, done: number, off: boolean): void {
+    for (const [place, step] of [...list.children].entries()) {
+      const active = place === done;
+      if (phase === "error") {
+        if (step.classList.contains("is-active")) step.classList.replace("is-active", "is-error");
+        continue;
+      }
+      step.classList.remove("is-error");
+      step.classList.toggle("is-done", place < done);
+      step.classList.toggle("is-active", active);
+      const label = off && place === 2 ? OFF_STEP_LABEL : STEP_LABELS[place];
+      texts.setText(step.lastElementChild, label);
+    }
+  }
+
+  function setGamepadOverlayPhase(
+    phase: GamepadOverlayPhase,
+    { mode = state.gamepadOverlay.mode || state.gamepadMode, detail = "" } = {},
+  ): void {
+    const isNew = state.gamepadOverlay.phase !== phase;
+    state.gamepadOverlay = { phase, mode };
+    clearTimeout(hiding);
+    overlay.dataset.phase = phase;
+    overlay.hidden = phase === "";
+    close.hidden = !CLOSABLE.includes(phase);
+    approve.hidden = phase !== "approve";
+    // A chooser that is open stays the only one.
+    if (isNew) approve.disabled = approve.hidden;
+    if (phase === "") return;
+
+    const off = mode === "disabled";
+    const shown = { ...PHASES[phase], ...(off && OFF_PHASES[phase]) };
+    texts.setText(dom.gamepadTransitionTitle, shown.title.replace("{mode}", gamepadModeLabel(mode)));
+    texts.setText(dom.gamepadTransitionDetail, detail || shown.detail);
+    showSteps(phase, shown.done, off);
+    if (isNew) (approve.hidden ? close : approve).focus({ preventScroll: true });
+    if (phase === "done") hiding = setTimeout(() => setGamepadOverlayPhase(""), DONE_LINGERS_MS);
+  }
+
+  return { setGamepadOverlayPhase };
+}

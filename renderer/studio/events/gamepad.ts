@@ -1,0 +1,52 @@
+import type { Studio } from "../core/page";
+import { bindAll } from "./bind";
+
+/** Game controller modes: the panel, and the dialog of a change of the USB mode. */
+export function bindGamepad(studio: Studio): void {
+  const { state, dom, page } = studio;
+  const { gamepad } = page;
+  if (!gamepad) return;
+
+  function switchPower(): unknown {
+    const { checked } = dom.gamepadPowerToggle;
+    if (state.gamepadBusy) return gamepad?.renderGamepadControls();
+    if (!checked) return gamepad?.setGamepadMode("disabled");
+    if (state.gamepadMode !== "disabled") return;
+    // Nothing changes on the keyboard before one of the modes is chosen.
+    state.gamepadModeChoosing = true;
+    state.gamepadMessage = "";
+    gamepad?.renderGamepadSurface();
+  }
+
+  function choose({ target }: MouseEvent): unknown {
+    const button = target instanceof Element && target.closest("button");
+    if (!button) return;
+    const { gamepadMode: mode, gamepadTarget } = button.dataset;
+    if (gamepadTarget) return gamepad?.chooseGamepadTarget(gamepadTarget);
+    if (mode !== "xbox" && mode !== "classical") return;
+    const again = state.gamepadMode === mode;
+    return gamepad?.setGamepadMode(mode, { forceModeCommand: again, forcePreset: again });
+  }
+
+  const close = () => gamepad.setGamepadOverlayPhase("");
+  const closeBeside = ({ target }: MouseEvent) => {
+    const closable = ["error", "approve", "done"].includes(state.gamepadOverlay.phase);
+    if (closable && target === dom.gamepadTransitionOverlay) close();
+  };
+
+  bindAll(studio, [
+    [dom.gamepadPowerToggle, "change", switchPower],
+    [dom.gamepadModeGroup, "click", choose],
+    [dom.gamepadTargetGrid, "click", choose],
+    [dom.gamepadResetKeyButton, "click", gamepad.restoreGamepadKeyDefault],
+    [
+      dom.gamepadPresetButton,
+      "click",
+      () => gamepad.setGamepadMode(state.gamepadMode, { forcePreset: true, standard: true }),
+    ],
+    [dom.gamepadReadButton, "click", gamepad.readGamepadMappings],
+    [dom.gamepadTransitionConnectButton, "click", gamepad.approveReturnedKeyboard],
+    [dom.gamepadTransitionCloseButton, "click", close],
+    [dom.gamepadTransitionOverlay, "click", closeBeside],
+  ]);
+}

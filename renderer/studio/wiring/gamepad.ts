@@ -1,0 +1,29 @@
+import type { GamepadContext } from "../../features/gamepad/context";
+import { applyLocalKeyUpdates, gamepadMappingMismatches } from "../../he-workspace/keymap/mapped-keys";
+import { factoryKeyForLayer, getDisplayKey } from "../../he-workspace/keys/display";
+import { layoutKeyByIndex } from "../../he-workspace/keys/layout";
+import { keymapTargetKeys, layoutTargetKeys } from "../../he-workspace/keys/roles";
+import { createStatePort } from "../../shell/state-port";
+import type { Studio } from "../core/page";
+import { errorMessage, escapeHtml, setText } from "../core/texts";
+import { GAMEPAD_STATE_KEYS } from "./state-keys";
+
+/** What the controller of the game controller modes is given of the page. */
+export function wireGamepad({ state, dom, page }: Studio): GamepadContext {
+  return {
+    state: createStatePort(state, GAMEPAD_STATE_KEYS),
+    dom,
+    page,
+    keys: {
+      layoutTargetKeys: () => layoutTargetKeys(state),
+      keymapTargetKeys: () => keymapTargetKeys(state),
+      layoutKeyByIndex: (index) => layoutKeyByIndex(state, index),
+      factoryKeyForLayer: (key, layer) => factoryKeyForLayer(state, key, layer),
+      getDisplayKey: (key) => getDisplayKey(state, key),
+      applyLocalKeyUpdates: (updates, layer) => applyLocalKeyUpdates(state, updates, layer),
+      gamepadMappingMismatches: (source, updates, layer) =>
+        gamepadMappingMismatches(state, source, updates, layer),
+    },
+    texts: { errorMessage, escapeHtml, setText },
+  };
+}
