@@ -21,7 +21,7 @@ export function createRefresh(studio: Studio): Refresh {
 
   function updateSelectionInfo(): void {
     showSelection(studio);
-    if (state.activeTab === "keymap") page.renderKeyGroups?.();
+    if (state.activeTab === "keymap") page.renderKeyGroups();
     page.renderTriggerTuning();
     page.renderLightingPalette();
     page.gamepad?.renderGamepadControls();
@@ -38,7 +38,7 @@ export function createRefresh(studio: Studio): Refresh {
       page.syncKeyboardView();
       updateSelectionInfo();
       page.renderAxisBars();
-      page.renderRemapPalette?.();
+      page.renderRemapPalette();
     },
   };
 }
