@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { timerClock } from "../../../simulator/clock";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
+import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
 import type { GamepadMode } from "../../studio/core/state/gamepad";
 import { deviceArrived } from "../../studio/events/hid-connect";
 import { openTestBench } from "../../studio/test-bench";
@@ -67,6 +68,7 @@ async function openDesk(modelKey = OV75, options: PlugOptions = {}) {
     keyboard,
     phase,
     memory,
+    logged: () => state.log.map(({ message }) => message),
     detail: () => dom.gamepadTransitionDetail.textContent,
     actions: (layer: "base" | "fn") =>
       Object.fromEntries(Object.entries(memory().keys).map(([code, key]) => [code, key[layer].join()])),
@@ -179,6 +181,23 @@ test("a cable that is pulled while the controls are written: they are written wh
   await until(() => phase() === "done");
   const { keys } = again.memory() as Memory;
   expect([state.gamepadBusy, keys.KeyW?.base, again.violations()]).toEqual([false, [25, 0, 0, 0], []]);
+});
+
+test("a plain keyboard whose keys still play controls gets them back as it connects", async () => {
+  const { bench, state, page, keyboard, actions, logged } = await openDesk();
+  const [target] = GAMEPAD_TARGET_SETS.xbox;
+  const [first] = state.layout?.keys ?? [];
+  for (const layer of ["default", "fn"] as const) {
+    const updates = [{ index: first?.index ?? -1, mapping: { ...target } }];
+    expect(await passing(page.writeKeyMappingsVerified("Test", updates, layer))).toBe(true);
+  }
+  expect([actions("base").Escape, actions("fn").Escape]).toEqual(["25,0,0,0", "25,0,0,0"]);
+  keyboard.unplug();
+  await until(() => !state.connected);
+  const again = await passing(bench.plug(OV75));
+  await until(() => logged().includes("Keyboard keys restored"));
+  const { Escape: key } = (again.memory() as Memory).keys;
+  expect([key?.base, key?.fn, state.gamepadMode]).toEqual([[0, 41, 0, 0], [0, 41, 0, 0], "disabled"]);
 });
 
 test("another keyboard on the desk isn't taken for the one that restarts", async () => {

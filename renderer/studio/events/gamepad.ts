@@ -45,6 +45,7 @@ export function bindGamepad(studio: Studio): void {
       () => gamepad.setGamepadMode(state.gamepadMode, { forcePreset: true, standard: true }),
     ],
     [dom.gamepadReadButton, "click", gamepad.readGamepadMappings],
+    [dom.gamepadFirmwareUpdateButton, "click", () => page.setTab("performance")],
     [dom.gamepadTransitionConnectButton, "click", gamepad.approveReturnedKeyboard],
     [dom.gamepadTransitionCloseButton, "click", close],
     [dom.gamepadTransitionOverlay, "click", closeBeside],
