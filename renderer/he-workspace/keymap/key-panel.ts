@@ -12,6 +12,7 @@ export interface KeyPanel {
 export function createKeyPanel({ state, dom, page }: Studio): KeyPanel {
   let chips: { key: LibraryKey; button: HTMLButtonElement }[] = [];
   let drawn = "";
+  let filter = "";
   let settleTabs: (() => void) | null = null;
   let settleChips: (() => void) | null = null;
 
@@ -22,7 +23,6 @@ export function createKeyPanel({ state, dom, page }: Studio): KeyPanel {
       tab.addEventListener("click", () => {
         state.remapPalette = { ...state.remapPalette, group: id };
         renderKeyGroups();
-        dom.keyGroups.scrollTop = 0;
       });
       return tab;
     });
@@ -49,7 +49,13 @@ export function createKeyPanel({ state, dom, page }: Studio): KeyPanel {
       section.append(heading, row);
       return section;
     });
-    dom.keyGroups.replaceChildren(...(sections.length > 0 ? sections : [nothingFound()]));
+    const { keyGroups } = dom;
+    const { scrollTop, scrollHeight } = keyGroups;
+    keyGroups.replaceChildren(...(sections.length > 0 ? sections : [nothingFound()]));
+    // Recently used actions come in above; what a person looks at stays where it is.
+    const sameFilter = filter === JSON.stringify(state.remapPalette);
+    keyGroups.scrollTop = sameFilter && scrollTop > 0 ? scrollTop + keyGroups.scrollHeight - scrollHeight : 0;
+    filter = JSON.stringify(state.remapPalette);
   }
 
   function renderKeyGroups(): void {

@@ -1,4 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
+import type { PlugOptions } from "../../../simulator/firmware";
 import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
 import { DT61_AL_LAYOUT, OV75_RILO_LAYOUT } from "../../peripherals";
@@ -10,8 +11,8 @@ passTimeAtOnce();
 let desk: KeymapDesk;
 const saveActiveProfile = vi.fn(() => true);
 
-async function open(modelKey: string): Promise<void> {
-  desk = await openKeymapDesk(modelKey);
+async function open(modelKey: string, options?: PlugOptions): Promise<void> {
+  desk = await openKeymapDesk(modelKey, options);
   saveActiveProfile.mockClear();
   Object.assign(desk.page, { profiles: { saveActiveProfile } as unknown as ProfileController });
 }
@@ -129,4 +130,13 @@ test("a reset gives each layer its own factory actions back", async () => {
     { base: [0, 0x1e, 0, 0], fn: [0, 0x3a, 0, 0] },
     { base: [0, 0x14, 0, 0], fn: [0, 0x14, 0, 0] },
   ]);
+});
+
+test("a firmware that keeps nothing for a factory action has taken the reset all the same", async () => {
+  await open(OV75_RILO_LAYOUT, { firmware: "3.21.08" });
+  desk.stage("LaunchMail", "KeyQ");
+  await desk.page.applyKeyMapping();
+  await desk.page.resetKeyMapping();
+  expect(desk.logged).toEqual(["Key mapping synced", "Default mapping synced"]);
+  expect(desk.stored("KeyQ").base).toEqual([0, 0, 0, 0]);
 });
