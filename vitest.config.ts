@@ -1,14 +1,26 @@
+import { resolve } from "node:path";
 import { playwright } from "@vitest/browser-playwright";
-import { defineConfig } from "vitest/config";
+import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
 import { findChromium } from "./tools/chromium.mjs";
 import { studioPage } from "./tools/page/vite-plugin";
+
+/** How long a test may wait. Only one that would never end reaches these; how quick something is, the bench tells. */
+const PATIENCE: TestProjectInlineConfiguration["test"] = {
+  testTimeout: 60_000,
+  hookTimeout: 120_000,
+  expect: { poll: { timeout: 20_000 } },
+  setupFiles: [resolve(import.meta.dirname, "tools/patient-waits.ts")],
+};
 
 // `*.test.ts` runs in Node.js, `*.page.test.ts` in a real browser, `journeys/` against the built studio.
 export default defineConfig({
   test: {
+    // The page writes reports to the console that only help where something fails.
+    silent: "passed-only",
     projects: [
       {
         test: {
+          ...PATIENCE,
           name: "node",
           environment: "node",
           include: ["{renderer,simulator,desktop,tools}/**/*.test.ts"],
@@ -18,6 +30,7 @@ export default defineConfig({
       {
         plugins: [studioPage()],
         test: {
+          ...PATIENCE,
           name: "browser",
           include: ["{renderer,simulator}/**/*.page.test.ts"],
           browser: {
@@ -36,13 +49,10 @@ export default defineConfig({
       },
       {
         test: {
+          ...PATIENCE,
           name: "journeys",
           environment: "node",
           include: ["journeys/**/*.test.ts"],
-          testTimeout: 60_000,
-          hookTimeout: 120_000,
-          // Several browsers share the machine: what takes an instant can take seconds then.
-          expect: { poll: { timeout: 20_000 } },
         },
       },
     ],

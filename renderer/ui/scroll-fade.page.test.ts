@@ -32,7 +32,7 @@ test("a container fades exactly while more content lies below", async () => {
     frames++;
     return request(callback);
   };
-  await new Promise((resolve) => setTimeout(resolve, 200));
+  for (let frame = 0; frame < 12; frame++) await new Promise(request);
   window.requestAnimationFrame = request;
   expect(frames).toBeLessThan(3);
 });

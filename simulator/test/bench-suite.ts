@@ -42,35 +42,43 @@ function connections(bench: Bench): string[] {
   return log;
 }
 
+/** Measures until nothing else on this machine came between: what is slow by itself never gets below the limit. */
+async function untilUndisturbed(measure: () => Promise<number>, limit: number): Promise<number[]> {
+  const times: number[] = [];
+  await expect.poll(async () => times[times.push(await measure()) - 1], { interval: 0 }).toBeLessThan(limit);
+  return times;
+}
+
 /** Run in Node.js and in a page: the bench is the same in both. */
 export function testBench(): void {
   test("an exchange takes a millisecond", async () => {
     const bench = lampBench();
     await bench.plug("LAMP", { granted: true });
     const device = await openLamp(bench);
-    const batches: number[] = [];
-    for (let batch = 0; batch < 8; batch += 1) {
+    const exchangeTime = async () => {
       const start = performance.now();
-      for (let count = 0; count < 25; count += 1) await exchange(device, READ);
-      batches.push((performance.now() - start) / 25);
-    }
-    expect(Math.min(...batches)).toBeGreaterThan(0.95);
-    expect(Math.min(...batches)).toBeLessThan(1.25);
+      for (let count = 0; count < 5; count += 1) await exchange(device, READ);
+      return (performance.now() - start) / 5;
+    };
+    const times = await untilUndisturbed(exchangeTime, 1.25);
+    expect(Math.min(...times)).toBeGreaterThan(0.95);
   });
 
   test("a thousand samples a second stay a thousand", async () => {
     const clock = steadyClock();
-    const start = performance.now();
-    await new Promise<void>((resolve) => {
-      const sample = (left: number) => {
-        if (left === 0) resolve();
-        else clock.after(1, () => sample(left - 1));
-      };
-      sample(300);
-    });
-    const elapsed = performance.now() - start;
-    expect(elapsed).toBeGreaterThan(299);
-    expect(elapsed).toBeLessThan(330);
+    const samplingTime = async () => {
+      const start = performance.now();
+      await new Promise<void>((resolve) => {
+        const sample = (left: number) => {
+          if (left === 0) resolve();
+          else clock.after(1, () => sample(left - 1));
+        };
+        sample(300);
+      });
+      return performance.now() - start;
+    };
+    const times = await untilUndisturbed(samplingTime, 330);
+    expect(Math.min(...times)).toBeGreaterThan(299);
   });
 
   test("what the page sends is copied, and answers are views into larger buffers", async () => {

@@ -109,8 +109,7 @@ test("the carousel follows the hero, turns by one card and stops at both ends", 
   await vi.waitFor(() => expect(disabled()).toEqual([true, false]));
 
   await userEvent.click(next);
-  await vi.waitFor(() => expect(leftCard()).toBe(1));
-  expect(disabled()).toEqual([false, false]);
+  await vi.waitFor(() => expect([leftCard(), ...disabled()]).toEqual([1, false, false]));
 
   track.scrollTo({ left: track.scrollWidth, behavior: "instant" });
   await vi.waitFor(() => expect(disabled()).toEqual([false, true]));
