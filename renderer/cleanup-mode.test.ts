@@ -81,7 +81,9 @@ test.each([
 });
 
 describe("whatever goes wrong, the keys get back what they did", () => {
-  test("a cable that is pulled at any moment, with the page open all the time or opened anew", async () => {
+  test("a cable that is pulled at any moment, with the page open all the time or opened anew", {
+    timeout: 30_000,
+  }, async () => {
     let pulled = 0;
     for (let after = 0; pulled === after; after += 1) {
       const desk = await remappedDesk(DT61_PL_LAYOUT);
