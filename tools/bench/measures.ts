@@ -4,6 +4,7 @@ import { firstPicture, loadedBeforeGate } from "./first-load";
 import { FULL_READS, fullRead } from "./full-reads";
 import { slowestOperation } from "./keyboard-sdk";
 import { MOUSE_READS } from "./mouse-reads";
+import { boardRedraw } from "./redraw";
 
 /** What a measure gets: pages of the built studio, each in a browser that has never seen it. */
 export interface Bench {
@@ -29,6 +30,8 @@ const KEYBOARD_READS = 18;
 export const MEASURES: readonly Measure[] = [
   { name: "Scripts and styles before the gate is usable", unit: "kB", limit: 150, take: loadedBeforeGate },
   { name: "First picture of the page", unit: "ms", limit: 500, take: firstPicture },
+  // Half a frame
+  { name: "All keys of a keyboard drawn again", unit: "ms", limit: 8.3, take: boardRedraw },
   { name: "Slowest keyboard command, each exchange", unit: "ms", limit: 1.3, take: slowestOperation },
   ...MOUSE_READS,
   {
