@@ -17,17 +17,18 @@ async function showGamepad(page: Page): Promise<void> {
   await page.getByRole("button", { name: /^Gamepad( · \w+ active)?$/ }).click();
 }
 
-/** USB mode and the action of W and P, as the keyboard keeps them. */
+/** USB mode and the actions of W, P and O, as the keyboard keeps them. */
 function kept(page: Page) {
   return expect.poll(() =>
     page.evaluate(() => {
       const memory = simulator.devices()[0]?.memory() as Memory | undefined;
-      return `${memory?.usbMode} ${memory?.keys.KeyW?.base} ${memory?.keys.KeyP?.base}`;
+      const actions = ["KeyW", "KeyP", "KeyO"].map((code) => memory?.keys[code]?.base.join());
+      return [memory?.usbMode, ...actions].join(" ");
     }),
   );
 }
 
-it("turns the keyboard into a game controller, with a control of one's own, and back", async () => {
+it("turns the keyboard into a game controller, with controls of one's own, and back", async () => {
   const page = await studio.open();
   await plugIn(page);
   await showGamepad(page);
@@ -41,18 +42,20 @@ it("turns the keyboard into a game controller, with a control of one's own, and 
   await page.evaluate(() => simulator.choose("VE75VIRADU"));
   await approve.click();
   await page.getByRole("heading", { name: "Xbox preset installed" }).waitFor();
-  await kept(page).toBe("xbox 25,0,0,0 0,0,0,0");
+  await kept(page).toBe("xbox 25,0,0,0 0,0,0,0 0,0,0,0");
 
   await page.locator('.keycap[title^="P ("]').click();
   await page.getByRole("button", { name: "Button A. Space" }).click();
-  await kept(page).toBe("xbox 25,0,0,0 25,10,0,0");
+  await page.locator('.keycap[title^="O ("]').click();
+  await page.getByRole("button", { name: "Button B. E" }).click();
+  await kept(page).toBe("xbox 25,0,0,0 25,10,0,0 25,11,0,0");
   await page.reload();
   await showGamepad(page);
   expect(await page.getByRole("button", { name: "Button A. P · Space" }).isVisible()).toBe(true);
 
   await page.locator("#axisBars button", { hasText: "Gamepad: On" }).click();
   await page.getByRole("heading", { name: "Keyboard mode restored" }).waitFor();
-  await kept(page).toBe("keyboard 0,26,0,0 0,19,0,0");
+  await kept(page).toBe("keyboard 0,26,0,0 0,19,0,0 0,18,0,0");
   await page.getByRole("heading", { name: "Keyboard mode restored" }).waitFor({ state: "hidden" });
   expect(await page.getByRole("radio").count()).toBe(0);
 });

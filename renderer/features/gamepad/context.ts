@@ -18,6 +18,8 @@ export interface GamepadContext {
   readonly page: GamepadPage;
   readonly keys: GamepadKeys;
   readonly texts: GamepadTexts;
+  /** Makes a group of buttons one stop of the Tab key. Gives what is to be called when they were drawn anew. */
+  followArrows(group: HTMLElement): () => void;
 }
 
 export type GamepadPage = Pick<
@@ -36,10 +38,7 @@ export type GamepadPage = Pick<
   | "profiles"
   | "rail"
   | "readFirmwareKeyMap"
-  | "refreshKeySelects"
-  | "renderAxisBars"
   | "renderKeyboard"
-  | "renderKeyGroups"
   | "selectPendingKey"
   | "settleGamepadHidChooserBeacon"
   | "showGamepadHidChooserBeacon"

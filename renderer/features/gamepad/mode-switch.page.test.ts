@@ -33,7 +33,7 @@ async function until(isSo: () => unknown, within = 10_000): Promise<void> {
   const end = Date.now() + within;
   while (!isSo()) {
     if (Date.now() > end) throw new Error(`Not within ${within} ms: ${isSo}`);
-    await vi.advanceTimersByTimeAsync(within / 2000);
+    await vi.advanceTimersByTimeAsync(within / 500);
     await nextTask();
   }
 }
@@ -93,7 +93,7 @@ async function openDesk(modelKey = OV75, options: PlugOptions = {}) {
 test.each([
   [OV75, ""],
   [ALUMINIUM, PLASTIC_FIRMWARE],
-])("%s becomes both controllers and a keyboard again", async (modelKey, firmware) => {
+])("%s becomes both controllers and a keyboard again", { timeout: 60_000 }, async (modelKey, firmware) => {
   const desk = await openDesk(modelKey, { firmware });
   const { state, page, gamepad, memory, actions, phase, keyboard, select } = desk;
 

@@ -31,10 +31,13 @@ const GAMEPAD_MODE_PLATFORMS: Readonly<Record<GamepadMode, readonly Platform[]>>
 const NAMED_KEYS = 3;
 
 export function createGamepadPanel(
-  { state, dom, page, keys, texts }: GamepadContext,
+  { state, dom, page, keys, texts, followArrows }: GamepadContext,
   { gamepadModeLabel, supportsGamepad }: DeviceMode,
   { mappedGamepadEntries }: Presets,
 ): GamepadPanel {
+  const { gamepadModeGroup: modeGroup, gamepadTargetGrid: targetGrid } = dom;
+  const settleModes = followArrows(modeGroup);
+  const settleTargets = followArrows(targetGrid);
   const updateRequired = () => supportsGamepad() && (page.firmware?.firmwareUpdateRequired() ?? false);
   const isLocked = () => !supportsGamepad() || state.gamepadBusy || updateRequired();
 
@@ -140,13 +143,14 @@ export function createGamepadPanel(
 
     const modes = powered ? GAMEPAD_MODES.filter(([mode]) => mode !== "disabled") : [];
     refill(
-      dom.gamepadModeGroup,
+      modeGroup,
       modes.map(([mode, label]) => gamepadModeCard(mode, label)),
     );
+    settleModes();
     const highlighted = highlightedControl();
     const keysOf = boundKeys();
     refill(
-      dom.gamepadTargetGrid,
+      targetGrid,
       activeGamepadTargets().map((target) =>
         targetButton(
           target,
@@ -155,19 +159,15 @@ export function createGamepadPanel(
         ),
       ),
     );
+    settleTargets();
     showActions();
   }
 
   return {
     renderGamepadControls,
 
-    renderGamepadSurface() {
-      page.refreshKeySelects();
-      page.renderKeyGroups();
-      page.renderKeyboard();
-      renderGamepadControls();
-      page.renderAxisBars();
-    },
+    // It draws this panel and the shortcuts too.
+    renderGamepadSurface: () => page.renderKeyboard(),
 
     async chooseGamepadTarget(code) {
       const target = activeGamepadTargets().find((each) => each.code === code);

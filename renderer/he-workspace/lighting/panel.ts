@@ -1,4 +1,5 @@
 import type { Studio } from "../../studio/core/page";
+import { followArrows } from "../keymap/arrow-focus";
 import { normalizeColorHex } from "../keys/colors";
 import { CUSTOM_LIGHT_MODE, type LightEffect, offeredEffects } from "./effects";
 
@@ -26,6 +27,8 @@ export interface LightingPanel {
 }
 
 export function createLightingPanel({ state, dom, page }: Studio): LightingPanel {
+  let settleEffects: (() => void) | null = null;
+
   function renderEffects(): void {
     const { lightModes: group } = dom;
     const { mode } = state.lighting;
@@ -36,6 +39,8 @@ export function createLightingPanel({ state, dom, page }: Studio): LightingPanel
     const drawn = [...group.children].map(({ textContent }) => textContent).join();
     if (drawn !== effects.map(({ label }) => label).join()) group.replaceChildren(...effects.map(modeButton));
     mark(group, "value", mode);
+    settleEffects ??= followArrows(group);
+    settleEffects();
   }
 
   function showSlider(slider: HTMLInputElement, value: number, reported: number | undefined): void {

@@ -1,4 +1,5 @@
 import type { GamepadContext } from "../../features/gamepad/context";
+import { followArrows } from "../../he-workspace/keymap/arrow-focus";
 import { applyLocalKeyUpdates, gamepadMappingMismatches } from "../../he-workspace/keymap/mapped-keys";
 import { factoryKeyForLayer, getDisplayKey } from "../../he-workspace/keys/display";
 import { layoutKeyByIndex } from "../../he-workspace/keys/layout";
@@ -25,5 +26,6 @@ export function wireGamepad({ state, dom, page }: Studio): GamepadContext {
         gamepadMappingMismatches(state, source, updates, layer),
     },
     texts: { errorMessage, escapeHtml, setText },
+    followArrows,
   };
 }
