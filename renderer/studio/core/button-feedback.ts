@@ -9,7 +9,8 @@ export interface ButtonFeedback {
    * False when the action failed or the button wasn't available.
    */
   runButtonFeedback(
-    button: HTMLButtonElement | null,
+    /** Or the label that a file chooser hides behind. */
+    button: HTMLButtonElement | HTMLLabelElement | null,
     task: () => unknown,
     sync?: () => void,
   ): Promise<boolean>;
@@ -39,11 +40,12 @@ export function createButtonFeedback({ page }: Studio): ButtonFeedback {
 
     async runButtonFeedback(button, task, sync) {
       if (!button) return Boolean(await task());
-      if (button.disabled && !buttonFeedbackActive(button)) return false;
+      const control = (button instanceof HTMLLabelElement ? button.control : button) as HTMLButtonElement;
+      if (control.disabled && !buttonFeedbackActive(button)) return false;
       clearButtonFeedback(button);
       button.classList.add("is-busy");
       button.setAttribute("aria-busy", "true");
-      button.disabled = true;
+      control.disabled = true;
 
       let succeeded = false;
       try {

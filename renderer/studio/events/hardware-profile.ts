@@ -4,22 +4,22 @@ import { type Binding, bindAll } from "./bind";
 export function bindHardwareProfile(studio: Studio): void {
   const { dom, page } = studio;
 
-  /** Empty again afterwards, so that the same file can be chosen once more. */
-  const onFile = (picker: HTMLInputElement, task: (file: File) => Promise<unknown>): Binding => [
+  const press = (control: HTMLButtonElement | HTMLInputElement, task: () => Promise<boolean>) => {
+    const button =
+      control instanceof HTMLInputElement ? (control.parentElement as HTMLLabelElement) : control;
+    return page.runButtonFeedback(button, task, () => {
+      control.disabled = false;
+    });
+  };
+
+  const onFile = (picker: HTMLInputElement, task: (file: File) => Promise<boolean>): Binding => [
     picker,
     "change",
     async () => {
       const [file] = picker.files ?? [];
-      if (!file) return;
-      picker.disabled = true;
-      picker.parentElement?.classList.add("is-busy");
-      try {
-        await task(file);
-      } finally {
-        picker.value = "";
-        picker.disabled = false;
-        picker.parentElement?.classList.remove("is-busy");
-      }
+      if (file) await press(picker, () => task(file));
+      // The same file can be chosen once more.
+      picker.value = "";
     },
   ];
 
@@ -27,10 +27,7 @@ export function bindHardwareProfile(studio: Studio): void {
     [
       dom.hardwareExportProfileButton,
       "click",
-      () =>
-        page.runButtonFeedback(dom.hardwareExportProfileButton, page.exportHardwareProfile, () => {
-          dom.hardwareExportProfileButton.disabled = false;
-        }),
+      () => press(dom.hardwareExportProfileButton, page.exportHardwareProfile),
     ],
     onFile(dom.hardwareImportProfileInput, (file) => page.importHardwareProfile(file)),
     onFile(dom.hardwareValidateProfileInput, (file) => page.importHardwareProfile(file, true)),

@@ -1,0 +1,143 @@
+import type { Page } from "playwright";
+import { expect, it } from "vitest";
+import { useStudio } from "./studio";
+
+const studio = useStudio();
+
+/** A board that runs the firmware of its twin, whose slots differ. */
+const plug = (page: Page) =>
+  page.evaluate(() => simulator.plug("DT61USQMHMHEPLRGB", { granted: true, firmware: "VO61USQMJDLHEARGB" }));
+
+function hands(page: Page) {
+  const panel = page.locator(".panel.is-visible");
+  const button = (name: string) => panel.getByRole("button", { name, exact: true });
+  return {
+    panel,
+    button,
+    section: (name: string) => page.getByRole("button", { name, exact: true }).click(),
+    cap: (name: string) => page.locator(`.keycap[title^="${name} ("]`),
+    drawer: (name: string) =>
+      panel.locator("details", { has: page.locator(`summary > span:text-is("${name}")`) }),
+    async choose(field: string, option: string) {
+      await panel.getByRole("button", { name: new RegExp(`^${field}: `) }).click();
+      await page.getByRole("option", { name: option, exact: true }).click();
+    },
+  };
+}
+
+it("a keyboard has every setting again after its cable was pulled", async () => {
+  const page = await studio.open();
+  await plug(page);
+  const { panel, button, section, cap, drawer, choose } = hands(page);
+  await cap("Q").waitFor();
+
+  await section("Key mapping");
+  await cap("R-Shift").click();
+  await drawer("Combo").locator("summary").click();
+  await choose("Modifier 2", "L-Shift");
+  await button("Apply Combo to Selected").click();
+  await cap("L-Ctrl+L-Shift+C").waitFor();
+  await drawer("Combo").locator("summary").click();
+
+  await cap("Q").click();
+  await drawer("Macro").locator("summary").click();
+  await drawer("Macro").getByLabel("Hold ms").fill("250");
+  await button("Bind Macro").click();
+  await cap("Macro S").waitFor();
+  await drawer("Macro").locator("summary").click();
+
+  await cap("Tab").click();
+  await drawer("Mod-Tap").locator("summary").click();
+  await choose("Hold", "L-Alt");
+  await button("Bind Mod-Tap").click();
+  await cap("MT #0").waitFor();
+
+  await section("SOCD");
+  await panel.getByRole("switch").click();
+  for (const [key1, key2] of [
+    ["W", "S"],
+    ["A", "D"],
+    ["Left", "Right"],
+  ] as const) {
+    await button("New rule").click();
+    await choose("Key 1", key1);
+    await choose("Key 2", key2);
+    await button("Save new rule").click();
+    await panel.getByText(`${key1} / ${key2}`).waitFor();
+  }
+  await panel.getByRole("button", { name: "Delete SOCD slot 0" }).click();
+  await panel.getByText("2/20 slots").waitFor();
+  await panel.getByRole("button", { name: "Edit SOCD slot 1" }).click();
+  await button("Key 2 wins").click();
+  await button("Update rule").click();
+
+  await section("Performance");
+  await drawer("Game Lock").locator("summary").click();
+  await page.evaluate(() => simulator.devices().at(-1)?.press("KeyFn+MetaLeft"));
+  await panel.getByText("Game Lock active").waitFor();
+  await page.evaluate(() => simulator.devices().at(-1)?.release("KeyFn+MetaLeft"));
+  for (const rule of ["Block Alt and Tab", "Block Shift and Tab", "Limit input to 6 keys"]) {
+    await panel.getByRole("switch", { name: new RegExp(`^${rule}`) }).click();
+  }
+  const stored = () =>
+    page.evaluate(() => (simulator.devices().at(-1)?.memory() as { gameLock: object } | undefined)?.gameLock);
+  await expect
+    .poll(stored)
+    .toEqual({ win: false, altTab: true, altF4: false, shiftTab: true, sixKeys: true });
+
+  await page.evaluate(() => simulator.devices().at(-1)?.unplug());
+  await page.locator("#connectGate").waitFor();
+  await plug(page);
+  for (const name of ["L-Ctrl+L-Shift+C", "Macro S", "MT #0"]) await cap(name).waitFor();
+  await section("SOCD");
+  const pairs = await page.locator("#socdList [data-socd-select]").allInnerTexts();
+  expect(pairs.map((text) => text.replace(/\s+/g, " "))).toEqual([
+    "#1 A / D Key 2 wins",
+    "#2 Left / Right Last wins",
+  ]);
+  await section("Performance");
+  // The latch is off again, which the rules outlast.
+  await panel.getByText("Off · Fn + Win").waitFor();
+  const on = panel.locator(".game-lock :checked");
+  expect(await on.evaluateAll((switches) => switches.map(({ id }) => id))).toEqual([
+    "lockAltTabToggle",
+    "lockShiftTabToggle",
+    "sixKeyToggle",
+  ]);
+  expect(await page.evaluate(() => simulator.devices().at(-1)?.violations())).toEqual([]);
+});
+
+it("a file with all settings is loaded again, the same one as often as wanted", async () => {
+  const page = await studio.open();
+  await plug(page);
+  const { panel, button, section, cap, drawer } = hands(page);
+  const told = (message: string) => page.locator("#activityLog", { hasText: message }).waitFor();
+  const removePairs = () => page.locator(".axis-shortcut", { hasText: "Clear" }).click();
+  await cap("Q").waitFor();
+  await section("SOCD");
+  await page.locator(".axis-shortcut", { hasText: "WASD" }).click();
+  await told("SOCD synced");
+
+  await section("Performance");
+  await drawer("Hardware profile").locator("summary").click();
+  await panel.getByLabel("Password").fill("secret");
+  await panel.getByLabel("Encrypt export").click();
+  const [file] = await Promise.all([page.waitForEvent("download"), button("Export .bin").click()]);
+  expect(file.suggestedFilename()).toBe("dt61usqmhmheargb-hardware-profile.bin");
+  const path = await file.path();
+
+  for (const [password, message, pairs] of [
+    ["guess", "The password is wrong.", "0/20 slots"],
+    ["secret", "Switch axis read synced", "1/20 slots"],
+  ] as const) {
+    await section("SOCD");
+    await removePairs();
+    await panel.getByText("0/20 slots").waitFor();
+    await section("Performance");
+    await panel.getByLabel("Password").fill(password);
+    await panel.getByLabel("Import .bin").setInputFiles(path);
+    await told(message);
+    await section("SOCD");
+    await panel.getByText(pairs).waitFor();
+  }
+});
