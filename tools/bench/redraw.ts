@@ -1,6 +1,6 @@
 import type { Bench } from "./measures";
 
-const ROUNDS = 60;
+const ROUNDS = 240;
 
 /** From the click that selects or deselects every key to a page that could be painted, the quickest of several. */
 export function boardRedraw({ open }: Bench): Promise<number> {

@@ -14,13 +14,16 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
   /** What the buttons hold, so that only what has changed is laid out again. */
   const contents = new Map<number, string>();
   let drawn: LayoutRecord | null = null;
-  let tabStop: EventTarget | null = null;
+  let tabStop: HTMLButtonElement | null = null;
 
   /** The board is one stop of the Tab key; arrows lead on from there. */
   function setTabStop(wanted: EventTarget | null): void {
     const enabled = [...buttons.values()].filter((button) => !button.disabled);
-    tabStop = enabled.find((button) => button === wanted) ?? enabled[0] ?? null;
-    for (const button of buttons.values()) button.tabIndex = button === tabStop ? 0 : -1;
+    const next = enabled.find((button) => button === wanted) ?? enabled[0] ?? null;
+    if (next === tabStop) return;
+    if (tabStop) tabStop.tabIndex = -1;
+    if (next) next.tabIndex = 0;
+    tabStop = next;
   }
 
   function build(layout: LayoutRecord): void {

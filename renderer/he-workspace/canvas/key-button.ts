@@ -9,6 +9,7 @@ const WORD_BREAK =
 export function keyButton({ index, x, y, width, height }: LayoutKey): HTMLButtonElement {
   const button = document.createElement("button");
   button.type = "button";
+  button.tabIndex = -1;
   button.dataset.index = String(index);
   const box = { left: x, top: y, width, height };
   for (const [side, pixels] of Object.entries(box)) button.style.setProperty(side, `${pixels}px`);
