@@ -3,6 +3,7 @@ import type { MacroData, MacroStep, SdkKey, SdkMacro } from "../../devices/he-ke
 import type { Studio } from "../../studio/core/page";
 import type { HeSettingsState } from "../../studio/core/state/he-settings";
 import { clamp } from "../../studio/core/texts";
+import { showSegments } from "../../ui/segments";
 import { findKeyByCode } from "../keys/library";
 import { isRecord, readSlotInput } from "../keys/numbers";
 import { toSdkKey } from "../keys/sdk-keys";
@@ -46,27 +47,14 @@ export function createMacros(studio: Studio): Macros {
   }
 
   function renderMacroModes(): void {
-    const { macroModeGroup: group, macroRepeatCount: repeats } = dom;
-    if (group.childElementCount === 0) group.append(...MACRO_PLAY_MODES.map(modeButton));
-    for (const [mode, button] of [...group.children].entries()) {
-      button.classList.toggle("is-active", mode === state.macroMode);
-      button.setAttribute("aria-pressed", String(mode === state.macroMode));
-    }
-    if (page.advancedRemapUnavailable("macro")) return;
-    const applies = macroRepeatCountApplies(state.macroMode);
-    const reason = applies ? "" : "Only Repeat plays the macro a set number of times.";
-    page.setAdvancedControlDisabled(repeats, !applies, reason);
-  }
-
-  function modeButton(label: string, mode: number): HTMLButtonElement {
-    const button = document.createElement("button");
-    button.type = "button";
-    button.textContent = label;
-    button.addEventListener("click", () => {
+    showSegments(dom.macroModeGroup, MACRO_PLAY_MODES, state.macroMode, (mode) => {
       state.macroMode = mode;
       renderMacroModes();
     });
-    return button;
+    if (page.advancedRemapUnavailable("macro")) return;
+    const applies = macroRepeatCountApplies(state.macroMode);
+    const reason = applies ? "" : "Only Repeat plays the macro a set number of times.";
+    page.setAdvancedControlDisabled(dom.macroRepeatCount, !applies, reason);
   }
 
   return {

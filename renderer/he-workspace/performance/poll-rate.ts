@@ -1,7 +1,8 @@
 import type { Studio } from "../../studio/core/page";
+import { showSegments } from "../../ui/segments";
 
 /** In kHz */
-const POLL_RATES = [1, 2, 4, 8] as const;
+const POLL_RATES: readonly number[] = [1, 2, 4, 8];
 
 export interface PollRate {
   /** Writes the rate and saves it, whether the keyboard took it or not. */
@@ -10,23 +11,10 @@ export interface PollRate {
 }
 
 export function createPollRate({ state, dom, page }: Studio): PollRate {
-  function rateButton(rate: number): HTMLButtonElement {
-    const button = document.createElement("button");
-    button.type = "button";
-    button.className = "poll-choice";
-    button.textContent = `${rate}K`;
-    button.addEventListener("click", () => page.setPollRate(rate));
-    return button;
-  }
-
   function renderPerformanceControls(): void {
-    const { pollRateGroup: group } = dom;
-    if (group.childElementCount === 0) group.append(...POLL_RATES.map(rateButton));
-    for (const [place, rate] of POLL_RATES.entries()) {
-      const button = group.children[place];
-      button?.classList.toggle("is-active", rate === state.pollRate);
-      button?.setAttribute("aria-pressed", String(rate === state.pollRate));
-    }
+    const labels = POLL_RATES.map((rate) => `${rate}K`);
+    const chosen = POLL_RATES.indexOf(state.pollRate);
+    showSegments(dom.pollRateGroup, labels, chosen, (place) => page.setPollRate(POLL_RATES[place] ?? 1));
   }
 
   return {

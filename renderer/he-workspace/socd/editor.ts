@@ -3,6 +3,7 @@ import { SOCD_MAX_SLOTS, SOCD_MODES } from "../../socd-protocol";
 import type { Studio } from "../../studio/core/page";
 import type { SocdRule } from "../../studio/core/state/he-settings";
 import { clamp, setText } from "../../studio/core/texts";
+import { showSegments } from "../../ui/segments";
 import { setKeySelectValue } from "../keys/key-select";
 import { findKeyByCode, keyCodeByHidCode } from "../keys/library";
 import { hidCodeOf, readSlotInput } from "../keys/numbers";
@@ -22,7 +23,6 @@ export interface SocdEditor {
   selectSocdRule(index: number): boolean;
   /** The person has changed something in the editor. */
   editSocdRule(): void;
-  chooseSocdMode(mode: number): void;
   /** After all pairs were read: the editor shows what is saved. */
   reloadSocdEditor(): void;
   /** The slot has become empty: the editor turns to the next free one. Without a slot, whichever it shows. */
@@ -67,23 +67,8 @@ export function createSocdEditor(studio: Studio): SocdEditor {
 
   function renderSocdModes(): void {
     const { socdModeGroup: group } = dom;
-    if (group.childElementCount === 0) {
-      group.append(
-        ...SOCD_MODES.map((label, mode) => {
-          const button = document.createElement("button");
-          button.type = "button";
-          button.className = "poll-choice";
-          button.textContent = label;
-          button.addEventListener("click", () => page.chooseSocdMode(mode));
-          return button;
-        }),
-      );
-    }
-    for (const [mode, button] of [...group.querySelectorAll("button")].entries()) {
-      button.disabled = !dom.socdPowerToggle.checked;
-      button.classList.toggle("is-active", mode === state.socdMode);
-      button.setAttribute("aria-pressed", String(mode === state.socdMode));
-    }
+    showSegments(group, SOCD_MODES, state.socdMode, chooseSocdMode);
+    for (const button of group.querySelectorAll("button")) button.disabled = !dom.socdPowerToggle.checked;
   }
 
   function disable(button: HTMLButtonElement, disabled: boolean): void {
@@ -142,6 +127,11 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     renderSocdSummary();
   }
 
+  function chooseSocdMode(mode: number): void {
+    state.socdMode = mode;
+    edit();
+  }
+
   function selectSocdRule(index: number): boolean {
     const rule = ruleAt(index);
     if (!rule) return false;
@@ -183,11 +173,6 @@ export function createSocdEditor(studio: Studio): SocdEditor {
       stageSocdRule({ slot, mode: 0 });
       dom.socdKey1.focus();
       return true;
-    },
-
-    chooseSocdMode(mode) {
-      state.socdMode = mode;
-      edit();
     },
 
     reloadSocdEditor() {
