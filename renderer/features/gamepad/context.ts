@@ -40,6 +40,7 @@ export type GamepadPage = Pick<
   | "readFirmwareKeyMap"
   | "renderKeyboard"
   | "selectPendingKey"
+  | "setLayer"
   | "settleGamepadHidChooserBeacon"
   | "showGamepadHidChooserBeacon"
   | "stopLiveTriggerTest"

@@ -1,3 +1,4 @@
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { GamepadMode } from "../../studio/core/state/gamepad";
 import type { KeyMapUpdate } from "../../studio/core/state/keys";
 import type { GamepadContext } from "./context";
@@ -18,7 +19,7 @@ export interface Mappings {
   restoreGamepadMappingsAfterReconnect(mode: GamepadMode): Promise<boolean>;
   /** Gives keys that still play controls their factory action back, on both layers. */
   clearLingeringGamepadMappings(): Promise<boolean>;
-  /** Gives the selected keys the mode's standard controls, or their factory action where it has none for them. */
+  /** Gives the selected keys of the shown layer the mode's standard controls, else their factory action. */
   restoreGamepadKeyDefault(): Promise<boolean>;
   readGamepadMappings(): Promise<boolean>;
 }
@@ -56,17 +57,19 @@ export function createMappings(
     }
     presets.replaceGamepadPreset(mode, updates);
     state.gamepadMode = mode;
+    // A preset has nothing on the Fn layer, which would look as if it weren't there.
+    if (state.layer !== "default") page.setLayer("default");
     if (state.pendingKey?.gamepadMode && state.pendingKey.gamepadMode !== mode) state.pendingKey = null;
     if (persist) page.profiles?.saveActiveProfile();
     state.gamepadMessage = `${label} configured · preset verified; test native controller input`;
     return true;
   }
 
-  function standardUpdates(mode: GamepadMode): KeyMapUpdate[] {
-    const standard = presets.standardGamepadPresetEntries(mode);
+  function standardUpdates(mode: GamepadMode, layer: KeyLayer): KeyMapUpdate[] {
+    const standard = layer === "default" ? presets.standardGamepadPresetEntries(mode) : null;
     return keys.keymapTargetKeys().map((key) => ({
       index: key.index,
-      mapping: standard.get(key.index) ?? keys.factoryKeyForLayer(key, "default"),
+      mapping: standard?.get(key.index) ?? keys.factoryKeyForLayer(key, layer),
     }));
   }
 
@@ -101,19 +104,19 @@ export function createMappings(
     },
 
     async restoreGamepadKeyDefault() {
-      const { gamepadMode: mode, gamepadBusy } = state;
+      const { gamepadMode: mode, gamepadBusy, layer } = state;
       const selected = keys.keymapTargetKeys();
       const [first, ...others] = selected;
       if (gamepadBusy || mode === "disabled" || !first) return false;
-      const updates = standardUpdates(mode);
+      const updates = standardUpdates(mode, layer);
       const name = others.length > 0 ? `${selected.length} keys` : first.name || first.code;
       const staged = page.hasDevice() ? "" : " · staged";
       return whileBusy(state.gamepadMessage, async () => {
-        if (!(await page.writeKeyMappingsVerified("Gamepad key reset", updates, "default"))) {
+        if (!(await page.writeKeyMappingsVerified("Gamepad key reset", updates, layer))) {
           state.gamepadMessage = "Key reset was not confirmed by the keyboard";
           return false;
         }
-        presets.recordGamepadPresetEntries(mode, updates);
+        if (layer === "default") presets.recordGamepadPresetEntries(mode, updates);
         page.profiles?.saveActiveProfile();
         state.gamepadMessage = `${name} reset to the ${gamepadModeLabel(mode)} default${staged}`;
         return true;

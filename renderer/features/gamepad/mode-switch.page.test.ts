@@ -113,6 +113,9 @@ test.each([
   page.setLayer("fn");
   await passing(gamepad.chooseGamepadTarget("buttonB"));
   expect([actions("base").KeyP, actions("fn").KeyP]).toEqual(["25,10,0,0", "25,11,0,0"]);
+  await passing(gamepad.restoreGamepadKeyDefault());
+  expect([actions("base").KeyP, actions("fn").KeyP]).toEqual(["25,10,0,0", "0,19,0,0"]);
+  await passing(gamepad.chooseGamepadTarget("buttonB"));
 
   await desk.switchTo("classical");
   await desk.approve();

@@ -151,7 +151,7 @@ export interface GamepadController {
     options?: { forceModeCommand?: boolean; forcePreset?: boolean; standard?: boolean },
   ): Promise<boolean>;
   readGamepadMappings(): Promise<boolean>;
-  /** Gives the selected keys the mode's standard controls, or their factory action where it has none for them. */
+  /** Gives the selected keys of the shown layer the mode's standard controls, else their factory action. */
   restoreGamepadKeyDefault(): Promise<boolean>;
   /** Stages the control, and gives it to the selected keys. */
   chooseGamepadTarget(code: string): Promise<unknown>;
