@@ -87,9 +87,13 @@ export function createTransitions(
   }
 
   function lapse(transition: GamepadTransition): void {
+    // It has come at the last moment, and its connection does the rest.
+    if (page.hasDevice()) {
+      clearGamepadTransition();
+      return;
+    }
     fail(transition, "The keyboard did not come back. Unplug it, plug it in again and connect it.");
-    // It has left for good, as far as the page knows.
-    if (!page.hasDevice()) page.handleHeKeyboardDisconnect();
+    page.handleHeKeyboardDisconnect();
   }
 
   /** The connection finishes the transition itself, unless it isn't the mode that was asked for. */
