@@ -169,7 +169,7 @@ export class GarrowFirmware implements Firmware {
         for (const fault of storeFaults(this.#store, parameter, data.length)) this.#board.violation(fault);
         return [];
       case 0x08:
-        return [...this.#store.subarray(parameter, parameter + 10)];
+        return [...this.#store.subarray(parameter, parameter + data.length)];
       case 0x0e:
         return [memory.profile];
       case 0x0f:

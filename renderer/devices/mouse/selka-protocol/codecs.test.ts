@@ -138,6 +138,9 @@ describe("changes of the DPI table", () => {
     );
     const off = Object.fromEntries([0, 1, 2, 3, 4, 5].map((stage) => [stage, { enabled: false }]));
     expect(() => encodeSelkaDpiTable(DPI, { stages: off })).toThrow("Keep at least one DPI stage enabled.");
+    for (const active of [0, 7, 34]) {
+      expect(() => encodeSelkaDpiTable(DPI.with(24, active), { lod: 1 })).toThrow("must stay enabled");
+    }
     expect(() => encodeSelkaDpiTable(BUTTONS, {})).toThrow("A fresh Selka DPI table is required.");
   });
 });

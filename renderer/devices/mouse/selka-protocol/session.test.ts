@@ -239,6 +239,16 @@ describe("a change that meets a fault", () => {
     expect(session.cache).toBeNull();
   });
 
+  test("a table that was written but can't be read back is read anew before it is shown", async () => {
+    const { session, mouse } = await connected();
+    mouse.fail("unheard", { after: 2, times: 40 });
+    await expect(session.setPollRate(500)).rejects.toThrow("OV SELKA did not answer.");
+    mouse.press("power");
+    mouse.press("power");
+    await session.setSleepTime(20);
+    expect(await session.readSettings()).toMatchObject({ reportRate: 500, power: { sleepTime: 20 } });
+  });
+
   test("a DPI button pressed meanwhile costs neither change", async () => {
     const { session, mouse } = await connected();
     const change = session.setDpiStage(0, { x: 900 });

@@ -127,7 +127,7 @@ function checkStages(frame: Frame): void {
   const mask = (frame[DPI.enabled] ?? 0) & ((1 << STAGES) - 1);
   if (mask === 0) throw new SelkaProtocolError("Keep at least one DPI stage enabled.");
   const active = frame[DPI.stage] ?? 0;
-  if (active < 1 || (mask & (1 << (active - 1))) === 0) {
+  if (active < 1 || active > STAGES || (mask & (1 << (active - 1))) === 0) {
     throw new SelkaProtocolError("The active DPI stage must stay enabled.");
   }
 }

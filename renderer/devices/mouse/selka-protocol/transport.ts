@@ -247,7 +247,6 @@ export class SelkaTransport {
         continue;
       }
       if (denials >= wakeNoticeAttempts) this.emit({ type: "awake" });
-      denials = 0;
       const frame = normalizeSelkaFrame(await this.#receive(reportId), reportId, length);
       this.lastSendAt = performance.now();
       if (this.validFrame(reportId, frame, param)) return frame;
@@ -314,7 +313,12 @@ export class SelkaTransport {
   async writeVerified(frame: Frame, length: number, param: number): Promise<Frame> {
     const { writeAttempts, unconfirmedRecheckMs } = this.timing;
     const [reportId = 0] = frame;
-    const read = () => this.readFrameRaw(reportId, length, param);
+    const read = () =>
+      this.readFrameRaw(reportId, length, param).catch((error) => {
+        // The mouse may have taken the table over all the same.
+        this.cache = null;
+        throw error;
+      });
     // The second byte is the length that was asked for.
     const matches = (held: Frame) =>
       held.every((byte, index) => index === 1 || byte === this.#expected?.[index]);
