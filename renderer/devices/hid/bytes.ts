@@ -1,5 +1,3 @@
-export const NO_BYTES: Uint8Array<ArrayBuffer> = new Uint8Array(0);
-
 /** A copy of the bytes that a view shows, which may be a part of a larger buffer. */
 export function copyBytes(source: ArrayBufferView | ArrayBuffer): Uint8Array<ArrayBuffer> {
   return ArrayBuffer.isView(source)

@@ -2,7 +2,7 @@ import { clampWhole, littleEndian, readLittleEndian } from "../hid/bytes";
 import type { MacroEvent } from "../mechanical-manager";
 
 // The macro memory of the PRO and R-Pro boards: a header, each slot's place, then the macros in slot order.
-export const MACRO_SIGNATURE = [0xaa, 0x55] as const;
+const MACRO_SIGNATURE = [0xaa, 0x55] as const;
 export const HEADER_BYTES = 8;
 export const OFFSET_BYTES = 2;
 export const MACRO_HEAD_BYTES = 4;
@@ -53,7 +53,7 @@ function decodeEvent(image: Uint8Array, at: number): MacroEvent {
 }
 
 /** How much room the macros take. */
-export function macroImageBytes(slots: Slots): number {
+function macroImageBytes(slots: Slots): number {
   const macros = slots.map(({ length }) => (length ? MACRO_HEAD_BYTES + EVENT_BYTES * length : 0));
   return macros.reduce((sum, bytes) => sum + bytes, HEADER_BYTES + OFFSET_BYTES * slots.length);
 }

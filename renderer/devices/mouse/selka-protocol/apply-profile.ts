@@ -19,7 +19,7 @@ import { SELKA_ACTIONS } from "./vocabulary";
 const SENSOR_SWITCHES = ["motionSync", "angleSnapping", "rippleControl"] as const;
 
 /** What differs of the DPI and sensor table. The active stage is always switched on. */
-export function dpiChanges(current: MouseSettings, desired: MouseSettings, spec: MouseSpec): SelkaDpiChanges {
+function dpiChanges(current: MouseSettings, desired: MouseSettings, spec: MouseSpec): SelkaDpiChanges {
   const changes: SelkaDpiChanges = {};
   const active = Number.isInteger(desired.currentDpiStage)
     ? clampWhole(desired.currentDpiStage, 0, spec.dpiStages - 1)
@@ -43,7 +43,7 @@ export function dpiChanges(current: MouseSettings, desired: MouseSettings, spec:
   return changes;
 }
 
-export function preferenceChanges(current: MouseSettings, desired: MouseSettings): SelkaPreferenceChanges {
+function preferenceChanges(current: MouseSettings, desired: MouseSettings): SelkaPreferenceChanges {
   const changes: SelkaPreferenceChanges = {};
   const differs = (wanted: number | undefined, held: number | undefined): wanted is number =>
     Boolean(wanted) && Number(wanted) !== held;

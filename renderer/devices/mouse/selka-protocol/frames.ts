@@ -10,7 +10,7 @@ export type Frame = Uint8Array<ArrayBuffer>;
 /** The tables that every onboard profile has of its own. */
 export type SelkaTable = "dpi" | "preferences" | "polling" | "buttons";
 
-export const SELKA_TABLES: readonly SelkaTable[] = ["dpi", "preferences", "polling", "buttons"];
+const SELKA_TABLES: readonly SelkaTable[] = ["dpi", "preferences", "polling", "buttons"];
 
 /** Milliseconds, except the numbers of attempts. */
 export interface SelkaTiming {
@@ -138,7 +138,7 @@ export function parseSelkaProfiles(frame: ArrayLike<number>): {
   return { valid: notCurrent === 0xff - current && notCount === 0xff - count, current, count };
 }
 
-export const ERASED_MACRO = 0xff;
+const ERASED_MACRO = 0xff;
 
 /** Whether the frame is sound and answers this very request; `param` is the profile, or the macro's id. */
 export function isValidFrame(reportId: number, frame: Frame | null, param: number): frame is Frame {

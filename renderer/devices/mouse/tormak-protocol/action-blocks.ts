@@ -10,7 +10,7 @@ const DIRECTION = 0xc0;
 const SHORTCUT_CONTEXTS = 5;
 const SHORTCUT_EVENT_BYTES = 3;
 
-export const MACRO_NAME_BYTES = 30;
+const MACRO_NAME_BYTES = 30;
 export const MACRO_EVENTS = 70;
 export const MACRO_EVENT_BYTES = 5;
 /** Where a macro's event count stands; its check covers everything from here. */

@@ -1,11 +1,20 @@
 import { bigEndian, bytesFrom, clampByte, clampWhole } from "../../hid/bytes";
 import { normalizeTormakDpi } from "../tormak-sensors";
-import { TORMAK_V2_SPEC } from "../tormak-v2";
+import {
+  TORMAK_V2_DPI_REPORT_ID,
+  TORMAK_V2_LONG_REPORT_ID,
+  TORMAK_V2_SHORT_REPORT_ID,
+  TORMAK_V2_SPEC,
+} from "../tormak-v2";
 import { TormakV2ProtocolError } from "./errors";
 
 type Bytes = Parameters<typeof bytesFrom>[0];
 
-export const TORMAK_V2_REPORTS = Object.freeze({ long: 0x04, short: 0x05, dpi: 0x07 });
+export const TORMAK_V2_REPORTS = Object.freeze({
+  long: TORMAK_V2_LONG_REPORT_ID,
+  short: TORMAK_V2_SHORT_REPORT_ID,
+  dpi: TORMAK_V2_DPI_REPORT_ID,
+});
 
 export const TORMAK_V2_LENGTHS = Object.freeze({
   shortPayload: 5,
