@@ -27,7 +27,8 @@ export function trackScrollFade(element: Element | null): void {
     childList: true,
     subtree: true,
     attributes: true,
-    attributeFilter: ["open", "hidden", "class", "style"],
+    // Not "style": gauges change theirs at every frame, and measuring costs a layout.
+    attributeFilter: ["open", "hidden", "class"],
   });
   refreshScrollFade();
 }

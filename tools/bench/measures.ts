@@ -3,6 +3,7 @@ import { connectingExchanges, connectingTime } from "./connect-keyboard";
 import { firstPicture, loadedBeforeGate } from "./first-load";
 import { FULL_READS, fullRead } from "./full-reads";
 import { slowestOperation } from "./keyboard-sdk";
+import { longestLiveFrame, sliderStep } from "./live-keyboard";
 import { MOUSE_READS } from "./mouse-reads";
 import { boardRedraw } from "./redraw";
 
@@ -26,12 +27,15 @@ export interface Measure {
  */
 const KEYBOARD_READS = 18;
 
+const FRAME = 16.7;
+
 /** What must stay fast. A line for each is printed by `npm run bench`. */
 export const MEASURES: readonly Measure[] = [
   { name: "Scripts and styles before the gate is usable", unit: "kB", limit: 150, take: loadedBeforeGate },
   { name: "First picture of the page", unit: "ms", limit: 500, take: firstPicture },
-  // Half a frame
-  { name: "All keys of a keyboard drawn again", unit: "ms", limit: 8.3, take: boardRedraw },
+  { name: "All keys of a keyboard drawn again", unit: "ms", limit: FRAME / 2, take: boardRedraw },
+  { name: "Frame while ten keys move", unit: "ms", limit: FRAME, take: longestLiveFrame },
+  { name: "Step of the actuation slider", unit: "ms", limit: FRAME / 2, take: sliderStep },
   { name: "Slowest keyboard command, each exchange", unit: "ms", limit: 1.3, take: slowestOperation },
   ...MOUSE_READS,
   {

@@ -39,6 +39,7 @@ export function createTriggerDraft({ state, dom, page }: Studio, unitMm: () => n
   const touched = new Set<TriggerField>();
   let mode: number = TRIGGER_MODE_RAPID_DUAL;
   let keys: readonly LayoutKey[] = [];
+  let indexes: ReadonlySet<number> = new Set();
   let differing: readonly TriggerField[] = [];
   let signature = "";
 
@@ -66,7 +67,7 @@ export function createTriggerDraft({ state, dom, page }: Studio, unitMm: () => n
 
     settingsFor(index) {
       const own = stored(index);
-      return keys.some((key) => key.index === index) ? settingsToWrite(own, staged(), unitMm()) : own;
+      return indexes.has(index) ? settingsToWrite(own, staged(), unitMm()) : own;
     },
 
     stageMode: show.mode,
@@ -79,7 +80,8 @@ export function createTriggerDraft({ state, dom, page }: Studio, unitMm: () => n
 
     load() {
       keys = state.activeTab === "trigger" ? keymapTargetKeys(state, getSelectedKeys(state)) : [];
-      const selection = keys.map(({ index }) => index).join();
+      indexes = new Set(keys.map(({ index }) => index));
+      const selection = [...indexes].join();
       if (selection !== signature) touched.clear();
       signature = selection;
 

@@ -46,11 +46,11 @@ interface Scale {
 
 export function createTravelScale({ state, dom, page }: Studio): TravelScale {
   let unitMm = LEGACY_TRIGGER_UNIT_MM;
+  let travelMax = triggerRawFromMm(MAX_TRAVEL_MM, unitMm);
   /** Counts for this keyboard alone: with another one's step, values would be written ten times too large. */
   let told: (Scale & { readonly device: HIDDevice }) | null = null;
 
   const triggerRaw = (millimetres: number) => triggerRawFromMm(millimetres, unitMm);
-  const getTravelMax = () => Number(dom.triggerTravel.max);
 
   function apply(scale: Scale): void {
     const sliders = [dom.triggerTravel, dom.triggerReset, dom.deadbandTop, dom.deadbandBottom];
@@ -58,11 +58,11 @@ export function createTravelScale({ state, dom, page }: Studio): TravelScale {
     const millimetres = sliders.map((slider) => triggerMmFromRaw(Number(slider.value), unitMm));
     unitMm = scale.unitMm;
 
-    const travel = scale.maxTravel
+    travelMax = scale.maxTravel
       ? Math.max(scale.maxTravel, triggerRaw(LEAST_TRAVEL_MM))
       : triggerRaw(MAX_TRAVEL_MM);
     const limits = [
-      [Math.max(1, triggerRaw(MIN_ACTUATION_MM)), travel],
+      [Math.max(1, triggerRaw(MIN_ACTUATION_MM)), travelMax],
       [1, triggerRaw(MAX_RAPID_TRIGGER_MM)],
       [0, triggerRaw(MAX_DEADBAND_MM)],
       [0, triggerRaw(MAX_DEADBAND_MM)],
@@ -73,7 +73,7 @@ export function createTravelScale({ state, dom, page }: Studio): TravelScale {
       slider.max = String(max);
       page.ranges.setRangeValue(slider, triggerRaw(millimetres[place] ?? 0));
     }
-    showRuler(travel * unitMm);
+    showRuler(travelMax * unitMm);
   }
 
   /** Everything that shows depth has a tick for each tenth of a millimetre. */
@@ -88,7 +88,7 @@ export function createTravelScale({ state, dom, page }: Studio): TravelScale {
     triggerUnitMm: () => unitMm,
     triggerRaw,
     triggerMmText: (steps) => formatTriggerMm(steps, unitMm),
-    getTravelMax,
+    getTravelMax: () => travelMax,
 
     ingestTriggerConfig(config) {
       const device = state.manager?.hidDevice;
