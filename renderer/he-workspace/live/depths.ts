@@ -50,10 +50,12 @@ export function createLiveDepths(studio: Studio): LiveDepths {
     return stale;
   }
 
-  /** A key at rest needs no watching. */
   function setDepth(index: number, depth: number): void {
-    liveDepths.set(index, clamp(depth, 0, page.getTravelMax()));
-    if (depth <= 0) liveDepthTimes.delete(index);
+    liveDepths.set(index, depth);
+    if (depth > 0) return;
+    // A key at rest needs no watching.
+    liveDepths.delete(index);
+    liveDepthTimes.delete(index);
   }
 
   function showKey(index: number): void {
