@@ -1,5 +1,4 @@
 import type { Studio } from "../../studio/core/page";
-import { clamp } from "../../studio/core/texts";
 import { isActuated } from "../canvas/key-view";
 import { isFixedFnIndex } from "../keys/roles";
 import { showDepthBar } from "../side-panel/depth-bars";
@@ -24,7 +23,7 @@ export function createLiveDepths(studio: Studio): LiveDepths {
   const sampled = new Set<number>();
   let isWatching = false;
 
-  const depthForKey = (index: number) => clamp(liveDepths.get(index) ?? 0, 0, page.getTravelMax());
+  const depthForKey = (index: number) => liveDepths.get(index) ?? 0;
 
   function showFrame(now: number): void {
     isWatching = false;
@@ -51,7 +50,7 @@ export function createLiveDepths(studio: Studio): LiveDepths {
   }
 
   function setDepth(index: number, depth: number): void {
-    liveDepths.set(index, depth);
+    liveDepths.set(index, Math.min(depth, page.getTravelMax()));
     if (depth > 0) return;
     // A key at rest needs no watching.
     liveDepths.delete(index);

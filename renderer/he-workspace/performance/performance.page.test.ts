@@ -1,0 +1,84 @@
+import { expect, test, vi } from "vitest";
+import type { HeSdkManager, HeSdkModule } from "../../devices/he-keyboard/sdk-types";
+import { openTestPage } from "../../studio/test-page";
+import { createRangeFields } from "../../ui/range-fields";
+import { createDeadband } from "./deadband";
+import { createPollRate } from "./poll-rate";
+import { createSwitchTypes } from "./switch-type";
+
+/** A board with three keys. Without a manager none is connected. */
+function setUp(manager?: Partial<HeSdkManager>) {
+  const saveActiveProfile = vi.fn();
+  const studio = openTestPage({
+    ranges: createRangeFields({ triggerUnitMm: () => 0.1 }),
+    sdkExports: () => ({ Key: class {} }) as unknown as HeSdkModule,
+    writeHardware: async (_label, task) => (manager ? task(manager as HeSdkManager) : null),
+    renderAxisBars: () => {},
+    profiles: { saveActiveProfile } as never,
+  });
+  studio.state.activeTab = "performance";
+  studio.state.layout = { keys: [0, 1, 2].map((index) => ({ index, code: `Key${index}` })) } as never;
+  return { ...studio, saveActiveProfile };
+}
+
+const entry = (index: number, deadbandTop: number, deadbandBottom: number) => ({
+  index,
+  deadbandTop,
+  deadbandBottom,
+});
+
+test("deadbands are written to the selected keys, else to all", async () => {
+  const setDeadBand = vi.fn<HeSdkManager["setDeadBand"]>(async (list) => list);
+  const studio = setUp({ setDeadBand });
+  const { applyDeadband } = createDeadband(studio);
+  studio.dom.deadbandTop.value = "3";
+
+  studio.state.selected = new Set([0, 2]);
+  await applyDeadband();
+  studio.state.selected.clear();
+  await applyDeadband();
+  const written = setDeadBand.mock.calls.map(([entries, keys]) => [entries, keys.length]);
+  expect(written).toEqual([
+    [[entry(0, 3, 0), entry(2, 3, 0)], 3],
+    [[entry(0, 3, 0), entry(1, 3, 0), entry(2, 3, 0)], 3],
+  ]);
+  expect(studio.saveActiveProfile).toHaveBeenCalledTimes(2);
+});
+
+test("what is read is shown for the selected key, and nothing when the keyboard doesn't name it", () => {
+  const studio = setUp();
+  const { ingestDeadband } = createDeadband(studio);
+  const shown = () => [studio.dom.deadbandTop.value, studio.dom.deadbandBottom.value];
+  studio.state.selected = new Set([1]);
+  ingestDeadband({ data: [entry(0, 1, 2), entry(1, 4, 5)] });
+  expect(shown()).toEqual(["4", "5"]);
+  ingestDeadband([entry(0, 1, 2)]);
+  expect(shown()).toEqual(["4", "5"]);
+  studio.state.selected.clear();
+  ingestDeadband([entry(0, 1, 2)]);
+  expect(shown()).toEqual(["1", "2"]);
+});
+
+test.each([
+  ["a bare acknowledgement changes the written keys alone", { success: true }, [1, 7, 1]],
+  ["a new list replaces the old one", { data: [0, 1, 2].map((index) => ({ index, switch: 7 })) }, [7, 7, 7]],
+])("switch types: %s", async (_name, answer, expected) => {
+  const studio = setUp({ setKeyAxis: async () => answer });
+  studio.state.keyAxis = [0, 1, 2].map((index) => ({ index, switch: 1 }));
+  studio.state.selected = new Set([1]);
+  const select = document.createElement("select");
+  select.add(new Option("Linear", "7"));
+  const switches = createSwitchTypes({ ...studio, dom: { ...studio.dom, axisSwitchSelect: select } });
+  await switches.applyAxisToSelected();
+  expect(studio.state.keyAxis.map((key) => key.switch)).toEqual(expected);
+});
+
+test("a polling rate is shown and saved although no keyboard takes it", async () => {
+  const studio = setUp();
+  const { setPollRate, renderPerformanceControls } = createPollRate(studio);
+  renderPerformanceControls();
+  await setPollRate(8);
+  const [chosen, ...others] = studio.dom.pollRateGroup.querySelectorAll(".is-active");
+  expect([chosen?.textContent, others.length]).toEqual(["8K", 0]);
+  expect(studio.saveActiveProfile).toHaveBeenCalledOnce();
+});
