@@ -63,6 +63,8 @@ export async function enterHeWorkspace(
   if (gamepad) await settleGamepadMode(studio, mode, stillOpen);
   offerBootloaderRestart(studio);
   await page.showStudioWorkspace();
+  // While another page was opening, no section has asked for it.
+  void page.syncLiveTriggerTest?.();
 }
 
 /** The controller mode that the keyboard is in counts; its mappings follow it. */
