@@ -27,9 +27,11 @@ export function showTriggerControls(
   const { mode, travel, interval1, mixed } = staged;
 
   for (const preset of controls.presets.querySelectorAll<HTMLElement>("[data-travel-mm]")) {
-    const steps = presetSteps(page, preset);
+    const { travelMm, resetMm } = preset.dataset;
     const isStaged =
-      mode === TRIGGER_MODE_RAPID_DUAL && travel === steps.travel && interval1 === steps.distance;
+      mode === TRIGGER_MODE_RAPID_DUAL &&
+      travel === page.triggerRaw(Number(travelMm)) &&
+      interval1 === page.triggerRaw(Number(resetMm));
     preset.classList.toggle("is-active", isStaged && mixed.size === 0);
   }
 
@@ -56,11 +58,4 @@ function showSlider({ ranges }: Page, slider: HTMLInputElement, enabled: boolean
   if (!mixed) return;
   parts?.output.replaceChildren("Mixed");
   slider.setAttribute("aria-valuetext", "Mixed values");
-}
-
-export function presetSteps(
-  { triggerRaw }: Pick<PageFunctions, "triggerRaw">,
-  { dataset }: HTMLElement,
-): { travel: number; distance: number } {
-  return { travel: triggerRaw(Number(dataset.travelMm)), distance: triggerRaw(Number(dataset.resetMm)) };
 }

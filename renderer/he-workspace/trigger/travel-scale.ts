@@ -102,8 +102,8 @@ export function createTravelScale({ state, dom, page }: Studio): TravelScale {
 
     applyTriggerScaleForLayout(modelKey) {
       const device = page.hasDevice() ? state.manager?.hidDevice : null;
-      const isConnected = told !== null && told.device === device;
-      apply(isConnected && told ? told : { unitMm: expectedTriggerUnitMm(modelKey), maxTravel: 0 });
+      const own = told?.device === device ? told : null;
+      apply(own ?? { unitMm: expectedTriggerUnitMm(modelKey), maxTravel: 0 });
     },
   };
 }
