@@ -1,7 +1,7 @@
 import { resolve } from "node:path";
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
-import { findChromium } from "./tools/chromium.mjs";
+import { CHROMIUM_SWITCHES, findChromium } from "./tools/chromium.mjs";
 import { studioPage } from "./tools/page/vite-plugin";
 
 /** How long a test may wait. Only one that would never end reaches these; how quick something is, the bench tells. */
@@ -38,10 +38,7 @@ export default defineConfig({
             headless: true,
             screenshotFailures: false,
             provider: playwright({
-              launchOptions: {
-                executablePath: findChromium(),
-                args: ["--use-angle=swiftshader", "--enable-unsafe-swiftshader"],
-              },
+              launchOptions: { executablePath: findChromium(), args: CHROMIUM_SWITCHES },
             }),
             instances: [{ browser: "chromium", viewport: { width: 1440, height: 900 } }],
           },

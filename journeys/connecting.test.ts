@@ -53,6 +53,8 @@ it("leaves a keyboard to the tab that has it, and takes it over when that is clo
   await second.goto(studio.url);
   await status(second).toBe("Close the other Orvanta Studio tab first");
   await first.close();
+  const held = () => second.evaluate(async () => (await navigator.locks.query()).held?.length);
+  await expect.poll(held).toBe(0);
   await second.locator("#gateConnectButton").click();
   await second.evaluate((model) => simulator.choose(model), MODEL);
   await shown(second).toBe("RI75 RO");

@@ -3,6 +3,16 @@ import { delimiter, join } from "node:path";
 
 const NAMES = ["chromium", "chromium-browser", "google-chrome-stable", "google-chrome", "chrome"];
 
+/**
+ * 3D is drawn in software, so that it looks alike everywhere. The page itself is drawn without a graphics card too: one
+ * that is played by software takes ten times as long for it.
+ */
+export const CHROMIUM_SWITCHES = [
+  "--use-angle=swiftshader",
+  "--enable-unsafe-swiftshader",
+  "--disable-gpu-compositing",
+];
+
 /** The Chromium named by `CHROMIUM`, else the first on the PATH; undefined when there is none. */
 export function findChromium(env = process.env) {
   if (env.CHROMIUM) return env.CHROMIUM;

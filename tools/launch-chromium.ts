@@ -1,10 +1,7 @@
 import { type Browser, chromium } from "playwright";
-import { findChromium } from "./chromium.mjs";
+import { CHROMIUM_SWITCHES, findChromium } from "./chromium.mjs";
 
-/** The Chromium found on this machine, drawing 3D in software so that it looks alike everywhere. */
+/** The Chromium found on this machine. */
 export function launchChromium(): Promise<Browser> {
-  return chromium.launch({
-    executablePath: findChromium(),
-    args: ["--use-angle=swiftshader", "--enable-unsafe-swiftshader"],
-  });
+  return chromium.launch({ executablePath: findChromium(), args: CHROMIUM_SWITCHES });
 }

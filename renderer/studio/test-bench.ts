@@ -2,6 +2,8 @@ import { vi } from "vitest";
 import { Bench, type BenchOptions } from "../../simulator/bench";
 import { MODELS } from "../../simulator/models";
 import { createSdkLoader } from "../device-sdk";
+import * as boardSdk from "../devices/he-keyboard/board-sdk";
+import * as sdkAdapter from "../devices/he-keyboard/sdk-adapter";
 import { OV75_RILO_LAYOUT } from "../peripherals";
 import { createConnection } from "./connection/connect-device";
 import { createHidTabLock } from "./connection/hid-tab-lock";
@@ -20,9 +22,9 @@ import { createStartUpGates } from "./start-up/gates";
 import { openTestPage } from "./test-page";
 
 /** Where the built page finds them as files of their own. */
-const MODULES: Readonly<Record<string, () => Promise<object>>> = {
-  "./assets/hid-manager.min.js": () => import("../devices/he-keyboard/board-sdk"),
-  "./devices/he-keyboard/sdk-adapter": () => import("../devices/he-keyboard/sdk-adapter"),
+const MODULES: Readonly<Record<string, object>> = {
+  "./assets/hid-manager.min.js": boardSdk,
+  "./devices/he-keyboard/sdk-adapter": sdkAdapter,
 };
 
 /** The files that the page reads at its start, by their path. */
@@ -31,6 +33,25 @@ const DATA_FILES = Object.fromEntries(
     ([path, { default: data }]) => [path.replace("../", "./"), data],
   ),
 );
+
+/**
+ * A lock for one page: those before it may still have their devices. The browser's own would be decided in real time,
+ * also where a test replaces the clock.
+ */
+function createLock() {
+  let taken = false;
+  const request = async (_name: string, _options: LockOptions, holder: LockGrantedCallback<unknown>) => {
+    await Promise.resolve();
+    if (taken) return holder(null);
+    taken = true;
+    try {
+      return await holder({ name: "", mode: "exclusive" });
+    } finally {
+      taken = false;
+    }
+  };
+  return { manager: { request } as Pick<LockManager, "request">, isFree: () => !taken };
+}
 
 /**
  * For page tests: the page as `openTestPage` gives it, with all that connects devices, and a desk to plug them in.
@@ -42,18 +63,13 @@ export async function openTestBench(
 ) {
   const bench = new Bench({ models: MODELS, ...benchOptions });
   vi.spyOn(navigator, "hid", "get").mockReturnValue(bench.hid);
-  const load = async (specifier: string) => MODULES[specifier]?.() ?? Promise.reject(new Error(specifier));
-  // A lock of its own: the tests before this one are other pages, and may still have their devices.
-  const lockName = crypto.randomUUID();
-  const locks = {
-    request: (_name: string, options: LockOptions, holder: LockGrantedCallback<unknown>) =>
-      navigator.locks.request(lockName, options, holder),
-  } as Pick<LockManager, "request">;
+  const load = async (specifier: string) => MODULES[specifier] ?? Promise.reject(new Error(specifier));
+  const lock = createLock();
 
   const studio = openTestPage((studio) => ({
     ...createActiveSdk(studio, createSdkLoader(load)),
     ...createHardwareWrite(studio),
-    ...createHidTabLock(studio, locks),
+    ...createHidTabLock(studio, lock.manager),
     ...createDeviceIdentity(studio),
     ...createConnection(studio),
     ...createSessionEnd(studio),
@@ -83,9 +99,6 @@ export async function openTestBench(
     readJson,
     status: () => studio.dom.gateStatus.textContent,
     /** Another page may have them. */
-    async devicesAreFree() {
-      const { held = [] } = await navigator.locks.query();
-      return !held.some(({ name }) => name === lockName);
-    },
+    devicesAreFree: lock.isFree,
   };
 }

@@ -64,6 +64,7 @@ test("a click on an option chooses it and closes the list", async () => {
   await expect
     .element(page.getByRole("button", { name: "Slot: Two" }))
     .toHaveAttribute("aria-expanded", "false");
+  await expect.element(page.getByRole("button", { name: "Slot: Two" })).toHaveFocus();
 });
 
 test("the mirror follows the native select, and leaves it as it was", async () => {

@@ -3,6 +3,7 @@ import { findEnabledOption, findTypedOption } from "./option-search";
 const SEARCH_PAUSE_MS = 900;
 
 interface Mirror {
+  select: HTMLSelectElement;
   root: HTMLElement;
   button: HTMLButtonElement;
   menu: HTMLElement;
@@ -35,7 +36,7 @@ export function createEnhancedSelectController() {
       event.stopPropagation();
       setOpen(mirror, !isOpen(mirror));
     });
-    button.addEventListener("keydown", (event) => handleKey(select, mirror, event));
+    button.addEventListener("keydown", (event) => handleKey(mirror, event));
     // A click on the list's own edge must not count as one on the label around it.
     menu.addEventListener("click", (event) => event.preventDefault());
     select.addEventListener("change", () => refresh(select), { signal });
@@ -58,17 +59,26 @@ export function createEnhancedSelectController() {
     button.textContent = shown?.label ?? "";
     button.ariaLabel = label ? `${label}: ${button.textContent}` : null;
     menu.ariaLabel = label || null;
+    showOptions(mirror);
+    showActiveOption(mirror);
+  }
+
+  /** Only an open list has them: the page has thousands, and most are never looked at. */
+  function showOptions(mirror: Mirror): void {
+    const { select, menu } = mirror;
+    const options = isOpen(mirror) ? [...select.options] : [];
     menu.replaceChildren(
-      ...Array.from(select.options, (option) => {
+      ...options.map((option) => {
         const item = createOptionButton(option);
         item.addEventListener("click", () => {
           mirror.search = "";
+          // The option goes with the list, and the next key press should still be for this select.
+          mirror.button.focus();
           if (choose(select, option)) setOpen(mirror, false);
         });
         return item;
       }),
     );
-    showActiveOption(mirror);
   }
 
   /** Sets the native select as a person would; false when the option can't be chosen. */
@@ -82,12 +92,14 @@ export function createEnhancedSelectController() {
   }
 
   function setOpen(mirror: Mirror, open: boolean): void {
+    if (open === isOpen(mirror)) return;
     if (open) close(mirror.root);
     mirror.root.classList.toggle("is-open", open);
     mirror.button.ariaExpanded = String(open);
+    showOptions(mirror);
     // In the top layer the list is cut off by no panel or dialog around it.
     if (mirror.root.isConnected) mirror.menu.togglePopover({ force: open, source: mirror.button });
-    if (open) showActiveOption(mirror);
+    showActiveOption(mirror);
   }
 
   function close(except: Element | null = null): void {
@@ -96,10 +108,11 @@ export function createEnhancedSelectController() {
     }
   }
 
-  function handleKey(select: HTMLSelectElement, mirror: Mirror, event: KeyboardEvent): void {
+  function handleKey(mirror: Mirror, event: KeyboardEvent): void {
     if (event.metaKey || event.ctrlKey || event.altKey) return;
     // Escape closes the open list first; only the next one is for the dialog around it.
     if (event.key === "Escape" && isOpen(mirror)) event.stopPropagation();
+    const { select } = mirror;
     const options = [...select.options];
     const step = (option: HTMLOptionElement | undefined) => {
       if (!option) return;
@@ -165,7 +178,7 @@ function createMirror(select: HTMLSelectElement, onMutation: () => void): Mirror
   });
   const originalTabIndex = select.getAttribute("tabindex");
   const listeners = new AbortController();
-  return { root, button, menu, search: "", searchTimer: 0, originalTabIndex, observer, listeners };
+  return { select, root, button, menu, search: "", searchTimer: 0, originalTabIndex, observer, listeners };
 }
 
 function createOptionButton(option: HTMLOptionElement): HTMLButtonElement {
@@ -186,8 +199,8 @@ function isOpen(mirror: Mirror): boolean {
   return mirror.root.classList.contains("is-open");
 }
 
-function showActiveOption(mirror: Mirror): void {
-  if (isOpen(mirror)) mirror.menu.querySelector(".is-active")?.scrollIntoView({ block: "nearest" });
+function showActiveOption({ menu }: Mirror): void {
+  menu.querySelector(".is-active")?.scrollIntoView({ block: "nearest" });
 }
 
 /** What is typed counts as one word until the person pauses. */
@@ -200,7 +213,8 @@ function setSearch(mirror: Mirror, search: string): void {
 }
 
 function labelText(select: HTMLSelectElement): string {
-  const label = select.labels[0];
+  // Asking for `labels` first would search the whole page.
+  const label = select.closest("label") ?? select.labels[0];
   const caption = label?.contains(select) ? label.querySelector(":scope > span") : label;
   return select.ariaLabel ?? caption?.textContent?.trim() ?? "";
 }

@@ -33,7 +33,7 @@ function connections({ open }: Bench, runs: number): Promise<Reading[]> {
         });
         await phase(page, "idle");
         const watch = await page.evaluateHandle(watchNextKeyboard);
-        await page.evaluate((model) => simulator.plug(model), MODEL);
+        await page.evaluate((model) => void simulator.plug(model), MODEL);
         await phase(page, "connected");
         readings.push(await watch.jsonValue());
       }

@@ -59,7 +59,6 @@ export function createKeyMap({ state, page }: Studio): KeyMap {
         state.keyMaps.default.delete(index);
         state.keyMaps.fn.delete(index);
       }
-      page.renderKeyboard();
     },
 
     holdKeyUpdates(updates, layer) {

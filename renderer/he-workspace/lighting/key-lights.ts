@@ -26,7 +26,7 @@ export interface KeyLights {
   /** The whole board as a keyboard takes it: these colours, else the page's. */
   customLightingPayloadFromState(colors?: KeyColorMap): KeyColor[];
   customLightingMapFromData(data: unknown): Map<number, string>;
-  /** Takes over a layer as it was read; null, for a failed read, changes nothing. */
+  /** Takes over a layer as it was read, for the next redraw; null, for a failed read, changes nothing. */
   ingestCustomLighting(data: object | null): void;
   /** Tells the log which slots are lit, by the firmware's numbers. */
   logRawCustomLighting(data: unknown): void;
@@ -72,7 +72,6 @@ export function createKeyLights(studio: Studio): KeyLights {
     if (!data) return;
     state.keyColors = customLightingMapFromData(data);
     for (const edit of underWay) show(edit);
-    page.renderKeyboard();
   }
 
   async function readLayer(layer: number): Promise<object | null> {
@@ -121,6 +120,7 @@ export function createKeyLights(studio: Studio): KeyLights {
       const data = await readLayer(layer);
       if (!data || layer !== state.customLightLayer) return;
       ingestCustomLighting(data);
+      page.renderKeyboard();
       page.profiles?.saveActiveProfile();
     },
 
@@ -134,6 +134,7 @@ export function createKeyLights(studio: Studio): KeyLights {
       if (choice !== latestChoice || (connected && !data)) return;
       state.customLightLayer = layer === 1 ? 1 : 0;
       ingestCustomLighting(data);
+      page.renderKeyboard();
       page.renderLightingLayerControls();
       page.profiles?.saveActiveProfile();
     },

@@ -74,7 +74,7 @@ test("Escape belongs to the typing test first, then ends the selection", async (
 
 test("a failure that nobody waits for is told", async () => {
   await vi.waitFor(() => expect(state.deviceLibrary.switching).toBe(false));
-  const failing = vi.spyOn(dom.deviceHub, "scrollTop", "set").mockImplementation(() => {
+  const failing = vi.spyOn(dom.deviceHub, "hidden", "set").mockImplementation(() => {
     throw new Error("broken page");
   });
   state.connected = true;

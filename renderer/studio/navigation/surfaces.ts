@@ -51,6 +51,12 @@ export function createSurfaces({ state, dom, page }: Studio): Surfaces {
     state.riloViewer?.setSuspended?.(suspended, options);
   }
 
+  /** With the next frame, which lays the page out anyway. */
+  function scrollToTop(): void {
+    window.scrollTo({ top: 0, left: 0, behavior: "instant" });
+    dom.deviceHub.scrollTop = 0;
+  }
+
   return {
     syncKeyboardViewerSuspension,
 
@@ -63,8 +69,7 @@ export function createSurfaces({ state, dom, page }: Studio): Surfaces {
       page.headset?.setVisible(view === "headset");
       syncKeyboardViewerSuspension();
       dom.deviceHubButton.classList.toggle("is-active", view === "hub");
-      window.scrollTo({ top: 0, left: 0, behavior: "instant" });
-      dom.deviceHub.scrollTop = 0;
+      requestAnimationFrame(scrollToTop);
     },
   };
 }
