@@ -64,4 +64,6 @@ while ($null -ne ($line = $requests.ReadLine())) {
     } catch {
         Write-Answer @{ id = $request.id; ok = $false; error = (Get-Reason $_) }
     }
+    # Windows takes its audio objects back on this thread, and ReadLine would keep it from that.
+    [GC]::WaitForPendingFinalizers()
 }

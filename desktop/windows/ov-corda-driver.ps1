@@ -50,14 +50,16 @@ $RunSetup = {
 function Start-AsAdministrator($Package) {
     $json = ConvertTo-Json -InputObject $Package -Compress
     $data = [Convert]::ToBase64String([Text.Encoding]::UTF8.GetBytes($json))
+    # Modules come from Windows alone: others may write to the folders of the person who asks.
     $code = @"
+`$env:PSModulePath = "`$PSHOME\Modules"
 `$package = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String('$data')) | ConvertFrom-Json
 `$FindSetup = {$FindSetup}
 $RunSetup
 "@
     $start = [System.Diagnostics.ProcessStartInfo]::new()
     $start.FileName = "$env:SystemRoot\System32\WindowsPowerShell\v1.0\powershell.exe"
-    $start.Arguments = '-NoProfile -NonInteractive -EncodedCommand ' +
+    $start.Arguments = '-NoProfile -NonInteractive -ExecutionPolicy Bypass -EncodedCommand ' +
         [Convert]::ToBase64String([Text.Encoding]::Unicode.GetBytes($code))
     $start.Verb = 'runas'
     $start.UseShellExecute = $true

@@ -5,10 +5,10 @@ param([string] $Action, [string] $Command, [string] $PayloadHex)
 . "$PSScriptRoot\shared\answer.ps1"
 
 Invoke-AndAnswer {
-    Add-Type -Path "$PSScriptRoot\shared\Hid.cs"
+    Add-Type -Path "$PSScriptRoot\shared\Hid.cs" -IgnoreWarnings
     $control = 0xED
     $length = 16
-    $dongle = [HidInterface]::Find(0x291D, 0x385D, $control, $length)
+    $dongle = [HidInterface]::Find(0x291D, 0x385D, '', [byte[]] @(), $control, $length)
     try {
         switch ($Action) {
             'query' {

@@ -4,14 +4,17 @@ param([string] $Commands)
 . "$PSScriptRoot\shared\answer.ps1"
 
 Invoke-AndAnswer {
-    Add-Type -Path "$PSScriptRoot\shared\Hid.cs"
+    Add-Type -Path "$PSScriptRoot\shared\Hid.cs" -IgnoreWarnings
     $short = 5
     $length = 6 # the mouse stays silent when it is asked for more than 8
-    $mouse = [HidInterface]::Find(0x258A, 0x1007, $short, $length)
+    # Four zeros after a command choose what is read next; anything else would be written.
+    $questions = @($Commands.Split(',') | ForEach-Object {
+        , [byte[]] ($short, [Convert]::ToByte($_, 16), 0, 0, 0, 0)
+    })
+    $mouse = [HidInterface]::Find(0x258A, 0x1007, 'tormak', $questions[0], $short, $length)
     try {
-        $reports = foreach ($command in $Commands.Split(',')) {
-            # Four zeros after the command choose what is read next; anything else would be written.
-            $mouse.SendFeature([byte[]] ($short, [Convert]::ToByte($command, 16), 0, 0, 0, 0))
+        $reports = foreach ($question in $questions) {
+            $mouse.SendFeature($question)
             [BitConverter]::ToString($mouse.ReadFeature($short, $length)).Replace('-', '').ToLowerInvariant()
         }
         @{ reports = [string[]] $reports }

@@ -2,6 +2,7 @@ using System;
 using System.ComponentModel;
 using System.IO;
 using System.Runtime.InteropServices;
+using System.Text;
 using Microsoft.Win32.SafeHandles;
 
 /// One HID interface of a device that another program may hold open at the same time.
@@ -14,8 +15,11 @@ public sealed class HidInterface : IDisposable
         this.handle = handle;
     }
 
-    /// The first interface of the device that has the feature report.
-    public static HidInterface Find(int vendorId, int productId, byte featureReport, int length)
+    /// The first interface that answers with the feature report. Several makers' devices may share their ids, so the
+    /// product's name must hold the given word. Some answer only what they were asked for: the question is a feature
+    /// report too, and empty for the others.
+    public static HidInterface Find(
+        int vendorId, int productId, string name, byte[] question, byte featureReport, int length)
     {
         bool plugged = false;
         foreach (string path in Paths())
@@ -24,12 +28,14 @@ public sealed class HidInterface : IDisposable
             SafeFileHandle handle = CreateFile(path, 0, 3, IntPtr.Zero, 3, 0, IntPtr.Zero);
             var attributes = new Attributes { Size = Marshal.SizeOf(typeof(Attributes)) };
             if (!handle.IsInvalid && HidD_GetAttributes(handle, ref attributes)
-                && attributes.VendorId == vendorId && attributes.ProductId == productId)
+                && attributes.VendorId == vendorId && attributes.ProductId == productId
+                && ProductName(handle).IndexOf(name, StringComparison.OrdinalIgnoreCase) >= 0)
             {
                 plugged = true;
                 var buffer = new byte[length];
                 buffer[0] = featureReport;
-                if (HidD_GetFeature(handle, buffer, buffer.Length)) return new HidInterface(handle);
+                bool asked = question.Length == 0 || HidD_SetFeature(handle, question, question.Length);
+                if (asked && HidD_GetFeature(handle, buffer, buffer.Length)) return new HidInterface(handle);
             }
             handle.Dispose();
         }
@@ -58,6 +64,12 @@ public sealed class HidInterface : IDisposable
     public void Dispose()
     {
         handle.Dispose();
+    }
+
+    static string ProductName(SafeFileHandle device)
+    {
+        var text = new byte[254]; // the longest name that USB knows
+        return HidD_GetProductString(device, text, text.Length) ? Encoding.Unicode.GetString(text) : "";
     }
 
     static void Check(bool done)
@@ -123,6 +135,10 @@ public sealed class HidInterface : IDisposable
     [DllImport("hid.dll")]
     [return: MarshalAs(UnmanagedType.U1)]
     static extern bool HidD_GetAttributes(SafeFileHandle device, ref Attributes attributes);
+
+    [DllImport("hid.dll")]
+    [return: MarshalAs(UnmanagedType.U1)]
+    static extern bool HidD_GetProductString(SafeFileHandle device, byte[] text, int length);
 
     [DllImport("hid.dll", SetLastError = true)]
     [return: MarshalAs(UnmanagedType.U1)]

@@ -2,6 +2,7 @@
 
 $ErrorActionPreference = 'Stop'
 $ProgressPreference = 'SilentlyContinue'
+$WarningPreference = 'SilentlyContinue' # PowerShell prints warnings where the answer goes
 
 $Utf8 = [System.Text.UTF8Encoding]::new($false)
 $AnswerStream = [System.IO.StreamWriter]::new([Console]::OpenStandardOutput(), $Utf8)

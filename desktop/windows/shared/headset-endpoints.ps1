@@ -1,6 +1,7 @@
 # The headset among the audio endpoints of Windows.
 
-Add-Type -Path "$PSScriptRoot\Audio.cs"
+# Otherwise Add-Type fails at any warning, even at one about this computer's own settings.
+Add-Type -Path "$PSScriptRoot\Audio.cs" -IgnoreWarnings
 
 # Its endpoints of one flow, the one that Windows prefers first. An endpoint that was used once stays in the list.
 function Get-HeadsetEndpoints([string] $Flow) {
