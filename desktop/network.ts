@@ -57,12 +57,17 @@ export function createFetch({ request }: Pick<typeof net, "request">): Fetch {
         });
         incoming.on("error", fail);
         incoming.on("aborted", () => fail(new Error("The connection was closed.")));
-        const response = new Response(BODILESS.has(incoming.statusCode) ? null : stream, {
-          status: incoming.statusCode,
-          headers: Object.entries(incoming.headers).map(([name, value]) => [name, String(value)]),
-        });
-        Object.defineProperty(response, "url", { value: lastUrl });
-        resolve(response);
+        try {
+          const response = new Response(BODILESS.has(incoming.statusCode) ? null : stream, {
+            status: incoming.statusCode,
+            headers: Object.entries(incoming.headers).map(([name, value]) => [name, String(value)]),
+          });
+          Object.defineProperty(response, "url", { value: lastUrl });
+          resolve(response);
+        } catch (error) {
+          outgoing.abort();
+          fail(error); // a status or a header that HTTP doesn't know
+        }
       });
       outgoing.end();
     });

@@ -191,6 +191,27 @@ describe("closing and hiding", () => {
     expect(electron.desk.openBoxes).toEqual([]);
   });
 
+  it("explains nothing when the studio quits while the page is asked", async () => {
+    const electron = await start();
+    electron.desk.click("menu", "Hide to Tray");
+    electron.app.emit("before-quit", {});
+    await settled();
+    expect(electron.desk.openBoxes).toEqual([]);
+  });
+
+  it("a crashed page is loaded again, and keeps no window open until then", async () => {
+    const electron = await start();
+    keepRunning(electron);
+    const [window] = electron.windows;
+    const before = heard(electron, "app:background-state").length;
+    window?.webContents.emit("render-process-gone", {}, { reason: "crashed" });
+    window?.close();
+    await settled();
+    expect(window?.isVisible()).toBe(false);
+    expect(heard(electron, "app:prepare-background")).toEqual([]);
+    expect(heard(electron, "app:background-state").length).toBeGreaterThan(before);
+  });
+
   it("a preference that can't be written stays as it was, and so do the check marks", async () => {
     const electron = await start();
     writeFileSync(join(computer.folder, "file"), "");

@@ -1,6 +1,6 @@
 import { join, resolve } from "node:path";
 import type { BrowserWindow } from "electron";
-import { ADDRESSES } from "../renderer/addresses";
+import { ADDRESSES, APP_ID } from "../renderer/addresses";
 import { createAppUpdates, type UpdatePorts } from "./app-updates";
 import { AUTH_CALLBACK_SCHEME, authCallbackFromArgv } from "./auth-contract";
 import { createBoxes } from "./boxes";
@@ -89,8 +89,10 @@ export function startShell(
       buildTrayMenu();
       return true;
     },
-    explain: (message) =>
-      boxes.ask({ type: "info", title: "Orvanta Studio must stay open", message, buttons: ["OK"] }),
+    async explain(message) {
+      if (quitting) return; // nobody waits for the window to hide any more
+      await boxes.ask({ type: "info", title: "Orvanta Studio must stay open", message, buttons: ["OK"] });
+    },
   });
 
   const authCallbacks = createAuthCallbacks({
@@ -247,6 +249,8 @@ export function startShell(
 
   void app.whenReady().then(() => {
     app.setName("Orvanta Studio");
+    // Windows shows notifications only of an app that it knows by this name. The Store's apps have one of their own.
+    if (host.platform === "win32" && host.packaged && !host.storeBuild) app.setAppUserModelId(APP_ID);
     registerAuthProtocol();
     grants.loadHidGrants();
     preferences = loadDesktopPreferences(userFile(DESKTOP_PREFERENCES_FILENAME));

@@ -1,6 +1,6 @@
 import type { IpcMainEvent, IpcMainInvokeEvent, WebContents } from "electron";
 
-export const UNTRUSTED_PAGE = "OV Corda native controls are available only to the local Studio renderer.";
+const UNTRUSTED_PAGE = "OV Corda native controls are available only to the local Studio renderer.";
 
 /** The window's navigation lock lets no local file but the studio's page in, so the scheme is enough here. */
 export function isFileOrigin(address: unknown): boolean {

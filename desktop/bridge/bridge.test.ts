@@ -81,6 +81,15 @@ it("tells the page's listeners about the background in plain values", () => {
   ]);
 });
 
+it("tells how an update goes until the page has heard enough, and gives it nothing of Electron's", () => {
+  const listener = vi.fn();
+  const stop = bridge.onUpdateStatus(listener);
+  push("updates:status", { type: "checking" });
+  expect(stop()).toBeUndefined();
+  push("updates:status", { type: "idle" });
+  expect(listener.mock.calls).toEqual([[{ type: "checking" }]]);
+});
+
 it("sends plain lists and booleans, and has native device access only on Windows", async () => {
   const { headsetEqualizer, headsetAudio, headsetHid, mouseHid } = bridge;
   await expect(headsetEqualizer.setState(1 as never, Int8Array.of(1, 2))).resolves.toEqual([

@@ -55,7 +55,9 @@ const bridge: DesktopBridge = {
     if (typeof listener !== "function") return nothing;
     const deliver = (_event: unknown, status: UpdateStatus) => listener(status);
     ipcRenderer.on(PUSHES.updateStatus, deliver);
-    return () => ipcRenderer.removeListener(PUSHES.updateStatus, deliver);
+    return () => {
+      ipcRenderer.removeListener(PUSHES.updateStatus, deliver); // gives `ipcRenderer`, which the page must not get
+    };
   },
 };
 

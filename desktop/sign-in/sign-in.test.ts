@@ -77,6 +77,7 @@ describe("asking for the configuration", () => {
 
   it.each<[string, RequestListener, string]>([
     ["an error", (_request, response) => response.writeHead(503).end(), "(HTTP 503)"],
+    ["a status that HTTP doesn't have", (_request, response) => response.writeHead(799).end(), "status"],
     ["no JSON", (_request, response) => response.end("<html>"), "JSON"],
     ["an endless answer", (_request, response) => response.end(" ".repeat(70_000)), "unexpectedly large"],
     ["a lost connection", (request) => request.socket.destroy(), "socket hang up"],

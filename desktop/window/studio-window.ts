@@ -79,6 +79,12 @@ export function createStudioWindow(
         pageReady = true;
         options.pageLoaded();
       });
+      // Nothing else would fill the empty window again. A page that crashes while it loads would only do so once more.
+      window.webContents.on("render-process-gone", () => {
+        if (!pageReady) return;
+        pageReady = false;
+        setImmediate(() => !window.isDestroyed() && window.webContents.reload());
+      });
       window.once("ready-to-show", () => {
         if (!hidden) window.show();
       });

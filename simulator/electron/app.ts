@@ -65,6 +65,7 @@ export class SimulatedApp extends EventEmitter {
   setName = (name: string) => {
     this.name = name;
   };
+  setAppUserModelId = () => {};
   getAppPath = () => this.#options.appFolder;
   whenReady = () => this.#whenReady;
   isReady = () => this.#ready;

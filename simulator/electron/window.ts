@@ -52,6 +52,8 @@ export class SimulatedWebContents extends EventEmitter {
     this.#openHandler = handler;
   };
 
+  reload = () => void this.load(this.#url);
+
   /** "did-finish-load" comes while the loading still counts as under way. */
   async load(address: string): Promise<void> {
     this.#loading = true;
