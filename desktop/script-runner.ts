@@ -38,6 +38,11 @@ export function powershellExecutable(env: Host["env"]): string {
   return join(windows, "System32", "WindowsPowerShell", "v1.0", "powershell.exe");
 }
 
+/** A newer PowerShell leaves the place of its modules to all that it starts, and this one can't load them. */
+export function scriptEnvironment(env: Host["env"]): NodeJS.ProcessEnv {
+  return { ...env, PSModulePath: undefined };
+}
+
 /** Each name and each value is an argument of its own: no shell ever reads them. */
 export function scriptArguments(
   host: Pick<Host, "folders">,
@@ -58,7 +63,13 @@ export function runScript(
     execFile(
       powershellExecutable(host.env),
       scriptArguments(host, name, args),
-      { timeout, maxBuffer: maxBytes, windowsHide: true, encoding: "utf8" },
+      {
+        env: scriptEnvironment(host.env),
+        timeout,
+        maxBuffer: maxBytes,
+        windowsHide: true,
+        encoding: "utf8",
+      },
       (error, stdout, stderr) => {
         if (error) reject(Object.assign(error, { message: description(error), stdout, stderr }));
         else resolve(stdout);

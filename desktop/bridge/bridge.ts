@@ -7,9 +7,8 @@ import type {
   DesktopLifecycle,
   UpdateStatus,
 } from "../../renderer/studio/core/desktop-bridge";
+import { AUTH_CALLBACK_URL } from "../auth-contract";
 import { BACKGROUND_RESPONSE, PUSHES, REQUESTS } from "../channel-names";
-
-const AUTH_REDIRECT_URL = "ov-he-studio://auth/callback";
 
 const { platform, versions } = process;
 const ask = (channel: string, ...args: unknown[]) => ipcRenderer.invoke(channel, ...args);
@@ -17,7 +16,7 @@ const nothing = () => {};
 
 const bridge: DesktopBridge = {
   platform,
-  authRedirectUrl: AUTH_REDIRECT_URL,
+  authRedirectUrl: AUTH_CALLBACK_URL,
   versions: { chrome: versions.chrome ?? "", electron: versions.electron ?? "" },
   getAppVersion: () => ask(REQUESTS.appVersion),
   getPublicAuthConfig: () => ask(REQUESTS.publicAuthConfig),

@@ -6,6 +6,7 @@ import {
   type Script,
   type ScriptHost,
   scriptArguments,
+  scriptEnvironment,
 } from "../script-runner";
 
 /** The process failed, not the request: it may be tried once more without the process. */
@@ -52,7 +53,7 @@ export function createAudioWorker(host: ScriptHost, script: Script): AudioWorker
     const child = spawn(
       powershellExecutable(host.env),
       scriptArguments(host, script.name, ["-Action", "serve"]),
-      { windowsHide: true },
+      { env: scriptEnvironment(host.env), windowsHide: true },
     );
     const worker: Running = { child, pending: new Map(), stdout: "", stderr: "", stopping: false };
     current = worker;

@@ -55,8 +55,9 @@ export class SimulatedWindows {
     return windows;
   }
 
+  /** Of a program that was started from a newer PowerShell. */
   get env(): Record<string, string> {
-    return { SystemRoot: this.folder };
+    return { SystemRoot: this.folder, PSModulePath: "C:\\Program Files\\PowerShell\\7\\Modules" };
   }
 
   async stop(): Promise<void> {
@@ -72,11 +73,13 @@ export class SimulatedWindows {
     const relay = createInterface({ input: socket });
     relay.on("error", () => {}); // the program was killed
     relay.on("line", (text) => {
-      const message = JSON.parse(text) as { args?: string[]; line?: string; end?: true };
+      const message = JSON.parse(text) as { args?: string[]; modules?: string; line?: string; end?: true };
       if (message.line !== undefined) for (const listener of lineListeners) listener(message.line);
       if (message.end) for (const listener of endListeners) listener();
       if (!message.args) return;
-      const call = readArguments(message.args);
+      const call = message.modules
+        ? `ConvertTo-Json was found, but its module in ${message.modules} could not be loaded.`
+        : readArguments(message.args);
       if (typeof call === "string") {
         tell({ err: call });
         tell({ exit: 1 });
@@ -132,7 +135,7 @@ function program(port: number): string {
   return `#!${process.execPath}
 const socket = require("net").connect(${port}, "127.0.0.1");
 const tell = (message) => socket.write(JSON.stringify(message) + "\\n");
-tell({ args: process.argv.slice(2) });
+tell({ args: process.argv.slice(2), modules: process.env.PSModulePath });
 const { createInterface } = require("readline");
 createInterface({ input: process.stdin }).on("line", (line) => tell({ line })).on("close", () => tell({ end: true }));
 createInterface({ input: socket }).on("line", (text) => {
