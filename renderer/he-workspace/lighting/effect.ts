@@ -70,7 +70,9 @@ export function createLightingEffects({ state, dom, page }: Studio): LightingEff
   async function writeEffect(): Promise<void> {
     updateLightingFromControls();
     const payload = sdkLightPayload(state.lighting);
-    await page.writeHardware("Lighting", (manager) => manager.setLighting(payload, false));
+    await page.writeHardware("Lighting", () =>
+      page.inDeviceTurn((manager) => manager.setLighting(payload, false)),
+    );
     page.profiles?.saveActiveProfile();
   }
 
@@ -92,8 +94,10 @@ export function createLightingEffects({ state, dom, page }: Studio): LightingEff
     async setLightingPower(enabled) {
       setActiveLightingState({ power: Number(!enabled) });
       page.renderLightingControls();
-      await page.writeHardware(enabled ? "Lighting on" : "Lighting off", (manager) =>
-        enabled ? manager.openLighting(false) : manager.closedLighting(false),
+      await page.writeHardware(enabled ? "Lighting on" : "Lighting off", () =>
+        page.inDeviceTurn((manager) =>
+          enabled ? manager.openLighting(false) : manager.closedLighting(false),
+        ),
       );
       page.profiles?.saveActiveProfile();
     },

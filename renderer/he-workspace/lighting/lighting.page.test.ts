@@ -116,8 +116,8 @@ test("a colour that was tried and not applied goes when the key is left", async 
   expect([shown("KeyQ"), stored(0).KeyQ]).toEqual(["#7c3cff", "#7c3cff"]);
 });
 
-test("colours that are painted one after another all arrive, also while the layer is read", async () => {
-  const { page, state, shown, stored } = await openLighting();
+test("what is painted and chosen in a row arrives in that order, also while the layer is read", async () => {
+  const { page, state, shown, stored, effect } = await openLighting();
   const keys = state.layout?.keys ?? [];
   const paint = (code: string, color: string) =>
     page.applyKeyLighting(
@@ -129,12 +129,14 @@ test("colours that are painted one after another all arrive, also while the laye
     page.readCustomLighting(),
     paint("KeyW", "#222222"),
     paint("KeyQ", "#333333"),
+    page.chooseLighting({ mode: 8 }),
   ]);
-  expect([stored(0).KeyQ, stored(0).KeyW, shown("KeyQ"), shown("KeyW")]).toEqual([
+  expect([stored(0).KeyQ, stored(0).KeyW, shown("KeyQ"), shown("KeyW"), effect()]).toEqual([
     "#333333",
     "#222222",
     "#333333",
     "#222222",
+    8,
   ]);
 });
 
