@@ -31,7 +31,7 @@ export type GamepadPage = Pick<
   | "handleHeKeyboardDisconnect"
   | "hasDevice"
   | "hostPlatform"
-  | "inDeviceTurn"
+  | "inKeyMapTurn"
   | "ingestKeyMap"
   | "isStudioConfigDevice"
   | "log"

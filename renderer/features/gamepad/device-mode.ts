@@ -60,7 +60,7 @@ export function createDeviceMode({ state, page }: GamepadContext): DeviceMode {
         return false;
       }
       const sent = await page.writeHardware(label, () =>
-        page.inDeviceTurn(async ({ hidProtocol }) => {
+        page.inKeyMapTurn(async ({ hidProtocol }) => {
           await hidProtocol.setGamePadMode(GAMEPAD_MODE_VALUES[mode]);
           return true;
         }),

@@ -117,7 +117,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
       }
     }
     const saved = await page.writeHardware(`${mode} save`, () =>
-      page.inDeviceTurn((manager) =>
+      page.inKeyMapTurn((manager) =>
         manager[SAVE[mode]]({ ...payload, ...(named !== null && { index: named }) }),
       ),
     );

@@ -1,6 +1,5 @@
 import type { Studio } from "../../studio/core/page";
 import { downloadBlob } from "../../ui/download-blob";
-import { cleanupHoldsKeys } from "../cleanup/holds-keys";
 
 const MAX_HARDWARE_PROFILE_BYTES = 1024 * 1024;
 
@@ -22,7 +21,7 @@ export function createHardwareProfileFile({ state, dom, page }: Studio): Hardwar
     async exportHardwareProfile() {
       const options = { encrypt: dom.profileEncryptToggle.checked, ...password() };
       const file = await page.writeHardware("Hardware profile export", () =>
-        page.inDeviceTurn((manager) => manager.exportProfile(options)),
+        page.inKeyMapTurn((manager) => manager.exportProfile(options)),
       );
       if (!(file instanceof Blob)) return false;
       downloadBlob(file, `${state.layoutName.toLowerCase()}-hardware-profile.bin`);
@@ -34,15 +33,11 @@ export function createHardwareProfileFile({ state, dom, page }: Studio): Hardwar
         page.log("Hardware profile skipped", "File is too large.");
         return false;
       }
-      // The saved key map would go back over that of the file.
-      if (!validateOnly && cleanupHoldsKeys(state)) {
-        page.log("Hardware profile skipped", "Restore the keyboard from Clean up mode first.");
-        return false;
-      }
       const options = { resetBeforeImport: dom.profileResetToggle.checked, validateOnly, ...password() };
       const label = validateOnly ? "Hardware profile validate" : "Hardware profile import";
+      const inTurn = validateOnly ? page.inDeviceTurn : page.inKeyMapTurn;
       const load = () =>
-        page.writeHardware(label, () => page.inDeviceTurn((manager) => manager.importProfile(file, options)));
+        page.writeHardware(label, () => inTurn((manager) => manager.importProfile(file, options)));
       if (validateOnly) return Boolean(await load());
 
       // Until the keyboard is read again, the page has what was there before.

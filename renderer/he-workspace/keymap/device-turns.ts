@@ -1,6 +1,7 @@
 import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { Studio } from "../../studio/core/page";
+import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../cleanup/holds-keys";
 
 export interface DeviceTurns {
   /**
@@ -8,25 +9,40 @@ export interface DeviceTurns {
    * keyboard stores as a whole reads, changes and writes in one turn: a second change in between would be lost.
    * A task that asks for another turn waits for ever.
    */
-  inDeviceTurn<Result>(task: (manager: HeSdkManager) => Result | Promise<Result>): Promise<Result>;
+  inDeviceTurn<Result>(task: Task<Result>): Promise<Result>;
+  /**
+   * The same for whoever reads or changes what keys do. Fails as long as Clean up mode has them, also when it began
+   * while the task was waiting.
+   */
+  inKeyMapTurn<Result>(task: Task<Result>): Promise<Result>;
 }
+
+type Task<Result> = (manager: HeSdkManager) => Result | Promise<Result>;
 
 export function createDeviceTurns({ state, page }: Studio): DeviceTurns {
   // A keyboard that was plugged in again is another device, and what waited for the old one must not reach it.
   const queues = new WeakMap<HIDDevice, SerialQueue>();
 
+  async function inDeviceTurn<Result>(task: Task<Result>): Promise<Result> {
+    const { manager } = state;
+    const device = manager?.hidDevice;
+    const open = () => page.hasDevice() && state.manager === manager && manager?.hidDevice === device;
+    if (!device || !isHeSdkManager(manager) || !open()) throw new Error("Keyboard disconnected.");
+    const queue = queues.get(device) ?? new SerialQueue();
+    queues.set(device, queue);
+    return queue.run(() => {
+      if (!open()) throw new Error("Keyboard disconnected.");
+      return task(manager);
+    });
+  }
+
   return {
-    async inDeviceTurn(task) {
-      const { manager } = state;
-      const device = manager?.hidDevice;
-      const open = () => page.hasDevice() && state.manager === manager && manager?.hidDevice === device;
-      if (!device || !isHeSdkManager(manager) || !open()) throw new Error("Keyboard disconnected.");
-      const queue = queues.get(device) ?? new SerialQueue();
-      queues.set(device, queue);
-      return queue.run(() => {
-        if (!open()) throw new Error("Keyboard disconnected.");
+    inDeviceTurn,
+
+    inKeyMapTurn: (task) =>
+      inDeviceTurn((manager) => {
+        if (cleanupHoldsKeys(state)) throw new Error(KEYS_ARE_HELD);
         return task(manager);
-      });
-    },
+      }),
   };
 }

@@ -40,7 +40,7 @@ export function createFnRepairs(studio: Studio): FnRepairs {
   async function restore(displaced: boolean): Promise<boolean> {
     const label = displaced ? "VO61 native matrix restore" : "Fn selector binding";
     const restored = await page.writeHardware(label, () =>
-      page.inDeviceTurn(async (manager) => {
+      page.inKeyMapTurn(async (manager) => {
         // Planned anew, since a change may have been written after the read that showed the fault.
         const { packets } = await readCleanupLayer(studio, manager, "default", WHOLE_LAYER);
         const repairs = plan(packets)?.repairs ?? new Map<number, FirmwareMapping>();

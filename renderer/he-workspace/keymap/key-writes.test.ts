@@ -90,11 +90,15 @@ test("what waited for a keyboard that was pulled reaches no other one", async ()
   expect(next.stored("KeyS").base).toEqual([0, 0, 0, 0]);
 });
 
-test("while a paused key map waits to go back, nothing else is written", async () => {
+test("while Clean up mode has the keys, also since a moment ago, they are neither read nor written", async () => {
   const { page, state, to, keyboard, logged } = await openKeymapDesk(OV75_RILO_LAYOUT);
-  state.cleanupModeRecoveryPending = true;
   const { exchanges } = keyboard;
-  expect(await page.writeKeyMappingsVerified("Key mapping", to({ KeyA: "Tab" }), "default")).toBe(false);
-  expect(keyboard.exchanges).toBe(exchanges);
-  expect(logged).toEqual(["Key mapping skipped: Restore the keyboard from Clean up mode first."]);
+  const pausing = page.inDeviceTurn(() => {
+    state.cleanupModeBusy = true;
+  });
+  const written = page.writeKeyMappingsVerified("Key mapping", to({ KeyA: "Tab" }), "default");
+  await expect(page.readFirmwareKeyMap("default")).rejects.toThrow("Clean up mode");
+  await pausing;
+  expect([await written, keyboard.exchanges]).toEqual([false, exchanges]);
+  expect(logged).toEqual(["Key mapping failed: Restore the keyboard from Clean up mode first."]);
 });

@@ -3,7 +3,6 @@ import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types
 import { pause } from "../../devices/hid/pause";
 import type { Studio } from "../../studio/core/page";
 import type { KeyMapUpdate } from "../../studio/core/state/keys";
-import { cleanupHoldsKeys } from "../cleanup/holds-keys";
 import { hasFixedFnLayer } from "../keys/display";
 import { layoutKeyByIndex } from "../keys/layout";
 import { toSdkKey } from "../keys/sdk-keys";
@@ -76,13 +75,8 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     write: KeyWrite,
     persistenceDelayMs = 0,
   ): Promise<boolean> {
-    // The saved key map goes back later, over whatever is written now.
-    if (cleanupHoldsKeys(state)) {
-      page.log(`${label} skipped`, "Restore the keyboard from Clean up mode first.");
-      return false;
-    }
     const read = await page.writeHardware(label, () =>
-      page.inDeviceTurn(async (manager) => {
+      page.inKeyMapTurn(async (manager) => {
         const read = await writeAndReadBack(manager, write, layer, persistenceDelayMs);
         // Still in turn, so that no later change is on the keyboard yet.
         page.ingestKeyMap(read, layer);
@@ -98,7 +92,7 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     bindKeysVerified: (label, layer, write) => writeVerified(label, layer, write),
 
     readFirmwareKeyMap: (layer, options) =>
-      page.inDeviceTurn((manager) => readCleanupLayer(studio, manager, layer, options)),
+      page.inKeyMapTurn((manager) => readCleanupLayer(studio, manager, layer, options)),
 
     async writeKeyMappingsVerified(label, updates, layer = state.layer, { persistenceDelayMs = 0 } = {}) {
       if (updates.length === 0) return true;

@@ -3,7 +3,7 @@ import type { LayoutKey } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
 import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
 import { errorMessage } from "../../studio/core/texts";
-import { cleanupHoldsKeys } from "../cleanup/holds-keys";
+import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../cleanup/holds-keys";
 import { factoryKeyForLayer, getDisplayKey } from "../keys/display";
 import { keyIdentity } from "../keys/library";
 import { getSelectedKeys, keymapTargetKeys, keymapUnavailableMessage } from "../keys/roles";
@@ -75,7 +75,7 @@ export function createRemap(studio: Studio): Remap {
    * there. A keyboard that is gone keeps nobody from the change: it stays on the page, and in the profile.
    */
   async function keyboardHolds(updates: readonly KeyMapUpdate[], layer: KeyLayer): Promise<boolean> {
-    if (!page.hasDevice()) return false;
+    if (!page.hasDevice() || cleanupHoldsKeys(state)) return false;
     try {
       const read = await page.readFirmwareKeyMap(layer);
       page.ingestKeyMap(read, layer);
@@ -98,7 +98,7 @@ export function createRemap(studio: Studio): Remap {
 
     stageRemapForSelection(action, source) {
       if (cleanupHoldsKeys(state)) {
-        page.log(source, "Restore the keyboard from Clean up mode first.");
+        page.log(source, KEYS_ARE_HELD);
         return false;
       }
       if (getSelectedKeys(state).length === 0) page.log(source, "Select a key first.");

@@ -60,8 +60,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
     reading(
       "Fn layer read",
       "fnKeyMap",
-      // Only where layout indexes are the firmware's slots does the SDK's own map name the right keys.
-      (manager) => (translated ? page.readFirmwareKeyMap("fn") : manager.getLayoutKey("fn")),
+      () => page.readFirmwareKeyMap("fn"),
       async (answer) => {
         page.ingestKeyMap(answer, "fn");
         await page.repairEmptyDt61FnLayer(answer);
