@@ -40,6 +40,8 @@ const NUMBERS: Numbers = {
 
 export function createLightingEffects({ state, dom, page }: Studio): LightingEffects {
   const writeSoon = whenInputRests(page, writeEffect);
+  /** On its way to the keyboard as a whole: what is read meanwhile must not take it off the page. */
+  let unwritten: LightingState | null = null;
 
   function setActiveLightingState(patch: Partial<LightingState>): void {
     state.lighting = { ...state.lighting, ...patch };
@@ -55,6 +57,7 @@ export function createLightingEffects({ state, dom, page }: Studio): LightingEff
       foregroundColor: colorFromHex(dom.foregroundColor.value),
       backgroundColor: colorFromHex(dom.backgroundColor.value),
     });
+    unwritten = state.lighting;
     page.syncRiloLighting();
   }
 
@@ -69,10 +72,15 @@ export function createLightingEffects({ state, dom, page }: Studio): LightingEff
 
   async function writeEffect(): Promise<void> {
     updateLightingFromControls();
-    const payload = sdkLightPayload(state.lighting);
-    await page.writeHardware("Lighting", () =>
-      page.inDeviceTurn((manager) => manager.setLighting(payload, false)),
-    );
+    const { lighting } = state;
+    try {
+      const payload = sdkLightPayload(lighting);
+      await page.writeHardware("Lighting", () =>
+        page.inDeviceTurn((manager) => manager.setLighting(payload, false)),
+      );
+    } finally {
+      if (unwritten === lighting) unwritten = null;
+    }
     page.profiles?.saveActiveProfile();
   }
 
@@ -81,7 +89,7 @@ export function createLightingEffects({ state, dom, page }: Studio): LightingEff
     sdkLightPayload,
 
     ingestLighting(data) {
-      if (!data) return;
+      if (!data || unwritten) return;
       const told = (Object.keys(NUMBERS) as (keyof Numbers)[]).filter((field) => data[field] != null);
       setActiveLightingState({
         ...Object.fromEntries(told.map((field) => [field, Number(data[field])])),

@@ -154,11 +154,13 @@ test("an effect chosen for selected keys lights those that are dark and keeps th
 });
 
 test("sliders and switches reach the keyboard and leave the keys' colours alone", async () => {
-  const { dom, page, keyboard, select, stored } = await openLighting();
+  const { state, dom, page, keyboard, select, stored } = await openLighting();
   const before = stored(0);
   select("KeyQ", "KeyW");
   dom.lightBrightness.value = "1";
   dom.lightBrightness.dispatchEvent(new Event("input"));
+  // The keyboard is read before it has the new value.
+  page.ingestLighting({ ...state.lighting, brightness: 3 });
   await expect.poll(() => (keyboard.memory() as Memory).lighting).toMatchObject({ brightness: 1, effect: 2 });
   expect(stored(0)).toEqual(before);
   page.clearSelection();
