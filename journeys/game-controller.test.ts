@@ -43,6 +43,8 @@ it("turns the keyboard into a game controller, with controls of one's own, and b
   await approve.click();
   await page.getByRole("heading", { name: "Xbox preset installed" }).waitFor();
   await kept(page).toBe("xbox 25,0,0,0 0,0,0,0 0,0,0,0");
+  const focused = () => page.evaluate(() => document.activeElement?.querySelector("b")?.textContent);
+  await expect.poll(focused).toBe("Xbox");
 
   await page.locator('.keycap[title^="P ("]').click();
   await page.getByRole("button", { name: "Button A. Space" }).click();

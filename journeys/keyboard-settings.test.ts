@@ -107,6 +107,34 @@ it("a keyboard has every setting again after its cable was pulled", async () => 
   expect(await page.evaluate(() => simulator.devices().at(-1)?.violations())).toEqual([]);
 });
 
+it("needs no mouse: the focus stays with what was pressed, and returns to the key whose palette is left", async () => {
+  const page = await studio.open();
+  await plug(page);
+  const { section, cap, drawer } = hands(page);
+  const focused = () =>
+    page.evaluate(() => document.activeElement?.id || document.activeElement?.textContent);
+  const press = async (...keys: string[]) => {
+    for (const key of keys) await page.keyboard.press(key);
+  };
+  await section("Key mapping");
+  await cap("Q").press("Enter");
+  await drawer("Combo").locator("summary").press("Enter");
+  // Past an open list of keys
+  await press("Tab", "Enter", "Tab", "Tab", "Tab", "Enter");
+  await cap("L-Ctrl+C").waitFor();
+  await expect.poll(focused).toBe("applyComboButton");
+
+  await section("SOCD");
+  await page.getByRole("switch", { name: "SOCD enabled" }).press("Space");
+  await page.getByText("Resolver enabled").waitFor();
+  await expect.poll(focused).toBe("socdPowerToggle");
+
+  await section("Lighting");
+  await cap("W").press("Enter");
+  await page.getByRole("button", { name: "Use #4aa3ff" }).press("Escape");
+  expect([await focused(), await page.locator("#lightingPalette").isVisible()]).toEqual(["W", false]);
+});
+
 it("a file with all settings is loaded again, the same one as often as wanted", async () => {
   const page = await studio.open();
   await plug(page);

@@ -46,7 +46,9 @@ test("keys choose at once, skip what is disabled, wrap, and tell the page each t
 
 test("one list is open at a time, and Escape closes it before anything around it", async () => {
   await page.getByRole("button", { name: "Output" }).click();
-  await userEvent.keyboard("{Tab}{Enter}");
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  await userEvent.keyboard("{Enter}");
   await expect.element(page.getByRole("listbox")).toHaveAccessibleName("Slot");
   let escapes = 0;
   form.addEventListener("keydown", () => escapes++);

@@ -110,6 +110,8 @@ export function createEnhancedSelectController() {
 
   function handleKey(mirror: Mirror, event: KeyboardEvent): void {
     if (event.metaKey || event.ctrlKey || event.altKey) return;
+    // The list itself is no stop on the way to the next field.
+    if (event.key === "Tab") setOpen(mirror, false);
     // Escape closes the open list first; only the next one is for the dialog around it.
     if (event.key === "Escape" && isOpen(mirror)) event.stopPropagation();
     const { select } = mirror;

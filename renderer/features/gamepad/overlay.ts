@@ -72,6 +72,7 @@ export function createOverlay(
 ): Overlay {
   const { gamepadTransitionOverlay: overlay, gamepadTransitionSteps: list } = dom;
   const { gamepadTransitionConnectButton: approve, gamepadTransitionCloseButton: close } = dom;
+  const { gamepadModeGroup: modes } = dom;
   let hiding: ReturnType<typeof setTimeout> | undefined;
 
   function showSteps(phase: ShownPhase, done: number, off: boolean): void {
@@ -94,6 +95,7 @@ export function createOverlay(
     { mode = state.gamepadOverlay.mode || state.gamepadMode, detail = "" } = {},
   ): void {
     const isNew = state.gamepadOverlay.phase !== phase;
+    const held = overlay.contains(document.activeElement) || document.activeElement === document.body;
     state.gamepadOverlay = { phase, mode };
     clearTimeout(hiding);
     overlay.dataset.phase = phase;
@@ -102,7 +104,12 @@ export function createOverlay(
     approve.hidden = phase !== "approve";
     // A chooser that is open stays the only one.
     if (isNew) approve.disabled = approve.hidden;
-    if (phase === "") return;
+    if (phase === "") {
+      // What opened the dialog has been drawn anew since.
+      const opener = modes.querySelector<HTMLElement>('[aria-checked="true"]') ?? dom.gamepadPowerToggle;
+      if (isNew && held) opener.focus({ preventScroll: true });
+      return;
+    }
 
     const off = mode === "disabled";
     const shown = { ...PHASES[phase], ...(off && OFF_PHASES[phase]) };

@@ -17,6 +17,8 @@ export interface KeySelection {
   setGestureSelection(indices: Iterable<number>, options?: SelectionOptions): void;
   selectAllKeys(): void;
   clearSelection(): void;
+  /** The same for who leaves a palette, which goes with the selection: he is back at the key. */
+  closeKeyPalette(): void;
   /** Shows and edits the other layer of the key map. */
   setLayer(layer: KeyLayer): void;
 }
@@ -54,6 +56,12 @@ export function createKeySelection({ state, dom, page }: Studio): KeySelection {
 
   return {
     clearSelection,
+
+    closeKeyPalette() {
+      page.focusSelectedKey();
+      clearSelection();
+    },
+
     getSelectedKeys: () => getSelectedKeys(state),
 
     selectKey(index, additive) {

@@ -42,6 +42,11 @@ export function createButtonFeedback({ page }: Studio): ButtonFeedback {
       if (!button) return Boolean(await task());
       const control = (button instanceof HTMLLabelElement ? button.control : button) as HTMLButtonElement;
       if (control.disabled && !buttonFeedbackActive(button)) return false;
+      const refocus = keepFocus(control);
+      const settle = () => {
+        refocus();
+        sync?.();
+      };
       clearButtonFeedback(button);
       button.classList.add("is-busy");
       button.setAttribute("aria-busy", "true");
@@ -57,7 +62,7 @@ export function createButtonFeedback({ page }: Studio): ButtonFeedback {
       button.classList.remove("is-busy");
       button.removeAttribute("aria-busy");
       if (!succeeded) {
-        sync?.();
+        settle();
         return false;
       }
       button.classList.add("is-done");
@@ -65,11 +70,24 @@ export function createButtonFeedback({ page }: Studio): ButtonFeedback {
         button,
         setTimeout(() => {
           clearButtonFeedback(button);
-          sync?.();
+          settle();
         }, DONE_MS),
       );
       return true;
     },
+  };
+}
+
+/**
+ * A control loses the focus when it is disabled, and who works with the keyboard alone his place. What this gives puts
+ * it back, unless it has gone elsewhere since.
+ */
+export function keepFocus(control: HTMLButtonElement | HTMLInputElement): () => void {
+  const focused = document.activeElement === control;
+  return () => {
+    if (!focused || document.activeElement !== document.body) return;
+    control.disabled = false;
+    control.focus({ preventScroll: true });
   };
 }
 

@@ -1,5 +1,6 @@
+import { keepFocus } from "../core/button-feedback";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
+import { type Binding, bindAll } from "./bind";
 
 /** Game controller modes: the panel, and the dialog of a change of the USB mode. */
 export function bindGamepad(studio: Studio): void {
@@ -34,17 +35,26 @@ export function bindGamepad(studio: Studio): void {
     if (closable && target === dom.gamepadTransitionOverlay) close();
   };
 
+  /** All controls wait while one of them works. */
+  const press = (button: HTMLButtonElement, task: () => Promise<unknown>): Binding => [
+    button,
+    "click",
+    async () => {
+      const refocus = keepFocus(button);
+      await task();
+      if (!button.disabled) refocus();
+    },
+  ];
+
   bindAll(studio, [
     [dom.gamepadPowerToggle, "change", switchPower],
     [dom.gamepadModeGroup, "click", choose],
     [dom.gamepadTargetGrid, "click", choose],
-    [dom.gamepadResetKeyButton, "click", gamepad.restoreGamepadKeyDefault],
-    [
-      dom.gamepadPresetButton,
-      "click",
-      () => gamepad.setGamepadMode(state.gamepadMode, { forcePreset: true, standard: true }),
-    ],
-    [dom.gamepadReadButton, "click", gamepad.readGamepadMappings],
+    press(dom.gamepadResetKeyButton, gamepad.restoreGamepadKeyDefault),
+    press(dom.gamepadPresetButton, () =>
+      gamepad.setGamepadMode(state.gamepadMode, { forcePreset: true, standard: true }),
+    ),
+    press(dom.gamepadReadButton, gamepad.readGamepadMappings),
     [dom.gamepadFirmwareUpdateButton, "click", () => page.setTab("performance")],
     [dom.gamepadTransitionConnectButton, "click", gamepad.approveReturnedKeyboard],
     [dom.gamepadTransitionCloseButton, "click", close],

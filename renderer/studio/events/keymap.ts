@@ -10,7 +10,7 @@ export function bindKeymap(studio: Studio): void {
   const { remapPalette: palette, remapCommandSearch: search } = dom;
 
   const actions: Readonly<Record<string, () => unknown>> = {
-    deselect: page.clearSelection,
+    deselect: page.closeKeyPalette,
     reset: page.resetKeyMapping,
     clear: page.clearPendingRemap,
     apply: page.applyKeyMapping,

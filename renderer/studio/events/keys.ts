@@ -15,7 +15,8 @@ export function bindKeys({ dom, page }: Studio): void {
     profiles?.closeProfileAuth();
     page.linuxSetup.closeLinuxSetup();
     page.firmware?.closeFirmwareOverlay();
-    if (palettes.some((palette) => !palette.hidden)) page.clearSelection();
+    if (palettes.some((palette) => palette.contains(document.activeElement))) page.closeKeyPalette();
+    else if (palettes.some((palette) => !palette.hidden)) page.clearSelection();
   }
 
   document.addEventListener("keydown", (event) => {

@@ -7,7 +7,7 @@ export function bindLighting(studio: Studio): void {
   const { lightingPalette: palette } = dom;
 
   const actions: Readonly<Record<string, () => unknown>> = {
-    close: page.clearSelection,
+    close: page.closeKeyPalette,
     clear: page.clearSelectedKeyLighting,
     apply: page.applySelectedKeyLighting,
   };

@@ -1,3 +1,4 @@
+import { keepFocus } from "../core/button-feedback";
 import type { Studio } from "../core/page";
 import { bindAll } from "./bind";
 
@@ -7,6 +8,7 @@ export function bindSocd(studio: Studio): void {
   const { socdPowerToggle: toggle } = dom;
 
   async function switchPower(): Promise<void> {
+    const refocus = keepFocus(toggle);
     toggle.disabled = true;
     toggle.setAttribute("aria-busy", "true");
     try {
@@ -14,6 +16,7 @@ export function bindSocd(studio: Studio): void {
     } finally {
       toggle.disabled = false;
       toggle.removeAttribute("aria-busy");
+      refocus();
     }
   }
 

@@ -9,7 +9,7 @@ export function bindTrigger(studio: Studio): void {
   const actions: Readonly<Record<string, () => unknown>> = {
     apply: page.applyTrigger,
     reset: page.resetSelectedTrigger,
-    close: page.clearSelection,
+    close: page.closeKeyPalette,
   };
 
   function choose({ target }: MouseEvent): unknown {
