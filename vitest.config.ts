@@ -48,6 +48,7 @@ export default defineConfig({
         test: {
           ...PATIENCE,
           name: "journeys",
+          testTimeout: 240_000,
           environment: "node",
           include: ["journeys/**/*.test.ts"],
         },

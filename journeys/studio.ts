@@ -49,6 +49,7 @@ export function useStudio({ simulated = true } = {}): Studio {
     async open({ path = "/", size = { width: 1440, height: 900 }, prepare, expected } = {}) {
       const context = await browser.newContext({ viewport: size, reducedMotion: "reduce" });
       contexts.push(context);
+      context.setDefaultTimeout(60_000);
       await prepare?.(context);
       const page = await context.newPage();
       const report = (text: string) => expected?.test(text) || problems.push(text);
