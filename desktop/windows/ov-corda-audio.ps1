@@ -29,8 +29,8 @@ function Get-Record($Endpoint) {
         id = $Endpoint.Id
         name = $Endpoint.Name
         isDefault = $Endpoint.IsDefault
-        volume = $Endpoint.Volume
-        muted = $Endpoint.Muted
+        volume = $Endpoint.ReadVolume()
+        muted = $Endpoint.ReadMuted()
     }
 }
 
@@ -41,8 +41,8 @@ function Invoke-Request([string] $Action, [string] $Flow, [string] $Value) {
     $number = [double]::Parse($Value, [Globalization.CultureInfo]::InvariantCulture)
     switch ($Action) {
         'get' { }
-        'set-volume' { $endpoint.Volume = $number }
-        'set-mute' { $endpoint.Muted = $number -eq 1 }
+        'set-volume' { $endpoint.SetVolume($number) }
+        'set-mute' { $endpoint.SetMuted($number -eq 1) }
         default { throw "Unknown action: $Action" }
     }
     Get-Record $endpoint

@@ -37,7 +37,9 @@ $RunSetup = {
     try {
         $setup = & $FindSetup $package $folder.FullName
         $installer = Start-Process -FilePath $setup -Wait -PassThru
-        exit $installer.ExitCode
+        $code = $installer.ExitCode
+        if ($null -eq $code) { throw 'Nobody knows how it ended.' } # as an exit code it would count as 0
+        exit $code
     } catch {
         exit 100
     } finally {
@@ -96,7 +98,7 @@ Invoke-AndAnswer {
         0 { @{ status = 'installed'; restartRequired = $false } }
         { $_ -in 1641, 3010 } { @{ status = 'installed'; restartRequired = $true } }
         { $_ -in 1223, 1602 } { @{ status = 'cancelled'; restartRequired = $false } }
-        100 { throw 'The driver package changed while it was being installed.' }
+        100 { throw 'The driver''s installer could not be run.' }
         default { throw "The driver's installer ended with code $code." }
     }
 }

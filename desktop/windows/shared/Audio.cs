@@ -39,17 +39,27 @@ public sealed class AudioEndpoint
         return endpoints;
     }
 
+    // Methods, since PowerShell takes a property that fails for an empty one.
+
     /// Percent, in the steps that the device has.
-    public double Volume
+    public double ReadVolume()
     {
-        get { return Math.Round(Control().GetMasterVolumeLevelScalar() * 100.0, 1); }
-        set { Control().SetMasterVolumeLevelScalar((float)(value / 100), Guid.Empty); }
+        return Math.Round(Control().GetMasterVolumeLevelScalar() * 100.0, 1);
     }
 
-    public bool Muted
+    public void SetVolume(double percent)
     {
-        get { return Control().GetMute(); }
-        set { Control().SetMute(value, Guid.Empty); }
+        Control().SetMasterVolumeLevelScalar((float)(percent / 100), Guid.Empty);
+    }
+
+    public bool ReadMuted()
+    {
+        return Control().GetMute();
+    }
+
+    public void SetMuted(bool muted)
+    {
+        Control().SetMute(muted, Guid.Empty);
     }
 
     IAudioEndpointVolume Control()
