@@ -215,6 +215,7 @@ export class SelkaFirmware implements Firmware {
     const changesLod = reportId === 0x04 && (held[3] ?? 0) >> 4 !== (frame[3] ?? 0) >> 4;
     this.#hand(reportId, spoiled, !changesLod, isSealed(frame), () => {
       this.#memory.tables[reportId] = frame.slice();
+      if (spoiled !== "late-copy") copy();
     });
   }
 

@@ -249,14 +249,29 @@ describe("a change that meets a fault", () => {
     expect(await session.readSettings()).toMatchObject({ reportRate: 500, power: { sleepTime: 20 } });
   });
 
-  test("a DPI button pressed meanwhile costs neither change", async () => {
+  /** The table is asked for at 300 ms, goes out at 635, and is taken over at 675. */
+  test.each([
+    ["before it was answered", 325, 3],
+    ["before it is written", 500, 3],
+    ["while it is on its way, which undoes the press", 650, 2],
+    ["once it is written", 700, 3],
+  ])("the DPI button, pressed %s, costs no change", async (_name, moment, stage) => {
     const { session, mouse } = await connected();
     const change = session.setDpiStage(0, { x: 900 });
-    while (held(mouse, 4, 8) !== 900 % 256) await pause(10);
+    await pause(moment);
     mouse.press("dpi");
     await change;
-    expect(await session.readSettings()).toMatchObject({ currentDpiStage: 2 });
-    expect([held(mouse, 4, 24), held(mouse, 4, 8)]).toEqual([3, 900 % 256]);
+    expect([held(mouse, 4, 24), held(mouse, 4, 8)]).toEqual([stage, 900 % 256]);
+    expect(await session.readSettings()).toMatchObject({ currentDpiStage: stage - 1 });
+  });
+
+  test("a stage that is being switched off doesn't become the active one", async () => {
+    const { session, mouse } = await connected();
+    const change = session.setDpiStage(2, { enabled: false });
+    await pause(500);
+    mouse.press("dpi");
+    await change;
+    expect([held(mouse, 4, 24), held(mouse, 4, 5)]).toEqual([2, 0x3b]);
   });
 
   test("what was meant for one mouse never reaches the next", async () => {

@@ -24,7 +24,6 @@ import {
   parseSelkaButtonTable,
   type SelkaDpiChanges,
   type SelkaPreferenceChanges,
-  withActiveStage,
 } from "./tables";
 import { type SelkaSessionOptions, SelkaTransport } from "./transport";
 import { SELKA_ACTIONS } from "./vocabulary";
@@ -49,7 +48,7 @@ export class SelkaMouseSession extends SelkaTransport implements MouseSession {
     return clampWhole(parseSelkaProfiles(frame).current, 1, 5);
   }
 
-  async readTables(profile: number): Promise<SelkaTables> {
+  async readTables(profile: number): Promise<SelkaTables & Record<SelkaTable, Frame>> {
     const read = (table: SelkaTable) =>
       this.readFrameRaw(SELKA_REPORTS[table], SELKA_FRAME_LENGTHS[table], profile);
     return {
@@ -70,18 +69,16 @@ export class SelkaMouseSession extends SelkaTransport implements MouseSession {
   }
 
   async readSettingsRaw(): Promise<MouseSettings> {
-    Object.assign(this.switched, { stage: null, profile: false });
+    this.switched.profile = false;
     const tables = await this.readTables(await this.activeProfile());
     const ids = parseSelkaButtonTable(tables.buttons, this.spec).map(playedMacro);
     const macros = new Map<number, SelkaMacro | null>();
     for (const id of new Set(ids.filter((each) => each !== null))) {
       macros.set(id, await this.#tryMacro(id));
     }
-    const { stage, profile } = this.switched;
-    if (profile) return this.readSettingsRaw();
-    if (stage !== null) tables.dpi = withActiveStage(tables.dpi, stage);
+    if (this.switched.profile) return this.readSettingsRaw();
     this.cacheMacros = macros;
-    return structuredClone(this.#keep(tables));
+    return structuredClone(this.#keep({ ...tables, dpi: this.withSwitchedStage(tables.dpi) }));
   }
 
   readSettings({ fresh = false }: { fresh?: boolean } = {}): Promise<MouseSettings> {

@@ -132,9 +132,11 @@ function checkStages(frame: Frame): void {
   }
 }
 
-/** The table after the mouse itself has gone to another stage. */
+/** The table after the mouse itself has gone to another stage, unless the table is to switch that one off. */
 export function withActiveStage(table: ArrayLike<number>, stage: number): Frame {
-  return applySelkaChecksum(bytesFrom(table).with(DPI.stage, stage + 1));
+  const frame = bytesFrom(table);
+  const isOn = ((frame[DPI.enabled] ?? 0) & (1 << stage)) !== 0;
+  return isOn ? applySelkaChecksum(frame.with(DPI.stage, stage + 1)) : frame;
 }
 
 // Preferences

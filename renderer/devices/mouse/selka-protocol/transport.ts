@@ -63,7 +63,7 @@ export class SelkaTransport {
   /** The settings as last read or verified. */
   cache: MouseSettings | null = null;
   readonly receiver: ReceiverFacts = { modelId: null, level: null, charging: false };
-  /** What was switched on the mouse itself since the last reading of all tables began. */
+  /** What was switched on the mouse itself: its stage since the DPI table was asked for, its profile since all were. */
   readonly switched: { stage: number | null; profile: boolean } = { stage: null, profile: false };
   /** From the page's start: whatever the page before it sent has its pause too. */
   lastSendAt = 0;
@@ -238,6 +238,7 @@ export class SelkaTransport {
     let denials = 0;
     for (let attempt = 0; goesOn(attempt); attempt += 1) {
       await this.pace(attempt === 0 ? readGapMs : retryDelayMs);
+      if (reportId === SELKA_REPORTS.dpi) this.switched.stage = null;
       await this.sendFeature(SELKA_REPORTS.readRequest, createSelkaReadRequest(reportId, length, param));
       if (!(await this.readGranted())) {
         problem = DENIED;
@@ -249,7 +250,7 @@ export class SelkaTransport {
       if (denials >= wakeNoticeAttempts) this.emit({ type: "awake" });
       const frame = normalizeSelkaFrame(await this.#receive(reportId), reportId, length);
       this.lastSendAt = performance.now();
-      if (this.validFrame(reportId, frame, param)) return frame;
+      if (this.validFrame(reportId, frame, param)) return this.withSwitchedStage(frame);
       problem = STALE;
     }
     throw new SelkaProtocolError("OV SELKA did not answer. Move the mouse to wake it, then try again.", {
@@ -257,6 +258,12 @@ export class SelkaTransport {
       problem,
       asleep: problem === DENIED,
     });
+  }
+
+  /** The DPI table may be older than the last press of the mouse's DPI button; other tables are left alone. */
+  protected withSwitchedStage(table: Frame): Frame {
+    const { stage } = this.switched;
+    return stage === null || table[0] !== SELKA_REPORTS.dpi ? table : withActiveStage(table, stage);
   }
 
   isAwake(): Promise<boolean> {
@@ -272,11 +279,15 @@ export class SelkaTransport {
     });
   }
 
+  async #paceWrite(): Promise<void> {
+    await this.pace(this.timing.writeGapMs, this.lastWriteAt);
+    await this.pace(this.timing.readGapMs);
+  }
+
   /** Gives the mouse's answer: 0 it took the table over, null it kept silent. */
   async writeFrameRaw(frame: Frame): Promise<number | null> {
-    const { writeGapMs, readGapMs, ackTimeoutMs } = this.timing;
-    await this.pace(writeGapMs, this.lastWriteAt);
-    await this.pace(readGapMs);
+    const { ackTimeoutMs } = this.timing;
+    await this.#paceWrite();
     const [reportId = 0] = frame;
     let sending = Promise.resolve();
     const acknowledged = this.#acknowledgement
@@ -320,20 +331,24 @@ export class SelkaTransport {
         throw error;
       });
     // The second byte is the length that was asked for.
-    const matches = (held: Frame) =>
-      held.every((byte, index) => index === 1 || byte === this.#expected?.[index]);
+    const matches = (held: Frame, wanted: Frame | null) =>
+      held.every((byte, index) => index === 1 || byte === wanted?.[index]);
     this.#expected = frame;
     try {
       let status: number | null = null;
       for (let attempt = 1; attempt <= writeAttempts; attempt += 1) {
-        status = await this.writeFrameRaw(this.#expected);
+        // Only then, since a frame from before a press of the DPI button would switch the mouse back.
+        await this.#paceWrite();
+        const sent = this.#expected;
+        status = await this.writeFrameRaw(sent);
         if (status === null) await pause(unconfirmedRecheckMs);
         let held = await read();
-        if (status === 0 && !matches(held)) {
+        if (status === 0 && !matches(held, this.#expected)) {
           await pause(unconfirmedRecheckMs);
           held = await read();
         }
-        if (matches(held)) return held;
+        // A press while the frame was on its way is undone by it.
+        if (matches(held, this.#expected) || (status === 0 && matches(held, sent))) return held;
         if (status === 0) break;
       }
       this.cache = null;
