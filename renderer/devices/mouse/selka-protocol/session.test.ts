@@ -239,6 +239,14 @@ describe("a change that meets a fault", () => {
     expect(session.cache).toBeNull();
   });
 
+  test("a rejected change isn't shown, although the receiver holds it for a while", async () => {
+    const { session, mouse } = await connected();
+    await pause(4000);
+    mouse.fail("rejected", { after: 1 });
+    await expect(session.setButtonAssignment(4, { type: 2 })).rejects.toThrow("rejected the 0x08 settings");
+    expect((await session.readSettings()).buttons.assignments[4]?.type).toBe(6);
+  });
+
   test("a table that was written but can't be read back is read anew before it is shown", async () => {
     const { session, mouse } = await connected();
     mouse.fail("unheard", { after: 2, times: 40 });

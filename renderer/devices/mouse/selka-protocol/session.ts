@@ -97,7 +97,11 @@ export class SelkaMouseSession extends SelkaTransport implements MouseSession {
     const { profile = 1 } = await this.ensureCache();
     const [reportId, length] = [SELKA_REPORTS[table], SELKA_FRAME_LENGTHS[table]];
     const next = change(await this.readFrameRaw(reportId, length, profile));
-    const held = await this.writeVerified(next, length, profile);
+    const held = await this.writeVerified(next, length, profile).catch((error) => {
+      // For two seconds the receiver shows what the mouse has just rejected: what is known is nearer the truth.
+      if (this.cache) this.verifiedAt = performance.now();
+      throw error;
+    });
     // A mouse that has changed its profile meanwhile has other tables: they are read when they are needed.
     if (this.cache?.tables) this.#keep({ profile, ...this.cache.tables, [table]: held });
     return held;
