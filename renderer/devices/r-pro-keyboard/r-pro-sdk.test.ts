@@ -72,6 +72,15 @@ test.each([
   expect(await count(reset)).toBe(1);
 });
 
+test("a lost reply while all settings are written by radio costs none of them", async () => {
+  const { keyboard, manager } = await open("OV87RPRO", "receiver");
+  const before = memoryOf(keyboard).functions.slice();
+  const [session, read, write] = [1, 3, 3];
+  keyboard.fail("lose-reply", { after: session + read + write - 1 });
+  await manager.updateSettings({ winLock: true });
+  expect(memoryOf(keyboard).functions).toEqual(before.with(40, 1));
+});
+
 test("what isn't known to be right is refused before anything is sent", async () => {
   const { keyboard, manager } = await open("OV87RPRO");
   const layout = await layoutOf("OV87RPRO");

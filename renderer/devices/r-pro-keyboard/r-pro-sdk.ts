@@ -245,6 +245,16 @@ export class HIDManager extends ProManager {
     await this.writeFunctions(bytes);
   }
 
+  /**
+   * A frame whose reply got lost goes out twice. The second time it follows a block that is already whole, and could
+   * begin one of its own in which all else is missing.
+   */
+  protected override async writeFunctions(block: Uint8Array): Promise<void> {
+    const repeats = this.#link?.repeats;
+    await super.writeFunctions(block);
+    if (this.#link?.repeats !== repeats) await super.writeFunctions(block);
+  }
+
   protected override async fastest() {
     const { lightMaxSpeed, knobMaxSpeed } = await this.readDeviceInfo();
     return { backlight: lightMaxSpeed, accent: knobMaxSpeed };

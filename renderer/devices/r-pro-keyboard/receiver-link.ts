@@ -29,6 +29,8 @@ type Send = (request: ProRequest, timeout?: number) => Promise<Uint8Array>;
 
 /** One connection through a 2.4 GHz receiver, from its opening to its end. */
 export class ReceiverLink {
+  /** How many commands had to be sent a second time. */
+  repeats = 0;
   /** One frame in its turn, without a second attempt. */
   readonly #send: Send;
   /** A forwarded command is done, second attempt included, before the next begins. */
@@ -104,6 +106,7 @@ export class ReceiverLink {
         reply = await this.#send(request, timeout);
       } catch (error) {
         if (!(await this.#mayRepeat(request, error))) throw error;
+        this.repeats += 1;
         await this.startSession();
         reply = await this.#send(request, timeout);
       }
