@@ -1,33 +1,53 @@
+import {
+  ILLUMI_VENDOR_ID,
+  OV_PRO_VENDOR_ID,
+  OV_R_PRO_RECEIVER_PRODUCT_ID,
+  OV_R_PRO_UPDATE_PRODUCT_IDS,
+  OV75_PRO_V2_PRODUCT_ID,
+  OV87_R_PRO_PRODUCT_ID,
+  OV100_R_PRO_PRODUCT_ID,
+  OVR_VENDOR_ID,
+  OVR61_PRODUCT_ID,
+  OVR87_PRODUCT_ID,
+  OVR87_VENDOR_ID,
+  OVR100_LEGACY_PRODUCT_ID,
+  OVR100_LEGACY_VENDOR_ID,
+  OVR100_PRODUCT_ID,
+  OVR100_VENDOR_ID,
+  OVR100_WEB_PRODUCT_ID,
+  OVR100_WEB_VENDOR_ID,
+  VO61_PRO_FACTORY_PRODUCT_ID,
+  VO61_PRO_PRODUCT_ID,
+  VO61_R_PRO_PRODUCT_ID,
+} from "./registry/usb-identities";
+
 interface NavigatorLike {
   userAgentData?: { platform?: string };
   platform?: string;
   userAgent?: string;
 }
 
-/** Every product of this vendor is a keyboard of ours; the other boards are named one by one. */
-const HE_VENDOR = "2e3c";
-
-const KEYBOARD_PRODUCTS: readonly (readonly [vendor: string, product: string])[] = [
-  ["35ae", "0251"],
-  ["36ae", "0265"],
-  ["36ae", "0260"],
-  ["258a", "0049"],
-  ["7dfa", "37a1"],
-  ["36b0", "304c"],
-  ["36b0", "3071"],
-  ["36b0", "304d"],
-  ["36b0", "302d"],
-  ["36b0", "5005"],
-  ["36b0", "5002"],
-  ["36b0", "5006"],
-  ["36b0", "33ff"],
-  ["36b0", "55ff"],
+/** All but the Hall-effect keyboards, whose vendor id alone tells them. */
+const KEYBOARD_PRODUCTS: readonly (readonly [vendorId: number, productId: number])[] = [
+  [OVR_VENDOR_ID, OVR61_PRODUCT_ID],
+  [OVR87_VENDOR_ID, OVR87_PRODUCT_ID],
+  [OVR100_VENDOR_ID, OVR100_PRODUCT_ID],
+  [OVR100_LEGACY_VENDOR_ID, OVR100_LEGACY_PRODUCT_ID],
+  [OVR100_WEB_VENDOR_ID, OVR100_WEB_PRODUCT_ID],
+  [OV_PRO_VENDOR_ID, OV75_PRO_V2_PRODUCT_ID],
+  [OV_PRO_VENDOR_ID, VO61_PRO_PRODUCT_ID],
+  [OV_PRO_VENDOR_ID, VO61_PRO_FACTORY_PRODUCT_ID],
+  [OV_PRO_VENDOR_ID, VO61_R_PRO_PRODUCT_ID],
+  [OV_PRO_VENDOR_ID, OV87_R_PRO_PRODUCT_ID],
+  [OV_PRO_VENDOR_ID, OV_R_PRO_RECEIVER_PRODUCT_ID],
+  [OV_PRO_VENDOR_ID, OV100_R_PRO_PRODUCT_ID],
+  ...OV_R_PRO_UPDATE_PRODUCT_IDS.map((productId) => [OV_PRO_VENDOR_ID, productId] as const),
 ];
 
 /** Lets the user at the screen open these keyboards' raw HID nodes. */
 export const LINUX_HID_UDEV_RULE = [
   "# Orvanta Studio HID access for supported HE, R Series and PRO keyboards.",
-  accessRule(HE_VENDOR),
+  accessRule(ILLUMI_VENDOR_ID),
   ...KEYBOARD_PRODUCTS.map(([vendor, product]) => accessRule(vendor, product)),
 ].join("\n");
 
@@ -40,16 +60,20 @@ export const LINUX_HID_SETUP_COMMAND = [
 const OPEN_ERROR =
   /failed to open the device|failed to open.*hidraw|file_error_access_denied|permission denied|access denied/i;
 
-function accessRule(vendor: string, product?: string): string {
+function accessRule(vendorId: number, productId?: number): string {
   return [
     'KERNEL=="hidraw*"',
     'SUBSYSTEM=="hidraw"',
-    `ATTRS{idVendor}=="${vendor}"`,
-    ...(product ? [`ATTRS{idProduct}=="${product}"`] : []),
+    `ATTRS{idVendor}=="${hexadecimal(vendorId)}"`,
+    ...(productId ? [`ATTRS{idProduct}=="${hexadecimal(productId)}"`] : []),
     'MODE="0660"',
     'GROUP="plugdev"',
     'TAG+="uaccess"',
   ].join(", ");
+}
+
+function hexadecimal(id: number): string {
+  return id.toString(16).padStart(4, "0");
 }
 
 export function isLinuxPlatform(navigatorLike: NavigatorLike = {}): boolean {

@@ -1,5 +1,6 @@
 import { afterEach, describe, expect, it, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { FirmwareController, GamepadController, ProfileController } from "../core/controllers";
 import type { PageFunctions } from "../core/page";
 import type { FirmwareSession } from "../core/state/firmware";
@@ -205,6 +206,8 @@ test("going over to another keyboard: not in the middle of a profile, not to one
   expect(state.connected).toBe(true);
 
   state.profileBusy = false;
+  const { hidProtocol } = state.manager as HeSdkManager;
+  vi.spyOn(hidProtocol, "disconnect").mockRejectedValue(new Error("The SDK is confused"));
   expect(await page.switchKeyboardTo("he-keyboard", ALUMINIUM, "pellam")).toBe(true);
   expect(openHeKeyboardWorkspace).toHaveBeenCalledExactlyOnceWith(ALUMINIUM, "pellam");
   expect(state.connected).toBe(false);

@@ -144,10 +144,11 @@ export function createSessionEnd(studio: Studio): SessionEnd {
         endMechanicalSession();
         await manager?.close?.();
       }
-      if (device?.opened) await device.close();
     } catch (error) {
       page.log("Keyboard session closed", errorMessage(error));
     }
+    // Also when its SDK failed to end: another tab or program may be next.
+    if (device?.opened) await device.close();
     page.log(event);
     releaseKeyboard();
     return !state.connected;

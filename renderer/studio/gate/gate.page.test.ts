@@ -30,6 +30,22 @@ test("the ripple runs while a device is chosen and settles afterwards; a later m
   expect(phase()).toEqual(["error", "idle"]);
 });
 
+test("after a connection that failed, the button that began it has the focus again, unless something else has", () => {
+  const { page, dom } = openTestPage();
+  for (const [focused, expected] of [
+    [null, dom.gateConnectButton],
+    [dom.linuxSetupButton, dom.linuxSetupButton],
+  ] as const) {
+    dom.linuxSetupButton.hidden = false;
+    dom.gateConnectButton.focus();
+    page.setGateState("connecting", "Opening device chooser", true);
+    (document.activeElement as HTMLElement).blur();
+    focused?.focus();
+    page.setGateState("error", "Connection failed");
+    expect(document.activeElement).toBe(expected);
+  }
+});
+
 test("gate and studio change over, and going back in the middle leaves the gate", () => {
   const { page } = openTestPage();
   page.enterStudio();

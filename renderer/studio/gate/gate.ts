@@ -28,6 +28,8 @@ export function createGate({ dom, page }: Studio): Gate {
   ];
   let pulseTimer = 0;
   let entranceTimer = 0;
+  /** The button that had the focus when a connection began: disabled, it loses it. */
+  let pressed: HTMLElement | null = null;
 
   function setPulse(active: boolean): void {
     const before = body.dataset.gatePulse;
@@ -46,6 +48,10 @@ export function createGate({ dom, page }: Studio): Gate {
 
   function setGateState(phase: GatePhase, message: string, pulseChooser = false): void {
     const connecting = phase === "connecting";
+    const { activeElement } = document;
+    if (connecting && buttons.some(([button]) => button === activeElement)) {
+      pressed = activeElement as HTMLElement;
+    }
     body.dataset.gatePhase = phase;
     setPulse(connecting && pulseChooser);
     setText(dom.gateStatus, sanitizeUiText(message));
@@ -56,6 +62,9 @@ export function createGate({ dom, page }: Studio): Gate {
       if (button) button.disabled = connecting;
     }
     if (dom.connectButton) dom.connectButton.disabled = connecting;
+    if (connecting) return;
+    if (phase !== "connected" && document.activeElement === body) pressed?.focus({ preventScroll: true });
+    pressed = null;
   }
 
   return {
