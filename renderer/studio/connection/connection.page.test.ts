@@ -142,6 +142,15 @@ test("a keyboard that is plugged in again while its old connection still ends is
   expect(state.manager?.hidDevice).toBe(device);
 });
 
+test("a keyboard's page opens although the device list was just opening", async () => {
+  let afterReadIn = () => {};
+  const { page, state, connect } = await openWith({ renderCalibrationStatus: () => afterReadIn() });
+  afterReadIn = () => void page.openDeviceHub();
+  expect(await connect()).toBe(true);
+  await page.familySwitchSettled();
+  expect([state.deviceLibrary.view, state.deviceLibrary.family]).toEqual(["studio", "he-keyboard"]);
+});
+
 describe("a keyboard that restarts is waited for", () => {
   it("into another USB mode", async () => {
     const scheduleGamepadReconnect = vi.fn();

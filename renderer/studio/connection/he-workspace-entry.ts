@@ -2,7 +2,7 @@ import { isVo61Layout, layoutFromDeviceIdentityText } from "../../device-layout-
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../core/page";
 import type { GamepadMode } from "../core/state/gamepad";
-import { type Session, type WhileOpen, whileOpen } from "./session";
+import { type Session, showKeyboardPage, type WhileOpen, whileOpen } from "./session";
 
 /** From an opened Hall-effect keyboard to its workspace: told apart, read, brought together with its profile. */
 export async function enterHeWorkspace(
@@ -38,7 +38,7 @@ export async function enterHeWorkspace(
   page.log("Device connected", page.deviceDisplayName());
 
   if (page.cleanup && !(await stillOpen(page.cleanup.recoverCleanupModeIfNeeded()))) {
-    await page.showStudioWorkspace();
+    await showKeyboardPage(studio, stillOpen);
     page.setGateState("error", "Use Restore in Clean up mode before changing settings");
     return;
   }
@@ -62,9 +62,7 @@ export async function enterHeWorkspace(
 
   if (gamepad) await settleGamepadMode(studio, mode, stillOpen);
   offerBootloaderRestart(studio);
-  await page.showStudioWorkspace();
-  // While another page was opening, no section has asked for it.
-  void page.syncLiveTriggerTest?.();
+  await showKeyboardPage(studio, stillOpen);
 }
 
 /** The controller mode that the keyboard is in counts; its mappings follow it. */

@@ -9,7 +9,7 @@ import {
 } from "../../peripherals";
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
-import { type Session, whileOpen } from "./session";
+import { type Session, showKeyboardPage, whileOpen } from "./session";
 
 interface MechanicalSdk {
   readonly HIDManager: new (options: { deviceFilters: readonly DeviceFilter[] }) => KeyboardManager;
@@ -75,7 +75,7 @@ export async function enterMechanicalWorkspace(
     await stillOpen(profiles.reconcileActiveProfileAfterHydration(profile));
   });
   void profiles?.rememberConnectedPeripheral();
-  await page.showStudioWorkspace();
+  await showKeyboardPage(studio, stillOpen);
   manager.startReceiverMonitoring?.();
   if (modelKey === OV87_R_PRO_LAYOUT || modelKey === OV100_R_PRO_LAYOUT) {
     page.startRProReceiverReconnectMonitoring();

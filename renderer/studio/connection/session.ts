@@ -31,6 +31,12 @@ export function whileOpen(studio: Studio, session: Session): WhileOpen {
   };
 }
 
+/** The person may just have gone to another page: the keyboard's takes its place, and isn't refused over it. */
+export async function showKeyboardPage({ page }: Studio, stillOpen: WhileOpen): Promise<void> {
+  await stillOpen(page.familySwitchSettled());
+  await page.showStudioWorkspace();
+}
+
 /** What the page knew about a keyboard that is no longer connected. */
 export function forgetKeyboard({ state, page }: Studio): void {
   page.forgetReadSettings();
