@@ -8,6 +8,7 @@ import { bindEvents } from ".";
 /** Bound once, as in the studio. */
 const clearSelection = vi.fn();
 const handleKeydown = vi.fn(() => false);
+const autoConnectApprovedDevice = vi.fn(async () => true);
 const studio = openTestPage({
   clearSelection,
   typingTest: { handleKeydown } as Partial<TypingTestController> as TypingTestController,
@@ -23,6 +24,8 @@ const studio = openTestPage({
     errorMessage: String,
   }),
   retrySleepingMouse: () => {},
+  isStudioConfigDevice: () => true,
+  autoConnectApprovedDevice,
 });
 const { state, dom, page } = studio;
 page.rail.render();
@@ -70,6 +73,24 @@ test("Escape belongs to the typing test first, then ends the selection", async (
   expect(clearSelection).not.toHaveBeenCalled();
   await userEvent.keyboard("{Escape}");
   expect(clearSelection).toHaveBeenCalledOnce();
+});
+
+test("a hidden tab leaves a keyboard that was plugged in to the tab in front, and takes what is left", async () => {
+  const device = {} as HIDDevice;
+  const plugIn = () => navigator.hid.dispatchEvent(Object.assign(new Event("connect"), { device }));
+  vi.useFakeTimers();
+  vi.spyOn(navigator.hid, "getDevices").mockResolvedValue([device]);
+  const hidden = vi.spyOn(document, "hidden", "get").mockReturnValue(true);
+  plugIn();
+  await vi.advanceTimersByTimeAsync(900);
+  expect(autoConnectApprovedDevice).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(100);
+  expect(autoConnectApprovedDevice).toHaveBeenCalledOnce();
+
+  hidden.mockRestore();
+  plugIn();
+  expect(autoConnectApprovedDevice).toHaveBeenCalledTimes(2);
+  vi.useRealTimers();
 });
 
 test("a failure that nobody waits for is told", async () => {

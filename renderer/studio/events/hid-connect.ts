@@ -1,3 +1,4 @@
+import { pause } from "../../devices/hid/pause";
 import type { FirmwareController } from "../core/controllers";
 import type { Studio } from "../core/page";
 import type { FirmwareSession } from "../core/state/firmware";
@@ -9,11 +10,19 @@ import {
 } from "../identity/config-interfaces";
 import { bindAll } from "./bind";
 
+/** Every open tab hears of a device, and only one can have it: the one in front, where the person is. */
+const HIDDEN_TAB_WAITS_MS = 1000;
+
 /** An approved device was plugged in, or came back after a restart in another USB mode. */
 export function bindHidConnect(studio: Studio): void {
-  bindAll(studio, [
-    [navigator.hid, "connect", ({ device }: HIDConnectionEvent) => deviceArrived(studio, device)],
-  ]);
+  const arrived = async ({ device }: HIDConnectionEvent) => {
+    if (document.hidden) {
+      await pause(HIDDEN_TAB_WAITS_MS);
+      if (!(await navigator.hid.getDevices()).includes(device)) return;
+    }
+    await deviceArrived(studio, device);
+  };
+  bindAll(studio, [[navigator.hid, "connect", arrived]]);
 }
 
 export function deviceArrived({ state, page }: Studio, device: HIDDevice): unknown {
