@@ -1,3 +1,4 @@
+import { reportConnectionFailure } from "../connection/connection-failure";
 import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
 import { cardDevice, type DeviceCard, deviceCards } from "../hub/device-cards";
@@ -14,6 +15,9 @@ export function bindDeviceCards(studio: Studio): void {
     opening = card;
     try {
       await openDeviceCard(studio, card);
+    } catch (error) {
+      // The activity log isn't on this page.
+      await reportConnectionFailure(studio, error);
     } finally {
       if (opening === card) opening = null;
     }

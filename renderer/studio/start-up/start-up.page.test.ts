@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { ProfileController } from "../core/controllers";
 import { CONNECTED_DEVICE_MEMORY_KEY } from "../discovery/device-memory";
+import { bindDeviceCards } from "../events/device-cards";
 import { openTestBench } from "../test-bench";
 import { startStudio } from "./start-up";
 
@@ -59,6 +60,29 @@ test("a keyboard that is chosen early waits for the saved profiles, and goes on 
   keyboard.unplug();
   await expect.poll(() => studio.state.connected).toBe(false);
   expect(profiles.saveActiveProfile).not.toHaveBeenCalled();
+});
+
+test.each([
+  ["opens its keyboard", false, "Keyboard connected"],
+  ["says that its layout is missing", true, "The layout of VO61HE-AL is missing. Reload the page."],
+])("a card that is clicked while the start still reads its files %s", async (_outcome, missing, status) => {
+  const studio = await openUnstarted();
+  bindDeviceCards(studio);
+  await studio.bench.plug("DT61USQMHMHEARGB");
+  studio.bench.choose("DT61USQMHMHEARGB");
+  let deliver = () => {};
+  const delivery = new Promise<void>((resolve) => {
+    deliver = resolve;
+  });
+  const start = startStudio(studio, async (path) => {
+    await delivery;
+    return missing && path.includes("DT61USQMHMHEARGB") ? null : studio.readJson(path);
+  });
+  document.querySelector<HTMLElement>("[data-device-model=DT61USQMHMHEARGB]")?.click();
+  await new Promise((resolve) => setTimeout(resolve, 20));
+  deliver();
+  await start;
+  await expect.poll(studio.status).toBe(status);
 });
 
 test("devices that connect before the account is known are remembered then, each with its latest record", async () => {

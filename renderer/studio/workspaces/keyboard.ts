@@ -58,6 +58,8 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
   async function browse(modelKey: string): Promise<boolean> {
     page.syncLocalFirmwareValidationTargetForLayout(modelKey);
     if (modelKey === state.layoutName) return true;
+    // The start may still be reading the layouts.
+    if (!state.rawLayouts.has(modelKey)) await page.waitForLocalProfiles();
     if (!(await page.setLayout(modelKey))) return false;
     await page.profiles?.activateProfileForLayout(modelKey);
     page.profiles?.persistProfiles();
