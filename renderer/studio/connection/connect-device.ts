@@ -90,16 +90,16 @@ export function createConnection(studio: Studio): Connection {
         "Restart Orvanta Studio and reconnect the keyboard.",
       );
     }
-    if (!(await page.acquireHidTabLock("keyboard"))) {
-      return refuse(
-        "Close the other Orvanta Studio tab first",
-        "Connection blocked",
-        "Another Orvanta Studio tab owns the WebHID session.",
-      );
-    }
-
+    // Counted before it has the devices: a connection that ends right now would give them away.
     inFlight += 1;
     try {
+      if (!(await page.acquireHidTabLock("keyboard"))) {
+        return refuse(
+          "Close the other Orvanta Studio tab first",
+          "Connection blocked",
+          "Another Orvanta Studio tab owns the WebHID session.",
+        );
+      }
       const chosen = auto
         ? await choice.chooseApprovedDevice(preferredDevice)
         : await choice.chooseDevice(requestedModel);
