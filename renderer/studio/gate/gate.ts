@@ -1,4 +1,4 @@
-import { setButtonLoading } from "../core/button-feedback";
+import { keepFocus, setButtonLoading } from "../core/button-feedback";
 import { $ } from "../core/dom";
 import type { Studio } from "../core/page";
 import { sanitizeUiText, setText } from "../core/texts";
@@ -28,8 +28,7 @@ export function createGate({ dom, page }: Studio): Gate {
   ];
   let pulseTimer = 0;
   let entranceTimer = 0;
-  /** The button that had the focus when a connection began: disabled, it loses it. */
-  let pressed: HTMLElement | null = null;
+  let refocus = () => {};
 
   function setPulse(active: boolean): void {
     const before = body.dataset.gatePulse;
@@ -48,10 +47,7 @@ export function createGate({ dom, page }: Studio): Gate {
 
   function setGateState(phase: GatePhase, message: string, pulseChooser = false): void {
     const connecting = phase === "connecting";
-    const { activeElement } = document;
-    if (connecting && buttons.some(([button]) => button === activeElement)) {
-      pressed = activeElement as HTMLElement;
-    }
+    if (connecting && body.dataset.gatePhase !== "connecting") refocus = keepFocus(dom.gateConnectButton);
     body.dataset.gatePhase = phase;
     setPulse(connecting && pulseChooser);
     setText(dom.gateStatus, sanitizeUiText(message));
@@ -63,8 +59,8 @@ export function createGate({ dom, page }: Studio): Gate {
     }
     if (dom.connectButton) dom.connectButton.disabled = connecting;
     if (connecting) return;
-    if (phase !== "connected" && document.activeElement === body) pressed?.focus({ preventScroll: true });
-    pressed = null;
+    if (phase !== "connected") refocus();
+    refocus = () => {};
   }
 
   return {
