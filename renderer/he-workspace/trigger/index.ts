@@ -1,4 +1,3 @@
-import type { SdkTrigger } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutKey } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
 import type { TriggerThresholds } from "../../studio/core/panels";
@@ -24,7 +23,6 @@ import { createTriggerWrites, type TriggerWrites } from "./writes";
 
 /** Actuation and Rapid Trigger of each key: the panel, and the tuner beside a single key. */
 export interface TriggerTuning extends TravelScale, TriggerWrites {
-  ingestTriggerData(data: readonly SdkTrigger[] | null): void;
   /** Null for what are no settings at all. */
   normalizeTriggerSettings(trigger: unknown): TriggerSettings | null;
   /** What a key with Rapid Trigger settings of its own says on its cap, in millimetres; null for all others. */
@@ -68,16 +66,6 @@ export function createTriggerTuning(studio: Studio): TriggerTuning {
   return {
     ...scale,
     ...createTriggerWrites(studio, draft),
-
-    ingestTriggerData(data) {
-      if (!Array.isArray(data)) return;
-      draft.clear();
-      state.triggers.clear();
-      for (const { index, ...trigger } of data as readonly SdkTrigger[]) {
-        const settings = normalizeTriggerSettings(trigger, scale.triggerUnitMm());
-        if (settings) state.triggers.set(Number(index), settings);
-      }
-    },
 
     normalizeTriggerSettings: (trigger) => normalizeTriggerSettings(trigger, scale.triggerUnitMm()),
 

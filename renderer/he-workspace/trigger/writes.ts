@@ -1,11 +1,14 @@
+import type { SdkTrigger } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 import type { TriggerSettings } from "../../studio/core/state/he-settings";
 import { layoutTargetKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
 import type { TriggerDraft } from "./draft";
-import { defaultTriggerSettings } from "./settings";
+import { defaultTriggerSettings, normalizeTriggerSettings } from "./settings";
 
 export interface TriggerWrites {
+  /** Takes over what was read of all keys. */
+  ingestTriggerData(data: readonly SdkTrigger[] | null): void;
   /** Writes the staged settings to the selected keys. */
   applyTrigger(): Promise<void>;
   /** Writes the default settings to the selected keys. */
@@ -15,21 +18,40 @@ export interface TriggerWrites {
 }
 
 export function createTriggerWrites({ state, page }: Studio, draft: TriggerDraft): TriggerWrites {
-  /** The page shows the settings at once, and keeps them staged when the keyboard doesn't take them. */
+  /** On their way to the keyboard: what is read meanwhile must not take them off the page. */
+  const unwritten = new Map<number, TriggerSettings>();
+
+  /** The page shows the settings at once, and goes on showing them when the keyboard doesn't take them. */
   async function write(label: string, settingsFor: (index: number) => TriggerSettings): Promise<void> {
-    const list = draft.keys().map(({ index }) => ({ index, ...settingsFor(index) }));
-    if (list.length === 0) {
+    const changes = draft.keys().map(({ index }) => [index, settingsFor(index)] as const);
+    if (changes.length === 0) {
       page.log(`${label} skipped`, "No keys selected.");
       return;
     }
-    for (const { index, ...settings } of list) state.triggers.set(index, settings);
+    for (const [index, settings] of changes) {
+      state.triggers.set(index, settings);
+      unwritten.set(index, settings);
+    }
     draft.clear();
     page.renderKeyboard();
+    const list = changes.map(([index, settings]) => ({ index, ...settings }));
     const written = await page.writeHardware(label, (manager) => manager.setTrigger(list));
+    for (const [index, settings] of changes) if (unwritten.get(index) === settings) unwritten.delete(index);
     if (written) page.profiles?.saveActiveProfile();
   }
 
   return {
+    ingestTriggerData(data) {
+      if (!Array.isArray(data)) return;
+      draft.clear();
+      state.triggers.clear();
+      for (const { index, ...trigger } of data as readonly SdkTrigger[]) {
+        const settings = normalizeTriggerSettings(trigger, page.triggerUnitMm());
+        if (settings) state.triggers.set(Number(index), settings);
+      }
+      for (const [index, settings] of unwritten) state.triggers.set(index, settings);
+    },
+
     applyTrigger() {
       const all = layoutTargetKeys(state).length;
       return write(draft.keys().length === all ? "All-key trigger" : "Trigger", draft.settingsFor);

@@ -25,8 +25,8 @@ export interface Reading {
   readonly label: string;
   readonly group?: SettingsGroup;
   readonly read: (manager: HeSdkManager) => Promise<unknown>;
-  /** Puts the answer on the page; null when the read failed. Absent while nothing on the page takes it. */
-  readonly keep?: ((answer: never) => unknown) | undefined;
+  /** Puts the answer on the page; null when the read failed. */
+  readonly keep: (answer: never) => unknown;
 }
 
 /** Everything that a Hall-effect keyboard stores, in the order in which it is read. */
@@ -99,14 +99,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
           ),
         ]
       : []),
-    reading(
-      "Polling read",
-      "pollRate",
-      (manager) => manager.readPollRate(),
-      (answer) => {
-        if (answer?.pollRate) state.pollRate = answer.pollRate;
-      },
-    ),
+    reading("Polling read", "pollRate", (manager) => manager.readPollRate(), page.ingestPollRate),
     reading("Deadband read", "deadband", (manager) => manager.readDeadBand(keys), page.ingestDeadband),
     reading("SOCD read", "socd", readSocdMemory, (answer) => Object.assign(state, answer)),
     reading(
@@ -126,7 +119,7 @@ function reading<Answer>(
   label: string,
   group: SettingsGroup | undefined,
   read: (manager: HeSdkManager) => Promise<Answer>,
-  keep: ((answer: Answer | null) => unknown) | undefined,
+  keep: (answer: Answer | null) => unknown,
 ): Reading {
   return { label, ...(group && { group }), read, keep };
 }

@@ -1,0 +1,37 @@
+import { expect, test, vi } from "vitest";
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { openTestPage } from "../../studio/test-page";
+
+test("what is read while a change is under way doesn't take it off the page, nor out of the profile", async () => {
+  const saved: unknown[] = [];
+  const writes: (() => void)[] = [];
+  const { state, dom, page } = openTestPage({
+    hasDevice: () => true,
+    writeHardware: (_label, task) =>
+      new Promise((resolve) => writes.push(() => resolve(task({ setTrigger, setPollRate } as never)))),
+    profiles: {
+      saveActiveProfile: () => saved.push([state.triggers.get(0)?.travel, state.pollRate]),
+    } as never,
+  });
+  const setTrigger = vi.fn<HeSdkManager["setTrigger"]>(async () => ({ success: true }));
+  const setPollRate = async (pollRate: number) => ({ pollRate });
+  state.layout = { keys: [0, 1].map((index) => ({ index, code: `Key${index}` })) } as never;
+  state.activeTab = "trigger";
+  state.selected = new Set([0]);
+  page.renderTriggerTuning();
+
+  dom.triggerTravel.value = "8";
+  page.updateTriggerReadout("travel");
+  const written = [page.applyTrigger(), page.setPollRate(8)];
+  const read = [0, 1].map((index) => ({ index, mode: 13, travel: 22, interval1: 5, interval2: 5 }));
+  page.ingestTriggerData(read);
+  page.ingestPollRate({ pollRate: 1 });
+  expect([...state.triggers.values()].map(({ travel }) => travel)).toEqual([8, 22]);
+  for (const write of writes) write();
+  await Promise.all(written);
+  expect(saved.at(-1)).toEqual([8, 8]);
+
+  page.ingestTriggerData(read);
+  page.ingestPollRate({ pollRate: 1 });
+  expect([state.triggers.get(0)?.travel, state.pollRate]).toEqual([22, 1]);
+});
