@@ -33,6 +33,22 @@ bindEvents(studio);
 
 const railButton = (section: string) => page.rail.button(section) as HTMLButtonElement;
 
+test.each([
+  ["calibrates a key and does nothing else", "performance", false, true],
+  ["types in a text field", "performance", true, false],
+  ["works in another section", "keymap", false, false],
+])("while keys are calibrated, a press %s", (_name, section, inField, isSwallowed) => {
+  const { calibration, activeTab } = state;
+  Object.assign(state, { calibration: { ...calibration, active: true }, activeTab: section });
+  const field = document.body.appendChild(document.createElement("input"));
+  if (inField) field.focus();
+  const press = new KeyboardEvent("keydown", { key: "Tab", bubbles: true, cancelable: true });
+  document.activeElement?.dispatchEvent(press);
+  expect(press.defaultPrevented).toBe(isSwallowed);
+  field.remove();
+  Object.assign(state, { calibration, activeTab });
+});
+
 test("Clean up mode lets only its own switch through", () => {
   const toggled = vi.fn();
   dom.cleanupModeToggle.addEventListener("click", toggled, { once: true });

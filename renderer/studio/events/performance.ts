@@ -1,6 +1,10 @@
 import type { Studio } from "../core/page";
 import { bindAll } from "./bind";
 
+/** Who has gone there wants to type. */
+const TEXT_FIELD =
+  "textarea, input:not([type]), input:is([type=text], [type=search], [type=email], [type=password])";
+
 export function bindPerformance(studio: Studio): void {
   const { state, dom, page } = studio;
 
@@ -18,7 +22,9 @@ export function bindPerformance(studio: Studio): void {
 
   /** Each key has to be pressed, and none of them may do what it usually does: Tab and Space would press Stop. */
   const swallow = (event: Event) => {
-    if (!state.calibration.active) return;
+    const { calibration, activeTab, deviceLibrary } = state;
+    const isOnScreen = activeTab === "performance" && deviceLibrary.view === "studio";
+    if (!calibration.active || !isOnScreen || document.activeElement?.matches(TEXT_FIELD)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };

@@ -33,7 +33,7 @@ export function bindTrigger(studio: Studio): void {
 
   function pressMeter(event: PointerEvent): void {
     const meter = meterAt(event);
-    if (!meter || !triggerVisual.classList.contains("has-trigger-selection")) return;
+    if (!meter || event.button !== 0 || !triggerVisual.classList.contains("has-trigger-selection")) return;
     meter.setPointerCapture(event.pointerId);
     moveOnMeter(event);
   }
