@@ -6,6 +6,8 @@ import { TRIGGER_MODE_RAPID_DUAL, triggerModeLabel } from "./settings";
 export interface TriggerControls {
   readonly presets: HTMLElement;
   readonly modes: HTMLElement;
+  /** See `followArrows`. */
+  readonly settleModes: () => void;
   readonly travel: HTMLInputElement;
   readonly distance: HTMLInputElement;
 }
@@ -44,6 +46,7 @@ export function showTriggerControls(
     choice.ariaChecked = String(isChosen);
     choice.disabled = !enabled;
   }
+  controls.settleModes();
 
   showSlider(page, controls.travel, enabled, mixed.has("travel"));
   showSlider(page, controls.distance, enabled && hasSeparateThreshold(staged), mixed.has("interval1"));

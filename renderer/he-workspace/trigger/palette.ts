@@ -1,6 +1,7 @@
 import type { LayoutKey } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
 import { setText } from "../../studio/core/texts";
+import { followArrows } from "../keymap/arrow-focus";
 import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./controls";
 import type { TriggerDraft } from "./draft";
 import { showKeyState, showMeter } from "./meter";
@@ -12,9 +13,11 @@ import { keyState } from "./set-points";
 export function createTriggerPalette({ dom, page }: Studio, draft: TriggerDraft): TriggerView {
   const { triggerPalette: palette } = dom;
   const part = <Part extends HTMLElement>(selector: string) => palette.querySelector(selector) as Part;
+  const modes = part(".trigger-pop-mode-group");
   const controls: TriggerControls = {
     presets: palette,
-    modes: part(".trigger-pop-mode-group"),
+    modes,
+    settleModes: followArrows(modes),
     travel: part(".trigger-pop-travel"),
     distance: part(".trigger-pop-reset"),
   };

@@ -1,5 +1,6 @@
 import type { Studio } from "../../studio/core/page";
 import { setText } from "../../studio/core/texts";
+import { followArrows } from "../keymap/arrow-focus";
 import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./controls";
 import type { TriggerDraft } from "./draft";
 import { showKeyState, showMeter } from "./meter";
@@ -21,6 +22,7 @@ export function createTriggerPanel({ state, dom, page }: Studio, draft: TriggerD
   const controls: TriggerControls = {
     presets: dom.triggerPresetGroup,
     modes: dom.triggerModeGroup,
+    settleModes: followArrows(dom.triggerModeGroup),
     travel: dom.triggerTravel,
     distance: dom.triggerReset,
   };
