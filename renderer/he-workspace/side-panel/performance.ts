@@ -19,13 +19,13 @@ export function performanceStrip({ state, dom, page }: Studio): ShortcutStrip {
     ...POLL_RATES.map(({ label, rate }) => ({
       label,
       active: state.pollRate === rate,
-      run: () => page.setPollRate?.(rate),
+      run: () => page.setPollRate(rate),
     })),
     {
       label: "Zero deadband",
       run() {
         for (const slider of [dom.deadbandTop, dom.deadbandBottom]) page.ranges.setRangeValue(slider, 0);
-        return page.applyDeadband?.();
+        return page.applyDeadband();
       },
     },
     { label: "Read", run: () => page.hydrateFromDevice() },

@@ -26,12 +26,12 @@ export function createBackgroundMode(studio: Studio): BackgroundMode {
     page.headset?.setBackgrounded(hidden, { releaseResources });
     page.mouse?.setBackgrounded(hidden, { releaseResources });
     page.syncKeyboardViewerSuspension({ releaseResources });
-    page.syncGameLockActivationPolling?.();
+    page.syncGameLockActivationPolling();
     if (hidden) {
-      await page.stopLiveTriggerTest?.();
-      page.clearLiveDepths?.();
+      await page.stopLiveTriggerTest();
+      page.clearLiveDepths();
     } else if (!document.hidden) {
-      await page.syncLiveTriggerTest?.();
+      await page.syncLiveTriggerTest();
     }
   }
 

@@ -65,7 +65,7 @@ function followManager({ state, page }: Studio, manager: HeSdkManager): void {
   manager.on("error", (error) => page.log("SDK error", errorMessage(error)));
   manager.on("winLockChanged", (rules) => {
     state.winLock = { ...state.winLock, ...(rules as GameLockRules) };
-    page.renderWinLockControls?.();
+    page.renderWinLockControls();
   });
   manager.hidProtocol.on("reportData", ({ data }: { data: ArrayBufferView }) => {
     const report = copyBytes(data);

@@ -45,15 +45,15 @@ export function createSessionEnd(studio: Studio): SessionEnd {
     forgetKeyboard(studio);
     state.hardwareProfile = unverifiedHardwareProfile();
     state.calibration = emptyCalibrationState();
-    page.syncGameLockActivationPolling?.();
+    page.syncGameLockActivationPolling();
     page.firmware?.hideFirmwareAvailableNotice({ immediate: true });
     page.cleanup?.handleDisconnect();
-    page.renderCalibrationStatus?.();
-    void page.stopLiveTriggerTest?.();
-    page.clearLiveDepths?.();
+    page.renderCalibrationStatus();
+    void page.stopLiveTriggerTest();
+    page.clearLiveDepths();
     page.updateConnectionStatus();
     page.syncKeyboardView();
-    page.renderAdvancedRemapAvailability?.();
+    page.renderAdvancedRemapAvailability();
   }
 
   function endMechanicalSession(): void {
@@ -136,7 +136,7 @@ export function createSessionEnd(studio: Studio): SessionEnd {
     try {
       if (isHeSdkManager(manager)) {
         // As long as the keyboard can still be told to stop its stream.
-        await page.stopLiveTriggerTest?.();
+        await page.stopLiveTriggerTest();
         if (!state.connected) return true;
         endHeSession();
         await manager.hidProtocol.disconnect();

@@ -64,6 +64,6 @@ export async function giveUpSession(studio: Studio, { manager }: Session): Promi
     // The connection's own error is the one that helps.
   }
   page.updateConnectionStatus();
-  page.clearLiveDepths?.();
+  page.clearLiveDepths();
   page.syncKeyboardView();
 }

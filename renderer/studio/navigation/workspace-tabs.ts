@@ -49,7 +49,7 @@ export function createWorkspaceTabs({ state, dom, page }: Studio): WorkspaceTabs
       }
       page.renderKeyboard();
       if (tab === "typing") startTypingTest();
-      void page.syncLiveTriggerTest?.().catch((error) => page.log("Live depth failed", errorMessage(error)));
+      void page.syncLiveTriggerTest().catch((error) => page.log("Live depth failed", errorMessage(error)));
     },
   };
 }

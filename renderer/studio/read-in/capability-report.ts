@@ -31,7 +31,7 @@ export function createCapabilityReport({ state, page }: Studio): CapabilityRepor
   return {
     keepInfoReport(report) {
       latest = report;
-      page.updateGameLockActivationFromInfo?.({ lockKeyEnable: report[DATA + LATCH] === 1 });
+      page.updateGameLockActivationFromInfo({ lockKeyEnable: report[DATA + LATCH] === 1 });
     },
 
     logCapabilities(info) {

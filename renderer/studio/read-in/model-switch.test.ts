@@ -15,7 +15,11 @@ function openOv75(ensureSdkForModel = async (_modelKey?: string) => null) {
     layoutDisplayName: (modelKey: string) => modelKey,
     ensureSdkForModel,
     syncLayoutSelect: () => {},
+    applyTriggerScaleForLayout: () => {},
     renderKeyboard: () => {},
+    renderAdvancedSummary: () => {},
+    renderAdvancedRemapAvailability: () => {},
+    renderCalibrationStatus: () => {},
     makeSdkLayout: () => ({ ...layout, product: state.layoutName }),
     rail: { render: () => {} },
   } as unknown as PageFunctions;

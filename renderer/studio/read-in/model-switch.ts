@@ -31,7 +31,7 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
 
       showModel(state, layout);
       page.syncLayoutSelect();
-      page.applyTriggerScaleForLayout?.(modelKey);
+      page.applyTriggerScaleForLayout(modelKey);
       try {
         state.manager?.setLayout(page.makeSdkLayout());
       } catch (error) {
@@ -41,9 +41,9 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
       // Models of one family may differ in their sections.
       page.rail.render();
       page.renderKeyboard();
-      page.renderAdvancedSummary?.();
-      page.renderAdvancedRemapAvailability?.();
-      page.renderCalibrationStatus?.();
+      page.renderAdvancedSummary();
+      page.renderAdvancedRemapAvailability();
+      page.renderCalibrationStatus();
       if (state.connected) page.updateConnectionStatus();
       page.log("Layout loaded", page.layoutDisplayName(modelKey));
       return true;

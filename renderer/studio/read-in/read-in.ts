@@ -81,7 +81,7 @@ export function createReadIn(studio: Studio): ReadIn {
     state.deviceInfo = info;
     state.deviceInfoLayout = state.layoutName;
     capabilities.logCapabilities(info);
-    page.renderAdvancedRemapAvailability?.();
+    page.renderAdvancedRemapAvailability();
 
     const read = new Set<SettingsGroup>();
     const failed = new Set<SettingsGroup>();
@@ -90,7 +90,7 @@ export function createReadIn(studio: Studio): ReadIn {
       let answer = await page.writeHardware(label, () => ask(manager));
       if (!isOpen()) return false;
       try {
-        await keep?.(answer as never);
+        await keep(answer as never);
       } catch (error) {
         // An answer that makes no sense is none.
         page.log(`${label} failed`, errorMessage(error));
@@ -98,8 +98,7 @@ export function createReadIn(studio: Studio): ReadIn {
       }
       if (!isOpen()) return false;
       if (answer === null) unanswered.push(label);
-      // What no panel has taken over isn't on the page, so a profile can't be made of it either.
-      if (group) (answer !== null && keep ? read : failed).add(group);
+      if (group) (answer === null ? failed : read).add(group);
     }
     for (const group of failed) read.delete(group);
     latest = { groups: read, complete: failed.size === 0 };
@@ -107,7 +106,7 @@ export function createReadIn(studio: Studio): ReadIn {
     // Later entries have pushed its own message out of the log.
     if (unanswered.length > 0) page.log("Keyboard not read in full", `${unanswered.join(", ")} failed.`);
 
-    for (const name of PANELS_AFTER_READ_IN) page[name]?.();
+    for (const name of PANELS_AFTER_READ_IN) page[name]();
     page.renderDeviceSummary();
     page.profiles?.rememberVerifiedHardwareProfile();
     return true;

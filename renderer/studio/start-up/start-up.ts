@@ -46,7 +46,7 @@ async function loadWorkspace({ state, dom, page }: Studio, readJson: ReadJson): 
   page.updateConnectionStatus();
   page.linuxSetup.syncLinuxSupport();
   document.body.dataset.activeTab = state.activeTab;
-  page.updateTriggerReadout?.();
+  page.updateTriggerReadout();
   page.ranges.syncRangeProgress();
   page.log("SDK ready", "hid-manager 1.0.11 build 20260429");
 }
