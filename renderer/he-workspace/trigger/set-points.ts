@@ -1,6 +1,7 @@
 import type { TriggerThresholds } from "../../studio/core/panels";
 import type { TriggerSettings } from "../../studio/core/state/he-settings";
 import { clamp } from "../../studio/core/texts";
+import { TRIGGER_MODE_RAPID_DUAL } from "./settings";
 
 /** Where a key is against its set points. */
 export type KeyState = "active" | "armed" | "released";
@@ -8,8 +9,10 @@ export type KeyState = "active" | "armed" | "released";
 /** `max` is the full travel, in steps as all the rest. */
 export function setPoints(
   max: number,
-  { travel: actuation, interval1: release }: TriggerSettings,
+  { mode, travel: actuation, interval1 }: TriggerSettings,
 ): TriggerThresholds {
+  // A keyboard may keep a distance that its mode doesn't use.
+  const release = mode === TRIGGER_MODE_RAPID_DUAL ? interval1 : 0;
   const releasePoint = clamp(actuation - release, 0, max);
   return {
     max,

@@ -91,6 +91,7 @@ test.each([
   [settings(13, 15, 5), 12, "armed"],
   [settings(13, 15, 5), 9, "released"],
   [settings(12, 15, 0), 14, "released"],
+  [settings(0, 15, 5), 12, "released"],
   [settings(13, 3, 9), 0, "released"],
 ])("%o at %i steps is %s", (trigger, depth, state) => {
   expect(keyState(depth, setPoints(40, trigger))).toBe(state);
