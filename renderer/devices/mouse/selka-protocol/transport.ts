@@ -337,7 +337,7 @@ export class SelkaTransport {
     try {
       let status: number | null = null;
       for (let attempt = 1; attempt <= writeAttempts; attempt += 1) {
-        // Only then, since a frame from before a press of the DPI button would switch the mouse back.
+        // What is sent is settled after the pause: a press of the DPI button in it would else be taken back.
         await this.#paceWrite();
         const sent = this.#expected;
         status = await this.writeFrameRaw(sent);
