@@ -2,9 +2,9 @@ import type { LayoutKey } from "../../registry/key-records";
 import { span } from "../../ui/span";
 import type { KeyContent, KeyView, TriggerPoints } from "./key-view";
 
-/** Long words of the key library break here on a narrow cap. */
+/** Long words of the key library, and combos, break here on a narrow cap. */
 const WORD_BREAK =
-  /(?<=Favor|Direc|For|Re|Desk|Ef|Con|Com|Roll|Ad)(?=ites|tion|ward|fresh|top|fects|vert|puter|back|vanced)/;
+  /(?<=\w\+)|(?<=Favor|Direc|For|Re|Desk|Ef|Con|Com|Roll|Ad)(?=ites|tion|ward|fresh|top|fects|vert|puter|back|vanced)/;
 
 export function keyButton({ index, x, y, width, height }: LayoutKey): HTMLButtonElement {
   const button = document.createElement("button");

@@ -53,5 +53,7 @@ export function getKeyLabel(key: ShownKey): string {
   const alias = KEY_LEGEND_ALIASES[key.code ?? ""];
   if (alias) return alias;
   const label = getActionLabel(key);
+  // The keys count, not on which side a modifier is.
+  if (key.code === "Combo") return label.replace(/\b[LR]-/g, "");
   return label.length > FITTING_LENGTH ? label.replace("Arrow", "") : label;
 }
