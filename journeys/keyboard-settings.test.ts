@@ -136,7 +136,7 @@ it("needs no mouse: the focus stays with what was pressed, and returns to the ke
 });
 
 it("a file with all settings is loaded again, the same one as often as wanted", async () => {
-  const page = await studio.open();
+  const page = await studio.open({ size: { width: 1100, height: 700 } });
   await plug(page);
   const { panel, button, section, cap, drawer } = hands(page);
   const told = (message: string) => page.locator("#activityLog", { hasText: message }).waitFor();
@@ -148,6 +148,8 @@ it("a file with all settings is loaded again, the same one as often as wanted", 
 
   await section("Performance");
   await drawer("Hardware profile").locator("summary").click();
+  const isInSight = (element: Element) => element.getBoundingClientRect().bottom < innerHeight;
+  await expect.poll(() => button("Export .bin").evaluate(isInSight)).toBe(true);
   await panel.getByLabel("Password").fill("secret");
   await panel.getByLabel("Encrypt export").click();
   const [file] = await Promise.all([page.waitForEvent("download"), button("Export .bin").click()]);

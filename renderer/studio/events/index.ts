@@ -4,6 +4,7 @@ import { bindAdvancedRemaps } from "./advanced-remaps";
 import { bindCleanupGuard } from "./cleanup-guard";
 import { bindDesktopLifecycle } from "./desktop-lifecycle";
 import { bindDeviceCards } from "./device-cards";
+import { bindDrawers } from "./drawers";
 import { bindGameLock } from "./game-lock";
 import { bindGamepad } from "./gamepad";
 import { bindGate } from "./gate";
@@ -48,6 +49,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindKeyboardView,
   bindSliders,
   bindTypingTest,
+  bindDrawers,
   bindKeyboardCanvas,
   bindTrigger,
   bindPerformance,
