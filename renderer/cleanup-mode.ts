@@ -18,6 +18,7 @@ export { createCleanupRecoveryStore, FN_SELECTOR_MAPPING };
  */
 
 export const CLEANUP_LAYERS = ["default", "fn"] as const satisfies readonly KeyLayer[];
+const STATUS_NAMES = { default: "main", fn: "fn" } as const;
 const BLOCKED_INPUT_EVENT_TYPES = ["keydown", "keypress", "keyup", "beforeinput"];
 
 export interface CleanupModeState {
@@ -159,24 +160,22 @@ export function createCleanupModeController({
     if (!isSameIdentity(await run(() => hardware.getIdentity()), identity)) {
       throw new Error("The saved recovery backup belongs to a different keyboard or layout.");
     }
-    setStatus("restoring-main");
-    await writeVerified(run, "default", layers.default);
-    setStatus("restoring-fn");
-    await writeVerified(run, "fn", layers.fn);
+    for (const layer of CLEANUP_LAYERS) {
+      setStatus(`restoring-${STATUS_NAMES[layer]}`);
+      await writeVerified(run, layer, layers[layer]);
+    }
     recoveryStore.clear();
     record = null;
   }
 
   async function pause(run: Run, backup: CleanupRecoveryRecord): Promise<void> {
-    const paused = (layer: KeyLayer) =>
-      backup.layers[layer].map(([index]) => [index, FN_SELECTOR_MAPPING] as const);
     blockInput(true);
-    setStatus("locking-main");
-    show({ phase: "locking", message: "Pausing the Main layer…" });
-    await writeVerified(run, "default", paused("default"));
-    setStatus("locking-fn");
-    show({ message: "Pausing the Fn layer…" });
-    await writeVerified(run, "fn", paused("fn"));
+    for (const layer of CLEANUP_LAYERS) {
+      setStatus(`locking-${STATUS_NAMES[layer]}`);
+      show({ phase: "locking", message: `Pausing the ${layerName(layer)} layer…` });
+      const paused = backup.layers[layer].map(([index]) => [index, FN_SELECTOR_MAPPING] as const);
+      await writeVerified(run, layer, paused);
+    }
     setStatus("active");
   }
 

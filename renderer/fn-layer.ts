@@ -27,7 +27,7 @@ export const FN_SELECTOR_MAPPING: Readonly<FirmwareMapping> = Object.freeze({
 const EMPTY: Readonly<FirmwareMapping> = Object.freeze({ code1: 0, hidCode: 0, code3: 0, code4: 0 });
 
 const RIGHT_SIDE = ["ShiftRight", "AltRight", "ContextMenu", "ControlRight", "KeyFn"];
-/** All that `legacyDtRightSideRecoveryMoves` looks at or moves. */
+/** All that `legacyDtRightSideRecoveryMoves` looks at or moves, on the one firmware that it is for. */
 const LEGACY_SLOTS = [119, 120, 121, 122, 124];
 const KNOWN_FIRMWARE = [DT61_FIRMWARE_MODEL, VO61_FIRMWARE_MODEL];
 
@@ -46,7 +46,11 @@ export interface FnRepairPlan {
 
 /** Which slots are which keys is known of these firmwares alone. */
 export function isKnownFnFirmware(firmwareModel: string): boolean {
-  return KNOWN_FIRMWARE.includes(firmwareModel.trim().toUpperCase());
+  return KNOWN_FIRMWARE.some((model) => isFirmware(firmwareModel, model));
+}
+
+function isFirmware(firmwareModel: string, model: string): boolean {
+  return firmwareModel.trim().toUpperCase() === model;
 }
 
 /** Null for a layout without an Fn key. Fails when the reports of the Main layer lack a slot that matters. */
@@ -61,7 +65,8 @@ export function planFnRepair(board: FnBoard, packets: readonly KeymapPacket[]): 
     .map((key) => ({ from: key.index, to: slotOf(key) }))
     .filter(({ from, to }) => from !== to);
 
-  const watched = [fnSlot, ...LEGACY_SLOTS, ...shifted.flatMap(({ from, to }) => [from, to])];
+  const legacySlots = isFirmware(board.firmwareModel, DT61_FIRMWARE_MODEL) ? LEGACY_SLOTS : [];
+  const watched = [fnSlot, ...legacySlots, ...shifted.flatMap(({ from, to }) => [from, to])];
   const held = decodeCleanupLayerPackets(packets, watched);
   const legacy = legacyDtRightSideRecoveryMoves(board.firmwareModel, held);
   const moves = legacy.length > 0 ? legacy : shifted;

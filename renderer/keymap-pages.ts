@@ -43,7 +43,7 @@ export function normalizeCleanupKey(key: Partial<Record<keyof FirmwareMapping, u
   };
 }
 
-export function encodeCleanupKey(key: FirmwareMapping): number[] {
+function encodeCleanupKey(key: FirmwareMapping): number[] {
   const { code1, hidCode, code3, code4 } = normalizeCleanupKey(key);
   return code1 === MOUSE ? [code1, code3, hidCode, code4] : [code1, hidCode, code3, code4];
 }

@@ -35,11 +35,11 @@ const OFFSETS: Readonly<Record<Direction, readonly [x: number, y: number]>> = {
   left: [-1, 0],
 };
 
-export function gamepadGlyphType({ meta = "" }: Control): GlyphKind {
+function gamepadGlyphType({ meta = "" }: Control): GlyphKind {
   return GROUP_KINDS.find(([groups]) => groups.test(meta))?.[1] ?? "button";
 }
 
-export function gamepadDirection({ code = "" }: Control): Direction | "" {
+function gamepadDirection({ code = "" }: Control): Direction | "" {
   const text = code.toLowerCase();
   return DIRECTIONS.find(([ending]) => text.endsWith(ending))?.[1] ?? "";
 }

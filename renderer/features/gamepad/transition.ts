@@ -3,7 +3,7 @@ import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
 import type { Overlay } from "./overlay";
 
-export const GAMEPAD_TRANSITION_TIMEOUT_MS = 120_000;
+const GAMEPAD_TRANSITION_TIMEOUT_MS = 120_000;
 const RECONNECT_DELAY_MS = 700;
 const RECONNECT_RETRY_DELAY_MS = 1500;
 /** For what has just come onto the bus. */

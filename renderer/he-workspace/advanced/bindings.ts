@@ -54,7 +54,7 @@ export function advancedKeyByIndex({ advancedKeys }: Names, slot: number): Advan
   return advancedKeys.find(({ index }) => Number(index) === slot) ?? null;
 }
 
-export function advancedTypeForIndex(state: Names, slot: number): string {
+function advancedTypeForIndex(state: Names, slot: number): string {
   return advancedTypeOf(advancedKeyByIndex(state, slot));
 }
 

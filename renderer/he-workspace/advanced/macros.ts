@@ -120,7 +120,7 @@ export function createMacros(studio: Studio): Macros {
 }
 
 /** Pressed, and released after the pause. */
-export function macroStepsForKey(key: SdkKey, hold: number): MacroStep[] {
+function macroStepsForKey(key: SdkKey, hold: number): MacroStep[] {
   return [
     { tag: 0, type: 0, state: 1, key, delay: 0 },
     { tag: 0, type: 0, state: 0, key, delay: hold },

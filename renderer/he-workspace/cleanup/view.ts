@@ -13,7 +13,7 @@ interface CleanupView {
 }
 
 /** What the switch and the note over the keyboard say. */
-export function cleanupView(state: StudioState): CleanupView {
+function cleanupView(state: StudioState): CleanupView {
   const { cleanupModeActive: active, cleanupModeBusy: busy, cleanupModeMessage: message } = state;
   const isRecovery = state.cleanupModeRecoveryPending && !active;
   const resting = active ? "On" : isRecovery ? "Restore" : "Off";

@@ -81,7 +81,7 @@ export function createKeyMap({ state, page }: Studio): KeyMap {
 }
 
 /** Every slot that the SDK names, in whatever form it answers. */
-export function collectFnIndexes(value: unknown, indexes: number[] = []): number[] {
+function collectFnIndexes(value: unknown, indexes: number[] = []): number[] {
   if (Array.isArray(value) || value instanceof Map) {
     for (const item of value.values()) collectFnIndexes(item, indexes);
   } else if (isRecord(value)) {
@@ -95,10 +95,7 @@ export function collectFnIndexes(value: unknown, indexes: number[] = []): number
 }
 
 /** A report that names none of the layout's own Fn keys isn't believed. */
-export function resolveFixedFnIndexes(
-  reported: readonly number[],
-  declared: ReadonlySet<number>,
-): Set<number> {
+function resolveFixedFnIndexes(reported: readonly number[], declared: ReadonlySet<number>): Set<number> {
   const known = reported.filter((index) => declared.has(index));
   return new Set(known.length > 0 ? known : declared);
 }

@@ -30,7 +30,7 @@ const GROUP_LABELS: Readonly<Record<string, string>> = {
 
 const SUGGESTIONS = 8;
 
-export function groupLabel(name: string | undefined): string {
+function groupLabel(name: string | undefined): string {
   return GROUP_LABELS[(name ?? "").toLowerCase()] ?? (name || "Keys");
 }
 
@@ -39,7 +39,7 @@ export function actionPlace({ code, groupName }: Pick<MappedKey, "code" | "group
   return code?.startsWith("Numpad") ? "Numeric keypad" : groupLabel(groupName);
 }
 
-export function remapMatchesCategory({ code, groupName }: LibraryKey, category: string): boolean {
+function remapMatchesCategory({ code, groupName }: LibraryKey, category: string): boolean {
   if (category === "quick") return QUICK_REMAP_CODES.has(code);
   return category === "all" || groupName.toLowerCase() === category;
 }

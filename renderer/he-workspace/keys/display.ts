@@ -43,7 +43,7 @@ export function factoryKeyForLayer(
   return remapKeyByCode(state, code) ?? layoutKey;
 }
 
-export function fnDisplayKeyForLayoutKey(layoutKey: LayoutKey): LayoutKey {
+function fnDisplayKeyForLayoutKey(layoutKey: LayoutKey): LayoutKey {
   return { ...layoutKey, name: "Fn", code: "KeyFn", hidCode: layoutKey.hidCode || "0x00" };
 }
 

@@ -16,7 +16,7 @@ export function isFixedFnIndex({ fixedFnIndexes }: FnState, index: number): bool
   return fixedFnIndexes.has(index);
 }
 
-export function isFnKey(state: FnState, key: Key): boolean {
+function isFnKey(state: FnState, key: Key): boolean {
   return Boolean(key) && (key?.code === "KeyFn" || isFixedFnIndex(state, key?.index ?? -1));
 }
 

@@ -4,7 +4,7 @@ import type { LightingList } from "../../devices/he-keyboard/sdk-types";
 export const CUSTOM_LIGHT_MODE = 10;
 
 /** As they are offered for a keyboard that names none itself. */
-export const LIGHT_MODES: readonly (readonly [label: string, mode: number])[] = [
+const LIGHT_MODES: readonly (readonly [label: string, mode: number])[] = [
   ["Static", 0],
   ["Breath", 1],
   ["Wave", 2],
