@@ -19,6 +19,7 @@ export { createCleanupRecoveryStore, FN_SELECTOR_MAPPING };
 
 export const CLEANUP_LAYERS = ["default", "fn"] as const satisfies readonly KeyLayer[];
 const STATUS_NAMES = { default: "main", fn: "fn" } as const;
+export const BACKUP_OF_ANOTHER = "The saved recovery backup belongs to a different keyboard or layout.";
 const BLOCKED_INPUT_EVENT_TYPES = ["keydown", "keypress", "keyup", "beforeinput"];
 
 export interface CleanupModeState {
@@ -158,7 +159,7 @@ export function createCleanupModeController({
 
   async function restore(run: Run, { identity, layers }: CleanupRecoveryRecord): Promise<void> {
     if (!isSameIdentity(await run(() => hardware.getIdentity()), identity)) {
-      throw new Error("The saved recovery backup belongs to a different keyboard or layout.");
+      throw new Error(BACKUP_OF_ANOTHER);
     }
     for (const layer of CLEANUP_LAYERS) {
       setStatus(`restoring-${STATUS_NAMES[layer]}`);

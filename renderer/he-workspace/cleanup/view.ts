@@ -1,3 +1,4 @@
+import { BACKUP_OF_ANOTHER } from "../../cleanup-mode";
 import type { Studio } from "../../studio/core/page";
 import type { StudioState } from "../../studio/core/state";
 import { setText } from "../../studio/core/texts";
@@ -20,6 +21,7 @@ function cleanupView(state: StudioState): CleanupView {
   const enabled = !busy && (state.connected || active);
   const working = state.cleanupModePhase === "restoring" ? "Restoring keys" : "Preparing keys";
   const settled = active ? "Keys paused" : isRecovery ? "Recovery needed" : "Clean up mode";
+  const remedy = message === BACKUP_OF_ANOTHER ? "Connect that one first." : "Use Restore to try again.";
   const advice = active ? "Use the mouse toggle to restore them" : "Connect the keyboard and try again";
   return {
     toggleText: busy ? "Wait" : resting,
@@ -28,7 +30,7 @@ function cleanupView(state: StudioState): CleanupView {
     isRecovery,
     hasStatus: active || busy || isRecovery || message !== "",
     title: busy ? working : settled,
-    detail: message ? message + (isRecovery && enabled ? " Use Restore to try again." : "") : advice,
+    detail: message ? message + (isRecovery && enabled ? ` ${remedy}` : "") : advice,
   };
 }
 
