@@ -4,6 +4,7 @@ import { type CleanupModeState, createCleanupModeController } from "./cleanup-mo
 import { createCleanupRecoveryStore, PRIMARY_RECOVERY_KEY, SHADOW_RECOVERY_KEY } from "./cleanup-recovery";
 import { cleanupHardwareAdapter } from "./he-workspace/cleanup/hardware";
 import { type KeymapDesk, openKeymapDesk } from "./he-workspace/keymap/test/keyboard";
+import { stateWithLayout } from "./he-workspace/keys/test-state";
 import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "./peripherals";
 
 passTimeAtOnce();
@@ -160,6 +161,30 @@ describe("whatever goes wrong, the keys get back what they did", () => {
     expect(await mode.toggle()).toMatchObject({ phase: "error", message: "The quota has been exceeded." });
     expect(desk.keyboard.exchanges - exchanges).toBe(2);
     expect([keysOf(desk), storage.getItem(PRIMARY_RECOVERY_KEY), typed()]).toEqual([before, null, true]);
+  });
+
+  test("a 61-size board that a new page takes for its twin, whose keys are elsewhere", async () => {
+    const desk = await remappedDesk(DT61_PL_LAYOUT, { firmware: "VO61USQMJDLHEARGB" });
+    const { state, page } = desk;
+    const storage = memoryStorage();
+    const before = keysOf(desk);
+    await openPage(desk, storage).mode.toggle();
+
+    const setLayout = async (modelKey: string) => {
+      const { layoutName, layout, fixedFnIndexes } = stateWithLayout(modelKey);
+      Object.assign(state, { layoutName, layout, fixedFnIndexes });
+      return true;
+    };
+    Object.assign(page, { setLayout });
+    for (const model of [DT61_AL_LAYOUT, DT61_PL_LAYOUT]) {
+      // As much as a connection knows before it has read anything.
+      await setLayout(model);
+      state.deviceData = null;
+      const { mode } = openPage(desk, storage);
+      expect(await mode.toggle()).toMatchObject({ phase: "idle", recoveryPending: false });
+      expect(keysOf(desk)).toEqual(before);
+      await mode.toggle();
+    }
   });
 
   test("a restore that fails is tried again, and only on the keyboard that it belongs to", async () => {

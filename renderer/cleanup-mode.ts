@@ -36,7 +36,8 @@ type Entries = Iterable<readonly [index: number, mapping: FirmwareMapping]>;
 /** The keyboard, by layout index. A layer's entries are those of all keys that can be remapped. */
 export interface CleanupHardware {
   isReady(): boolean;
-  getIdentity(): CleanupIdentity | Promise<CleanupIdentity>;
+  /** Where its own word leaves open which keyboard it is, it is the given one. */
+  getIdentity(saved?: CleanupIdentity): Promise<CleanupIdentity>;
   readLayer(layer: KeyLayer): Promise<Entries>;
   writeLayer(layer: KeyLayer, entries: MappingEntries): Promise<unknown>;
   capture(): Promise<{ identity: CleanupIdentity; layers: Record<KeyLayer, Entries> }>;
@@ -158,7 +159,7 @@ export function createCleanupModeController({
   }
 
   async function restore(run: Run, { identity, layers }: CleanupRecoveryRecord): Promise<void> {
-    if (!isSameIdentity(await run(() => hardware.getIdentity()), identity)) {
+    if (!isSameIdentity(await run(() => hardware.getIdentity(identity)), identity)) {
       throw new Error(BACKUP_OF_ANOTHER);
     }
     for (const layer of CLEANUP_LAYERS) {

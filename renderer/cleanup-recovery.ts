@@ -8,9 +8,10 @@ import type { FirmwareMapping, KeyLayer } from "./devices/he-keyboard/sdk-types"
 export const PRIMARY_RECOVERY_KEY = "ov-he-cleanup-recovery-v2";
 export const SHADOW_RECOVERY_KEY = "ov-he-cleanup-recovery-v2-shadow";
 
-/** Which keyboard a backup belongs to. Its name is only noted. */
+/** Which keyboard a backup belongs to. Its name and its firmware are only noted. */
 export interface CleanupIdentity {
   layout?: string;
+  firmwareModel?: string;
   vendorId?: number;
   productId?: number;
   productName?: string;

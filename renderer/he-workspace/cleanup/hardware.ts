@@ -1,5 +1,6 @@
 import type { CleanupHardware } from "../../cleanup-mode";
 import type { CleanupIdentity } from "../../cleanup-recovery";
+import { isVo61Layout } from "../../device-layout-detection";
 import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 import { readCleanupLayer, writeCleanupLayer } from "../keymap/layer-io";
@@ -7,19 +8,33 @@ import { readCleanupLayer, writeCleanupLayer } from "../keymap/layer-io";
 /** The open keyboard as Clean up mode has it. All of this belongs into a turn on the keyboard. */
 export function cleanupHardwareAdapter(studio: Studio): CleanupHardware {
   const { state, page } = studio;
+  const manager = () => state.manager as HeSdkManager;
+  const readLayer = async (layer: KeyLayer) => (await readCleanupLayer(studio, manager(), layer)).recKeys;
 
-  function getIdentity(): CleanupIdentity {
+  /**
+   * The 61-size boards are alike on USB. Their keys may go back before anything else is read, so this finds out where
+   * the firmware has them, and takes the board for the twin that it was when its keys were paused.
+   */
+  async function tellTwins({ layout = "", firmwareModel }: CleanupIdentity): Promise<void> {
+    if (!isVo61Layout(state.layoutName)) return;
+    if (!page.connectedFirmwareAddressModel()) state.deviceData = await manager().initData();
+    const isTwin = isVo61Layout(layout) && layout !== state.layoutName;
+    if (!isTwin || firmwareModel !== page.connectedFirmwareAddressModel()) return;
+    state.connectedPhysicalLayout = layout;
+    await page.setLayout(layout);
+  }
+
+  async function getIdentity(saved: CleanupIdentity = {}): Promise<CleanupIdentity> {
+    await tellTwins(saved);
     const device = state.manager?.hidDevice;
     return {
       layout: state.layoutName,
+      firmwareModel: page.connectedFirmwareAddressModel(),
       vendorId: device?.vendorId ?? 0,
       productId: device?.productId ?? 0,
       productName: device?.productName ?? "",
     };
   }
-
-  const manager = () => state.manager as HeSdkManager;
-  const readLayer = async (layer: KeyLayer) => (await readCleanupLayer(studio, manager(), layer)).recKeys;
 
   return {
     isReady: page.hasDevice,
@@ -27,7 +42,7 @@ export function cleanupHardwareAdapter(studio: Studio): CleanupHardware {
     readLayer,
     writeLayer: (layer, entries) => writeCleanupLayer(studio, manager(), layer, entries),
     async capture() {
-      const identity = getIdentity();
+      const identity = await getIdentity();
       return { identity, layers: { default: await readLayer("default"), fn: await readLayer("fn") } };
     },
   };
