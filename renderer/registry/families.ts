@@ -150,7 +150,7 @@ const HEADSET_RAIL: readonly RailItemRecord[] = [
   { id: "equalizer", label: "EQUALIZER", ariaLabel: "Equalizer", icon: { glyph: "sliders" } },
 ];
 
-export const HE_KEYBOARD_SDK: SdkRecord = {
+const HE_KEYBOARD_SDK: SdkRecord = {
   module: "./assets/hid-manager.min.js",
   adapter: "./devices/he-keyboard/sdk-adapter",
   // No product id: it changes with the firmware, the board revision and the USB mode.

@@ -18,7 +18,7 @@ const COPIED_PICTURE = /<img (?=[^>]*src="\.\/assets\/)/g;
 const require = createRequire(import.meta.url);
 
 /** A Lucide line drawing as inline markup, silent to screen readers. Fragments write `<!-- icon name -->`. */
-export function iconMarkup(name: string): string {
+function iconMarkup(name: string): string {
   const file = readFileSync(require.resolve(`lucide-static/icons/${name}.svg`), "utf8");
   const shapes = file.slice(file.indexOf(">", file.indexOf("<svg")) + 1, file.indexOf("</svg>"));
   return `<svg class="icon" viewBox="0 0 24 24" aria-hidden="true">${shapes.replace(/\s*\n\s*/g, "")}</svg>`;
@@ -41,7 +41,7 @@ export function assemblePage(skeleton: string, markupFolder: string): string {
 }
 
 /** Expands the include, generate and icon marks of one fragment, fragments within fragments too. */
-export function assembleFragment(text: string, markupFolder: string): string {
+function assembleFragment(text: string, markupFolder: string): string {
   return text
     .replace(INCLUDE, (_mark, indent: string, name: string) => {
       const fragment = readFileSync(join(markupFolder, `${name}.html`), "utf8").trimEnd();

@@ -13,7 +13,7 @@ export interface HidTabLock {
   anyStudioDeviceConnected(): boolean;
 }
 
-export const HID_TAB_LOCK_NAME = "ov-he-studio-hid-session-v1";
+const HID_TAB_LOCK_NAME = "ov-he-studio-hid-session-v1";
 
 /** The browser's lock while this page holds it. */
 interface HeldLock {

@@ -12,7 +12,7 @@ export interface Session {
 }
 
 /** The keyboard left while it was being connected. What its leaving calls for has been done by then. */
-export class KeyboardLeft extends Error {
+class KeyboardLeft extends Error {
   override name = "KeyboardLeft";
 }
 

@@ -74,7 +74,7 @@ export function createCardPlacement({ state, dom, page }: Studio) {
   };
 }
 
-export function countText(busy: boolean, listed: number, connected: number): string {
+function countText(busy: boolean, listed: number, connected: number): string {
   if (busy) return listed > 0 ? "Connecting" : DEVICE_DISCOVERY_MESSAGE;
   return connected === 1 ? "1 device" : `${connected} devices`;
 }

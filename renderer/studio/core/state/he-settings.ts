@@ -89,7 +89,7 @@ export function heSettingsState(): HeSettingsState {
   };
 }
 
-export function defaultLighting(): LightingState {
+function defaultLighting(): LightingState {
   return {
     power: 0,
     mode: 0,
