@@ -49,3 +49,18 @@ test.each([
   expect(box("#remapPalette").top).toBeGreaterThan(board.bottom);
   expect(box("#remapPalette").bottom).toBeLessThan(strip.top);
 });
+
+test.each([
+  [1100, 700],
+  [1240, 820],
+  [1400, 900],
+  [1440, 900],
+])("at %i x %i the longest words about a key fit beside its meter", async (width, height) => {
+  await page.viewport(width, height);
+  openStudio();
+  const status = document.querySelector(".trigger-status") as HTMLElement;
+  for (const text of ["Single threshold", "RT line 2.88 mm"]) {
+    status.children[0]?.replaceChildren(text);
+    expect(status.scrollWidth, text).toBeLessThanOrEqual(status.clientWidth);
+  }
+});
