@@ -28,12 +28,16 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** Lets time pass until it is so. */
-async function until(isSo: () => unknown, within = 10_000): Promise<void> {
+/**
+ * Lets time pass until it is so. Without a limit, as much as passes while the browser does what takes real time, like
+ * loading a module.
+ */
+async function until(isSo: () => unknown, within = Number.POSITIVE_INFINITY): Promise<void> {
   const end = Date.now() + within;
+  const patience = vi.getRealSystemTime() + 30_000;
   while (!isSo()) {
-    if (Date.now() > end) throw new Error(`Not within ${within} ms: ${isSo}`);
-    await vi.advanceTimersByTimeAsync(within / 500);
+    if (Date.now() > end || vi.getRealSystemTime() > patience) throw new Error(`It never was so: ${isSo}`);
+    await vi.advanceTimersByTimeAsync(Math.max(20, Number.isFinite(within) ? within / 500 : 0));
     await nextTask();
   }
 }
