@@ -27,23 +27,23 @@ async function openWith(parts: Partial<PageFunctions> = {}, modelKey = OV75, opt
   return { ...desk, keyboard, connect, settled, free };
 }
 
-describe("a profile", () => {
-  /** Notes what is asked of it; `reconciling` happens while it is brought together with the keyboard. */
-  const notingProfiles = (steps: string[], reconciling = () => {}) =>
-    ({
-      saveActiveProfile: () => steps.push("save") > 0,
-      persistProfiles: () => {},
-      activateProfileForLayout: async () => ({}),
-      reconcileActiveProfileAfterHydration: async () => {
-        steps.push("reconcile");
-        reconciling();
-        await new Promise((done) => setTimeout(done, 20));
-      },
-      rememberVerifiedHardwareProfile: () => {},
-      rememberConnectedPeripheral: async () => true,
-      syncProfileAuthPlacement: () => {},
-    }) as unknown as ProfileController;
+/** Notes what is asked of it; `reconciling` happens while it is brought together with the keyboard. */
+const notingProfiles = (steps: string[], reconciling: () => unknown = () => {}) =>
+  ({
+    saveActiveProfile: () => steps.push("save") > 0,
+    persistProfiles: () => {},
+    activateProfileForLayout: async () => ({}),
+    reconcileActiveProfileAfterHydration: async () => {
+      steps.push("reconcile");
+      await reconciling();
+      await new Promise((done) => setTimeout(done, 20));
+    },
+    rememberVerifiedHardwareProfile: () => {},
+    rememberConnectedPeripheral: async () => true,
+    syncProfileAuthPlacement: () => {},
+  }) as unknown as ProfileController;
 
+describe("a profile", () => {
   it.each([1, 2, 9, 19])("isn't overwritten by a keyboard that leaves after %i answers", async (after) => {
     const steps: string[] = [];
     const { connect, keyboard, settled } = await openWith({ profiles: notingProfiles(steps) });
@@ -130,17 +130,31 @@ test.each<[string, modelKey: string, options: PlugOptions, card: string, layoutN
   expect([state.layoutName, state.layout?.name]).toEqual([layoutName, layoutName]);
 });
 
-test("a keyboard that is plugged in again while its old connection still ends is connected", async () => {
-  const { bench, page, connect, keyboard, state } = await openWith();
-  keyboard.fail("unplug", { after: 5 });
-  const first = connect();
-  await expect.poll(() => bench.devices().length).toBe(0);
-  await bench.plug(OV75);
-  const device = (await bench.hid.getDevices()).find(page.isStudioConfigDevice);
-  expect(await page.autoConnectApprovedDevice(device)).toBe(true);
-  expect(await first).toBe(false);
-  expect(state.manager?.hidDevice).toBe(device);
-});
+test.each([
+  ["chosen", false],
+  ["connected by itself", true],
+])(
+  "a keyboard that was %s and is plugged in again before that has ended is connected",
+  async (_how, auto) => {
+    const steps: string[] = [];
+    let goOn = () => {};
+    const held = new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+    const profiles = notingProfiles(steps, () => held);
+    const { bench, page, connect, keyboard, state } = await openWith({ profiles }, OV75, { granted: auto });
+    const approved = async () => (await bench.hid.getDevices()).find(page.isStudioConfigDevice);
+    const first = auto ? page.autoConnectApprovedDevice(await approved()) : connect();
+    await expect.poll(() => steps).toEqual(["reconcile"]);
+    keyboard.unplug();
+    await bench.plug(OV75);
+    const device = await approved();
+    const second = page.autoConnectApprovedDevice(device);
+    goOn();
+    expect(await Promise.all([first, second])).toEqual([false, true]);
+    expect(state.manager?.hidDevice).toBe(device);
+  },
+);
 
 test("a keyboard's page opens although the device list was just opening", async () => {
   let afterReadIn = () => {};

@@ -71,7 +71,10 @@ export function createReconnection(studio: Studio): Reconnection {
   ): Promise<boolean> {
     if (page.rProPreviewEnabled()) return false;
     // A keyboard that was just plugged in is not forgotten over a connection that is ending, perhaps its own.
-    if (preferredDevice) await page.keyboardConnectionsSettled();
+    while (preferredDevice && (running || page.keyboardConnectionsInFlight() > 0)) {
+      await running;
+      await page.keyboardConnectionsSettled();
+    }
     if (running) return running;
     if (isSkipped()) return state.connected;
     running = connectApproved(preferredDevice, physicalLayout, requiredModel).finally(() => {
