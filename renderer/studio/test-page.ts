@@ -48,6 +48,7 @@ export function openTestPage(
 
     deviceDiscovery: NOTHING_FOUND,
     rememberConnectedDeviceCards: () => {},
+    keyboardConnectionsInFlight: () => 0,
     keyboardSwitchBlockedReason: () => "",
     anyStudioDeviceConnected: () => studio.state.connected,
     deviceDisplayName: () => "Keyboard",

@@ -55,6 +55,18 @@ test("going back in the middle of a switch ends where the address says", async (
   expect([state.deviceLibrary.view, state.deviceLibrary.family]).toEqual(["studio", "he-keyboard"]);
 });
 
+test("going back at the gate leaves a connection that is being made alone", async () => {
+  let inFlight = 1;
+  const { page, dom, route } = openTestPage({ keyboardConnectionsInFlight: () => inFlight });
+  page.setGateState("connecting", "Opening device chooser", true);
+  page.writeAppRoute("/devices");
+  expect(await page.syncAppRoute()).toBe(false);
+  expect([route(), dom.gateStatus.textContent]).toEqual(["/", "Opening device chooser"]);
+  inFlight = 0;
+  await page.syncAppRoute();
+  expect(dom.gateStatus.textContent).toBe("Ready for WebHID");
+});
+
 test("Clean up mode keeps its switch on screen; the way back follows when it ends", async () => {
   const { state, page } = openTestPage();
   Object.assign(state, { connected: true, cleanupModeActive: true });

@@ -64,7 +64,10 @@ export function createRouteSync({ state, page }: Studio): RouteSync {
   }
 
   function gate(message?: string): boolean {
-    showLandingRoute(message);
+    const atGate = !document.body.classList.contains("is-studio-open");
+    // What is being connected there has the say, and its button must not begin another connection.
+    if (atGate && page.keyboardConnectionsInFlight() > 0) page.writeAppRoute(ROOT_ROUTE, { replace: true });
+    else showLandingRoute(message);
     return false;
   }
 
