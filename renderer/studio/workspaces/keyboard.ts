@@ -1,5 +1,5 @@
 import { isVo61Layout } from "../../device-layout-detection";
-import { familyForModel, isMechanicalFamily, peripheralModel } from "../../peripherals";
+import { familyForModel, isMechanicalFamily, peripheralModel, sameCatalogModel } from "../../peripherals";
 import type { Studio } from "../core/page";
 import { ROOT_ROUTE } from "../navigation/routes";
 import { createProfileOwner } from "./profile-owner";
@@ -73,7 +73,7 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
       (await page.autoConnectApprovedDevice(null, physicalLayout, modelKey)) ||
       (await page.connectDevice(false, null, physicalLayout, modelKey));
     // The card names the finish too; the saved profile, applied meanwhile, may name another.
-    if (connected && skin && modelKey === state.layoutName) page.setRiloSkin(skin);
+    if (connected && skin && sameCatalogModel(modelKey, state.layoutName)) page.setRiloSkin(skin);
     return connected;
   }
 

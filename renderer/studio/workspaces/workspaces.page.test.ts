@@ -72,22 +72,27 @@ describe("whose profile the page saves", () => {
   });
 });
 
-test.each([
-  ["VE75VIRADU", ""],
-  ["DT61USQMHMHEPLRGB", "DT61USQMHMHEPLRGB"],
-])("a card connects its own model and finish: %s", async (modelKey, physicalLayout) => {
+test.each<[open: "openHeKeyboardWorkspace" | "openMechanicalKeyboardWorkspace", string, string, string]>([
+  ["openHeKeyboardWorkspace", "VE75VIRADU", "", "VE75VIRADU"],
+  ["openHeKeyboardWorkspace", "DT61USQMHMHEPLRGB", "DT61USQMHMHEPLRGB", "DT61USQMHMHEPLRGB"],
+  // The same product on another firmware
+  ["openMechanicalKeyboardWorkspace", "VO61PRO", "", "VO61PROFACTORY"],
+])("%s: a card connects its own model, %s, and finish", async (open, modelKey, physicalLayout, found) => {
   const { state, page } = openWith({
     setLayout: async (name) => {
       state.layoutName = name;
       return true;
     },
     autoConnectApprovedDevice: vi.fn(async () => false),
-    connectDevice: vi.fn(async () => true),
+    connectDevice: vi.fn(async () => {
+      state.layoutName = found;
+      return true;
+    }),
   });
-  expect(await page.openHeKeyboardWorkspace(modelKey, "white")).toBe(true);
+  expect(await page[open](modelKey, "white")).toBe(true);
   expect(page.autoConnectApprovedDevice).toHaveBeenCalledExactlyOnceWith(null, physicalLayout, modelKey);
   expect(page.connectDevice).toHaveBeenCalledExactlyOnceWith(false, null, physicalLayout, modelKey);
-  expect([state.layoutName, state.riloSkin]).toEqual([modelKey, "white"]);
+  expect([state.layoutName, state.riloSkin]).toEqual([found, "white"]);
 });
 
 describe("headset", () => {
