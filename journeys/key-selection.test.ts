@@ -46,6 +46,8 @@ it.each(["VE75VIRADU", "DT61USQMHMHEARGB", "DT61USQMHMHEPLRGB"])(
     await cap("A").click({ modifiers: ["Shift"] });
     expect(await selected()).toBe("W A");
     await cap("Esc").click();
+    // The real keys are pressed to see them move.
+    for (const key of ["Space", "Enter"]) await page.keyboard.press(key);
     expect(await selected()).toBe("Esc");
 
     // The tuner beside a single key lies over others.

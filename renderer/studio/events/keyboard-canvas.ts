@@ -50,6 +50,20 @@ export function bindKeyboardCanvas(studio: Studio): void {
     state.keyButtonCache.get(next.index)?.focus();
   }
 
+  /** The key on screen that was clicked last, unless the person has gone on by Tab or arrows. */
+  let clicked: Element | null = null;
+
+  function rememberClicked({ target }: PointerEvent): void {
+    clicked = target instanceof Element ? target.closest(".keycap, .axis-key") : null;
+  }
+
+  /** Whoever has clicked a key on screen presses the real one next, to see it move: that isn't another click. */
+  function ignoreRealKey(event: KeyboardEvent): void {
+    const { target, key } = event;
+    if (key === "Tab" || key.startsWith("Arrow")) clicked = null;
+    if (target === clicked && (key === " " || key === "Enter")) event.preventDefault();
+  }
+
   function selectBar(event: MouseEvent): void {
     const bar = event.target instanceof Element && event.target.closest<HTMLElement>(".axis-key");
     if (bar) page.selectKey(Number(bar.dataset.index), event.shiftKey);
@@ -63,6 +77,8 @@ export function bindKeyboardCanvas(studio: Studio): void {
 
   bindAll(studio, [
     [keyboardCanvas, "keydown", moveFocus],
+    [document, "pointerdown", rememberClicked],
+    [document, "keydown", ignoreRealKey],
     [document, "keydown", revealKeys],
     [document, "keyup", revealKeys],
     [window, "blur", revealKeys],
