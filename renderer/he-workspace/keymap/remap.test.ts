@@ -51,6 +51,7 @@ describe("on the 75-size board", () => {
       desk.keyboard.fail(fault, { after: 1 });
       await desk.page.applyKeyMapping();
       expect(desk.logged[0]).toMatch(/^Key mapping failed: /);
+      expect(desk.logged.includes("Key mapping synced")).toBe(code === "Tab");
       expect([shown("KeyA"), desk.state.pendingKey?.code, saveActiveProfile.mock.calls.length]).toEqual([
         code,
         again,

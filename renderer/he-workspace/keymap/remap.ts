@@ -65,6 +65,8 @@ export function createRemap(studio: Studio): Remap {
     const confirmed = await page.writeKeyMappingsVerified(label, updates, layer);
     settle();
     const written = confirmed || (await keyboardHolds(updates, layer));
+    // The last word counts, and the one before it was that of a failure.
+    if (written && !confirmed) page.log(`${label} synced`);
     if (!written && page.hasDevice()) offerAgain(staged, updates, layer);
     page.renderKeyboard();
     return written;
