@@ -38,6 +38,7 @@ export type GamepadPage = Pick<
   | "profiles"
   | "rail"
   | "readFirmwareKeyMap"
+  | "reloadKeyMap"
   | "renderKeyboard"
   | "selectPendingKey"
   | "setLayer"

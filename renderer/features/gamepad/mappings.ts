@@ -43,6 +43,13 @@ export function createMappings(
     }
   }
 
+  /** When the keyboard doesn't confirm it, the page shows what it has instead. */
+  async function write(...change: Parameters<typeof page.writeKeyMappingsVerified>): Promise<boolean> {
+    const written = await page.writeKeyMappingsVerified(...change);
+    if (!written) await page.reloadKeyMap(change[2] ?? state.layer);
+    return written;
+  }
+
   async function applyGamepadPresetMappings(
     mode: GamepadMode,
     { persist = true, standard = false } = {},
@@ -51,7 +58,7 @@ export function createMappings(
     const label = gamepadModeLabel(mode);
     const updates = presets.gamepadPresetUpdates(mode, { standard });
     const options = { persistenceDelayMs: PERSISTENCE_DELAY_MS };
-    if (!(await page.writeKeyMappingsVerified(`${label} preset`, updates, "default", options))) {
+    if (!(await write(`${label} preset`, updates, "default", options))) {
       state.gamepadMessage = "Preset write was not confirmed by the keyboard";
       return false;
     }
@@ -97,7 +104,7 @@ export function createMappings(
       );
       let cleared = true;
       for (const [layer, updates] of layers) {
-        const written = await page.writeKeyMappingsVerified("Keyboard keys restore", updates, layer);
+        const written = await write("Keyboard keys restore", updates, layer);
         cleared &&= written;
       }
       return cleared;
@@ -112,7 +119,7 @@ export function createMappings(
       const name = others.length > 0 ? `${selected.length} keys` : first.name || first.code;
       const staged = page.hasDevice() ? "" : " · staged";
       return whileBusy(state.gamepadMessage, async () => {
-        if (!(await page.writeKeyMappingsVerified("Gamepad key reset", updates, layer))) {
+        if (!(await write("Gamepad key reset", updates, layer))) {
           state.gamepadMessage = "Key reset was not confirmed by the keyboard";
           return false;
         }

@@ -124,7 +124,10 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
       if (written && state.pendingKey?.gamepadMode) state.pendingKey = null;
     } else if (updates.length > 0) {
       written = await page.writeKeyMappingsVerified("Gamepad mapping", updates, layer);
-      if (!written) return false;
+      if (!written) {
+        await page.reloadKeyMap(layer);
+        return false;
+      }
       if (layer === "default") parts.recordGamepadPresetEntries(mode, updates);
       state.gamepadMessage = `${label} configured · custom mapping verified; test native input`;
     }

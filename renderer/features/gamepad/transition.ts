@@ -67,10 +67,7 @@ export function createTransitions(
 
   /** The keys that were to be written are on the page already, and the keyboard has others. */
   async function showKeysOfKeyboard(): Promise<void> {
-    for (const layer of ["default", "fn"] as const) {
-      const read = await page.writeHardware("Key map read", () => page.readFirmwareKeyMap(layer));
-      page.ingestKeyMap(read, layer);
-    }
+    for (const layer of ["default", "fn"] as const) await page.reloadKeyMap(layer);
     render();
   }
 

@@ -27,6 +27,7 @@ export async function writeControllerTarget(
   }
 
   if (!(await page.writeKeyMappingsVerified("Gamepad mapping", updates, layer))) {
+    await page.reloadKeyMap(layer);
     state.gamepadMessage = "Mapping was not confirmed by the keyboard";
     gamepad.renderGamepadSurface();
     return false;

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { passTimeAtOnce, pause } from "../../../simulator/he-keyboard/test/desk";
 import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../peripherals";
+import { toSdkKey } from "../keys/sdk-keys";
 import { openKeymapDesk } from "./test/keyboard";
 
 const ALUMINIUM = "VO61USQMJDLHEARGB";
@@ -70,6 +71,22 @@ describe.each([[OV75_RILO_LAYOUT], [DT61_PL_LAYOUT]])("%s", (modelKey) => {
     expect(logged).toEqual([`Preset failed: ${reason}`]);
     expect(state.keyMaps.default.size).toBe(0);
   });
+});
+
+test("a binding whose answer is lost shows what the keyboard has", async () => {
+  const { page, state, keyboard, indexOf, to, logged } = await openKeymapDesk(OV75_RILO_LAYOUT);
+  keyboard.fail("lose-reply", { after: 1 });
+  const updates = to({ KeyA: "Tab" });
+  const bound = await page.bindKeysVerified("Combo key", "default", async (manager) => {
+    const entries = updates.map(({ index, mapping }) => ({
+      index,
+      key: toSdkKey(page.sdkExports(), mapping),
+    }));
+    await manager.setKey(entries, "default", {});
+    return updates;
+  });
+  expect([bound, state.keyMaps.default.get(indexOf("KeyA"))?.code]).toEqual([false, "Tab"]);
+  expect(logged).toEqual([expect.stringMatching(/^Combo key failed: .* timed out/)]);
 });
 
 test("what waited for a keyboard that was pulled reaches no other one", async () => {

@@ -3,6 +3,8 @@ import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types
 import { pause } from "../../devices/hid/pause";
 import type { Studio } from "../../studio/core/page";
 import type { KeyMapUpdate } from "../../studio/core/state/keys";
+import { errorMessage } from "../../studio/core/texts";
+import { cleanupHoldsKeys } from "../cleanup/holds-keys";
 import { hasFixedFnLayer } from "../keys/display";
 import { layoutKeyByIndex } from "../keys/layout";
 import { toSdkKey } from "../keys/sdk-keys";
@@ -12,6 +14,11 @@ import { applyLocalKeyUpdates, gamepadMappingMismatches } from "./mapped-keys";
 export interface KeyWrites {
   /** One layer as the keyboard holds it, slot by slot. */
   readFirmwareKeyMap(layer: KeyLayer, options?: LayerReadOptions): Promise<KeyMapRead>;
+  /**
+   * For after a failure, when the keyboard may have the old actions, the new ones or some of both: the page shows what
+   * is there. Null when that can't be read.
+   */
+  reloadKeyMap(layer: KeyLayer): Promise<KeyMapRead | null>;
   /**
    * The one way to change what keys do. True once the keyboard has given back what it was told, and the page's key map
    * is what was read. Without a keyboard the page alone changes, which counts as done.
@@ -88,8 +95,26 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     return mayHaveLostFn ? page.repairDt61PhysicalFnBinding(read) : true;
   }
 
+  async function reloadKeyMap(layer: KeyLayer): Promise<KeyMapRead | null> {
+    if (!page.hasDevice() || cleanupHoldsKeys(state)) return null;
+    try {
+      const read = await page.readFirmwareKeyMap(layer);
+      page.ingestKeyMap(read, layer);
+      return read;
+    } catch (error) {
+      page.log("Key map read failed", errorMessage(error));
+      return null;
+    }
+  }
+
   return {
-    bindKeysVerified: (label, layer, write) => writeVerified(label, layer, write),
+    reloadKeyMap,
+
+    async bindKeysVerified(label, layer, write) {
+      const bound = await writeVerified(label, layer, write);
+      if (!bound) await reloadKeyMap(layer);
+      return bound;
+    },
 
     readFirmwareKeyMap: (layer, options) =>
       page.inKeyMapTurn((manager) => readCleanupLayer(studio, manager, layer, options)),

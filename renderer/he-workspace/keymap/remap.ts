@@ -2,7 +2,6 @@ import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutKey } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
 import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
-import { errorMessage } from "../../studio/core/texts";
 import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../cleanup/holds-keys";
 import { factoryKeyForLayer, getDisplayKey } from "../keys/display";
 import { keyIdentity } from "../keys/library";
@@ -72,20 +71,10 @@ export function createRemap(studio: Studio): Remap {
     return written;
   }
 
-  /**
-   * After a failure the keyboard may have the old actions, the new ones or some of both, so the page shows what is
-   * there. A keyboard that is gone keeps nobody from the change: it stays on the page, and in the profile.
-   */
+  /** A keyboard that is gone keeps nobody from the change: it stays on the page, and in the profile. */
   async function keyboardHolds(updates: readonly KeyMapUpdate[], layer: KeyLayer): Promise<boolean> {
-    if (!page.hasDevice() || cleanupHoldsKeys(state)) return false;
-    try {
-      const read = await page.readFirmwareKeyMap(layer);
-      page.ingestKeyMap(read, layer);
-      return gamepadMappingMismatches(state, read.recKeys, updates, layer).length === 0;
-    } catch (error) {
-      page.log("Key map read failed", errorMessage(error));
-      return false;
-    }
+    const read = await page.reloadKeyMap(layer);
+    return read !== null && gamepadMappingMismatches(state, read.recKeys, updates, layer).length === 0;
   }
 
   /** One click repeats what didn't work, unless the person has gone on to something else. */
