@@ -1,0 +1,173 @@
+import type {
+  AuthoredLegends,
+  BuilderOptions,
+  InteriorLiner,
+  ModelConfigs,
+  RenderProfile,
+  Underglow,
+} from "./model-config";
+
+const R_SERIES_RENDER_PROFILE: RenderProfile = Object.freeze({
+  toneMappingExposure: 1.1,
+  maxPixelRatio: 1.5,
+  hemisphereIntensity: 1.34,
+  softboxIntensity: 5,
+  frontFillIntensity: 1.28,
+  keyLightIntensity: 1.2,
+  rimLightIntensity: 0.82,
+});
+
+const R_SERIES_AUTHORED_LEGENDS: AuthoredLegends = Object.freeze({
+  objectNamePattern: /^Keys?LightPass/,
+  screenSpacePrimaryLabels: false,
+  offColors: { black: 0x9ba3ad, white: 0x555d67, pink: 0x68545d },
+  colorIntensity: 1.3,
+  emissiveIntensity: 2.25,
+  minimumOpacity: 0.055,
+  boundsPadding: 0.0018,
+  maxDistance: 0.016,
+});
+
+export function createRSeriesModelConfigs({ rgbVisualStyle }: BuilderOptions = {}): ModelConfigs {
+  const shared = {
+    keycapObjectPattern: /^Keycap/,
+    defaultSkin: "black",
+    render: R_SERIES_RENDER_PROFILE,
+    authoredLegends: R_SERIES_AUTHORED_LEGENDS,
+  };
+  return {
+    OVR61: {
+      ...shared,
+      layoutName: "OVR61",
+      label: "OVR61",
+      modelName: "OVR61",
+      modelUrl: "./assets/models/r-series/ovr61.glb",
+      keycapGroupName: "Keycaps_GRP",
+      hiddenObjectNames: ["Keycap139"], // lies on another keycap
+      rgb: rSeriesRgb(rgbVisualStyle, "Case_Top", [12, 13, 14]),
+      interiorLiner: blackInterior("Case_Bot", ["black", "white"]),
+      skins: {
+        black: {
+          id: "black",
+          label: "Black",
+          materials: {
+            "Case Plastic Black.old": { color: 0x030405, roughness: 0.82, metalness: 0 },
+            "White Case": { color: 0xffffff, roughness: 0.68, metalness: 0 },
+            "PBT Keycap": { color: 0xffffff, roughness: 0.76, metalness: 0 },
+          },
+        },
+        white: {
+          id: "white",
+          label: "White",
+          textures: {
+            "White Case": "./assets/models/r-series/skins/r61-white-case.webp",
+            "PBT Keycap": "./assets/models/r-series/skins/r61-white-keycaps.webp",
+          },
+          materials: {
+            "Case Plastic Black.old": { color: 0x030405, roughness: 0.82, metalness: 0 },
+            "White Case": { color: 0xffffff, roughness: 0.7, metalness: 0 },
+            "PBT Keycap": { color: 0xffffff, roughness: 0.78, metalness: 0 },
+          },
+        },
+      },
+    },
+    OVR87: {
+      ...shared,
+      layoutName: "OVR87",
+      label: "OVR87",
+      modelName: "OVR87_Black",
+      modelUrl: "./assets/models/r-series/ovr87-black.glb",
+      keycapGroupName: "Keycaps_GRP001",
+      rgb: rSeriesRgb(rgbVisualStyle, "Case_Top001", [10, 11, 12]),
+      interiorLiner: blackInterior("Case_Bot001", ["black", "white", "pink"]),
+      skins: {
+        black: {
+          id: "black",
+          label: "Black",
+          model: { url: "./assets/models/r-series/ovr87-black.glb", modelName: "OVR87_Black" },
+        },
+        white: {
+          id: "white",
+          label: "White",
+          model: { url: "./assets/models/r-series/ovr87-white.glb", modelName: "OVR87_White" },
+        },
+        pink: {
+          id: "pink",
+          label: "Pink",
+          model: { url: "./assets/models/r-series/ovr87-pink.glb", modelName: "OVR87_Pink" },
+        },
+      },
+    },
+    OVR100: {
+      ...shared,
+      layoutName: "OVR100",
+      label: "OVR100",
+      modelName: "OVR100",
+      modelUrl: "./assets/models/r-series/ovr100.glb",
+      keycapGroupName: "Keycaps_GRP002",
+      render: { ...R_SERIES_RENDER_PROFILE, viewFitScale: 1.14 },
+      rgb: rSeriesRgb(rgbVisualStyle, "Case_Top002", [11, 12, 13]),
+      interiorLiner: blackInterior("Case_Bot002", ["black", "white"]),
+      skins: {
+        black: {
+          id: "black",
+          label: "Black",
+          materials: {
+            "Case Plastic Black.001": { color: 0x020304, roughness: 0.82, metalness: 0 },
+            "Case Plastic Black Top": { color: 0xffffff, roughness: 0.68, metalness: 0 },
+            "PBT Keycap R100": { color: 0xffffff, roughness: 0.76, metalness: 0 },
+          },
+        },
+        white: {
+          id: "white",
+          label: "White",
+          textures: {
+            "Case Plastic Black Top": "./assets/models/r-series/skins/r100-white-case.webp",
+            "PBT Keycap R100": "./assets/models/r-series/skins/r100-white-keycaps.webp",
+          },
+          materials: {
+            "Case Plastic Black.001": { color: 0x020304, roughness: 0.82, metalness: 0 },
+            "Case Plastic Black Top": { color: 0xffffff, roughness: 0.7, metalness: 0 },
+            "PBT Keycap R100": { color: 0xffffff, roughness: 0.78, metalness: 0 },
+          },
+        },
+      },
+    },
+  };
+}
+
+function rSeriesRgb(
+  rgbVisualStyle: Underglow | undefined,
+  clipObjectName: string,
+  reactiveModes: readonly number[],
+): Underglow {
+  return {
+    ...rgbVisualStyle,
+    opacityScale: 2.08,
+    colorIntensity: 3.1,
+    scaleX: 1.15,
+    scaleY: 1.05,
+    heightRatio: 0.26,
+    lift: -0.0008,
+    effectProfile: "r-series",
+    brightnessFloor: 0,
+    brightnessCeiling: 0.88,
+    preservePerKeyColor: true,
+    reactiveModes,
+    clipObjectName,
+    clipInset: 0.0015,
+    clipBelowTop: 0.004,
+  };
+}
+
+function blackInterior(referenceObjectName: string, visibleSkins: readonly string[]): InteriorLiner {
+  return {
+    name: "OVR_Interior_Liner",
+    referenceObjectName,
+    visibleSkins,
+    color: 0x010203,
+    insetX: 0.006,
+    insetZ: 0.006,
+    liftAboveTop: 0.00025,
+  };
+}
