@@ -1,8 +1,8 @@
 import type { Document, Mesh as ModelMesh, Node } from "@gltf-transform/core";
 import { KHRDracoMeshCompression } from "@gltf-transform/extensions";
 import { validateBytes } from "gltf-validator";
-import { modelReader } from "./gltf";
-import { cross, dot, type Face, type Point } from "./mesh";
+import { modelReader, POSITION_BITS } from "./gltf";
+import { cross, dot, type Face, minus, type Point } from "./mesh";
 
 const MOST_BYTES = 1_500_000;
 const MOST_TRIANGLES = 250_000;
@@ -92,6 +92,7 @@ function meshFaults(node: Node): string[] {
       [b, c],
       [c, a],
     ] as const) {
+      if (from === to) continue; // compression drew both ends together
       const name = from < to ? `${from} ${to}` : `${to} ${from}`;
       edges.set(name, (edges.get(name) ?? 0) + (from < to ? 1 : -1));
     }
@@ -104,24 +105,56 @@ function meshFaults(node: Node): string[] {
   ];
 }
 
-/** All surfaces of a mesh as one, points at the same place being one point. */
+/**
+ * All surfaces of a mesh as one. Compression rounds each surface by itself, so points that were one may now lie two
+ * steps apart.
+ */
 function welded(mesh: ModelMesh | null): { points: Point[]; faces: Face[] } {
-  const places = new Map<string, number>();
-  const points: Point[] = [];
-  const faces: Face[] = [];
-  for (const primitive of mesh?.listPrimitives() ?? []) {
+  const surfaces = (mesh?.listPrimitives() ?? []).map((primitive) => {
     const positions = primitive.getAttribute("POSITION");
-    const corners = [...(primitive.getIndices()?.getArray() ?? [])].map((index) => {
-      const point = (positions?.getElement(index, []) ?? []) as unknown as Point;
-      const name = point.map((value) => Math.round(value * 1e6)).join();
-      const known = places.get(name) ?? points.push(point) - 1;
-      places.set(name, known);
-      return known;
-    });
-    for (let at = 0; at < corners.length; at += 3) faces.push(corners.slice(at, at + 3) as unknown as Face);
-  }
+    return {
+      spots: Array.from({ length: positions?.getCount() ?? 0 }, (_, place) =>
+        positions?.getElement(place, []),
+      ),
+      corners: [...(primitive.getIndices()?.getArray() ?? [])],
+    };
+  });
+  const extent = Math.max(
+    ...surfaces.flatMap(({ spots }) => spots.flat()).map((value) => Math.abs(value ?? 0)),
+  );
+  const step = (4 * extent) / 2 ** POSITION_BITS;
+  const points: Point[] = [];
+  const cells = new Map<string, number>();
+  const numbers = new Map<string, number>();
+  const numberOf = (point: Point): number => {
+    const name = point.join(" ");
+    const number = numbers.get(name) ?? nearest(point);
+    numbers.set(name, number);
+    return number;
+  };
+  const nearest = (point: Point): number => {
+    const cell = point.map((value) => Math.round(value / step)) as unknown as Point;
+    for (const [x, y, z] of AROUND) {
+      const known = cells.get(`${cell[0] + x} ${cell[1] + y} ${cell[2] + z}`);
+      if (known !== undefined && Math.hypot(...minus(points[known] ?? point, point)) < step) return known;
+    }
+    const number = points.push(point) - 1;
+    cells.set(cell.join(" "), number);
+    return number;
+  };
+  const faces = surfaces.flatMap(({ spots, corners }) => {
+    const own = spots.map((spot) => numberOf(spot as unknown as Point));
+    return Array.from(
+      { length: corners.length / 3 },
+      (_, face) => [0, 1, 2].map((corner) => own[corners[face * 3 + corner] ?? 0]) as unknown as Face,
+    );
+  });
   return { points, faces };
 }
+
+const AROUND: readonly Point[] = [0, -1, 1].flatMap((x) =>
+  [0, -1, 1].flatMap((y) => [0, -1, 1].map((z): Point => [x, y, z])),
+);
 
 /** The signed volume of every connected part: below zero where its faces look inwards. */
 function volumes(points: readonly Point[], faces: readonly Face[]): number[] {

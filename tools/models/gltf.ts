@@ -1,8 +1,11 @@
-import { ColorUtils, Document, type Material, type Node, NodeIO } from "@gltf-transform/core";
+import { ColorUtils, Document, type Material, type Node, NodeIO, type Texture } from "@gltf-transform/core";
 import { EXTTextureWebP, KHRDracoMeshCompression } from "@gltf-transform/extensions";
 import draco from "draco3dgltf";
 import type { Mesh, Point } from "./mesh";
 import { shaded } from "./normals";
+
+/** Steps between the two ends of a mesh: 2 to the power of this. */
+export const POSITION_BITS = 14;
 
 export interface Surface {
   readonly colour: number; // 0xRRGGBB
@@ -43,7 +46,7 @@ export async function gltfFile(model: Model): Promise<Uint8Array> {
       method: KHRDracoMeshCompression.EncoderMethod.EDGEBREAKER,
       encodeSpeed: 0,
       decodeSpeed: 3,
-      quantizationBits: { POSITION: 14, NORMAL: 10, TEX_COORD: 12, COLOR: 8 },
+      quantizationBits: { POSITION: POSITION_BITS, NORMAL: 10, TEX_COORD: 12, COLOR: 8 },
     });
   const materials = new Map(
     Object.entries(model.surfaces).map(([name, surface]) => [name, material(document, name, surface)]),
@@ -98,7 +101,7 @@ function primitive(
     .setIndices(accessor("SCALAR", new Uint32Array(faces.flat())))
     .setAttribute("POSITION", accessor("VEC3", new Float32Array(points.flat().map(metres))))
     .setAttribute("NORMAL", accessor("VEC3", new Float32Array(normals.flat())));
-  if (places && (found.getBaseColorTexture() || found.getEmissiveTexture())) {
+  if (places) {
     made.setAttribute("TEXCOORD_0", accessor("VEC2", new Float32Array(places.flat())));
   }
   if (light) {
@@ -134,7 +137,13 @@ function metres(millimetres: number): number {
   return millimetres / 1000;
 }
 
-function texture(document: Document, picture: Uint8Array) {
+/** Surfaces that were given the same picture share it. */
+function texture(document: Document, picture: Uint8Array): Texture {
+  const known = document
+    .getRoot()
+    .listTextures()
+    .find((other) => other.getImage() === picture);
+  if (known) return known;
   document.createExtension(EXTTextureWebP).setRequired(true);
   return document.createTexture().setImage(picture).setMimeType("image/webp");
 }

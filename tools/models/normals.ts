@@ -22,7 +22,10 @@ export function shaded(mesh: Mesh): ShadedMesh {
   const around = new Map<string, Corner[]>();
   const facing = faces.map((face) => {
     const [a, b, c] = face.map((place) => mesh.points[place] as Point) as [Point, Point, Point];
-    const normal = unit(cross(minus(b, a), minus(c, a)));
+    const span = cross(minus(b, a), minus(c, a));
+    const normal = unit(span);
+    // Large faces count more, so that a plane stays flat up to its rounded edge.
+    const size = Math.hypot(...span);
     for (const [place, at, next, last] of [
       [0, a, b, c],
       [1, b, c, a],
@@ -30,7 +33,7 @@ export function shaded(mesh: Mesh): ShadedMesh {
     ] as const) {
       const spot = spots[face[place]] ?? "";
       const cosine = dot(unit(minus(next, at)), unit(minus(last, at)));
-      const corner = { face: normal, weight: Math.acos(Math.min(1, Math.max(-1, cosine))) };
+      const corner = { face: normal, weight: size * Math.acos(Math.min(1, Math.max(-1, cosine))) };
       around.set(spot, [...(around.get(spot) ?? []), corner]);
     }
     return normal;

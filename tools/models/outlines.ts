@@ -65,6 +65,15 @@ export function cut(outline: Outline, pieces: readonly number[]): Outline {
   });
 }
 
+/** The same line, turning the way that all outlines do. */
+export function counterclockwise(outline: Outline): Outline {
+  const area = outline.reduce((sum, [x, z], place) => {
+    const [nextX, nextZ] = outline[(place + 1) % outline.length] ?? [x, z];
+    return sum + x * nextZ - nextX * z;
+  }, 0);
+  return area < 0 ? outline : outline.toReversed();
+}
+
 export function circle(radius: number, pieces = 32): Outline {
   return Array.from({ length: pieces }, (_, step) => {
     const angle = (-2 * Math.PI * step) / pieces;

@@ -1,18 +1,21 @@
 import { ShapeUtils, Vector2 } from "three";
 import type { Face, Mesh, Point } from "./mesh";
-import type { Outline } from "./outlines";
+import { counterclockwise, type Outline } from "./outlines";
+
+type Height = number | ((x: number, z: number) => number);
+type Rings = readonly (readonly Point[])[];
 
 /** An outline at one height, or at a height that follows the place. */
-export function ring(outline: Outline, height: number | ((x: number, z: number) => number)): Point[] {
+export function ring(outline: Outline, height: Height): Point[] {
   return outline.map(([x, z]) => [x, typeof height === "number" ? height : height(x, z), z]);
 }
 
 /**
  * A skin over rings of the same number of points, counterclockwise seen from above, from the lowest to the highest.
  * `"closed"` fills the first and last ring with a fan, `"loop"` joins the last ring to the first, as a frame's
- * surface runs: up its outside, over, down its inside and back.
+ * surface runs: up its outside, over, down its inside and back. `"open"` leaves both ends open.
  */
-export function loft(rings: readonly (readonly Point[])[], end: "closed" | "loop" = "closed"): Mesh {
+export function loft(rings: Rings, end: "closed" | "loop" | "open" = "closed"): Mesh {
   const count = rings[0]?.length ?? 0;
   if (rings.some((points) => points.length !== count)) throw new Error("The rings of a loft differ in size.");
   const points = rings.flat();
@@ -52,50 +55,61 @@ export function turned(profile: readonly (readonly [radius: number, height: numb
 }
 
 /** A slab between two heights with the given outline, which may have holes and need not be convex. */
-export function slab(
-  outline: Outline,
-  holes: readonly Outline[],
-  bottom: (x: number, z: number) => number,
-  top: (x: number, z: number) => number,
-): Mesh {
-  const lines = [upward(outline, true), ...holes.map((hole) => upward(hole, false))];
-  const flat = lines.flat();
-  const filled = ShapeUtils.triangulateShape(
-    (lines[0] ?? []).map(([x, z]) => new Vector2(x, -z)),
-    lines.slice(1).map((line) => line.map(([x, z]) => new Vector2(x, -z))),
-  ) as [number, number, number][];
-  const faces: Face[] = filled.flatMap((corners): Face[] => {
-    const [a, b, c] = facesUp(corners, flat) ? corners : (corners.toReversed() as typeof corners);
-    return [
-      [a, b, c],
-      [a + flat.length, c + flat.length, b + flat.length],
-    ];
+export function slab(outline: Outline, holes: readonly Outline[], bottom: Height, top: Height): Mesh {
+  const [outside, ...inside] = [outline, ...holes]
+    .map(counterclockwise)
+    .map((line) => [ring(line, bottom), ring(line, top)]);
+  return pierced(outside ?? [], inside);
+}
+
+/**
+ * A body between a lower and an upper face, with holes right through it. Its outside and the inside of each hole are
+ * rings from the lowest to the highest, counterclockwise seen from above.
+ */
+export function pierced(outside: Rings, holes: readonly Rings[]): Mesh {
+  const points: Point[] = [];
+  const faces: Face[] = [];
+  const ends = [outside, ...holes].map((rings, number) => {
+    const wall = loft(rings, "open");
+    const start = points.length;
+    points.push(...wall.points);
+    const turned = wall.faces.map(([a, b, c]): Face => [a + start, b + start, c + start]);
+    faces.push(...(number ? turned.map(([a, b, c]): Face => [a, c, b]) : turned));
+    const count = rings[0]?.length ?? 0;
+    const level = (first: number) => Array.from({ length: count }, (_, place) => first + place);
+    return { lowest: level(start), highest: level(points.length - count) };
   });
-  let start = 0;
-  for (const line of lines) {
-    line.forEach((_, place) => {
-      const [here, next] = [start + place, start + ((place + 1) % line.length)];
-      faces.push([here, here + flat.length, next + flat.length], [here, next + flat.length, next]);
-    });
-    start += line.length;
-  }
-  return {
-    points: [
-      ...flat.map(([x, z]): Point => [x, top(x, z), z]),
-      ...flat.map(([x, z]): Point => [x, bottom(x, z), z]),
-    ],
-    faces,
+  const filled = (lines: readonly (readonly number[])[], up: boolean) => {
+    for (const face of flatFaces(points, lines)) faces.push(up ? face : [face[0], face[2], face[1]]);
   };
+  filled(
+    ends.map(({ highest }) => highest),
+    true,
+  );
+  filled(
+    ends.map(({ lowest }) => lowest),
+    false,
+  );
+  return { points, faces };
 }
 
-function facesUp(corners: readonly number[], flat: Outline): boolean {
-  return ShapeUtils.area(corners.map((place) => new Vector2(flat[place]?.[0], -(flat[place]?.[1] ?? 0)))) > 0;
-}
+const BEND = 1e-6;
 
-/** The outline turning counterclockwise seen from above, or the other way round. */
-function upward(outline: Outline, counterclockwise: boolean): Outline {
-  const area = ShapeUtils.area(outline.map(([x, z]) => new Vector2(x, -z)));
-  return area > 0 === counterclockwise ? outline : outline.toReversed();
+/** Fills an outline with its holes, all given by the numbers of their points, with faces that look up. */
+function flatFaces(points: readonly Point[], lines: readonly (readonly number[])[]): Face[] {
+  const spots = lines.map((line) =>
+    line.map((place) => {
+      const [x = 0, , z = 0] = points[place] ?? [];
+      // Slightly bent: the triangulation leaves out points that lie exactly on a line, which would open a seam.
+      return new Vector2(x + BEND * z * z, BEND * x * x - z);
+    }),
+  );
+  const places = lines.flat();
+  const flat = spots.flat();
+  return ShapeUtils.triangulateShape(spots[0] ?? [], spots.slice(1)).map((corners) => {
+    const up = ShapeUtils.area(corners.map((corner) => flat[corner] as Vector2)) > 0;
+    return (up ? corners : corners.toReversed()).map((corner) => places[corner] ?? 0) as unknown as Face;
+  });
 }
 
 function middle(points: readonly Point[]): Point {
@@ -103,4 +117,20 @@ function middle(points: readonly Point[]): Point {
     0, 0, 0,
   ] as number[]);
   return sum.map((value) => value / points.length) as unknown as Point;
+}
+
+/**
+ * A band or rod along a path. Its cross-section lies on [across, z]: on a path that climbs, `across` points to the
+ * right. The path must not turn out of the plane z = constant.
+ */
+export function swept(path: readonly Point[], section: Outline): Mesh {
+  return loft(
+    path.map(([x, y, z], place) => {
+      const [beforeX, beforeY] = path[Math.max(0, place - 1)] ?? [x, y];
+      const [afterX, afterY] = path[Math.min(path.length - 1, place + 1)] ?? [x, y];
+      const length = Math.hypot(afterX - beforeX, afterY - beforeY) || 1;
+      const [rightX, rightY] = [(afterY - beforeY) / length, (beforeX - afterX) / length];
+      return section.map(([across, along]): Point => [x + across * rightX, y + across * rightY, z + along]);
+    }),
+  );
 }

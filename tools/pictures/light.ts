@@ -11,6 +11,7 @@ interface Lamp {
 const LAMPS: readonly Lamp[] = [
   { right: -118, up: 58, spread: 16, power: 1.75 },
   { right: 20, up: 62, spread: 24, power: 0.7 },
+  { right: 14, up: 14, spread: 12, power: 0.55 },
   { right: 78, up: 24, spread: 20, power: 0.3 },
   { right: 0, up: 90, spread: 88, power: 1.25 },
 ];

@@ -48,6 +48,7 @@ renderer.setClearColor(0x000000, 0);
 window.photograph = async (shot) => {
   const { scene: model } = await loader.loadAsync(shot.model);
   pose(model, shot);
+  isolate(model, shot.isolated ?? {});
   await dress(model, shot.finish ?? {});
   const { camera, width, height } = framed(model, shot);
   const pixels = expose(model, camera, width, height, shot.passes ?? 96);
@@ -68,6 +69,16 @@ function pose(model: Object3D, { poses = [], hidden = [] }: Shot): void {
       });
   }
   model.updateMatrixWorld(true);
+}
+
+/** Gives meshes a material of their own, named so that a finish can colour them alone. */
+function isolate(model: Object3D, names: Readonly<Record<string, string>>): void {
+  for (const [node, name] of Object.entries(names)) {
+    const part = model.getObjectByName(node);
+    if (!(part instanceof Mesh)) continue;
+    part.material = part.material.clone();
+    part.material.name = name;
+  }
 }
 
 function named(model: Object3D, name: string): Object3D {
@@ -97,9 +108,18 @@ async function dress(model: Object3D, { textures = {}, materials = {} }: ShotFin
     if (material.map) material.map.anisotropy = 8;
     material.vertexColors = false; // the lamps cast real shadows here
     material.envMap = room;
-    material.envMapIntensity = 0.22 + 0.9 * material.metalness;
+    material.envMapIntensity = 0.22 + 2.4 * material.metalness;
     material.needsUpdate = true;
+    if (material.transparent) hideBehind(part);
   });
+}
+
+/** Milky plastic shows what lies inside it, but not the keycap behind it. */
+function hideBehind(part: Mesh): void {
+  const veil = new Mesh(part.geometry, new MeshBasicMaterial({ colorWrite: false }));
+  veil.renderOrder = 1;
+  part.renderOrder = 2;
+  part.add(veil);
 }
 
 let room: Texture | undefined;

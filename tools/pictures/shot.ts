@@ -38,6 +38,8 @@ export interface Shot {
   /** Address of the model file. */
   readonly model: string;
   readonly finish?: ShotFinish;
+  /** Material names by node, for parts that a finish colours apart from their neighbours. */
+  readonly isolated?: Readonly<Record<string, string>>;
   readonly poses?: readonly Pose[];
   readonly hidden?: readonly string[];
   readonly camera: Camera;

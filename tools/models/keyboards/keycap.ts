@@ -1,4 +1,4 @@
-import type { Mesh, Point } from "../mesh";
+import type { Face, Mesh, Point } from "../mesh";
 import { cut, cuts, type Outline, rectangle, rounded } from "../outlines";
 import { loft } from "../solids";
 import type { PlannedKey } from "./plan";
@@ -27,6 +27,8 @@ export interface Cap {
   readonly centre: number;
   readonly height: (x: number, z: number) => number;
   readonly shape: Mesh;
+  /** The same shape in two parts: the top with its rounded edge, and the skirt below. */
+  readonly parts: { readonly top: Mesh; readonly skirt: Mesh };
 }
 
 export interface CapStyle {
@@ -81,14 +83,22 @@ export function keycap(key: PlannedKey, { firstRow, corner = 2.6, dish = 0.55 }:
     ...edge,
     ...face,
   ]);
+  const whole: Mesh = {
+    ...shape,
+    light: shape.points.map(([, y]) => 0.34 + 0.66 * Math.min(1, Math.max(0, y / 8)) ** 0.8),
+  };
+  const skirtPoints = 4 * top.length;
+  const isSkirt = (face: Face) =>
+    face.every((place) => place < skirtPoints || place === shape.points.length - 2);
   return {
     width,
     depth,
     centre: -SET_BACK,
     height,
-    shape: {
-      ...shape,
-      light: shape.points.map(([, y]) => 0.34 + 0.66 * Math.min(1, Math.max(0, y / 8)) ** 0.8),
+    shape: whole,
+    parts: {
+      top: { ...whole, faces: whole.faces.filter((face) => !isSkirt(face)) },
+      skirt: { ...whole, faces: whole.faces.filter(isSkirt) },
     },
   };
 }

@@ -1,0 +1,75 @@
+import { lettering, pathData } from "../lettering";
+import type { Mesh, Place } from "../mesh";
+import { webpTexture } from "../texture";
+import type { Cap } from "./keycap";
+import { type Print, prints } from "./legends";
+import type { Plan, PlannedKey } from "./plan";
+
+/** The colours of a keycap, as in SVG. */
+export interface CapColours {
+  readonly cap: string;
+  /** Without it nothing is printed. */
+  readonly legend?: string;
+  readonly second?: string;
+  /** Further drawing on the top face, in millimetres from its far left corner. */
+  readonly art?: string;
+}
+
+/** A key whose cap has its place on the board's picture. */
+export interface PrintedKey {
+  readonly key: PlannedKey;
+  readonly cap: Cap;
+}
+
+const PIXELS_PER_MILLIMETRE = 128 / 19;
+/** Half the gap between two keys: what lies beyond a cap's top face is plain. */
+const MARGIN = 0.75;
+
+/**
+ * The tops of all caps in one picture that looks like the board from above. Each top face fills its key's rectangle,
+ * so that every finish can bring a picture of its own for the same caps.
+ */
+export function capPicture(
+  plan: Plan,
+  keys: readonly PrintedKey[],
+  colours: (key: PlannedKey) => CapColours,
+  sharpness = 1,
+): Promise<Uint8Array> {
+  const [width, depth] = [plan.width + 2 * MARGIN, plan.depth + 2 * MARGIN];
+  const scale = PIXELS_PER_MILLIMETRE * sharpness;
+  const cells = keys.map(({ key, cap }) => {
+    const { cap: colour, legend, second = legend, art = "" } = colours(key);
+    const [x, y] = [key.left + plan.width / 2 + MARGIN, key.far + plan.depth / 2 + MARGIN];
+    const text = (legend ? prints(key, cap) : []).map(
+      (print) => `<path fill="${print.second ? second : legend}" d="${outlined(print)}"/>`,
+    );
+    return [
+      `<rect x="${x - MARGIN}" y="${y - MARGIN}" width="${key.width + 2 * MARGIN}" height="${key.depth + 2 * MARGIN}" fill="${colour}"/>`,
+      `<g transform="translate(${x} ${y}) scale(${key.width / cap.width} ${key.depth / cap.depth})">${art}${text.join("")}</g>`,
+    ].join("");
+  });
+  return webpTexture(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="${Math.round(width * scale)}" height="${Math.round(depth * scale)}" viewBox="0 0 ${width} ${depth}">${cells.join("")}</svg>`,
+  );
+}
+
+function outlined({ text, size, x, y }: Print): string {
+  return pathData(lettering(text, size), x, y);
+}
+
+/** Puts a cap's shape onto its place in the picture. */
+export function printed(plan: Plan, { key, cap }: PrintedKey, shape: Mesh = cap.shape): Mesh {
+  const [width, depth] = [plan.width + 2 * MARGIN, plan.depth + 2 * MARGIN];
+  const within = (share: number) => Math.min(1.01, Math.max(-0.01, share));
+  return {
+    ...shape,
+    places: shape.points.map(([x, , z]): Place => {
+      const across = within(x / cap.width + 0.5);
+      const along = within((z - cap.centre) / cap.depth + 0.5);
+      return [
+        (key.left + plan.width / 2 + MARGIN + across * key.width) / width,
+        (key.far + plan.depth / 2 + MARGIN + along * key.depth) / depth,
+      ];
+    }),
+  };
+}

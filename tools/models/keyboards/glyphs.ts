@@ -1,0 +1,26 @@
+import { lettering, letterShapes } from "../lettering";
+import { join, type Mesh } from "../mesh";
+import { slab } from "../solids";
+import type { BoardKey } from "./caps";
+import type { Print } from "./legends";
+
+/** How far glyphs stand above the cap, and reach into it. */
+const RAISED = 0.12;
+const SUNK = 0.2;
+
+/** Legends as bodies on a cap's top face, around the middle of the key, so that they can glow by themselves. */
+export function glyphs({ cap }: BoardKey, prints: readonly Print[]): Mesh {
+  const [left, far] = [-cap.width / 2, cap.centre - cap.depth / 2];
+  const signs = prints.flatMap(({ text, size, x, y }) =>
+    letterShapes(lettering(text, size)).map(({ outline, holes }) => {
+      const laid = (line: typeof outline) => line.map(([a, b]) => [left + x + a, far + y + b] as const);
+      return slab(
+        laid(outline),
+        holes.map(laid),
+        (a, b) => cap.height(a, b) - SUNK,
+        (a, b) => cap.height(a, b) + RAISED,
+      );
+    }),
+  );
+  return join(...signs);
+}

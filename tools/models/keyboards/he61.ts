@@ -1,0 +1,124 @@
+import type { Model } from "../gltf";
+import { move } from "../mesh";
+import { type CapColours, capPicture, printed } from "./atlas";
+import { innerParts, innerSurfaces, part } from "./body";
+import { boardKeys, capNode } from "./caps";
+import { keyboardCase } from "./case";
+import { blended } from "./colours";
+import { isLetter } from "./legends";
+import { boardPlan, type PlannedKey } from "./plan";
+import { strap, strapPicture } from "./strap";
+
+const plan = boardPlan("DT61USQMHMHEARGB");
+const keys = boardKeys(plan, { firstRow: 1 });
+
+/** Keys of the plastic board whose caps are orange in every finish. */
+const ORANGE = ["Escape", "Enter"];
+
+/** The plastic board. Its caps let light through: a matte top on a glossy skirt. */
+export async function plastic61(): Promise<Model> {
+  const shell = keyboardCase(plan, { rim: [23.5, 19.5], corner: 5, bevel: 0.9 });
+  const cap = { roughness: 0.7, opacity: 0.8 };
+  return {
+    surfaces: {
+      "Keycap Translucent Matte Black": { ...cap, colour: 0x555c67 },
+      "Keycap Translucent Glossy Black": { ...cap, colour: 0x414750 },
+      "Keycap Translucent Matte Orange": { ...cap, colour: 0xff5a1f },
+      "Keycap Translucent Glossy Orange": { ...cap, colour: 0xff5a1f },
+      "Case Plastic Matte Black": { colour: 0x1b1c1e, roughness: 0.78 },
+      ...innerSurfaces(0x242527), // it shows through the caps
+    },
+    parts: [
+      {
+        name: "Keycaps_GRP",
+        parts: keys.map((key) => {
+          const colour = ORANGE.includes(key.key.code) ? "Orange" : "Black";
+          const { top, skirt } = key.cap.parts;
+          return capNode(`Key_${key.key.code}`, key, [
+            [`Keycap Translucent Matte ${colour}`, printed(plan, key, top)],
+            [`Keycap Translucent Glossy ${colour}`, printed(plan, key, skirt)],
+          ]);
+        }),
+      },
+      part("Frame_Top_GRP", "Case Plastic Matte Black", shell.top),
+      part("DT61-BOTTOM-CASE_60", "Case Plastic Matte Black", shell.bottom),
+      ...innerParts(plan, shell),
+    ],
+  };
+}
+
+/** The aluminium board, with its strap. */
+export async function aluminium61(): Promise<Model> {
+  const shell = keyboardCase(plan, { rim: [23.5, 21.5], corner: 4, bevel: 2 });
+  const { band, patch, bolt } = strap();
+  return {
+    surfaces: {
+      "A Black Keycaps": { colour: 0xffffff, roughness: 0.4 },
+      Frame_Aluminium_Black: { colour: 0x111216, roughness: 0.42, metalness: 0.7 },
+      "Black Plastic Rough Smooth": { colour: 0x08090a, roughness: 0.86 },
+      Strap_Nylon_White: { colour: 0xffffff, roughness: 0.9 },
+      "Strap_Patch.002": { colour: 0x0a0a0a, roughness: 0.78 },
+      "Strap_Bolt.002": { colour: 0x1f2023, roughness: 0.34, metalness: 0.6 },
+      ...innerSurfaces(0xb9c4da),
+    },
+    parts: [
+      {
+        name: "Keycaps_GRP",
+        parts: keys.map((key) =>
+          capNode(`Key_${key.key.code}`, key, [["A Black Keycaps", printed(plan, key)]]),
+        ),
+      },
+      part("Case_Aluminium", "Frame_Aluminium_Black", shell.top),
+      part("Case_Base", "Black Plastic Rough Smooth", shell.bottom),
+      ...innerParts(plan, shell),
+      {
+        name: "Strap",
+        at: [-shell.half[0], 0, -shell.half[1] + 20],
+        parts: [
+          part("Strap_Band", "Strap_Nylon_White", band),
+          part("Strap_Patch", "Strap_Patch.002", patch),
+          part("Strap_Bolt", "Strap_Bolt.002", move(bolt, -7, 16, 0)),
+        ],
+      },
+    ],
+  };
+}
+
+function orange(): CapColours {
+  return { cap: "#ff5a1f", legend: "#fff4ec" };
+}
+
+/** Drawn light: the black finish multiplies its picture by a dark grey. */
+function ostrelBlack(): CapColours {
+  return { cap: "#6c7076", legend: "#ffffff" };
+}
+
+function ostrelWhite({ code }: PlannedKey): CapColours {
+  return { cap: isLetter(code) ? "#ffffff" : "#eceef0", legend: "#43484f", second: "#8a9099" };
+}
+
+/** The evening sky, from the left of the board to its right. */
+function dusmere({ left, width, row }: PlannedKey): CapColours {
+  const share = (left + width / 2) / plan.width + 0.5;
+  return {
+    cap: blended("#3f4962", "#7b88a6", share * 0.8 + (4 - row) * 0.05),
+    legend: "#eef1f7",
+    second: "#c3cbdc",
+  };
+}
+
+function pellam({ code }: PlannedKey): CapColours {
+  return isLetter(code)
+    ? { cap: "#f8f1e2", legend: "#5b4f3c", second: "#a8987c" }
+    : { cap: "#e8dbc1", legend: "#5b4f3c" };
+}
+
+export const HE61_TEXTURES = {
+  "vo61he-pl/skins/black-keycaps.webp": () => capPicture(plan, keys, ostrelBlack),
+  "vo61he-pl/skins/white-keycaps.webp": () => capPicture(plan, keys, ostrelWhite),
+  "vo61he-pl/skins/orange-keycaps.webp": () => capPicture(plan, keys, orange),
+  "vo61he-al/skins/dusmere-keycaps.webp": () => capPicture(plan, keys, dusmere),
+  "vo61he-al/skins/dusmere-strap.webp": () => strapPicture("#20242f", "#363d4f"),
+  "vo61he-al/skins/pellam-keycaps.webp": () => capPicture(plan, keys, pellam),
+  "vo61he-al/skins/pellam-strap.webp": () => strapPicture("#d6c7aa", "#efe4cf"),
+};

@@ -1,0 +1,95 @@
+import { lettering } from "../lettering";
+import type { Cap } from "./keycap";
+import type { PlannedKey } from "./plan";
+
+/** What a keycap says: its own sign, and the one that Shift gives. */
+const LEGENDS: Readonly<Record<string, readonly [main: string, second?: string]>> = {
+  Escape: ["Esc"],
+  Backquote: ["`", "~"],
+  Digit1: ["1", "!"],
+  Digit2: ["2", "@"],
+  Digit3: ["3", "#"],
+  Digit4: ["4", "$"],
+  Digit5: ["5", "%"],
+  Digit6: ["6", "^"],
+  Digit7: ["7", "&"],
+  Digit8: ["8", "*"],
+  Digit9: ["9", "("],
+  Digit0: ["0", ")"],
+  Minus: ["-", "_"],
+  Equal: ["=", "+"],
+  Backspace: ["Backspace"],
+  Tab: ["Tab"],
+  BracketLeft: ["[", "{"],
+  BracketRight: ["]", "}"],
+  Backslash: ["\\", "|"],
+  CapsLock: ["Caps"],
+  Semicolon: [";", ":"],
+  Quote: ["'", '"'],
+  Enter: ["Enter"],
+  ShiftLeft: ["Shift"],
+  Comma: [",", "<"],
+  Period: [".", ">"],
+  Slash: ["/", "?"],
+  ShiftRight: ["Shift"],
+  ControlLeft: ["Ctrl"],
+  MetaLeft: ["Win"],
+  AltLeft: ["Alt"],
+  Space: [""],
+  AltRight: ["Alt"],
+  ContextMenu: ["Menu"],
+  ControlRight: ["Ctrl"],
+  KeyFn: ["Fn"],
+  PrintScreen: ["PrtSc"],
+  ScrollLock: ["ScrLk"],
+  Pause: ["Pause"],
+  Insert: ["Ins"],
+  Delete: ["Del"],
+  Home: ["Home"],
+  End: ["End"],
+  PageUp: ["PgUp"],
+  PageDown: ["PgDn"],
+  ArrowUp: ["↑"],
+  ArrowLeft: ["←"],
+  ArrowDown: ["↓"],
+  ArrowRight: ["→"],
+  NumLock: ["Num"],
+  NumpadDivide: ["/"],
+  NumpadMultiply: ["*"],
+  NumpadSubtract: ["-"],
+  NumpadAdd: ["+"],
+  NumpadEnter: ["Enter"],
+  NumpadDecimal: ["."],
+};
+
+/** A printed text: where its baseline starts, in millimetres from the top face's far left corner. */
+export interface Print {
+  readonly text: string;
+  readonly size: number;
+  readonly x: number;
+  readonly y: number;
+  readonly second: boolean;
+}
+
+const MARGIN = 1.7;
+const SIGN = 2.9;
+const WORD = 1.75;
+const SECOND = 2.1;
+
+export function prints(key: PlannedKey, cap: Cap): Print[] {
+  const [main, second] = LEGENDS[key.code] ?? [key.code.replace(/^(Key|Numpad)/, "")];
+  if (!main) return [];
+  const size = main.length === 1 ? SIGN : WORD * (main.length === 2 ? 1.2 : 1);
+  const own = { text: main, size, x: MARGIN, y: MARGIN + size, second: false };
+  if (!second) return [own];
+  const { width } = lettering(second, SECOND);
+  const x = Math.min(cap.width, 13.3) - MARGIN - width;
+  return [own, { text: second, size: SECOND, x, y: MARGIN + SIGN, second: true }];
+}
+
+/** Letters, digits and punctuation, which many finishes colour apart from the keys around them. */
+export function isLetter(code: string): boolean {
+  return /^(Key[A-Z]$|Digit|Minus|Equal|Bracket|Backslash|Semicolon|Quote|Comma|Period|Slash|Space|Numpad\d)/.test(
+    code,
+  );
+}

@@ -1,0 +1,170 @@
+import type { Model, Part, Surface } from "../gltf";
+import { type Mesh, move } from "../mesh";
+import { type Outline, rectangle, rounded } from "../outlines";
+import { loft, ring, slab } from "../solids";
+import { type CapColours, capPicture, printed } from "./atlas";
+import { innerParts, innerSurfaces, knobPart, part } from "./body";
+import { boardKeys, capNode } from "./caps";
+import { type Case, keyboardCase } from "./case";
+import { isLetter } from "./legends";
+import { boardPlan, KNOB_CODES, type PlannedKey } from "./plan";
+
+/** Frosted, and dark enough to be seen on a white case while its light is off. */
+const LENS: Surface = { colour: 0xa4acb6, roughness: 0.3 };
+
+/** The 75-size board: the case closes around each group of keys, and a light bends around the knob. */
+export async function pro75(white: boolean): Promise<Model> {
+  const plan = boardPlan("OV75PROV2");
+  const keys = boardKeys(plan, { firstRow: 0 });
+  const shell = keyboardCase(plan, { rim: [23.5, 20.5], corner: 8, bevel: 1.2, tight: true });
+  const suffix = white ? "001" : "";
+  const dial = plan.keys.find(({ code }) => KNOB_CODES.includes(code));
+  const [x, z] = [(dial?.left ?? 0) + (dial?.width ?? 0) / 2, (dial?.far ?? 0) + (dial?.depth ?? 0) / 2 + 1];
+  const [caps, top, bottom] = white
+    ? ["WHT_Keycap", "OV75PRO_White_Case_Top", "OV75PRO_White_Case_Bot"]
+    : ["BLK_Keycap_Dark", "OV75PRO_Black_Case_Top", "OV75PRO_Black_Case_Bot"];
+  const colours = ({ code }: PlannedKey): CapColours => {
+    if (code === "Escape") return { cap: "#ff5a1f", legend: "#fff4ec" };
+    if (white) return { cap: isLetter(code) ? "#f7f6f2" : "#dcdedf", legend: "#3f4247", second: "#8b8f96" };
+    return { cap: isLetter(code) ? "#4b4c4f" : "#38393c", legend: "#f0eee9", second: "#b7b5b0" };
+  };
+  return {
+    surfaces: {
+      [caps]: { colour: 0xffffff, roughness: 0.72, texture: await capPicture(plan, keys, colours) },
+      [top]: { colour: white ? 0xe9e9e6 : 0x3a3b3e, roughness: 0.5 },
+      [bottom]: { colour: white ? 0x08090b : 0x151618, roughness: 0.8 },
+      "Foam Silicone": { colour: 0x080809, roughness: 0.92 },
+      Knob: { colour: white ? 0xbcc1c8 : 0x55585e, roughness: 0.28, metalness: 0.8 },
+      Lens: LENS,
+      ...innerSurfaces(0xff5a1f),
+    },
+    parts: [
+      {
+        name: white ? "Keycaps_GRP004" : "Keycaps_GRP003",
+        parts: keys.map((key) => capNode(`Key_${key.key.code}`, key, [[caps, printed(plan, key)]])),
+      },
+      part(`Case_Top_ProV2${suffix}`, top, shell.top),
+      part(`Case_Bottom${suffix}`, bottom, shell.bottom),
+      part(`Foam${suffix}`, "Foam Silicone", foam(shell)),
+      ...innerParts(plan, shell),
+      knobPart(plan, `Knob_ProV2${suffix}`, "Knob", 22.6, 9.4),
+      part(`Lens_Top${suffix}`, "Lens", crescent(shell, x, z)),
+      ...innards(suffix),
+    ],
+  };
+}
+
+/** A thin sheet on the plate that damps the sound. */
+function foam(shell: Case): Mesh {
+  const [x, z] = shell.half;
+  return slab(rectangle(-x + 4, -z + 4, x - 4, z - 4), [], 11.4, 11.8);
+}
+
+/** A slim light to the right of the knob, level with the case. */
+function crescent(shell: Case, x: number, z: number): Mesh {
+  const arc = (radius: number, turned: boolean) => {
+    const spots = Array.from({ length: 13 }, (_, step) => {
+      const angle = ((step - 6) / 6) * 0.66;
+      return [x + radius * Math.cos(angle), z + radius * Math.sin(angle)] as const;
+    });
+    return turned ? spots.toReversed() : spots;
+  };
+  const outline: Outline = [...arc(11.7, true), ...arc(10.2, false)];
+  return slab(
+    outline,
+    [],
+    (a, b) => shell.surface(a, b) - 1,
+    (a, b) => shell.surface(a, b) + 0.15,
+  );
+}
+
+/** What lies inside the case. The viewers hide it; it is there for a view of the opened board. */
+function innards(suffix: string): Part[] {
+  const box = (name: string, x: number, z: number, width: number, depth: number): Part =>
+    part(
+      `${name}${suffix}`,
+      "Foam Silicone",
+      move(
+        loft([
+          ring(rectangle(-width / 2, -depth / 2, width / 2, depth / 2), 0),
+          ring(rectangle(-width / 2, -depth / 2, width / 2, depth / 2), 1.5),
+        ]),
+        x,
+        5,
+        z,
+      ),
+    );
+  return [
+    box("Pad_1", -120, -40, 12, 12),
+    box("Pad_2", 120, -40, 12, 12),
+    box("Pad_3", -120, 40, 12, 12),
+    box("Pad_4", 120, 40, 12, 12),
+    box("Foot_1", -90, -50, 24, 8),
+    box("Foot_2", 90, -50, 24, 8),
+    box("Battery", 0, 20, 90, 34),
+    box("Receiver", 60, -20, 18, 12),
+    box("Board", 0, -20, 100, 30),
+  ];
+}
+
+const EMBRIN_KEYS: Readonly<Record<string, string>> = {
+  Slash: "Embrin_SLASH_Translucent_Keycap",
+  MetaLeft: "Embrin_WIN_Translucent_Keycap",
+};
+const WASD = ["KeyW", "KeyA", "KeyS", "KeyD"];
+
+/** The 61-size board, with a line of light along its left edge. */
+export async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
+  const plan = boardPlan("VO61PRO");
+  const keys = boardKeys(plan, { firstRow: 1 });
+  const shell = keyboardCase(plan, { rim: [23.5, 20], corner: 6, bevel: 1.3, border: 7 });
+  const larkhen = finish === "larkhen";
+  const suffix = larkhen ? "001" : "";
+  const [caps, top, inner] = larkhen
+    ? ["Larkhen Keycap", "Larkhen Shell", "Case Plastic White Larkhen"]
+    : ["Embrin Keycap", "Embrin Shell", "Embrin Base"];
+  const colours = ({ code }: PlannedKey): CapColours => {
+    // Both are coloured by their finish, which multiplies the picture.
+    if (larkhen ? WASD.includes(code) : EMBRIN_KEYS[code]) return { cap: "#ffffff", legend: "#1d2a30" };
+    if (larkhen) return { cap: isLetter(code) ? "#f8f9fa" : "#e3e8ec", legend: "#46525c", second: "#8e9aa5" };
+    return { cap: isLetter(code) ? "#434346" : "#333336", legend: "#f1eee6", second: "#ffc400" };
+  };
+  const picture = await capPicture(plan, keys, colours);
+  const cap = { colour: 0xffffff, roughness: 0.7, texture: picture };
+  return {
+    surfaces: {
+      [caps]: cap,
+      ...(!larkhen &&
+        Object.fromEntries(Object.values(EMBRIN_KEYS).map((name) => [name, { ...cap, colour: 0xffc400 }]))),
+      [top]: { colour: larkhen ? 0xeceef0 : 0x343437, roughness: 0.55 },
+      [inner]: { colour: larkhen ? 0x050608 : 0x141416, roughness: 0.8 },
+      Lens: LENS,
+      ...innerSurfaces(larkhen ? 0x7bdcf6 : 0xffc400),
+    },
+    parts: [
+      {
+        name: `Keycaps_Embrin_GRP${suffix}`,
+        parts: keys.map((key, place) =>
+          capNode(`Keycap_Embrin${String(place + (larkhen ? 62 : 1)).padStart(3, "0")}`, key, [
+            [(!larkhen && EMBRIN_KEYS[key.key.code]) || caps, printed(plan, key)],
+          ]),
+        ),
+      },
+      part(`Case_Embrin_Top${suffix}`, top, shell.top),
+      part(`Case_Embrin_Bottom${suffix}`, inner, shell.bottom),
+      part(`Case_Translucent_Line${suffix}`, "Lens", lightLine(shell)),
+      ...innerParts(plan, shell),
+    ],
+  };
+}
+
+function lightLine(shell: Case): Mesh {
+  const [x, z] = shell.half;
+  const outline = rounded({ spots: rectangle(-x + 2.2, -z + 12, -x + 4.6, z - 12), radius: 1.15, pieces: 4 });
+  return slab(
+    outline,
+    [],
+    (a, b) => shell.surface(a, b) - 1,
+    (a, b) => shell.surface(a, b) + 0.2,
+  );
+}

@@ -1,0 +1,137 @@
+import type { Model, Part } from "../gltf";
+import type { Mesh, Place } from "../mesh";
+import { type Outline, rounded } from "../outlines";
+import { slab } from "../solids";
+import { webpTexture } from "../texture";
+import { innerParts, innerSurfaces, part } from "./body";
+import { type BoardKey, boardKeys, capNode } from "./caps";
+import { type Case, keyboardCase } from "./case";
+import { glyphs } from "./glyphs";
+import { isLetter, prints } from "./legends";
+import { boardPlan, type Plan } from "./plan";
+
+interface Names {
+  readonly layout: string;
+  readonly groups: readonly [black: string, white: string];
+  readonly cap: string;
+  readonly top: string;
+  readonly bottom: string;
+  /** The keycap group holds the whole board. */
+  readonly whole?: boolean;
+  readonly lens?: string;
+}
+
+const SIZES = {
+  61: {
+    layout: "VO61RPRO",
+    groups: ["R61Pro_Black_GRP", "R61Pro_White_GRP"],
+    cap: "R61-KEY-",
+    top: "R61-CASE-FRAME",
+    bottom: "R61-CASE-BOTTOM",
+    whole: true,
+  },
+  87: {
+    layout: "OV87RPRO",
+    groups: ["Keycaps_GRP005", "Keycaps_GRP006"],
+    cap: "ORG-",
+    top: "R87-CASE-TOP",
+    bottom: "R87-CASE-BOTTOM",
+    lens: "R87-LOGO-LENS",
+  },
+  100: {
+    layout: "OV100RPRO",
+    groups: ["Keycaps_GRP008", "Keycaps_GRP007"],
+    cap: "ORG-",
+    top: "Case_Top_GEO",
+    bottom: "Case_Bottom_GEO",
+  },
+} as const satisfies Record<number, Names>;
+
+const LOOKS = {
+  black: { shell: 0x37383b, base: 0x17181a, letters: 0x4a4b4f, others: 0x38393d, legend: 0xaeb6c5 },
+  white: { shell: 0xe8e8e6, base: 0xb9bbbd, letters: 0xf6f5f2, others: 0xdcdddf, legend: 0x515765 },
+} as const;
+
+export async function rPro(size: keyof typeof SIZES, finish: keyof typeof LOOKS): Promise<Model> {
+  const names: Names = SIZES[size];
+  const look = LOOKS[finish];
+  const suffix = finish === "white" ? "001" : "";
+  const plan = boardPlan(names.layout);
+  const keys = boardKeys(plan, { firstRow: size === 61 ? 1 : 0, corner: 2.2 });
+  const shell = keyboardCase(plan, { rim: [23.5, 20.5], corner: 4.5, bevel: 1, tight: size !== 61 });
+  const caps = keys.map((key) => capNode(`${names.cap}${key.key.code}${suffix}`, key, capMeshes(key)));
+  const legends = keys.flatMap((key): Part[] => {
+    const main = prints(key.key, key.cap).filter(({ second }) => !second);
+    if (!main.length || key.key.code === "Escape") return [];
+    return [capNode(`RPro-Legend-${key.key.code}${suffix}`, key, [["Legend", glyphs(key, main)]])];
+  });
+  const body = [
+    part(`${names.top}${suffix}`, "Case Plastic", shell.top),
+    part(`${names.bottom}${suffix}`, "Case Base", shell.bottom),
+    ...innerParts(plan, shell, suffix),
+    ...(names.lens ? [part(`${names.lens}${suffix}`, "Lens", triangle(plan, shell))] : []),
+  ];
+  const group = finish === "white" ? names.groups[1] : names.groups[0];
+  return {
+    surfaces: {
+      "Keycap Letters": { colour: look.letters, roughness: 0.62 },
+      "Keycap Others": { colour: look.others, roughness: 0.62 },
+      Keycap_OV_DECAL: { colour: 0xffffff, roughness: 0.62, texture: await decal() },
+      Keycaps_Emission: { colour: look.legend, roughness: 0.42 },
+      Legend: { colour: look.legend, roughness: 0.42 },
+      "Case Plastic": { colour: look.shell, roughness: 0.5 },
+      "Case Base": { colour: look.base, roughness: 0.75 },
+      Lens: { colour: 0xa4acb6, roughness: 0.3 },
+      ...innerSurfaces(0xff5a1f),
+    },
+    parts: names.whole
+      ? [{ name: group, parts: [...caps, ...legends, ...body] }]
+      : [{ name: group, parts: [...caps, ...legends] }, ...body],
+  };
+}
+
+/** A cap with its second sign, which shines by itself, or with the maker's mark on Escape. */
+function capMeshes(key: BoardKey): [surface: string, mesh: Mesh][] {
+  if (key.key.code === "Escape") return [["Keycap_OV_DECAL", marked(key)]];
+  const second = prints(key.key, key.cap).filter((print) => print.second);
+  return [
+    [isLetter(key.key.code) ? "Keycap Letters" : "Keycap Others", key.cap.shape],
+    ...(second.length ? [["Keycaps_Emission", glyphs(key, second)] as [string, Mesh]] : []),
+  ];
+}
+
+/** The whole picture lies on the top face; the skirt repeats its edge. */
+function marked({ cap }: BoardKey): Mesh {
+  const within = (share: number) => Math.min(0.98, Math.max(0.02, share));
+  return {
+    ...cap.shape,
+    places: cap.shape.points.map(
+      ([x, , z]): Place => [within(x / cap.width + 0.5), within((z - cap.centre) / cap.depth + 0.5)],
+    ),
+  };
+}
+
+function decal(): Promise<Uint8Array> {
+  return webpTexture(
+    `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="0 0 40 40"><rect width="40" height="40" fill="#ff5a1f"/><circle cx="20" cy="17.2" r="5.9" fill="none" stroke="#fff6f0" stroke-width="3.1"/><path fill="#fff6f0" d="M12.4 27.1h15.2v3.1H12.4z"/></svg>`,
+  );
+}
+
+/** A light in the free place above the arrow keys. */
+function triangle(plan: Plan, shell: Case): Mesh {
+  const up = plan.keys.find(({ code }) => code === "ArrowUp");
+  if (!up) throw new Error("The layout has no arrow keys.");
+  const [x, z] = [up.left + up.width / 2, up.far - 11];
+  const corners: Outline = [
+    [x + 5.6, z + 4.2],
+    [x, z - 5.2],
+    [x - 5.6, z + 4.2],
+  ];
+  const outline = rounded({ spots: corners, radius: 0.9, pieces: 4 });
+  return slab(
+    outline,
+    [],
+    (a, b) => shell.surface(a, b) - 1,
+    (a, b) => shell.surface(a, b) + 0.2,
+  );
+}
