@@ -2,8 +2,8 @@
 const GENERATORS: Record<string, () => Promise<void> | void> = {
   layouts: async () => (await import("./layouts/write")).writeLayouts(),
   models: async () => (await import("./models/write")).writeModels(),
-  drawings: async () => (await import("./drawings/write")).writeDrawings(),
   icons: async () => (await import("./icons/write")).writeIcons(),
+  pictures: async () => (await import("./pictures/write")).writePictures(),
 };
 
 export {};

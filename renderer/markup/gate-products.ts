@@ -1,5 +1,5 @@
 import { SHOPS, shopAddress } from "../addresses";
-import { productPicture } from "./product-picture";
+import { shopPicture } from "./product-picture";
 
 /** What the landing page sells, in the order of its carousel. */
 const PRODUCTS = [
@@ -19,7 +19,7 @@ export function shopCards(): string {
       return `<a class="button" href="${address}" lang="${language}" target="_blank" rel="noopener noreferrer">${label}</a>`;
     });
     return `<article class="compatible-product-card">
-  <div class="compatible-product-picture"><img src="${productPicture(modelKey, skin)}" alt="" loading="lazy" decoding="async" /></div>
+  <div class="compatible-product-picture"><img src="${shopPicture(modelKey, skin)}" alt="" loading="lazy" decoding="async" /></div>
   <p>${type}</p>
   <h3>${name}<br />${finish}</h3>
   <div class="button-row" role="group" aria-label="Buy ${product}">${links.join("")}</div>

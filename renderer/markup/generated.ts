@@ -2,6 +2,7 @@ import { equalizerBands } from "./equalizer-bands";
 import { featureCards } from "./feature-cards";
 import { shopCards } from "./gate-products";
 import { hubGrids } from "./hub-cards";
+import { landingKeyboard } from "./landing-keyboard";
 import { mousePanels } from "./mouse/panels";
 import { slotRemaps } from "./slot-remaps";
 import { TRIGGER_CHOICES } from "./trigger-choices";
@@ -10,6 +11,7 @@ import { TRIGGER_CHOICES } from "./trigger-choices";
 export const GENERATED_MARKUP: Readonly<Record<string, () => string>> = {
   "equalizer-bands": equalizerBands,
   "feature-cards": featureCards,
+  "landing-keyboard": landingKeyboard,
   "shop-cards": shopCards,
   ...hubGrids,
   "mouse-panels": mousePanels,

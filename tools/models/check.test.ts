@@ -23,5 +23,5 @@ test.each([
   ["one name twice", [part("Case", block), part("Case", block)], ["two nodes share a name"]],
 ])("a model file is judged: %s", async (_case, parts, faults) => {
   const file = await gltfFile({ surfaces: { Plastic: { colour: 0x202020 } }, parts });
-  expect(await modelFaults(file, { single: ["Case"], materials: ["Plastic"] })).toEqual(faults);
+  expect(await modelFaults(file, [{ single: ["Case"], materials: ["Plastic"] }])).toEqual(faults);
 });

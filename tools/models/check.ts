@@ -1,8 +1,8 @@
 import type { Document, Mesh as ModelMesh, Node } from "@gltf-transform/core";
 import { KHRDracoMeshCompression } from "@gltf-transform/extensions";
 import { validateBytes } from "gltf-validator";
-import { modelReader, POSITION_BITS } from "./gltf";
-import { cross, dot, type Face, minus, type Point } from "./mesh";
+import { modelReader } from "./gltf";
+import { solidFaults } from "./solid-check";
 
 const MOST_BYTES = 1_500_000;
 const MOST_TRIANGLES = 250_000;
@@ -13,35 +13,52 @@ export interface ModelNames {
   /** Nodes whose mesh must have a single surface: a viewer takes several for a group, which it can't light. */
   readonly single?: readonly string[];
   readonly materials?: readonly string[];
+  /** What else must hold for this kind of product. */
+  readonly further?: (document: Document) => string[];
 }
 
 /** Whatever would go wrong with a model file in a viewer, one sentence each. */
-export async function modelFaults(file: Uint8Array, names: ModelNames): Promise<string[]> {
+export async function modelFaults(file: Uint8Array, names: readonly ModelNames[]): Promise<string[]> {
   const reader = await modelReader();
   const document = await reader.readBinary(file);
-  const root = document.getRoot();
-  const nodes = root.listNodes();
-  const found = new Set(nodes.map((node) => loadedName(node.getName())));
-  const surfaces = new Set(root.listMaterials().map((material) => material.getName()));
-  const single = nodes.filter((node) => names.single?.includes(loadedName(node.getName())));
+  const nodes = document.getRoot().listNodes();
   const triangles = nodes.reduce((sum, node) => sum + faceCount(node.getMesh()), 0);
-  return [
+  const faults = [
     ...(await formatFaults(file)),
     ...(file.length > MOST_BYTES ? [`${file.length} bytes are too many`] : []),
     ...(triangles > MOST_TRIANGLES ? [`${triangles} triangles are too many`] : []),
-    ...(found.size < nodes.length ? ["two nodes share a name"] : []),
-    ...[...(names.nodes ?? []), ...(names.single ?? [])]
-      .filter((name) => !found.has(name))
-      .map((name) => `no node is called "${name}"`),
-    ...(names.materials ?? [])
-      .filter((name) => !surfaces.has(name))
-      .map((name) => `no material is called "${name}"`),
-    ...single
-      .filter((node) => node.getMesh()?.listPrimitives().length !== 1)
-      .map((node) => `"${node.getName()}" must have one surface`),
-    ...solidFaults(document),
+    ...(new Set(nodes.map(loadedName)).size < nodes.length ? ["two nodes share a name"] : []),
+    ...names.flatMap((wanted) => nameFaults(document, wanted)),
+    ...nodes.flatMap((node) => solidFaults(node.getMesh()).map((fault) => `"${node.getName()}" ${fault}`)),
     // Last, since it takes the compression away: the validator can't look into compressed meshes.
     ...(await formatFaults(await reader.writeBinary(uncompressed(document)))),
+  ];
+  return [...new Set(faults)];
+}
+
+function nameFaults(
+  document: Document,
+  { nodes = [], single = [], materials = [], further }: ModelNames,
+): string[] {
+  const found = new Map(
+    document
+      .getRoot()
+      .listNodes()
+      .map((node) => [loadedName(node), node]),
+  );
+  const surfaces = new Set(
+    document
+      .getRoot()
+      .listMaterials()
+      .map((material) => material.getName()),
+  );
+  return [
+    ...[...nodes, ...single].filter((name) => !found.has(name)).map((name) => `no node is called "${name}"`),
+    ...materials.filter((name) => !surfaces.has(name)).map((name) => `no material is called "${name}"`),
+    ...single
+      .filter((name) => (found.get(name)?.getMesh()?.listPrimitives().length ?? 1) !== 1)
+      .map((name) => `"${name}" must have one surface`),
+    ...(further?.(document) ?? []),
   ];
 }
 
@@ -64,8 +81,11 @@ function uncompressed(document: Document): Document {
 }
 
 /** A node's name as the page's loader presents it. */
-export function loadedName(name: string): string {
-  return name.replace(/\s/g, "_").replace(/[[\].:/]/g, "");
+export function loadedName(node: Node): string {
+  return node
+    .getName()
+    .replace(/\s/g, "_")
+    .replace(/[[\].:/]/g, "");
 }
 
 function faceCount(mesh: ModelMesh | null): number {
@@ -73,105 +93,4 @@ function faceCount(mesh: ModelMesh | null): number {
     (sum, primitive) => sum + (primitive.getIndices()?.getCount() ?? 0) / 3,
     0,
   );
-}
-
-/** Only front faces are drawn, so a surface with a hole or one that is inside out shows as a gap. */
-function solidFaults(document: Document): string[] {
-  return document
-    .getRoot()
-    .listNodes()
-    .flatMap((node) => meshFaults(node).map((fault) => `"${node.getName()}" ${fault}`));
-}
-
-function meshFaults(node: Node): string[] {
-  const { points, faces } = welded(node.getMesh());
-  const edges = new Map<string, number>();
-  for (const [a, b, c] of faces) {
-    for (const [from, to] of [
-      [a, b],
-      [b, c],
-      [c, a],
-    ] as const) {
-      if (from === to) continue; // compression drew both ends together
-      const name = from < to ? `${from} ${to}` : `${to} ${from}`;
-      edges.set(name, (edges.get(name) ?? 0) + (from < to ? 1 : -1));
-    }
-  }
-  const open = [...edges.values()].filter((balance) => balance !== 0).length;
-  const turned = volumes(points, faces).filter((volume) => volume < 0).length;
-  return [
-    ...(open ? [`isn't closed: ${open} edges have one side`] : []),
-    ...(turned ? [`is inside out in ${turned} places`] : []),
-  ];
-}
-
-/**
- * All surfaces of a mesh as one. Compression rounds each surface by itself, so points that were one may now lie two
- * steps apart.
- */
-function welded(mesh: ModelMesh | null): { points: Point[]; faces: Face[] } {
-  const surfaces = (mesh?.listPrimitives() ?? []).map((primitive) => {
-    const positions = primitive.getAttribute("POSITION");
-    return {
-      spots: Array.from({ length: positions?.getCount() ?? 0 }, (_, place) =>
-        positions?.getElement(place, []),
-      ),
-      corners: [...(primitive.getIndices()?.getArray() ?? [])],
-    };
-  });
-  const extent = Math.max(
-    ...surfaces.flatMap(({ spots }) => spots.flat()).map((value) => Math.abs(value ?? 0)),
-  );
-  const step = (4 * extent) / 2 ** POSITION_BITS;
-  const points: Point[] = [];
-  const cells = new Map<string, number>();
-  const numbers = new Map<string, number>();
-  const numberOf = (point: Point): number => {
-    const name = point.join(" ");
-    const number = numbers.get(name) ?? nearest(point);
-    numbers.set(name, number);
-    return number;
-  };
-  const nearest = (point: Point): number => {
-    const cell = point.map((value) => Math.round(value / step)) as unknown as Point;
-    for (const [x, y, z] of AROUND) {
-      const known = cells.get(`${cell[0] + x} ${cell[1] + y} ${cell[2] + z}`);
-      if (known !== undefined && Math.hypot(...minus(points[known] ?? point, point)) < step) return known;
-    }
-    const number = points.push(point) - 1;
-    cells.set(cell.join(" "), number);
-    return number;
-  };
-  const faces = surfaces.flatMap(({ spots, corners }) => {
-    const own = spots.map((spot) => numberOf(spot as unknown as Point));
-    return Array.from(
-      { length: corners.length / 3 },
-      (_, face) => [0, 1, 2].map((corner) => own[corners[face * 3 + corner] ?? 0]) as unknown as Face,
-    );
-  });
-  return { points, faces };
-}
-
-const AROUND: readonly Point[] = [0, -1, 1].flatMap((x) =>
-  [0, -1, 1].flatMap((y) => [0, -1, 1].map((z): Point => [x, y, z])),
-);
-
-/** The signed volume of every connected part: below zero where its faces look inwards. */
-function volumes(points: readonly Point[], faces: readonly Face[]): number[] {
-  const parents = points.map((_, place) => place);
-  const first = (place: number): number => {
-    let at = place;
-    while (parents[at] !== at) at = parents[at] = parents[parents[at] ?? at] ?? at;
-    return at;
-  };
-  for (const [a, b, c] of faces) {
-    parents[first(b)] = first(a);
-    parents[first(c)] = first(a);
-  }
-  const sums = new Map<number, number>();
-  for (const face of faces) {
-    const [a, b, c] = face.map((place) => points[place]) as unknown as [Point, Point, Point];
-    sums.set(first(face[0]), (sums.get(first(face[0])) ?? 0) + dot(a, cross(b, c)) / 6);
-  }
-  return [...sums.values()];
 }

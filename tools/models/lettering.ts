@@ -4,7 +4,7 @@ import { create, type Font, type PathCommand } from "fontkit";
 import type { Outline } from "./outlines";
 
 const FACE = "@fontsource-variable/space-grotesk/files/space-grotesk-latin-wght-normal.woff2";
-const WEIGHT = 500;
+const WEIGHT = 600;
 /** Signs that the face lacks: another of its signs, turned clockwise by so many degrees. */
 const TURNED: Readonly<Record<string, readonly [sign: string, degrees: number]>> = {
   "→": ["↑", 90],

@@ -1,25 +1,14 @@
 import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
-import { type ModelNames, modelFaults } from "./check";
-import { gltfFile, type Model } from "./gltf";
-
-/** A model that the page loads; its path starts at the page's folder. */
-export interface ModelFile {
-  readonly path: string;
-  readonly names: ModelNames;
-  build(): Model | Promise<Model>;
-}
-
-/** A picture that replaces the texture of a model's material in one of its finishes. */
-export interface TextureFile {
-  readonly path: string;
-  draw(): Promise<Uint8Array>;
-}
+import { modelFaults } from "./check";
+import type { ModelFile, TextureFile } from "./files";
+import { gltfFile } from "./gltf";
+import { KEYBOARD_MODELS, KEYBOARD_TEXTURES } from "./keyboards/files";
 
 const RENDERER = resolve(import.meta.dirname, "../../renderer");
 
-const MODEL_FILES: readonly ModelFile[] = [];
-const TEXTURE_FILES: readonly TextureFile[] = [];
+const MODEL_FILES: readonly ModelFile[] = [...KEYBOARD_MODELS];
+const TEXTURE_FILES: readonly TextureFile[] = [...KEYBOARD_TEXTURES];
 
 export async function writeModels(): Promise<void> {
   for (const { path, names, build } of MODEL_FILES) {

@@ -13,7 +13,7 @@ const ICON = /<!-- icon ([\w-]+) -->/g;
 const COMMENT = /^[ \t]*<!--[\s\S]*?-->\n|<!--[\s\S]*?-->/gm;
 const VALUE = /\{\{([\w-]+)\}\}/g;
 /** The build copies this folder as it is, so the bundler must not take its pictures in a second time. */
-const COPIED_PICTURE = /<img (?=[^>]*src="\.\/assets\/)/g;
+const COPIED_PICTURE = /<(img|source) (?=[^>]*src(?:set)?="\.\/assets\/)/g;
 
 const require = createRequire(import.meta.url);
 
@@ -33,7 +33,7 @@ export function assemblePage(skeleton: string, markupFolder: string): string {
       if (value === undefined) throw new Error(`The page asks for an unknown value: "${name}".`);
       return value;
     })
-    .replace(COPIED_PICTURE, "<img vite-ignore ")
+    .replace(COPIED_PICTURE, "<$1 vite-ignore ")
     .replace(COMMENT, "");
   const faults = [...markupFaults(page), ...elementFaults(page)];
   if (faults.length > 0) throw new Error(`The page has faults.\n${faults.join("\n")}`);

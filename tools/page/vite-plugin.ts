@@ -13,7 +13,15 @@ const skeleton = join(renderer, "index.html");
 const PAGE_MODULE = "virtual:studio-page";
 
 /** Folders that the page reads at run time; the build copies them unchanged. */
-const RUNTIME_FOLDERS = ["data", "assets", "linux", "firmware"];
+const RUNTIME_FOLDERS = [
+  "data",
+  "assets",
+  "linux",
+  "firmware",
+  "ov75-rilo-textured",
+  "vo61he-pl",
+  "vo61he-al",
+];
 
 export function studioPage(): Plugin[] {
   return [pageAssembly(), fontPreload(), keyboardSdk()];

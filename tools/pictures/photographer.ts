@@ -7,12 +7,19 @@ import type { Photo, Shot } from "./shot";
 
 const ROOT = resolve(import.meta.dirname, "../..");
 
+export interface Photograph {
+  readonly width: number;
+  readonly height: number;
+  /** Red, green, blue and opacity of each pixel, from the top left corner. */
+  readonly pixels: Uint8Array;
+}
+
 export interface Photographer {
-  photograph(shot: Shot): Promise<{ width: number; height: number; pixels: Uint8Array }>;
+  photograph(shot: Shot): Promise<Photograph>;
   leave(): Promise<void>;
 }
 
-/** Opens a browser whose page draws models; addresses in a shot start at the project's folder. */
+/** Opens a browser whose page draws models. */
 export async function photographer(): Promise<Photographer> {
   const cacheDir = mkdtempSync(join(tmpdir(), "pictures-"));
   const server = await createServer({

@@ -1,3 +1,5 @@
+import type { Light } from "./light";
+
 /** A finish as the viewers' configurations write it. */
 export interface ShotFinish {
   readonly textures?: Readonly<Record<string, string>>;
@@ -32,16 +34,18 @@ export interface Camera {
   /** Metres from the aim, for a camera with an angle. */
   readonly distance?: number;
   readonly aim?: readonly [x: number, y: number, z: number];
+  /** How far the aim lies left of and above the picture's middle, in shares of its width and height. */
+  readonly shift?: readonly [x: number, y: number];
 }
 
 export interface Shot {
-  /** Address of the model file. */
+  /** Address of the model file, seen from the studio's page. */
   readonly model: string;
   readonly finish?: ShotFinish;
   /** Material names by node, for parts that a finish colours apart from their neighbours. */
-  readonly isolated?: Readonly<Record<string, string>>;
+  readonly isolated?: Readonly<Record<string, string>> | undefined;
   readonly poses?: readonly Pose[];
-  readonly hidden?: readonly string[];
+  readonly hidden?: readonly string[] | undefined;
   readonly camera: Camera;
   /** Pixels for a metre; the picture is cut close around the model. Or its width and height. */
   readonly scale?: number;
@@ -49,6 +53,7 @@ export interface Shot {
   /** How often the scene is lit anew, from another spot of the lamps each time. */
   readonly passes?: number;
   readonly exposure?: number;
+  readonly light?: Light;
 }
 
 /** Pixels from the top left corner, red, green, blue and opacity, a byte each, in Base64. */

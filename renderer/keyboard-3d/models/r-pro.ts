@@ -105,7 +105,7 @@ function config(
     },
     keycapDecalUvBounds: { materialNamePattern: /Keycap_OV_DECAL/, min: [0.12, 0.18], max: [0.88, 0.92] },
     ...(lens && {
-      isolatedMaterialNames: { [lens]: "RProTriangleDiffuser", [`${lens}001`]: "RProTriangleDiffuser" },
+      isolatedMaterialNames: { [lens]: "RProTriangleDiffuser" },
       accentLight: { objectName: lens, followKeyboard: false, bloom: false, emissiveIntensity: 2.25 },
     }),
     skins: {
@@ -117,7 +117,10 @@ function config(
           url: `./assets/models/r-pro/r${size}-pro-white.glb`,
           keycapGroupName: groups[1],
           rgb: { clipObjectName: `${clip}001` },
-          ...(lens && { accentLight: { objectName: `${lens}001` } }),
+          ...(lens && {
+            isolatedMaterialNames: { [`${lens}001`]: "RProTriangleDiffuser" },
+            accentLight: { objectName: `${lens}001` },
+          }),
         },
       },
     },

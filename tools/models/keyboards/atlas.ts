@@ -1,18 +1,17 @@
 import { lettering, pathData } from "../lettering";
 import type { Mesh, Place } from "../mesh";
 import { webpTexture } from "../texture";
+import { materialInk } from "./colours";
 import type { Cap } from "./keycap";
 import { type Print, prints } from "./legends";
 import type { Plan, PlannedKey } from "./plan";
 
-/** The colours of a keycap, as in SVG. */
+/** How a keycap looks under the lamps: colours as #rrggbb. */
 export interface CapColours {
   readonly cap: string;
   /** Without it nothing is printed. */
   readonly legend?: string;
   readonly second?: string;
-  /** Further drawing on the top face, in millimetres from its far left corner. */
-  readonly art?: string;
 }
 
 /** A key whose cap has its place on the board's picture. */
@@ -38,14 +37,14 @@ export function capPicture(
   const [width, depth] = [plan.width + 2 * MARGIN, plan.depth + 2 * MARGIN];
   const scale = PIXELS_PER_MILLIMETRE * sharpness;
   const cells = keys.map(({ key, cap }) => {
-    const { cap: colour, legend, second = legend, art = "" } = colours(key);
+    const { cap: colour, legend = "", second = legend } = colours(key);
     const [x, y] = [key.left + plan.width / 2 + MARGIN, key.far + plan.depth / 2 + MARGIN];
     const text = (legend ? prints(key, cap) : []).map(
-      (print) => `<path fill="${print.second ? second : legend}" d="${outlined(print)}"/>`,
+      (print) => `<path fill="${materialInk(print.second ? second : legend)}" d="${outlined(print)}"/>`,
     );
     return [
-      `<rect x="${x - MARGIN}" y="${y - MARGIN}" width="${key.width + 2 * MARGIN}" height="${key.depth + 2 * MARGIN}" fill="${colour}"/>`,
-      `<g transform="translate(${x} ${y}) scale(${key.width / cap.width} ${key.depth / cap.depth})">${art}${text.join("")}</g>`,
+      `<rect x="${x - MARGIN}" y="${y - MARGIN}" width="${key.width + 2 * MARGIN}" height="${key.depth + 2 * MARGIN}" fill="${materialInk(colour)}"/>`,
+      `<g transform="translate(${x} ${y}) scale(${key.width / cap.width} ${key.depth / cap.depth})">${text.join("")}</g>`,
     ].join("");
   });
   return webpTexture(

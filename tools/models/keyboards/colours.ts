@@ -1,14 +1,54 @@
-/** A colour between two, both written #rrggbb. */
+/** How a grey looks under the viewers' bright lamps, and how dark its material must be for that, 0 to 255. */
+const UNDER_LAMPS: readonly (readonly [look: number, material: number])[] = [
+  [38, 0],
+  [56, 20],
+  [71, 35],
+  [90, 50],
+  [119, 70],
+  [154, 95],
+  [183, 120],
+  [207, 150],
+  [223, 180],
+  [234, 215],
+  [242, 250],
+  [255, 255],
+];
+
+/**
+ * The material that looks like a colour (#rrggbb) once the lamps shine on it. Strong colours are darkened channel by
+ * channel; pale ones as a whole, or their tint would grow.
+ */
+export function material(look: string): number {
+  const [red = 0, green = 0, blue = 0] = channels(look);
+  const [most, least] = [Math.max(red, green, blue), Math.min(red, green, blue)];
+  const strength = most ? (most - least) / most : 0;
+  const grey = 0.3 * red + 0.59 * green + 0.11 * blue;
+  const share = grey ? underLamps(grey) / grey : 0;
+  return [red, green, blue]
+    .map((channel) => underLamps(channel) * strength + channel * share * (1 - strength))
+    .reduce((sum, channel) => sum * 256 + Math.min(255, Math.round(channel)), 0);
+}
+
+/** The same for a drawing. */
+export function materialInk(look: string): string {
+  return `#${material(look).toString(16).padStart(6, "0")}`;
+}
+
+/** A colour between two. */
 export function blended(from: string, to: string, share: number): string {
   const amount = Math.min(1, Math.max(0, share));
-  const channels = [1, 3, 5].map((start) => {
-    const [low, high] = [from, to].map((colour) => Number.parseInt(colour.slice(start, start + 2), 16)) as [
-      number,
-      number,
-    ];
-    return Math.round(low + (high - low) * amount)
-      .toString(16)
-      .padStart(2, "0");
-  });
-  return `#${channels.join("")}`;
+  const ends = channels(to);
+  const mixed = channels(from).map((channel, place) => channel + ((ends[place] ?? 0) - channel) * amount);
+  return `#${mixed.map((channel) => Math.round(channel).toString(16).padStart(2, "0")).join("")}`;
+}
+
+function underLamps(look: number): number {
+  const above = UNDER_LAMPS.findIndex(([step]) => step >= look);
+  const [high, dark] = [UNDER_LAMPS[above], UNDER_LAMPS[above - 1]];
+  if (!high || !dark) return 0;
+  return dark[1] + ((high[1] - dark[1]) * (look - dark[0])) / (high[0] - dark[0]);
+}
+
+function channels(colour: string): number[] {
+  return [1, 3, 5].map((start) => Number.parseInt(colour.slice(start, start + 2), 16));
 }

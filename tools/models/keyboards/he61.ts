@@ -16,7 +16,7 @@ const keys = boardKeys(plan, { firstRow: 1 });
 const ORANGE = ["Escape", "Enter"];
 
 /** The plastic board. Its caps let light through: a matte top on a glossy skirt. */
-export async function plastic61(): Promise<Model> {
+async function plastic61(): Promise<Model> {
   const shell = keyboardCase(plan, { rim: [23.5, 19.5], corner: 5, bevel: 0.9 });
   const cap = { roughness: 0.7, opacity: 0.8 };
   return {
@@ -48,7 +48,7 @@ export async function plastic61(): Promise<Model> {
 }
 
 /** The aluminium board, with its strap. */
-export async function aluminium61(): Promise<Model> {
+async function aluminium61(): Promise<Model> {
   const shell = keyboardCase(plan, { rim: [23.5, 21.5], corner: 4, bevel: 2 });
   const { band, patch, bolt } = strap();
   return {
@@ -85,23 +85,23 @@ export async function aluminium61(): Promise<Model> {
 }
 
 function orange(): CapColours {
-  return { cap: "#ff5a1f", legend: "#fff4ec" };
+  return { cap: "#ff5a1f", legend: "#ffffff" };
 }
 
 /** Drawn light: the black finish multiplies its picture by a dark grey. */
 function ostrelBlack(): CapColours {
-  return { cap: "#6c7076", legend: "#ffffff" };
+  return { cap: "#aeb2b8", legend: "#ffffff" };
 }
 
 function ostrelWhite({ code }: PlannedKey): CapColours {
-  return { cap: isLetter(code) ? "#ffffff" : "#eceef0", legend: "#43484f", second: "#8a9099" };
+  return { cap: isLetter(code) ? "#eceef0" : "#d6dade", legend: "#43484f", second: "#8a9099" };
 }
 
 /** The evening sky, from the left of the board to its right. */
 function dusmere({ left, width, row }: PlannedKey): CapColours {
   const share = (left + width / 2) / plan.width + 0.5;
   return {
-    cap: blended("#3f4962", "#7b88a6", share * 0.8 + (4 - row) * 0.05),
+    cap: blended("#5d6a88", "#9ba8c3", share * 0.8 + (4 - row) * 0.05),
     legend: "#eef1f7",
     second: "#c3cbdc",
   };
@@ -109,16 +109,21 @@ function dusmere({ left, width, row }: PlannedKey): CapColours {
 
 function pellam({ code }: PlannedKey): CapColours {
   return isLetter(code)
-    ? { cap: "#f8f1e2", legend: "#5b4f3c", second: "#a8987c" }
-    : { cap: "#e8dbc1", legend: "#5b4f3c" };
+    ? { cap: "#efe6d3", legend: "#5b4f3c", second: "#a8987c" }
+    : { cap: "#dccba8", legend: "#5b4f3c" };
 }
+
+export const HE61_MODELS = {
+  "vo61he-pl/vo61he-pl-optimized.glb": plastic61,
+  "vo61he-al/vo61he-al-optimized.glb": aluminium61,
+};
 
 export const HE61_TEXTURES = {
   "vo61he-pl/skins/black-keycaps.webp": () => capPicture(plan, keys, ostrelBlack),
   "vo61he-pl/skins/white-keycaps.webp": () => capPicture(plan, keys, ostrelWhite),
   "vo61he-pl/skins/orange-keycaps.webp": () => capPicture(plan, keys, orange),
   "vo61he-al/skins/dusmere-keycaps.webp": () => capPicture(plan, keys, dusmere),
-  "vo61he-al/skins/dusmere-strap.webp": () => strapPicture("#20242f", "#363d4f"),
+  "vo61he-al/skins/dusmere-strap.webp": () => strapPicture("#474d5c", "#5b6478"),
   "vo61he-al/skins/pellam-keycaps.webp": () => capPicture(plan, keys, pellam),
-  "vo61he-al/skins/pellam-strap.webp": () => strapPicture("#d6c7aa", "#efe4cf"),
+  "vo61he-al/skins/pellam-strap.webp": () => strapPicture("#d6c7aa", "#ebe0ca"),
 };

@@ -3,6 +3,7 @@ import { type CapColours, capPicture, printed } from "./atlas";
 import { innerParts, innerSurfaces, knobPart, part } from "./body";
 import { boardKeys, capNode } from "./caps";
 import { keyboardCase } from "./case";
+import { material } from "./colours";
 import { isLetter } from "./legends";
 import { boardPlan, type PlannedKey } from "./plan";
 import { strap, strapPicture } from "./strap";
@@ -11,30 +12,30 @@ const plan = boardPlan("VE75VIRADU");
 const keys = boardKeys(plan, { firstRow: 0 });
 
 function rilo({ code }: PlannedKey): CapColours {
-  if (code === "Escape" || code === "Enter") return { cap: "#ff5a1f", legend: "#2a0f04" };
+  if (code === "Escape" || code === "Enter") return { cap: "#ff5a1f", legend: "#3a1508" };
   return isLetter(code)
-    ? { cap: "#5d5e60", legend: "#f1efe9", second: "#c9c7c1" }
-    : { cap: "#47484a", legend: "#e6e4de" };
+    ? { cap: "#6d6e71", legend: "#f1efe9", second: "#c9c7c1" }
+    : { cap: "#55565a", legend: "#e6e4de" };
 }
 
 function calvane({ code }: PlannedKey): CapColours {
   return isLetter(code)
-    ? { cap: "#f4f4ef", legend: "#33403a", second: "#7d8a84" }
-    : { cap: "#9db0a7", legend: "#f7f8f4" };
+    ? { cap: "#ebeae5", legend: "#46524c", second: "#87938d" }
+    : { cap: "#9db0a7", legend: "#ffffff" };
 }
 
-export async function he75(): Promise<Model> {
+async function he75(): Promise<Model> {
   const shell = keyboardCase(plan, { rim: [23.5, 20], corner: 7, bevel: 1.1 });
   return {
     surfaces: {
       "PBT Keycap Black": { colour: 0xffffff, roughness: 0.72, texture: await capPicture(plan, keys, rilo) },
-      "Case Plastic Black": { colour: 0x4a4b4d, roughness: 0.55 },
+      "Case Plastic Black": { colour: material("#5b5c5f"), roughness: 0.55 },
       "Case Base": { colour: 0x1c1c1d, roughness: 0.7 },
       "Black Knob": { colour: 0x3b3e43, roughness: 0.3, metalness: 0.8 },
       Strap_Nylon_Black: {
         colour: 0xffffff,
         roughness: 0.9,
-        texture: await strapPicture("#1a1a1b", "#303032"),
+        texture: await strapPicture("#48484a", "#5c5c5f"),
       },
       ...innerSurfaces(0xff5a1f),
     },
@@ -58,7 +59,9 @@ export async function he75(): Promise<Model> {
   };
 }
 
+export const HE75_MODELS = { "ov75-rilo-textured/ov75-rilo-textured-1-v2-optimized.glb": he75 };
+
 export const HE75_TEXTURES = {
   "ov75-rilo-textured/skins/calvane-keycaps.webp": () => capPicture(plan, keys, calvane),
-  "ov75-rilo-textured/skins/calvane-strap.webp": () => strapPicture("#87988f", "#a9b9b1"),
+  "ov75-rilo-textured/skins/calvane-strap.webp": () => strapPicture("#8fa39a", "#a9bab2"),
 };

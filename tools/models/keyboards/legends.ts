@@ -71,10 +71,10 @@ export interface Print {
   readonly second: boolean;
 }
 
-const MARGIN = 1.7;
-const SIGN = 2.9;
-const WORD = 1.75;
-const SECOND = 2.1;
+const MARGIN = 1.6;
+const SIGN = 3.4;
+const WORD = 2.05;
+const SECOND = 2.4;
 
 export function prints(key: PlannedKey, cap: Cap): Print[] {
   const [main, second] = LEGENDS[key.code] ?? [key.code.replace(/^(Key|Numpad)/, "")];

@@ -6,14 +6,15 @@ import { type CapColours, capPicture, printed } from "./atlas";
 import { innerParts, innerSurfaces, knobPart, part } from "./body";
 import { boardKeys, capNode } from "./caps";
 import { type Case, keyboardCase } from "./case";
+import { material } from "./colours";
 import { isLetter } from "./legends";
 import { boardPlan, KNOB_CODES, type PlannedKey } from "./plan";
 
 /** Frosted, and dark enough to be seen on a white case while its light is off. */
-const LENS: Surface = { colour: 0xa4acb6, roughness: 0.3 };
+const LENS: Surface = { colour: 0x7a828c, roughness: 0.3 };
 
 /** The 75-size board: the case closes around each group of keys, and a light bends around the knob. */
-export async function pro75(white: boolean): Promise<Model> {
+async function pro75(white: boolean): Promise<Model> {
   const plan = boardPlan("OV75PROV2");
   const keys = boardKeys(plan, { firstRow: 0 });
   const shell = keyboardCase(plan, { rim: [23.5, 20.5], corner: 8, bevel: 1.2, tight: true });
@@ -24,14 +25,14 @@ export async function pro75(white: boolean): Promise<Model> {
     ? ["WHT_Keycap", "OV75PRO_White_Case_Top", "OV75PRO_White_Case_Bot"]
     : ["BLK_Keycap_Dark", "OV75PRO_Black_Case_Top", "OV75PRO_Black_Case_Bot"];
   const colours = ({ code }: PlannedKey): CapColours => {
-    if (code === "Escape") return { cap: "#ff5a1f", legend: "#fff4ec" };
-    if (white) return { cap: isLetter(code) ? "#f7f6f2" : "#dcdedf", legend: "#3f4247", second: "#8b8f96" };
-    return { cap: isLetter(code) ? "#4b4c4f" : "#38393c", legend: "#f0eee9", second: "#b7b5b0" };
+    if (code === "Escape") return { cap: "#ff5a1f", legend: "#ffffff" };
+    if (white) return { cap: isLetter(code) ? "#ebeae6" : "#cfd2d5", legend: "#3f4247", second: "#8b8f96" };
+    return { cap: isLetter(code) ? "#66676a" : "#505154", legend: "#f0eee9", second: "#b7b5b0" };
   };
   return {
     surfaces: {
       [caps]: { colour: 0xffffff, roughness: 0.72, texture: await capPicture(plan, keys, colours) },
-      [top]: { colour: white ? 0xe9e9e6 : 0x3a3b3e, roughness: 0.5 },
+      [top]: { colour: material(white ? "#dddedd" : "#4c4d50"), roughness: 0.5 },
       [bottom]: { colour: white ? 0x08090b : 0x151618, roughness: 0.8 },
       "Foam Silicone": { colour: 0x080809, roughness: 0.92 },
       Knob: { colour: white ? 0xbcc1c8 : 0x55585e, roughness: 0.28, metalness: 0.8 },
@@ -114,7 +115,7 @@ const EMBRIN_KEYS: Readonly<Record<string, string>> = {
 const WASD = ["KeyW", "KeyA", "KeyS", "KeyD"];
 
 /** The 61-size board, with a line of light along its left edge. */
-export async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
+async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
   const plan = boardPlan("VO61PRO");
   const keys = boardKeys(plan, { firstRow: 1 });
   const shell = keyboardCase(plan, { rim: [23.5, 20], corner: 6, bevel: 1.3, border: 7 });
@@ -126,8 +127,8 @@ export async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
   const colours = ({ code }: PlannedKey): CapColours => {
     // Both are coloured by their finish, which multiplies the picture.
     if (larkhen ? WASD.includes(code) : EMBRIN_KEYS[code]) return { cap: "#ffffff", legend: "#1d2a30" };
-    if (larkhen) return { cap: isLetter(code) ? "#f8f9fa" : "#e3e8ec", legend: "#46525c", second: "#8e9aa5" };
-    return { cap: isLetter(code) ? "#434346" : "#333336", legend: "#f1eee6", second: "#ffc400" };
+    if (larkhen) return { cap: isLetter(code) ? "#e9edf0" : "#ccd4db", legend: "#46525c", second: "#8e9aa5" };
+    return { cap: isLetter(code) ? "#5f5f61" : "#4a4a4c", legend: "#f1eee6", second: "#ffc400" };
   };
   const picture = await capPicture(plan, keys, colours);
   const cap = { colour: 0xffffff, roughness: 0.7, texture: picture };
@@ -136,7 +137,7 @@ export async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
       [caps]: cap,
       ...(!larkhen &&
         Object.fromEntries(Object.values(EMBRIN_KEYS).map((name) => [name, { ...cap, colour: 0xffc400 }]))),
-      [top]: { colour: larkhen ? 0xeceef0 : 0x343437, roughness: 0.55 },
+      [top]: { colour: material(larkhen ? "#dfe3e6" : "#47474a"), roughness: 0.55 },
       [inner]: { colour: larkhen ? 0x050608 : 0x141416, roughness: 0.8 },
       Lens: LENS,
       ...innerSurfaces(larkhen ? 0x7bdcf6 : 0xffc400),
@@ -168,3 +169,10 @@ function lightLine(shell: Case): Mesh {
     (a, b) => shell.surface(a, b) + 0.2,
   );
 }
+
+export const PRO_MODELS = {
+  "assets/models/pro/ov75-pro-v2-black.glb": () => pro75(false),
+  "assets/models/pro/ov75-pro-v2-white.glb": () => pro75(true),
+  "assets/models/pro/vo61-pro-embrin.glb": () => pro61("embrin"),
+  "assets/models/pro/vo61-pro-larkhen.glb": () => pro61("larkhen"),
+};

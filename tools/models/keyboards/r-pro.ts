@@ -6,6 +6,7 @@ import { webpTexture } from "../texture";
 import { innerParts, innerSurfaces, part } from "./body";
 import { type BoardKey, boardKeys, capNode } from "./caps";
 import { type Case, keyboardCase } from "./case";
+import { material, materialInk } from "./colours";
 import { glyphs } from "./glyphs";
 import { isLetter, prints } from "./legends";
 import { boardPlan, type Plan } from "./plan";
@@ -14,7 +15,8 @@ interface Names {
   readonly layout: string;
   readonly groups: readonly [black: string, white: string];
   readonly cap: string;
-  readonly top: string;
+  /** Without a name of its own the upper shell belongs to the lower one. */
+  readonly top?: string;
   readonly bottom: string;
   /** The keycap group holds the whole board. */
   readonly whole?: boolean;
@@ -26,7 +28,6 @@ const SIZES = {
     layout: "VO61RPRO",
     groups: ["R61Pro_Black_GRP", "R61Pro_White_GRP"],
     cap: "R61-KEY-",
-    top: "R61-CASE-FRAME",
     bottom: "R61-CASE-BOTTOM",
     whole: true,
   },
@@ -48,11 +49,11 @@ const SIZES = {
 } as const satisfies Record<number, Names>;
 
 const LOOKS = {
-  black: { shell: 0x37383b, base: 0x17181a, letters: 0x4a4b4f, others: 0x38393d, legend: 0xaeb6c5 },
-  white: { shell: 0xe8e8e6, base: 0xb9bbbd, letters: 0xf6f5f2, others: 0xdcdddf, legend: 0x515765 },
+  black: { shell: "#4d4e52", base: "#38393c", letters: "#66676c", others: "#4f5055", legend: 0xaeb6c5 },
+  white: { shell: "#dadbda", base: "#c3c5c8", letters: "#ecebe8", others: "#cfd1d4", legend: 0x515765 },
 } as const;
 
-export async function rPro(size: keyof typeof SIZES, finish: keyof typeof LOOKS): Promise<Model> {
+async function rPro(size: keyof typeof SIZES, finish: keyof typeof LOOKS): Promise<Model> {
   const names: Names = SIZES[size];
   const look = LOOKS[finish];
   const suffix = finish === "white" ? "001" : "";
@@ -66,28 +67,37 @@ export async function rPro(size: keyof typeof SIZES, finish: keyof typeof LOOKS)
     return [capNode(`RPro-Legend-${key.key.code}${suffix}`, key, [["Legend", glyphs(key, main)]])];
   });
   const body = [
-    part(`${names.top}${suffix}`, "Case Plastic", shell.top),
-    part(`${names.bottom}${suffix}`, "Case Base", shell.bottom),
+    ...shellParts(names, shell, suffix),
     ...innerParts(plan, shell, suffix),
     ...(names.lens ? [part(`${names.lens}${suffix}`, "Lens", triangle(plan, shell))] : []),
   ];
   const group = finish === "white" ? names.groups[1] : names.groups[0];
   return {
     surfaces: {
-      "Keycap Letters": { colour: look.letters, roughness: 0.62 },
-      "Keycap Others": { colour: look.others, roughness: 0.62 },
+      "Keycap Letters": { colour: material(look.letters), roughness: 0.62 },
+      "Keycap Others": { colour: material(look.others), roughness: 0.62 },
       Keycap_OV_DECAL: { colour: 0xffffff, roughness: 0.62, texture: await decal() },
       Keycaps_Emission: { colour: look.legend, roughness: 0.42 },
       Legend: { colour: look.legend, roughness: 0.42 },
-      "Case Plastic": { colour: look.shell, roughness: 0.5 },
-      "Case Base": { colour: look.base, roughness: 0.75 },
-      Lens: { colour: 0xa4acb6, roughness: 0.3 },
+      "Case Plastic": { colour: material(look.shell), roughness: 0.5 },
+      "Case Base": { colour: material(look.base), roughness: 0.75 },
+      Lens: { colour: 0x7a828c, roughness: 0.3 },
       ...innerSurfaces(0xff5a1f),
     },
     parts: names.whole
       ? [{ name: group, parts: [...caps, ...legends, ...body] }]
       : [{ name: group, parts: [...caps, ...legends] }, ...body],
   };
+}
+
+function shellParts({ top, bottom }: Names, shell: Case, suffix: string): Part[] {
+  const upper = ["Case Plastic", shell.top] as const;
+  const lower = ["Case Base", shell.bottom] as const;
+  if (!top) return [{ name: `${bottom}${suffix}`, meshes: [upper, lower] }];
+  return [
+    { name: `${top}${suffix}`, meshes: [upper] },
+    { name: `${bottom}${suffix}`, meshes: [lower] },
+  ];
 }
 
 /** A cap with its second sign, which shines by itself, or with the maker's mark on Escape. */
@@ -113,7 +123,7 @@ function marked({ cap }: BoardKey): Mesh {
 
 function decal(): Promise<Uint8Array> {
   return webpTexture(
-    `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="0 0 40 40"><rect width="40" height="40" fill="#ff5a1f"/><circle cx="20" cy="17.2" r="5.9" fill="none" stroke="#fff6f0" stroke-width="3.1"/><path fill="#fff6f0" d="M12.4 27.1h15.2v3.1H12.4z"/></svg>`,
+    `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="0 0 40 40"><rect width="40" height="40" fill="${materialInk("#ff5a1f")}"/><circle cx="20" cy="17.2" r="5.9" fill="none" stroke="#fff6f0" stroke-width="3.1"/><path fill="#fff6f0" d="M12.4 27.1h15.2v3.1H12.4z"/></svg>`,
   );
 }
 
@@ -135,3 +145,12 @@ function triangle(plan: Plan, shell: Case): Mesh {
     (a, b) => shell.surface(a, b) + 0.2,
   );
 }
+
+export const R_PRO_MODELS = {
+  "assets/models/r-pro/r61-pro-black.glb": () => rPro(61, "black"),
+  "assets/models/r-pro/r61-pro-white.glb": () => rPro(61, "white"),
+  "assets/models/r-pro/r87-pro-black.glb": () => rPro(87, "black"),
+  "assets/models/r-pro/r87-pro-white.glb": () => rPro(87, "white"),
+  "assets/models/r-pro/r100-pro-black.glb": () => rPro(100, "black"),
+  "assets/models/r-pro/r100-pro-white.glb": () => rPro(100, "white"),
+};

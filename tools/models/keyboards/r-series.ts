@@ -5,6 +5,7 @@ import { type CapColours, capPicture, printed } from "./atlas";
 import { innerParts, innerSurfaces, part } from "./body";
 import { type BoardKey, boardKeys, capNode } from "./caps";
 import { type Case, type CaseStyle, keyboardCase } from "./case";
+import { materialInk } from "./colours";
 import { glyphs } from "./glyphs";
 import { isLetter, prints } from "./legends";
 import { boardPlan, type Plan, type PlannedKey } from "./plan";
@@ -16,10 +17,10 @@ interface Look {
   readonly legend: number;
 }
 
-export const LOOKS = {
-  black: { shell: "#3a3b3e", letters: "#4b4c50", others: "#37383b", legend: 0x9ba3ad },
-  white: { shell: "#e9e8e4", letters: "#f6f5f1", others: "#cfd1d2", legend: 0x555d67 },
-  pink: { shell: "#f3c9d3", letters: "#fbe9ed", others: "#eba9ba", legend: 0x68545d },
+const LOOKS = {
+  black: { shell: "#545558", letters: "#68696c", others: "#505154", legend: 0x9ba3ad },
+  white: { shell: "#dcdbd7", letters: "#ecebe7", others: "#c3c6c8", legend: 0x555d67 },
+  pink: { shell: "#eec3ce", letters: "#f4dfe4", others: "#e3a3b3", legend: 0x68545d },
 } as const satisfies Record<string, Look>;
 
 const STYLE: CaseStyle = { rim: [23.5, 19], corner: 9, bevel: 1.8 };
@@ -63,9 +64,9 @@ const SIZES = {
   },
 } as const satisfies Record<number, Names>;
 
-export type Size = keyof typeof SIZES;
+type Size = keyof typeof SIZES;
 
-export async function rSeries(size: Size, look: Look = LOOKS.black): Promise<Model> {
+async function rSeries(size: Size, look: Look = LOOKS.black): Promise<Model> {
   const names: Names = SIZES[size];
   const { plan, keys } = board(size);
   const shell = keyboardCase(plan, STYLE);
@@ -98,7 +99,7 @@ export async function rSeries(size: Size, look: Look = LOOKS.black): Promise<Mod
   };
 }
 
-export function rSeriesCaps(size: Size, { letters, others }: Look): Promise<Uint8Array> {
+function rSeriesCaps(size: Size, { letters, others }: Look): Promise<Uint8Array> {
   const { plan, keys } = board(size);
   const colours = ({ code }: PlannedKey): CapColours => ({
     cap: isLetter(code) ? letters : others,
@@ -107,9 +108,9 @@ export function rSeriesCaps(size: Size, { letters, others }: Look): Promise<Uint
 }
 
 /** The case has a picture only so that a finish can change its colour. */
-export function rSeriesCase({ shell }: Look): Promise<Uint8Array> {
+function rSeriesCase({ shell }: Look): Promise<Uint8Array> {
   return webpTexture(
-    `<svg xmlns="http://www.w3.org/2000/svg" width="16" height="16"><rect width="16" height="16" fill="${shell}"/></svg>`,
+    `<svg xmlns="http://www.w3.org/2000/svg" width="16" height="16"><rect width="16" height="16" fill="${materialInk(shell)}"/></svg>`,
   );
 }
 
@@ -128,3 +129,18 @@ function pictured({ top, half }: Case): Mesh {
 function numbered(name: string, place: number): string {
   return `${name}${String(place + 1).padStart(3, "0")}`;
 }
+
+export const R_SERIES_MODELS = {
+  "assets/models/r-series/ovr61.glb": () => rSeries(61),
+  "assets/models/r-series/ovr87-black.glb": () => rSeries(87),
+  "assets/models/r-series/ovr87-white.glb": () => rSeries(87, LOOKS.white),
+  "assets/models/r-series/ovr87-pink.glb": () => rSeries(87, LOOKS.pink),
+  "assets/models/r-series/ovr100.glb": () => rSeries(100),
+};
+
+export const R_SERIES_TEXTURES = {
+  "assets/models/r-series/skins/r61-white-case.webp": () => rSeriesCase(LOOKS.white),
+  "assets/models/r-series/skins/r61-white-keycaps.webp": () => rSeriesCaps(61, LOOKS.white),
+  "assets/models/r-series/skins/r100-white-case.webp": () => rSeriesCase(LOOKS.white),
+  "assets/models/r-series/skins/r100-white-keycaps.webp": () => rSeriesCaps(100, LOOKS.white),
+};

@@ -2,6 +2,7 @@ import type { Mesh, Place, Point } from "../mesh";
 import { rectangle, rounded } from "../outlines";
 import { loft, ring, swept, turned } from "../solids";
 import { webpTexture } from "../texture";
+import { materialInk } from "./colours";
 
 const WIDTH = 13;
 const THICK = 1.3;
@@ -70,7 +71,8 @@ function places(points: readonly Point[]): Place[] {
 }
 
 /** A woven band in two shades of a colour, with a stitched edge. */
-export function strapPicture(dark: string, light: string): Promise<Uint8Array> {
+export function strapPicture(darker: string, lighter: string): Promise<Uint8Array> {
+  const [dark, light] = [materialInk(darker), materialInk(lighter)];
   const weave = Array.from({ length: 64 }, (_, column) =>
     Array.from({ length: 12 }, (_, row) =>
       (column + row) % 2 ? `<rect x="${column * 8}" y="${16 + row * 8}" width="8" height="8" rx="2.5"/>` : "",

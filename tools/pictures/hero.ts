@@ -1,0 +1,54 @@
+import { landingPicture } from "../../renderer/markup/product-picture";
+import { capPicture } from "../models/keyboards/atlas";
+import { boardKeys } from "../models/keyboards/caps";
+import { boardPlan } from "../models/keyboards/plan";
+import type { Picture } from "./files";
+import { keyboardShot } from "./keyboards";
+import type { Camera, Shot } from "./shot";
+
+/** Pixels of a 1440 by 900 window; the style sheet scales the picture from there. */
+const SIZE = [1400, 650] as const;
+/** The eye stands where the design drew it: the board enters under the headline and leaves on the right. */
+const CAMERA: Camera = {
+  right: 14.83,
+  up: 37.77,
+  roll: 3.39,
+  angle: 27.14,
+  distance: 0.34335,
+  aim: [0, 0.018, 0],
+  shift: [-5.1 / SIZE[0], 86.9 / SIZE[1]],
+};
+
+/** The keyboard of the landing page: white, one key held down 3.2 mm. */
+async function shot(): Promise<Shot> {
+  const plan = boardPlan("VE75VIRADU");
+  const caps = await capPicture(
+    plan,
+    boardKeys(plan, { firstRow: 0 }),
+    () => ({ cap: "#edecea", legend: "#2c2b29", second: "#75736e" }),
+    3,
+  );
+  const { finish, ...rest } = keyboardShot("VE75VIRADU", "calvane");
+  return {
+    ...rest,
+    finish: {
+      textures: { "PBT Keycap Black": `data:image/webp;base64,${Buffer.from(caps).toString("base64")}` },
+      materials: { ...finish?.materials, "Case Plastic Black": { color: 0xefece3, roughness: 0.8 } },
+    },
+    hidden: ["Strap"],
+    poses: [{ node: "Key_KeyW", move: [0, -0.0032, 0], colour: 0xff5608 }],
+    camera: CAMERA,
+    light: "stage",
+    exposure: 0.86,
+    size: [SIZE[0] * 2, SIZE[1] * 2],
+  };
+}
+
+export const HERO: Picture = {
+  shot,
+  files: [
+    { path: landingPicture("large"), quality: 82 },
+    { path: landingPicture("small"), quality: 84, scale: 0.5 },
+    { path: landingPicture("narrow"), quality: 82, left: 0.6 },
+  ],
+};

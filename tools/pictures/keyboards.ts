@@ -1,0 +1,41 @@
+import { MODEL_CONFIGS, modelConfigForSkin } from "../../renderer/keyboard-3d/models/model-configs";
+import { productPicture, shopPicture } from "../../renderer/markup/product-picture";
+import { catalogModelKeyForModel, modelSkins } from "../../renderer/registry/lookups";
+import type { Picture } from "./files";
+import type { Camera, Shot } from "./shot";
+
+/** All keyboards are seen from the same place at the same scale. */
+const CAMERA: Camera = { right: -14, up: 48 };
+const SCALE = 2400;
+/** In the shop's row the widest of them fills its picture. */
+const SHOP = { scale: 0.92, sheet: [800, 400] } as const;
+
+const FINISHES = Object.entries(modelSkins("keyboard"))
+  .filter(([modelKey]) => catalogModelKeyForModel(modelKey) === modelKey)
+  .flatMap(([modelKey, skins]) => skins.map(([skin]) => [modelKey, skin] as const));
+
+/** What the landing page sells. */
+const IN_SHOPS = ["DT61USQMHMHEARGB", "DT61USQMHMHEPLRGB", "VE75VIRADU"];
+
+export const KEYBOARD_PICTURES: readonly Picture[] = FINISHES.map(([modelKey, skin]) => ({
+  shot: () => keyboardShot(modelKey, skin),
+  files: [
+    { path: productPicture(modelKey, skin), mostBytes: 60_000 },
+    ...(IN_SHOPS.includes(modelKey) ? [{ path: shopPicture(modelKey, skin), ...SHOP }] : []),
+  ],
+}));
+
+export function keyboardShot(modelKey: string, skin: string): Shot {
+  const base = MODEL_CONFIGS[modelKey];
+  if (!base) throw new Error(`"${modelKey}" has no model.`);
+  const config = modelConfigForSkin(base, skin);
+  const { textures = {}, materials } = config.skins[skin] ?? {};
+  return {
+    model: config.modelUrl ?? "",
+    isolated: config.isolatedMaterialNames,
+    hidden: config.hiddenObjectNames,
+    finish: { textures, materials },
+    camera: CAMERA,
+    scale: SCALE,
+  };
+}

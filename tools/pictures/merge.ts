@@ -1,0 +1,46 @@
+import {
+  BufferAttribute,
+  BufferGeometry,
+  Group,
+  type Material,
+  Mesh,
+  MeshBasicMaterial,
+  type Object3D,
+} from "three";
+import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
+
+/** The visible parts of a model as one mesh for each material: it is drawn hundreds of times. */
+export function merged(model: Object3D): Group {
+  const shapes = new Map<Material, BufferGeometry[]>();
+  model.updateMatrixWorld(true);
+  model.traverseVisible((part) => {
+    if (!(part instanceof Mesh)) return;
+    const shape = bare(part.geometry).applyMatrix4(part.matrixWorld);
+    shapes.set(part.material, [...(shapes.get(part.material) ?? []), shape]);
+  });
+  const group = new Group();
+  for (const [material, parts] of shapes) {
+    const mesh = new Mesh(mergeGeometries(parts), material);
+    mesh.castShadow = mesh.receiveShadow = true;
+    group.add(mesh);
+    if (material.transparent) group.add(veil(mesh));
+  }
+  return group;
+}
+
+/** Place, normal and texture place of each point, which is all that the pictures need. */
+function bare(geometry: BufferGeometry): BufferGeometry {
+  const shape = new BufferGeometry().setIndex(geometry.getIndex());
+  for (const name of ["position", "normal"]) shape.setAttribute(name, geometry.getAttribute(name).clone());
+  const count = geometry.getAttribute("position").count;
+  const places = geometry.getAttribute("uv") ?? new BufferAttribute(new Float32Array(count * 2), 2);
+  return shape.setAttribute("uv", places.clone());
+}
+
+/** Milky plastic shows what lies inside it, but not the keycap behind it. */
+function veil(mesh: Mesh): Mesh {
+  const hiding = new Mesh(mesh.geometry, new MeshBasicMaterial({ colorWrite: false }));
+  hiding.renderOrder = 1;
+  mesh.renderOrder = 2;
+  return hiding;
+}
