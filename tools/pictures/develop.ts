@@ -1,25 +1,49 @@
+/** Brings the lamps of the pictures to what the viewers' lamps give. */
 const BRIGHTNESS = 1.75;
-/** Below it light stays as it is, above it bends towards white without reaching it. */
-const KNEE = 0.4;
 
-/** Light to bytes: colours are freed from the empty ground that shines through half-covered pixels. */
+/** Light to bytes, by the film curve of the 3D views, so that a product looks the same in both. */
 export function developed(light: Float32Array, exposure = 1): Uint8Array {
   const bytes = new Uint8Array(light.length);
   for (let at = 0; at < light.length; at += 4) {
     const alpha = Math.min(1, light[at + 3] ?? 0);
     if (alpha < 0.002) continue;
-    for (let channel = 0; channel < 3; channel++) {
-      const own = ((light[at + channel] ?? 0) / alpha) * BRIGHTNESS * exposure;
-      bytes[at + channel] = Math.round(255 * toScreen(rolledOff(own)));
-    }
-    bytes[at + 3] = Math.round(255 * alpha);
+    // Half-covered pixels are mixed with the empty ground: what is left after taking it out is the product's light.
+    const scale = (BRIGHTNESS * exposure) / alpha;
+    const own = [0, 1, 2].map((channel) => (light[at + channel] ?? 0) * scale);
+    bytes.set(
+      [...film(own).map(toScreen), alpha].map((value) => Math.round(255 * value)),
+      at,
+    );
   }
   return bytes;
 }
 
-function rolledOff(light: number): number {
-  if (light <= KNEE) return light;
-  return KNEE + (1 - KNEE) * (1 - Math.exp((KNEE - light) / (1 - KNEE)));
+const TO_FILM = [
+  [0.59719, 0.35458, 0.04823],
+  [0.076, 0.90834, 0.01566],
+  [0.0284, 0.13383, 0.83777],
+] as const;
+const FROM_FILM = [
+  [1.60475, -0.53108, -0.07367],
+  [-0.10208, 1.10813, -0.00605],
+  [-0.00327, -0.07276, 1.07602],
+] as const;
+
+/** The ACES curve in its short form, as three.js has it: bright colours grow pale before they turn white. */
+function film(light: readonly number[]): number[] {
+  const exposed = mixed(
+    TO_FILM,
+    light.map((value) => value / 0.6),
+  );
+  const curved = exposed.map(
+    (value) =>
+      (value * (value + 0.0245786) - 0.000090537) / (value * (0.983729 * value + 0.432951) + 0.238081),
+  );
+  return mixed(FROM_FILM, curved).map((value) => Math.min(1, Math.max(0, value)));
+}
+
+function mixed(matrix: typeof TO_FILM | typeof FROM_FILM, colour: readonly number[]): number[] {
+  return matrix.map((row) => row.reduce((sum, share, channel) => sum + share * (colour[channel] ?? 0), 0));
 }
 
 /** The sRGB curve. */
