@@ -1,8 +1,9 @@
+import type { KeyboardModelConfig } from "../../renderer/keyboard-3d/models/model-config";
 import { MODEL_CONFIGS, modelConfigForSkin } from "../../renderer/keyboard-3d/models/model-configs";
 import { productPicture, shopPicture } from "../../renderer/markup/product-picture";
 import { catalogModelKeyForModel, modelSkins } from "../../renderer/registry/lookups";
 import type { Picture } from "./files";
-import type { Camera, Shot } from "./shot";
+import type { Camera, Shot, ShotFinish } from "./shot";
 
 /** All keyboards are seen from the same place at the same scale. */
 const CAMERA: Camera = { right: -14, up: 48 };
@@ -34,8 +35,14 @@ export function keyboardShot(modelKey: string, skin: string): Shot {
     model: config.modelUrl ?? "",
     isolated: config.isolatedMaterialNames,
     hidden: config.hiddenObjectNames,
-    finish: { textures, materials },
+    finish: { textures, materials: { ...materials, ...legendColour(config, skin) } },
     camera: CAMERA,
     scale: SCALE,
   };
+}
+
+/** Legends that can glow take the colour that the finish gives them while they are dark. */
+function legendColour({ authoredLegends }: KeyboardModelConfig, skin: string): ShotFinish["materials"] {
+  const color = authoredLegends?.offColors?.[skin];
+  return color === undefined ? {} : { Legend: { color }, Keycaps_Emission: { color } };
 }

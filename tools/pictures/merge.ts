@@ -22,6 +22,8 @@ export function merged(model: Object3D): Group {
   for (const [material, parts] of shapes) {
     const mesh = new Mesh(mergeGeometries(parts), material);
     mesh.castShadow = mesh.receiveShadow = true;
+    // Materials arrive in any order; drawn in this one, surfaces that touch come out alike each time.
+    mesh.renderOrder = group.children.length;
     group.add(mesh);
     if (material.transparent) group.add(veil(mesh));
   }
@@ -40,7 +42,6 @@ function bare(geometry: BufferGeometry): BufferGeometry {
 /** Milky plastic shows what lies inside it, but not the keycap behind it. */
 function veil(mesh: Mesh): Mesh {
   const hiding = new Mesh(mesh.geometry, new MeshBasicMaterial({ colorWrite: false }));
-  hiding.renderOrder = 1;
-  mesh.renderOrder = 2;
+  hiding.renderOrder = 1000;
   return hiding;
 }

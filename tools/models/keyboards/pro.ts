@@ -128,7 +128,7 @@ async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
     // Both are coloured by their finish, which multiplies the picture.
     if (larkhen ? WASD.includes(code) : EMBRIN_KEYS[code]) return { cap: "#ffffff", legend: "#1d2a30" };
     if (larkhen) return { cap: isLetter(code) ? "#e9edf0" : "#ccd4db", legend: "#46525c", second: "#8e9aa5" };
-    return { cap: isLetter(code) ? "#5f5f61" : "#4a4a4c", legend: "#f1eee6", second: "#ffc400" };
+    return { cap: isLetter(code) ? "#5f5f61" : "#4a4a4c", legend: "#f1eee6", second: "#ffe23c" };
   };
   const picture = await capPicture(plan, keys, colours);
   const cap = { colour: 0xffffff, roughness: 0.7, texture: picture };
