@@ -25,7 +25,7 @@ async function shot(): Promise<Shot> {
   const caps = await capPicture(
     plan,
     boardKeys(plan, { firstRow: 0 }),
-    () => ({ cap: "#edecea", legend: "#2c2b29", second: "#75736e" }),
+    () => ({ cap: "#edecea", legend: "#1a1a19", second: "#5f5d59" }),
     3,
   );
   const { finish, ...rest } = keyboardShot("VE75VIRADU", "calvane");
@@ -33,10 +33,10 @@ async function shot(): Promise<Shot> {
     ...rest,
     finish: {
       textures: { "PBT Keycap Black": `data:image/webp;base64,${Buffer.from(caps).toString("base64")}` },
-      materials: { ...finish?.materials, "Case Plastic Black": { color: 0xefece3, roughness: 0.8 } },
+      materials: { ...finish?.materials, "Case Plastic Black": { color: 0xeeede9, roughness: 0.8 } },
     },
     hidden: ["Strap"],
-    poses: [{ node: "Key_KeyW", move: [0, -0.0032, 0], colour: 0xff5608 }],
+    poses: [{ node: "Key_KeyW", move: [0, -0.0032, 0], colour: 0xff4400 }],
     camera: CAMERA,
     light: "stage",
     exposure: 0.95,

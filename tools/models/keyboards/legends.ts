@@ -72,14 +72,14 @@ export interface Print {
 }
 
 const MARGIN = 1.6;
-const SIGN = 3.4;
-const WORD = 2.05;
-const SECOND = 2.4;
+const SIGN = 3.8;
+const WORD = 2.4;
+const SECOND = 2.6;
 
 export function prints(key: PlannedKey, cap: Cap): Print[] {
   const [main, second] = LEGENDS[key.code] ?? [key.code.replace(/^(Key|Numpad)/, "")];
   if (!main) return [];
-  const size = main.length === 1 ? SIGN : WORD * (main.length === 2 ? 1.2 : 1);
+  const size = main.length === 1 ? SIGN : WORD * (main.length === 2 ? 1.15 : 1);
   const own = { text: main, size, x: MARGIN, y: MARGIN + size, second: false };
   if (!second) return [own];
   const { width } = lettering(second, SECOND);

@@ -140,7 +140,7 @@ async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
       [top]: { colour: material(larkhen ? "#dfe3e6" : "#47474a"), roughness: 0.55 },
       [inner]: { colour: larkhen ? 0x050608 : 0x141416, roughness: 0.8 },
       Lens: LENS,
-      ...innerSurfaces(larkhen ? 0x7bdcf6 : 0xffc400),
+      ...innerSurfaces(0x242527), // it shows through the coloured caps
     },
     parts: [
       {
