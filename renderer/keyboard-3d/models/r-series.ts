@@ -2,6 +2,7 @@ import type {
   AuthoredLegends,
   BuilderOptions,
   InteriorLiner,
+  KeyboardModelConfig,
   ModelConfigs,
   RenderProfile,
   Underglow,
@@ -28,6 +29,13 @@ const R_SERIES_AUTHORED_LEGENDS: AuthoredLegends = Object.freeze({
   maxDistance: 0.016,
 });
 
+/** What a model file calls the materials that a finish changes. */
+interface Materials {
+  readonly inside: readonly [name: string, color: number];
+  readonly shell: string;
+  readonly keycaps: string;
+}
+
 export function createRSeriesModelConfigs({ rgbVisualStyle }: BuilderOptions = {}): ModelConfigs {
   const shared = {
     keycapObjectPattern: /^Keycap/,
@@ -46,30 +54,11 @@ export function createRSeriesModelConfigs({ rgbVisualStyle }: BuilderOptions = {
       hiddenObjectNames: ["Keycap139"], // lies on another keycap
       rgb: rSeriesRgb(rgbVisualStyle, "Case_Top", [12, 13, 14]),
       interiorLiner: blackInterior("Case_Bot", ["black", "white"]),
-      skins: {
-        black: {
-          id: "black",
-          label: "Black",
-          materials: {
-            "Case Plastic Black.old": { color: 0x030405, roughness: 0.82, metalness: 0 },
-            "White Case": { color: 0xffffff, roughness: 0.68, metalness: 0 },
-            "PBT Keycap": { color: 0xffffff, roughness: 0.76, metalness: 0 },
-          },
-        },
-        white: {
-          id: "white",
-          label: "White",
-          textures: {
-            "White Case": "./assets/models/r-series/skins/r61-white-case.webp",
-            "PBT Keycap": "./assets/models/r-series/skins/r61-white-keycaps.webp",
-          },
-          materials: {
-            "Case Plastic Black.old": { color: 0x030405, roughness: 0.82, metalness: 0 },
-            "White Case": { color: 0xffffff, roughness: 0.7, metalness: 0 },
-            "PBT Keycap": { color: 0xffffff, roughness: 0.78, metalness: 0 },
-          },
-        },
-      },
+      skins: blackAndWhite("r61", {
+        inside: ["Case Plastic Black.old", 0x030405],
+        shell: "White Case",
+        keycaps: "PBT Keycap",
+      }),
     },
     OVR87: {
       ...shared,
@@ -80,23 +69,13 @@ export function createRSeriesModelConfigs({ rgbVisualStyle }: BuilderOptions = {
       keycapGroupName: "Keycaps_GRP001",
       rgb: rSeriesRgb(rgbVisualStyle, "Case_Top001", [10, 11, 12]),
       interiorLiner: blackInterior("Case_Bot001", ["black", "white", "pink"]),
-      skins: {
-        black: {
-          id: "black",
-          label: "Black",
-          model: { url: "./assets/models/r-series/ovr87-black.glb", modelName: "OVR87_Black" },
-        },
-        white: {
-          id: "white",
-          label: "White",
-          model: { url: "./assets/models/r-series/ovr87-white.glb", modelName: "OVR87_White" },
-        },
-        pink: {
-          id: "pink",
-          label: "Pink",
-          model: { url: "./assets/models/r-series/ovr87-pink.glb", modelName: "OVR87_Pink" },
-        },
-      },
+      skins: Object.fromEntries(
+        ["Black", "White", "Pink"].map((label) => {
+          const id = label.toLowerCase();
+          const url = `./assets/models/r-series/ovr87-${id}.glb`;
+          return [id, { id, label, model: { url, modelName: `OVR87_${label}` } }];
+        }),
+      ),
     },
     OVR100: {
       ...shared,
@@ -108,30 +87,35 @@ export function createRSeriesModelConfigs({ rgbVisualStyle }: BuilderOptions = {
       render: { ...R_SERIES_RENDER_PROFILE, viewFitScale: 1.14 },
       rgb: rSeriesRgb(rgbVisualStyle, "Case_Top002", [11, 12, 13]),
       interiorLiner: blackInterior("Case_Bot002", ["black", "white"]),
-      skins: {
-        black: {
-          id: "black",
-          label: "Black",
-          materials: {
-            "Case Plastic Black.001": { color: 0x020304, roughness: 0.82, metalness: 0 },
-            "Case Plastic Black Top": { color: 0xffffff, roughness: 0.68, metalness: 0 },
-            "PBT Keycap R100": { color: 0xffffff, roughness: 0.76, metalness: 0 },
-          },
-        },
-        white: {
-          id: "white",
-          label: "White",
-          textures: {
-            "Case Plastic Black Top": "./assets/models/r-series/skins/r100-white-case.webp",
-            "PBT Keycap R100": "./assets/models/r-series/skins/r100-white-keycaps.webp",
-          },
-          materials: {
-            "Case Plastic Black.001": { color: 0x020304, roughness: 0.82, metalness: 0 },
-            "Case Plastic Black Top": { color: 0xffffff, roughness: 0.7, metalness: 0 },
-            "PBT Keycap R100": { color: 0xffffff, roughness: 0.78, metalness: 0 },
-          },
-        },
+      skins: blackAndWhite("r100", {
+        inside: ["Case Plastic Black.001", 0x020304],
+        shell: "Case Plastic Black Top",
+        keycaps: "PBT Keycap R100",
+      }),
+    },
+  };
+}
+
+/** Both finishes share one model file; the white one brings its own pictures of case and keycaps. */
+function blackAndWhite(
+  files: string,
+  { inside: [inside, color], shell, keycaps }: Materials,
+): KeyboardModelConfig["skins"] {
+  const colours = (shellRoughness: number, keycapRoughness: number) => ({
+    [inside]: { color, roughness: 0.82, metalness: 0 },
+    [shell]: { color: 0xffffff, roughness: shellRoughness, metalness: 0 },
+    [keycaps]: { color: 0xffffff, roughness: keycapRoughness, metalness: 0 },
+  });
+  return {
+    black: { id: "black", label: "Black", materials: colours(0.68, 0.76) },
+    white: {
+      id: "white",
+      label: "White",
+      textures: {
+        [shell]: `./assets/models/r-series/skins/${files}-white-case.webp`,
+        [keycaps]: `./assets/models/r-series/skins/${files}-white-keycaps.webp`,
       },
+      materials: colours(0.7, 0.78),
     },
   };
 }
