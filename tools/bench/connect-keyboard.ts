@@ -3,6 +3,8 @@ import type { Bench } from "./measures";
 
 const MODEL = "VE75VIRADU";
 const RUNS = 12;
+/** Milliseconds after which a connection and its end have run out, with all that fades on the page. */
+const REST = 600;
 
 interface Reading {
   milliseconds: number;
@@ -32,6 +34,7 @@ function connections({ open }: Bench, runs: number): Promise<Reading[]> {
           for (const device of simulator.devices()) device.unplug();
         });
         await phase(page, "idle");
+        await page.waitForTimeout(REST);
         const watch = await page.evaluateHandle(watchNextKeyboard);
         await page.evaluate((model) => void simulator.plug(model), MODEL);
         await phase(page, "connected");
