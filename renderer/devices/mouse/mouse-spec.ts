@@ -1,4 +1,5 @@
 import type { DeviceFilter, UsbIdentity } from "../../registry/usb-identities";
+import type { MouseViewerConfig } from "./viewer-config";
 
 /**
  * What a mouse model has. Only `true` offers a feature to a session; the workspace also tells an explicit `false`
@@ -113,5 +114,7 @@ export interface MouseSpec {
   readonly sleep?: { readonly minHalfMinutes: number; readonly maxHalfMinutes: number };
   /** Minutes. */
   readonly deepSleep?: { readonly min: number; readonly max: number };
+  /** How the 3D view shows it. */
+  readonly viewer: MouseViewerConfig;
   readonly capabilities: MouseCapabilities;
 }

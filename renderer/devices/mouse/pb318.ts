@@ -7,6 +7,7 @@ import {
 import { hasReportPair, type WithCollections } from "../hid/hid-device";
 import { matchesUsbIdentity, type UsbDescriptor } from "../hid/usb-identity";
 import { type MouseSpec, mouseCapabilities } from "./mouse-spec";
+import { PB318_VIEWER_CONFIG } from "./pb318-viewer-config";
 
 export const PB318_REPORT_ID = 0x08;
 
@@ -39,6 +40,7 @@ export const PB318_SPEC: MouseSpec = Object.freeze({
   ],
   dpiStages: 8,
   hardwareProfiles: 4,
+  viewer: PB318_VIEWER_CONFIG,
   capabilities: mouseCapabilities({
     has: [
       "advancedActions",

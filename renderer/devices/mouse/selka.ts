@@ -9,6 +9,7 @@ import {
 import { declaresReport, nestedCollections, type WithCollections } from "../hid/hid-device";
 import { matchesUsbIdentity, type UsbDescriptor } from "../hid/usb-identity";
 import { type MouseSpec, mouseCapabilities } from "./mouse-spec";
+import { SELKA_VIEWER_CONFIG } from "./selka-viewer-config";
 
 /** All of them feature reports of the configuration collection, except `event`. */
 export const SELKA_REPORTS = Object.freeze({
@@ -74,6 +75,7 @@ export const SELKA_SPEC: MouseSpec = Object.freeze({
   debounce: { min: 4, max: 50, step: 2 },
   sleep: { minHalfMinutes: 1, maxHalfMinutes: 60 },
   deepSleep: { min: 1, max: 60 },
+  viewer: SELKA_VIEWER_CONFIG,
   capabilities: mouseCapabilities({
     has: [
       "activeDpiStageRequired",

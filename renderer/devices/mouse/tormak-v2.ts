@@ -7,6 +7,7 @@ import {
 import { declaresReport, nestedCollections, type WithCollections } from "../hid/hid-device";
 import { matchesUsbIdentity, type UsbDescriptor } from "../hid/usb-identity";
 import { type MouseSpec, mouseCapabilities } from "./mouse-spec";
+import { TORMAK_V2_VIEWER_CONFIG } from "./tormak-v2-viewer-config";
 
 /** Feature reports. */
 export const TORMAK_V2_SHORT_REPORT_ID = 0x05;
@@ -51,6 +52,7 @@ export const TORMAK_V2_SPEC: MouseSpec = Object.freeze({
   macroSlots: 12,
   macroContextLimit: 169,
   shortcutContextLimit: 1,
+  viewer: TORMAK_V2_VIEWER_CONFIG,
   capabilities: mouseCapabilities({
     has: [
       "advancedActions",
