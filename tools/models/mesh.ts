@@ -14,6 +14,8 @@ export interface Mesh {
   readonly light?: readonly number[];
   /** Edges sharper than this many degrees stay sharp (default 40). */
   readonly crease?: number;
+  /** Where each point looks, if that is known better than from the faces. */
+  readonly normals?: readonly Point[];
 }
 
 /** One mesh out of several; a place or light that one of them lacks is filled in. */
@@ -35,6 +37,7 @@ export function join(...meshes: readonly Mesh[]): Mesh {
       light: meshes.flatMap((mesh) => mesh.light ?? mesh.points.map(() => 1)),
     }),
     ...(crease !== undefined && { crease }),
+    ...(meshes.every((mesh) => mesh.normals) && { normals: meshes.flatMap((mesh) => mesh.normals ?? []) }),
   };
 }
 

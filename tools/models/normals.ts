@@ -16,6 +16,7 @@ interface Corner {
 
 /** Works out normals that are smooth across blunt edges and break at sharp ones. */
 export function shaded(mesh: Mesh): ShadedMesh {
+  if (mesh.normals) return { ...mesh, normals: mesh.normals };
   const limit = Math.cos(((mesh.crease ?? 40) * Math.PI) / 180);
   const spots = mesh.points.map((point) => point.map((value) => Math.round(value * 1e4)).join());
   const faces = mesh.faces.filter(([a, b, c]) => new Set([spots[a], spots[b], spots[c]]).size === 3);

@@ -1,0 +1,111 @@
+import type { Model, Part, Surface } from "../gltf";
+import type { Point } from "../mesh";
+import { baked } from "../sculpt/bake";
+import { common, type Field } from "../sculpt/field";
+import { mark } from "../sculpt/mark";
+import { carved, type Piece } from "../sculpt/pieces";
+import { arm, band, pad } from "./band";
+import { cap, G_BUTTON, MIC_SWITCH, openings, POWER, WHEEL, wheel } from "./controls";
+import { cloth, cupForm, cushion, housing, lid, ring, screws, yoke } from "./cup";
+import { sideLetter } from "./letters";
+import { boom, head, socket } from "./microphone";
+
+export type HeadsetFinish = "black" | "white";
+
+/** The wearer's left is +x, the front +z. */
+const ROOM: readonly [min: Point, max: Point] = [
+  [-106, -54, -54],
+  [106, 118, 82],
+];
+/** How far the cups stand from the middle. */
+const CUP = 72;
+/** Their back is turned in a little, so that the headset seen from behind fits a narrow window. */
+const TURN = (-2 * Math.PI) / 180;
+const [COS, SIN] = [Math.cos(TURN), Math.sin(TURN)];
+
+/** A solid of a cup in its place at the headset. */
+function worn(solid: Field, side: 1 | -1): Field {
+  return (x, y, z) => {
+    const out = side * x - CUP;
+    return solid(out * COS + z * SIN, y, z * COS - out * SIN);
+  };
+}
+
+/** Where a spot of a cup lies at the headset. */
+function place(side: 1 | -1): (spot: Point) => Point {
+  return ([x, y, z]) => [side * (CUP + x * COS - z * SIN), y, z * COS + x * SIN];
+}
+
+/** The controls and the microphone have the names by which the 3D view finds them. */
+function pieces(): Piece[] {
+  const form = cupForm();
+  const emblem: Field = (x, y, z) => {
+    const outside = form(x, y, z) + 0.3;
+    return common(Math.max(outside, -outside - 1.2), Math.max(mark(-z, -y, 21), 15 - x), 0.04);
+  };
+  const both = (name: string, surface: string, solid: Field, step: number): Piece[] => [
+    { name: `${name}_LEFT`, surface, solid: worn(solid, 1), step },
+    { name: `${name}_RIGHT`, surface, solid: worn(solid, -1), step },
+  ];
+  const left = (name: string, surface: string, solid: Field, step: number): Piece => ({
+    name,
+    surface,
+    solid: worn(solid, 1),
+    step,
+  });
+  return [
+    { name: "BAND", surface: "Shell", solid: band, step: 0.5 },
+    { name: "PAD", surface: "Cloth", solid: pad, step: 0.6 },
+    { name: "ARMS", surface: "Metal", solid: arm, step: 0.25 },
+    left("HOUSING_LEFT", "Shell", housing(form, openings(WHEEL, MIC_SWITCH, POWER)), 0.3),
+    {
+      name: "HOUSING_RIGHT",
+      surface: "Shell",
+      solid: worn(housing(form, openings(G_BUTTON)), -1),
+      step: 0.3,
+    },
+    ...both("RING", "Dark", ring(form), 0.4),
+    ...both("LID", "Lid", lid(form), 0.35),
+    ...both("EMBLEM", "Print", emblem, 0.16).map((piece) => ({ ...piece, error: 0.012 })),
+    ...both("CUSHION", "Leather", cushion(), 0.4),
+    ...both("CLOTH", "Cloth", cloth, 0.5),
+    ...both("YOKE", "Dark", yoke, 0.3),
+    ...both("SCREWS", "Metal", screws, 0.2),
+    left("PCBA_ALL_1209_3", "Wheel", wheel, 0.18),
+    left("ANJIAN_L613", "Key", cap(form, MIC_SWITCH), 0.18),
+    left("ANJIAN-POW", "Key", cap(form, POWER), 0.18),
+    { name: "ANJIAN_G", surface: "Key", solid: worn(cap(form, G_BUTTON), -1), step: 0.18 },
+    left("MICZUO313", "Dark", socket, 0.25),
+    left("MIGUAN313", "Dark", boom, 0.25),
+    left("MICKE313", "Foam", head, 0.35),
+  ];
+}
+
+function surfaces(finish: HeadsetFinish): Record<string, Surface> {
+  const white = finish === "white";
+  return {
+    Shell: white ? { colour: 0xa6a49e, roughness: 0.5 } : { colour: 0x1f1f20, roughness: 0.5 },
+    Lid: white ? { colour: 0x969490, roughness: 0.42 } : { colour: 0x171718, roughness: 0.38 },
+    Dark: { colour: 0x1c1c1d, roughness: 0.6 },
+    Leather: { colour: 0x171717, roughness: 0.62 },
+    Cloth: { colour: 0x1a1a1a, roughness: 0.95 },
+    Foam: { colour: 0x141414, roughness: 1 },
+    Metal: { colour: 0x8d8d90, roughness: 0.35, metalness: 0.35 },
+    Key: { colour: 0x2c2c2d, roughness: 0.5 },
+    Wheel: { colour: 0xd8430f, roughness: 0.5 },
+    Print: white ? { colour: 0x55534f, roughness: 0.6 } : { colour: 0x6c6c6c, roughness: 0.6 },
+  };
+}
+
+let parts: Promise<Part[]> | undefined;
+
+async function made(): Promise<Part[]> {
+  const solids = pieces().map((piece) => ({ error: 0.05, ...piece }));
+  return baked([...(await carved(solids, ROOM)), sideLetter("L", place(1)), sideLetter("R", place(-1))]);
+}
+
+/** The headset in one of its finishes; its parts are made once. */
+export async function ovCorda(finish: HeadsetFinish): Promise<Model> {
+  parts ??= made();
+  return { surfaces: surfaces(finish), parts: await parts };
+}

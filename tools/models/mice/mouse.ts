@@ -1,0 +1,50 @@
+import type { Model, Part, Surface } from "../gltf";
+import type { Place, Point } from "../mesh";
+import { baked } from "../sculpt/bake";
+import { carved, type Piece } from "../sculpt/pieces";
+import { ROOM } from "./blank";
+import { type MouseFinish, mouseSurfaces } from "./finishes";
+import { type Sticker, stickerPart, stickerSurface } from "./label";
+
+/** What makes one mouse: its parts as solids, whatever is printed on it, and the surfaces of its own. */
+export interface Mouse {
+  pieces(): Piece[];
+  prints?(): Part[];
+  readonly sticker: Pick<Sticker, "name" | "lines"> & { readonly at: number; readonly ground: number };
+  surfaces?(finish: MouseFinish): Promise<Record<string, Surface>> | Record<string, Surface>;
+  /** Where the points of a surface lie on its texture. */
+  readonly places?: Readonly<Record<string, (point: Point) => Place>>;
+}
+
+/** Gives the model in each finish; the parts are made once. */
+export function mouseModel(mouse: Mouse): (finish: MouseFinish) => Promise<Model> {
+  let parts: Promise<Part[]> | undefined;
+  const made = async () => {
+    const { at, ground } = mouse.sticker;
+    return baked([
+      ...(await carved(mouse.pieces(), ROOM)).map((part) => mapped(part, mouse.places ?? {})),
+      ...(mouse.prints?.() ?? []),
+      stickerPart("Label", at, ground),
+    ]);
+  };
+  return async (finish) => {
+    parts ??= made();
+    const surfaces = mouseSurfaces(finish);
+    return {
+      surfaces: {
+        ...surfaces,
+        Label: await stickerSurface({ ...mouse.sticker, paper: surfaces.Base, ink: surfaces.Print }),
+        ...(await mouse.surfaces?.(finish)),
+      },
+      parts: await parts,
+    };
+  };
+}
+
+function mapped(part: Part, places: NonNullable<Mouse["places"]>): Part {
+  const meshes = part.meshes?.map(([surface, mesh]) => {
+    const place = places[surface];
+    return [surface, place ? { ...mesh, places: mesh.points.map(place) } : mesh] as const;
+  });
+  return { ...part, ...(meshes && { meshes }) };
+}

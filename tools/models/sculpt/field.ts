@@ -1,0 +1,32 @@
+/**
+ * A solid as the distance to its surface in millimetres, below zero inside. Near the surface the distance must be
+ * right within a few per cent; farther away it may only be too small.
+ */
+export type Field = (x: number, y: number, z: number) => number;
+
+/** Two distances as one: that of the common part, with a round edge. */
+export function common(one: number, other: number, radius: number): number {
+  const [a, b] = [one + radius, other + radius];
+  if (radius <= 0 || a <= 0 || b <= 0) return Math.max(one, other);
+  return Math.hypot(a, b) - radius;
+}
+
+export function moved(solid: Field, dx: number, dy: number, dz: number): Field {
+  return (x, y, z) => solid(x - dx, y - dy, z - dz);
+}
+
+/** A rounded rectangle's distance on a plane. */
+export function plate(u: number, v: number, halfWidth: number, halfHeight: number, radius: number): number {
+  const a = Math.abs(u) - halfWidth + radius;
+  const b = Math.abs(v) - halfHeight + radius;
+  return Math.hypot(Math.max(a, 0), Math.max(b, 0)) + Math.min(Math.max(a, b), 0) - radius;
+}
+
+/** A drum around an axis through the origin. */
+export function drum(axis: "x" | "y" | "z", radius: number, halfLength: number, edge = 0): Field {
+  return (x, y, z) => {
+    const along = axis === "x" ? x : axis === "y" ? y : z;
+    const across = axis === "x" ? Math.hypot(y, z) : axis === "y" ? Math.hypot(x, z) : Math.hypot(x, y);
+    return common(across - radius, Math.abs(along) - halfLength, edge);
+  };
+}
