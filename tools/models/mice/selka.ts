@@ -19,10 +19,10 @@ const SHAPE: BodyShape = {
   front: -59,
   back: 58,
   bow: [6, 9],
-  rounding: { top: 24, side: curve([-58, 16], [0, 19], [58, 26]), front: 10, back: 42, ground: 5 },
+  rounding: { top: 20, side: curve([-58, 11], [0, 17], [58, 26]), front: 10, back: 42, ground: 5 },
   fullness: 2.35,
 };
-const LIP = curve([-66, 10.8], [-50, 14.5], [-38, 19.8], [-24, 25.6], [-8, 28.6], [8, 29.4]);
+const LIP = curve([-66, 10], [-50, 12.6], [-38, 17.2], [-25, 24.2], [-14, 27.4], [-5, 28.6], [8, 29]);
 const KEYS = {
   low: curve([-26, 17.6], [-12, 18.6], [4, 20.4], [14, 21.6]),
   high: curve([-26, 22.2], [-12, 24.8], [4, 26.6], [14, 26.2]),
@@ -32,7 +32,7 @@ const KEYS = {
   rise: curve([-26, 0.5], [-12, 1.2], [2, 1.3], [14, 0.6]),
 } as const;
 const WHEEL = { at: [0, 19.2, -33.5], radius: 11.2, width: 6.4, ribs: 26 } as const;
-const PORT = [6.8, SHAPE.front] as const;
+const PORT = [6.7, SHAPE.front] as const;
 /** The main buttons are tongues of the shell that bend here. */
 const HINGE = -5.8;
 const GROUND = 1;
@@ -51,7 +51,7 @@ function pieces(): Piece[] {
   const slit: Field = (_x, y, z) =>
     Math.min(
       Math.max(Math.abs(y - LIP(z)) * 0.93 - 0.05, z - HINGE),
-      Math.hypot(y - LIP(HINGE), z - HINGE) - 0.6,
+      Math.hypot(y - LIP(HINGE), z - HINGE) - 0.4,
     );
   const groove = (x: number, y: number, z: number) =>
     0.55 * eased(0.62, 0, Math.abs(z - HINGE)) * eased(-0.4, 0.2, y - LIP(HINGE)) * eased(1, 2, Math.abs(x));
