@@ -2,17 +2,21 @@ import { mkdirSync, writeFileSync } from "node:fs";
 import { dirname, join, resolve } from "node:path";
 import { modelFaults } from "./check";
 import type { ModelFile, TextureFile } from "./files";
-import { gltfFile } from "./gltf";
+import { gltfFile, type Model } from "./gltf";
+import { HEADSET_MODELS } from "./headset/files";
 import { KEYBOARD_MODELS, KEYBOARD_TEXTURES } from "./keyboards/files";
+import { MOUSE_MODELS } from "./mice/files";
 
 const RENDERER = resolve(import.meta.dirname, "../../renderer");
 
-const MODEL_FILES: readonly ModelFile[] = [...KEYBOARD_MODELS];
+const MODEL_FILES: readonly ModelFile[] = [...HEADSET_MODELS, ...MOUSE_MODELS, ...KEYBOARD_MODELS];
 const TEXTURE_FILES: readonly TextureFile[] = [...KEYBOARD_TEXTURES];
 
-export async function writeModels(): Promise<void> {
-  for (const { path, names, build } of MODEL_FILES) {
-    const file = await gltfFile(await build());
+export async function writeModels(files = MODEL_FILES): Promise<void> {
+  // All begin at once: some are made on processors of their own.
+  const models = files.map(async ({ build }) => build());
+  for (const [place, { path, names }] of files.entries()) {
+    const file = await gltfFile((await models[place]) as Model);
     const faults = await modelFaults(file, names);
     if (faults.length) throw new Error(`${path}: ${faults.join("; ")}.`);
     write(path, file);

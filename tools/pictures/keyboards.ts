@@ -5,8 +5,8 @@ import { catalogModelKeyForModel, modelSkins } from "../../renderer/registry/loo
 import type { Picture } from "./files";
 import type { Camera, Shot, ShotFinish } from "./shot";
 
-/** All keyboards are seen from the same place at the same scale. */
-const CAMERA: Camera = { right: -14, up: 48 };
+/** All products are seen from the same place, and all keyboards at the same scale. */
+export const CAMERA: Camera = { right: -14, up: 48 };
 const SCALE = 2400;
 /** In the shop's row the widest of them fills its picture. */
 const SHOP = { scale: 0.92, sheet: [800, 400] } as const;

@@ -2,8 +2,9 @@ import { type BufferGeometry, Mesh, MeshStandardMaterial, type Object3D, Vector3
 import { radians } from "./light";
 import type { Shot } from "./shot";
 
-/** Hides, moves, turns and colours single parts. */
-export function pose(model: Object3D, { poses = [], hidden = [], isolated = {} }: Shot): void {
+/** Turns the model; hides, moves, turns and colours single parts. */
+export function pose(model: Object3D, { turn = 0, poses = [], hidden = [], isolated = {} }: Shot): void {
+  model.rotation.y = radians(turn);
   for (const name of hidden) named(model, name).visible = false;
   for (const { node, move, turn, colour } of poses) {
     const part = named(model, node);

@@ -44,6 +44,8 @@ export interface Shot {
   readonly finish?: ShotFinish;
   /** Material names by node, for parts that a finish colours apart from their neighbours. */
   readonly isolated?: Readonly<Record<string, string>> | undefined;
+  /** How many degrees the model is turned to the left. */
+  readonly turn?: number;
   readonly poses?: readonly Pose[];
   readonly hidden?: readonly string[] | undefined;
   readonly camera: Camera;

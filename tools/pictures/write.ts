@@ -3,13 +3,15 @@ import { dirname, join, resolve } from "node:path";
 import sharp, { type Sharp } from "sharp";
 import type { Picture, PictureFile } from "./files";
 import { gameIcons } from "./game-icons";
+import { HEADSET_PICTURES } from "./headset";
 import { HERO } from "./hero";
 import { KEYBOARD_PICTURES } from "./keyboards";
+import { MOUSE_PICTURES } from "./mice";
 import { type Photograph, photographer } from "./photographer";
 
 const RENDERER = resolve(import.meta.dirname, "../../renderer");
 
-const PICTURES: readonly Picture[] = [HERO, ...KEYBOARD_PICTURES];
+const PICTURES: readonly Picture[] = [HERO, ...KEYBOARD_PICTURES, ...MOUSE_PICTURES, ...HEADSET_PICTURES];
 
 /** Photographs the products; their model files must have been written before. */
 export async function writePictures(pictures = PICTURES): Promise<void> {

@@ -1,5 +1,5 @@
 import { curve } from "../sculpt/curve";
-import { common, type Field } from "../sculpt/field";
+import { common, ellipse, type Field } from "../sculpt/field";
 import { rounded } from "../sculpt/rounded";
 
 /** The arch over the head: half its width, its height above `FOOT`, and where its straight ends begin. */
@@ -9,12 +9,7 @@ const END = 65;
 
 /** Distance from the arch's line, below zero towards the head. */
 export function arch(x: number, y: number): number {
-  const [a, b] = [Math.abs(x) / HALF, Math.max(0, y - FOOT) / RISE];
-  const size = (a ** ROUNDNESS + b ** ROUNDNESS) ** (1 / ROUNDNESS);
-  if (size < 0.1) return -HALF;
-  const slope =
-    Math.hypot(a ** (ROUNDNESS - 1) / HALF, b ** (ROUNDNESS - 1) / RISE) / size ** (ROUNDNESS - 1);
-  return (size - 1) / slope;
+  return ellipse(x, Math.max(0, y - FOOT), HALF, RISE, ROUNDNESS);
 }
 
 const width = curve([40, 11.5], [60, 12.5], [85, 16], [112, 18]);

@@ -1,5 +1,5 @@
 import { eased } from "../sculpt/curve";
-import { common, drum, type Field, plate } from "../sculpt/field";
+import { common, drum, ellipse, type Field, plate } from "../sculpt/field";
 import { rounded } from "../sculpt/rounded";
 import { tabulated } from "../sculpt/tabulated";
 
@@ -18,13 +18,7 @@ export const PIVOT = { x: 12, y: 13 } as const;
 
 /** Distance from the cup's outline, seen from the side. */
 export function outline(y: number, z: number): number {
-  const [a, b] = [Math.abs(y) / HALF_HEIGHT, Math.abs(z) / HALF_DEPTH];
-  const size = (a ** SQUARENESS + b ** SQUARENESS) ** (1 / SQUARENESS);
-  if (size < 0.05) return -HALF_DEPTH;
-  const slope =
-    Math.hypot(a ** (SQUARENESS - 1) / HALF_HEIGHT, b ** (SQUARENESS - 1) / HALF_DEPTH) /
-    size ** (SQUARENESS - 1);
-  return (size - 1) / slope;
+  return ellipse(y, z, HALF_HEIGHT, HALF_DEPTH, SQUARENESS);
 }
 
 /** The cup's outer form, before it is cut into its parts. */

@@ -1,13 +1,24 @@
 import { OV_CORDA_CONTROLS, OV_CORDA_MODELS } from "../../../renderer/devices/headset/ov-corda-model";
 import type { ModelFile } from "../files";
-import { type HeadsetFinish, ovCorda } from "./ov-corda";
+import type { Part } from "../gltf";
+import { madeApart } from "../sculpt/apart";
+import { type HeadsetFinish, headsetSurfaces } from "./ov-corda";
 
 const CONTROLS = Object.values(OV_CORDA_CONTROLS).flatMap(({ meshPrefixes }) => meshPrefixes);
+
+/** Both finishes have the same parts, which are made once. */
+let parts: Promise<Part[]> | undefined;
 
 export const HEADSET_MODELS: readonly ModelFile[] = Object.entries(OV_CORDA_MODELS).map(
   ([finish, { url }]) => ({
     path: url.replace("./", ""),
     names: [{ single: CONTROLS }],
-    build: () => ovCorda(finish as HeadsetFinish),
+    build: async () => {
+      parts ??= madeApart({
+        module: new URL("./ov-corda.ts", import.meta.url).href,
+        maker: "headsetParts",
+      });
+      return { surfaces: headsetSurfaces(finish as HeadsetFinish), parts: await parts };
+    },
   }),
 );

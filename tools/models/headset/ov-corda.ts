@@ -1,5 +1,5 @@
-import type { Model, Part, Surface } from "../gltf";
-import type { Point } from "../mesh";
+import type { Part, Surface } from "../gltf";
+import { type Point, reshape } from "../mesh";
 import { baked } from "../sculpt/bake";
 import { common, type Field } from "../sculpt/field";
 import { mark } from "../sculpt/mark";
@@ -43,10 +43,6 @@ function pieces(): Piece[] {
     const outside = form(x, y, z) + 0.3;
     return common(Math.max(outside, -outside - 1.2), Math.max(mark(-z, -y, 21), 15 - x), 0.04);
   };
-  const both = (name: string, surface: string, solid: Field, step: number): Piece[] => [
-    { name: `${name}_LEFT`, surface, solid: worn(solid, 1), step },
-    { name: `${name}_RIGHT`, surface, solid: worn(solid, -1), step },
-  ];
   const left = (name: string, surface: string, solid: Field, step: number): Piece => ({
     name,
     surface,
@@ -64,13 +60,13 @@ function pieces(): Piece[] {
       solid: worn(housing(form, openings(G_BUTTON)), -1),
       step: 0.3,
     },
-    ...both("RING", "Dark", ring(form), 0.4),
-    ...both("LID", "Lid", lid(form), 0.35),
-    ...both("EMBLEM", "Print", emblem, 0.16).map((piece) => ({ ...piece, error: 0.012 })),
-    ...both("CUSHION", "Leather", cushion(), 0.4),
-    ...both("CLOTH", "Cloth", cloth, 0.5),
-    ...both("YOKE", "Dark", yoke, 0.3),
-    ...both("SCREWS", "Metal", screws, 0.2),
+    left("RING_LEFT", "Dark", ring(form), 0.4),
+    left("LID_LEFT", "Lid", lid(form), 0.35),
+    { ...left("EMBLEM_LEFT", "Print", emblem, 0.16), error: 0.012 },
+    left("CUSHION_LEFT", "Leather", cushion(), 0.4),
+    left("CLOTH_LEFT", "Cloth", cloth, 0.5),
+    left("YOKE_LEFT", "Dark", yoke, 0.3),
+    left("SCREWS_LEFT", "Metal", screws, 0.2),
     left("PCBA_ALL_1209_3", "Wheel", wheel, 0.18),
     left("ANJIAN_L613", "Key", cap(form, MIC_SWITCH), 0.18),
     left("ANJIAN-POW", "Key", cap(form, POWER), 0.18),
@@ -81,7 +77,7 @@ function pieces(): Piece[] {
   ];
 }
 
-function surfaces(finish: HeadsetFinish): Record<string, Surface> {
+export function headsetSurfaces(finish: HeadsetFinish): Record<string, Surface> {
   const white = finish === "white";
   return {
     Shell: white ? { colour: 0xa6a49e, roughness: 0.5 } : { colour: 0x1f1f20, roughness: 0.5 },
@@ -97,15 +93,23 @@ function surfaces(finish: HeadsetFinish): Record<string, Surface> {
   };
 }
 
-let parts: Promise<Part[]> | undefined;
+/** Parts of the left side that the right one has too. */
+const MIRRORED = /^(RING|LID|EMBLEM|CUSHION|CLOTH|YOKE|SCREWS)_LEFT$/;
 
-async function made(): Promise<Part[]> {
-  const solids = pieces().map((piece) => ({ error: 0.05, ...piece }));
-  return baked([...(await carved(solids, ROOM)), sideLetter("L", place(1)), sideLetter("R", place(-1))]);
+function mirrored({ name, meshes = [] }: Part): Part {
+  const turned = ([x, y, z]: Point): Point => [-x, y, z];
+  return {
+    name: name.replace("LEFT", "RIGHT"),
+    meshes: meshes.map(([surface, mesh]) => [
+      surface,
+      { ...reshape(mesh, turned, true), ...(mesh.normals && { normals: mesh.normals.map(turned) }) },
+    ]),
+  };
 }
 
-/** The headset in one of its finishes; its parts are made once. */
-export async function ovCorda(finish: HeadsetFinish): Promise<Model> {
-  parts ??= made();
-  return { surfaces: surfaces(finish), parts: await parts };
+export async function headsetParts(): Promise<Part[]> {
+  const solids = pieces().map((piece) => ({ error: 0.05, ...piece }));
+  const parts = await carved(solids, ROOM);
+  const right = parts.filter(({ name }) => MIRRORED.test(name)).map(mirrored);
+  return baked([...parts, ...right, sideLetter("L", place(1)), sideLetter("R", place(-1))]);
 }

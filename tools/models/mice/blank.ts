@@ -36,7 +36,11 @@ export function shellPart(
   style: Partial<PanelStyle> = {},
 ): Piece {
   const own = { ...PANEL, ...style };
-  return { ...look, ...outer(form, panel(form, area, own), 0.7 * own.edge), error: errorOf(look.surface) };
+  return {
+    ...look,
+    ...outer(form, panel(form, area, own), Math.min(0.7 * own.edge, 0.24)),
+    error: errorOf(look.surface),
+  };
 }
 
 /** Glossy parts show every dent in their highlights. */
@@ -99,6 +103,6 @@ export function core({ form }: Blank, slot: Field, port: Field): Piece {
       return common(form(x, y, z) + 1.2, Math.max(-well, -port(x, y, z), 1.4 - y), 0.2);
     },
     step: 0.5,
-    error: 0.05,
+    error: 0.1,
   };
 }

@@ -16,28 +16,25 @@ export interface Mouse {
   readonly places?: Readonly<Record<string, (point: Point) => Place>>;
 }
 
-/** Gives the model in each finish; the parts are made once. */
-export function mouseModel(mouse: Mouse): (finish: MouseFinish) => Promise<Model> {
-  let parts: Promise<Part[]> | undefined;
-  const made = async () => {
-    const { at, ground } = mouse.sticker;
-    return baked([
-      ...(await carved(mouse.pieces(), ROOM)).map((part) => mapped(part, mouse.places ?? {})),
-      ...(mouse.prints?.() ?? []),
-      stickerPart("Label", at, ground),
-    ]);
-  };
-  return async (finish) => {
-    parts ??= made();
-    const surfaces = mouseSurfaces(finish);
-    return {
-      surfaces: {
-        ...surfaces,
-        Label: await stickerSurface({ ...mouse.sticker, paper: surfaces.Base, ink: surfaces.Print }),
-        ...(await mouse.surfaces?.(finish)),
-      },
-      parts: await parts,
-    };
+export async function mouseParts(mouse: Mouse): Promise<Part[]> {
+  const { at, ground } = mouse.sticker;
+  const parts = [
+    ...(await carved(mouse.pieces(), ROOM)).map((part) => mapped(part, mouse.places ?? {})),
+    ...(mouse.prints?.() ?? []),
+    stickerPart("Label", at, ground),
+  ];
+  return baked(parts, ["FEET", "LABEL"]);
+}
+
+export async function mouseModel(mouse: Mouse, parts: readonly Part[], finish: MouseFinish): Promise<Model> {
+  const surfaces = mouseSurfaces(finish);
+  return {
+    surfaces: {
+      ...surfaces,
+      Label: await stickerSurface({ ...mouse.sticker, paper: surfaces.Base, ink: surfaces.Print }),
+      ...(await mouse.surfaces?.(finish)),
+    },
+    parts,
   };
 }
 

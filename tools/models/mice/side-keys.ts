@@ -50,7 +50,7 @@ export function sideKeyParts({ form }: Blank, { rise }: SideKeys, keys: Field): 
     surface: "Side keys",
     solid: (x, y, z) => {
       const outside = form(x, y, z) - rise(z);
-      return common(Math.max(outside, -outside - 4), keys(x, y, z), 0.75);
+      return common(Math.max(outside, -outside - 4), keys(x, y, z) + 0.12, 0.75);
     },
     step: 0.22,
     error: errorOf("Side keys"),

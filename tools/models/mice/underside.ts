@@ -20,8 +20,8 @@ const BUTTON = 3.6;
 export function undersidePieces(mouse: Underside): Piece[] {
   const { ground, sensor, button, slider } = mouse;
   return [
-    { name: "BASE", surface: "Base", solid: base(mouse), step: 0.35 },
-    { name: "FEET", surface: "Feet", solid: feet(mouse), step: 0.25 },
+    { name: "BASE", surface: "Base", solid: base(mouse), step: 0.24 },
+    { name: "FEET", surface: "Feet", solid: feet(mouse), step: 0.3, error: 0.05 },
     { name: "SENSOR", surface: "Glass", solid: lens, step: 0.15, at: [0, ground + 1.4, sensor] },
     ...(button
       ? [
@@ -56,7 +56,7 @@ function base({ form, ground, sensor, button, slider }: Underside): Field {
     const flat = common(form(x, y, z) + 0.15, Math.max(y - BASE_TOP, ground - y), 0.35);
     let open = Number.POSITIVE_INFINITY;
     for (const hole of holes) open = Math.min(open, hole(x, y, z));
-    return common(flat, -open, 0.2);
+    return common(flat, -open, 0.3);
   };
 }
 

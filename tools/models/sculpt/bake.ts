@@ -3,9 +3,10 @@ import { MeshBVH, SAH } from "three-mesh-bvh";
 import type { Part } from "../gltf";
 import type { Face, Mesh, Place, Point } from "../mesh";
 import { shaded } from "../normals";
+import { withoutSlivers } from "./slivers";
 
 /** How far a part darkens others, in millimetres. */
-const REACH = 30;
+const REACH = 14;
 const RAYS = 40;
 /** Most points see nothing but sky, or lie inside where nobody looks: a few rays tell. */
 const FIRST_RAYS = 12;
@@ -15,16 +16,21 @@ const CLEARANCE = 0.08;
 const DARKEST = 0.03;
 /** An edge is halved where its middle is this much lighter or darker than the mean of its ends. */
 const BEND = 0.06;
-const SHORTEST = 0.6;
+const SHORTEST = 0.35;
+/** An edge that leads out of sight may stay this long. */
+const HIDDEN = 1.5;
 const ROUNDS = 9;
 /** Longer edges are halved first: light that falls into thin slivers shows as streaks. */
 const LONGEST = 7;
 
 type Light = (point: Point, normal: Point) => number;
 
-/** Works out how much daylight reaches every point between the parts: the viewers cast no shadows. */
-export function baked(parts: readonly Part[]): Part[] {
-  const solid = new MeshBVH(geometry(parts), { strategy: SAH });
+/**
+ * Works out how much daylight reaches every point between the parts: the viewers cast no shadows. Parts that are too
+ * flat to cast one can be left out.
+ */
+export function baked(parts: readonly Part[], flat: readonly string[] = []): Part[] {
+  const solid = new MeshBVH(geometry(parts.filter(({ name }) => !flat.includes(name))), { strategy: SAH });
   const dim = (part: Part, at: Point): Part => {
     const place = moved(part, at);
     const light: Light = ([x, y, z], normal) =>
@@ -99,7 +105,8 @@ function refined(mesh: LitMesh, light: Light): LitMesh {
         // Darkness comes from parts nearby, so it doesn't hide between two open points that lie close together.
         if (mean <= DARKEST || (mean === 1 && length < LONGEST)) continue;
         const [point, normal] = [half(from, to), turn(normals[a] as Point, normals[b] as Point)];
-        const shade = length < 2 * SHORTEST ? mean : light(point, normal);
+        const hidden = Math.min(shades[a] as number, shades[b] as number) <= DARKEST;
+        const shade = length < (hidden ? HIDDEN : 2 * SHORTEST) ? mean : light(point, normal);
         if (length < LONGEST && Math.abs(shade - mean) < BEND) {
           even.add(name);
           continue;
@@ -113,7 +120,14 @@ function refined(mesh: LitMesh, light: Light): LitMesh {
     if (!middles.size) break;
     faces = faces.flatMap((face) => divided(face, middles));
   }
-  return { ...mesh, points, normals, faces, light: shades, ...(places && { places }) };
+  return {
+    ...mesh,
+    points,
+    normals,
+    faces: withoutSlivers(points, faces),
+    light: shades,
+    ...(places && { places }),
+  };
 }
 
 function divided(face: Face, middles: ReadonlyMap<string, number>): Face[] {

@@ -22,6 +22,22 @@ export function plate(u: number, v: number, halfWidth: number, halfHeight: numbe
   return Math.hypot(Math.max(a, 0), Math.max(b, 0)) + Math.min(Math.max(a, b), 0) - radius;
 }
 
+/** An ellipse's distance on a plane; the higher its squareness, 2 being a plain one, the fuller its corners. */
+export function ellipse(
+  u: number,
+  v: number,
+  halfWidth: number,
+  halfHeight: number,
+  squareness: number,
+): number {
+  const [a, b] = [Math.abs(u) / halfWidth, Math.abs(v) / halfHeight];
+  const [steepA, steepB] = [a ** (squareness - 1), b ** (squareness - 1)];
+  const sum = steepA * a + steepB * b;
+  const size = sum ** (1 / squareness);
+  if (size < 0.05) return -Math.min(halfWidth, halfHeight);
+  return ((size - 1) * sum) / size / Math.hypot(steepA / halfWidth, steepB / halfHeight);
+}
+
 /** A drum around an axis through the origin. */
 export function drum(axis: "x" | "y" | "z", radius: number, halfLength: number, edge = 0): Field {
   return (x, y, z) => {

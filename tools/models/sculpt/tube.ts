@@ -20,7 +20,15 @@ export function tube(points: readonly Point[], radius: (way: number) => number):
   const path = Array.from({ length: PIECES + 1 }, (_, place) =>
     axes.map((line) => line((length * place) / PIECES)),
   ) as unknown as Point[];
+  const thickest = Math.max(...path.map((_, place) => radius((length * place) / PIECES)));
+  const [min, max] = [Math.min, Math.max].map((most) =>
+    [0, 1, 2].map((axis) => most(...path.map((point) => point[axis] as number))),
+  ) as [number[], number[]];
   return (x, y, z) => {
+    const outside = Math.hypot(
+      ...[x, y, z].map((at, axis) => Math.max((min[axis] as number) - at, 0, at - (max[axis] as number))),
+    );
+    if (outside > thickest + 5) return outside - thickest;
     let [least, way] = [Number.POSITIVE_INFINITY, 0];
     for (let place = 0; place < PIECES; place++) {
       const [ax, ay, az] = path[place] as Point;

@@ -1,0 +1,12 @@
+import { OV_CORDA_MODELS } from "../../renderer/devices/headset/ov-corda-model";
+import { OV_CORDA_MODEL_KEY } from "../../renderer/registry/usb-identities";
+import type { Picture } from "./files";
+import { CAMERA } from "./keyboards";
+import { twoFinishes } from "./two-finishes";
+
+/** It stands upright, so the eye comes down to it. */
+export const HEADSET_PICTURES: readonly Picture[] = twoFinishes(OV_CORDA_MODEL_KEY, OV_CORDA_MODELS, {
+  turn: -48,
+  camera: { ...CAMERA, up: 24 },
+  scale: 2600,
+});

@@ -1,0 +1,11 @@
+import { PB318_SPEC } from "../../renderer/devices/mouse/pb318";
+import { SELKA_SPEC } from "../../renderer/devices/mouse/selka";
+import { TORMAK_V2_SPEC } from "../../renderer/devices/mouse/tormak-v2";
+import type { Picture } from "./files";
+import { CAMERA } from "./keyboards";
+import { twoFinishes } from "./two-finishes";
+
+/** Mice show their thumb side, all at one scale. */
+export const MOUSE_PICTURES: readonly Picture[] = [TORMAK_V2_SPEC, PB318_SPEC, SELKA_SPEC].flatMap(
+  ({ modelKey, viewer }) => twoFinishes(modelKey, viewer.models, { turn: 48, camera: CAMERA, scale: 5000 }),
+);

@@ -1,0 +1,28 @@
+import { productPicture } from "../../renderer/markup/product-picture";
+import type { Picture } from "./files";
+import type { Shot } from "./shot";
+
+/** The lamps here are softer than those of the 3D views, so a finish needs the colours that it has in the hand. */
+const COLOURS: Readonly<Record<string, Readonly<Record<string, number>>>> = {
+  black: { Shell: 0x313132, "Side keys": 0x1f1f20, Lid: 0x29292a },
+  white: { Shell: 0xdedcd6, "Side keys": 0xcfcdc5, Base: 0xc4c2bb, Lid: 0xcac8c2 },
+};
+const SOFT_PARTS = { Leather: 0x2c2c2c, Cloth: 0x292929, Dark: 0x303031, Foam: 0x262626 };
+
+/** A product's cards, one for each finish with a model file of its own. */
+export function twoFinishes(
+  modelKey: string,
+  models: Readonly<Record<string, { readonly url: string }>>,
+  shot: Omit<Shot, "model" | "finish">,
+): Picture[] {
+  return Object.entries(models).map(([finish, { url }]) => {
+    const materials = Object.entries({ ...SOFT_PARTS, ...COLOURS[finish] }).map(([name, color]) => [
+      name,
+      { color },
+    ]);
+    return {
+      shot: () => ({ ...shot, model: url, finish: { materials: Object.fromEntries(materials) } }),
+      files: [{ path: productPicture(modelKey, finish), mostBytes: 60_000 }],
+    };
+  });
+}
