@@ -7,6 +7,7 @@ import { startStudio } from "./start-up";
 
 afterEach(() => {
   vi.restoreAllMocks();
+  vi.unstubAllGlobals();
   localStorage.clear();
 });
 
@@ -83,6 +84,23 @@ test.each([
   deliver();
   await start;
   await expect.poll(studio.status).toBe(status);
+});
+
+test("who opens the device list during the start stays there, also where pages have no addresses", async () => {
+  vi.stubGlobal("ovDesktop", { getPublicAuthConfig: async () => ({}) });
+  const studio = await openTestBench(
+    ({ page }) => ({
+      appRoutePath: () => "/",
+      writeAppRoute: () => {},
+      autoConnectApprovedDevice: async () => {
+        void page.connectFromLanding();
+        return false;
+      },
+    }),
+    { started: false },
+  );
+  await startStudio(studio, studio.readJson);
+  expect(studio.page.deviceListIsOpen()).toBe(true);
 });
 
 test("devices that connect before the account is known are remembered then, each with its latest record", async () => {

@@ -93,10 +93,12 @@ async function connectAndRoute({ state, dom, page }: Studio): Promise<void> {
   if (connected || page.keyboardConnectionsInFlight() > 0) return;
 
   await page.startDeviceDiscovery();
-  const showsDevices = page.deviceListIsOpen() || page.deviceDiscovery.peripheralsFound;
+  while (state.deviceLibrary.switching) await page.familySwitchSettled();
+  // Who went to a page during the start stays there.
+  if (document.body.classList.contains("is-studio-open")) return;
   if (
     !state.auth.user &&
-    showsDevices &&
+    page.deviceDiscovery.peripheralsFound &&
     page.appRoutePath() !== DEVICES_ROUTE &&
     page.deviceHubIsAccessible()
   ) {
