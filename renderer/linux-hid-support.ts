@@ -1,25 +1,4 @@
-import {
-  ILLUMI_VENDOR_ID,
-  OV_PRO_VENDOR_ID,
-  OV_R_PRO_RECEIVER_PRODUCT_ID,
-  OV_R_PRO_UPDATE_PRODUCT_IDS,
-  OV75_PRO_V2_PRODUCT_ID,
-  OV87_R_PRO_PRODUCT_ID,
-  OV100_R_PRO_PRODUCT_ID,
-  OVR_VENDOR_ID,
-  OVR61_PRODUCT_ID,
-  OVR87_PRODUCT_ID,
-  OVR87_VENDOR_ID,
-  OVR100_LEGACY_PRODUCT_ID,
-  OVR100_LEGACY_VENDOR_ID,
-  OVR100_PRODUCT_ID,
-  OVR100_VENDOR_ID,
-  OVR100_WEB_PRODUCT_ID,
-  OVR100_WEB_VENDOR_ID,
-  VO61_PRO_FACTORY_PRODUCT_ID,
-  VO61_PRO_PRODUCT_ID,
-  VO61_R_PRO_PRODUCT_ID,
-} from "./registry/usb-identities";
+import { ILLUMI_VENDOR_ID, MECHANICAL_USB_IDENTITIES } from "./registry/usb-identities";
 
 interface NavigatorLike {
   userAgentData?: { platform?: string };
@@ -27,28 +6,12 @@ interface NavigatorLike {
   userAgent?: string;
 }
 
-/** All but the Hall-effect keyboards, whose vendor id alone tells them. */
-const KEYBOARD_PRODUCTS: readonly (readonly [vendorId: number, productId: number])[] = [
-  [OVR_VENDOR_ID, OVR61_PRODUCT_ID],
-  [OVR87_VENDOR_ID, OVR87_PRODUCT_ID],
-  [OVR100_VENDOR_ID, OVR100_PRODUCT_ID],
-  [OVR100_LEGACY_VENDOR_ID, OVR100_LEGACY_PRODUCT_ID],
-  [OVR100_WEB_VENDOR_ID, OVR100_WEB_PRODUCT_ID],
-  [OV_PRO_VENDOR_ID, OV75_PRO_V2_PRODUCT_ID],
-  [OV_PRO_VENDOR_ID, VO61_PRO_PRODUCT_ID],
-  [OV_PRO_VENDOR_ID, VO61_PRO_FACTORY_PRODUCT_ID],
-  [OV_PRO_VENDOR_ID, VO61_R_PRO_PRODUCT_ID],
-  [OV_PRO_VENDOR_ID, OV87_R_PRO_PRODUCT_ID],
-  [OV_PRO_VENDOR_ID, OV_R_PRO_RECEIVER_PRODUCT_ID],
-  [OV_PRO_VENDOR_ID, OV100_R_PRO_PRODUCT_ID],
-  ...OV_R_PRO_UPDATE_PRODUCT_IDS.map((productId) => [OV_PRO_VENDOR_ID, productId] as const),
-];
-
 /** Lets the user at the screen open these keyboards' raw HID nodes. */
 export const LINUX_HID_UDEV_RULE = [
   "# Orvanta Studio HID access for supported HE, R Series and PRO keyboards.",
+  // The vendor id alone tells the Hall-effect keyboards.
   accessRule(ILLUMI_VENDOR_ID),
-  ...KEYBOARD_PRODUCTS.map(([vendor, product]) => accessRule(vendor, product)),
+  ...MECHANICAL_USB_IDENTITIES.map(({ vendorId, productId }) => accessRule(vendorId, productId)),
 ].join("\n");
 
 export const LINUX_HID_SETUP_COMMAND = [

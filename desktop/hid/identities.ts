@@ -5,36 +5,18 @@ import {
   ILLUMI_CONFIG_USAGE,
   ILLUMI_CONFIG_USAGE_PAGE,
   ILLUMI_VENDOR_ID,
+  MECHANICAL_USB_IDENTITIES,
   OV_CORDA_PRODUCT_ID,
   OV_CORDA_VENDOR_ID,
   OV_GAMEPAD_CLASSIC_PRODUCT_ID,
   OV_GAMEPAD_XBOX_PRODUCT_ID,
-  OV_PRO_VENDOR_ID,
-  OV_R_PRO_RECEIVER_PRODUCT_ID,
-  OV_R_PRO_UPDATE_PRODUCT_IDS,
   OV75_CONFIG_PRODUCT_ID,
-  OV75_PRO_V2_PRODUCT_ID,
   OV75_PRODUCT_ID,
-  OV87_R_PRO_PRODUCT_ID,
-  OV100_R_PRO_PRODUCT_ID,
-  OVR_VENDOR_ID,
-  OVR61_PRODUCT_ID,
-  OVR87_PRODUCT_ID,
-  OVR87_VENDOR_ID,
-  OVR100_LEGACY_PRODUCT_ID,
-  OVR100_LEGACY_VENDOR_ID,
-  OVR100_PRODUCT_ID,
-  OVR100_VENDOR_ID,
-  OVR100_WEB_PRODUCT_ID,
-  OVR100_WEB_VENDOR_ID,
   PB318_USB_IDENTITIES,
   SELKA_PRODUCT_NAME_PATTERN,
   SELKA_USB_IDENTITIES,
   TORMAK_V2_USB_IDENTITIES,
   type UsbIdentity,
-  VO61_PRO_FACTORY_PRODUCT_ID,
-  VO61_PRO_PRODUCT_ID,
-  VO61_R_PRO_PRODUCT_ID,
 } from "../../renderer/registry/usb-identities";
 
 /** A device as Electron describes it; the fields that it may leave out, or have in a later version, are optional. */
@@ -47,43 +29,21 @@ export type OfferedDevice = Pick<HIDDevice, "deviceId" | "vendorId" | "productId
   readonly collections?: unknown;
 };
 
-const PRODUCTS: readonly (readonly [vendorId: number, productIds: readonly number[]])[] = [
-  [
-    ILLUMI_VENDOR_ID,
-    [
-      OV75_CONFIG_PRODUCT_ID,
-      OV_GAMEPAD_XBOX_PRODUCT_ID,
-      OV_GAMEPAD_CLASSIC_PRODUCT_ID,
-      OV75_PRODUCT_ID,
-      ILLUMI_BOOTLOADER_PRODUCT_ID,
-    ],
-  ],
-  [OVR_VENDOR_ID, [OVR61_PRODUCT_ID]],
-  [OVR87_VENDOR_ID, [OVR87_PRODUCT_ID]],
-  [OVR100_VENDOR_ID, [OVR100_PRODUCT_ID]],
-  [OVR100_LEGACY_VENDOR_ID, [OVR100_LEGACY_PRODUCT_ID]],
-  [OVR100_WEB_VENDOR_ID, [OVR100_WEB_PRODUCT_ID]],
-  [
-    OV_PRO_VENDOR_ID,
-    [
-      OV75_PRO_V2_PRODUCT_ID,
-      VO61_PRO_PRODUCT_ID,
-      VO61_PRO_FACTORY_PRODUCT_ID,
-      VO61_R_PRO_PRODUCT_ID,
-      OV87_R_PRO_PRODUCT_ID,
-      OV100_R_PRO_PRODUCT_ID,
-      OV_R_PRO_RECEIVER_PRODUCT_ID,
-      ...OV_R_PRO_UPDATE_PRODUCT_IDS,
-    ],
-  ],
-  [OV_CORDA_VENDOR_ID, [OV_CORDA_PRODUCT_ID]],
+const HE_PRODUCT_IDS = [
+  OV75_CONFIG_PRODUCT_ID,
+  OV_GAMEPAD_XBOX_PRODUCT_ID,
+  OV_GAMEPAD_CLASSIC_PRODUCT_ID,
+  OV75_PRODUCT_ID,
+  ILLUMI_BOOTLOADER_PRODUCT_ID,
 ];
 
 /** Keyboards and the headset. Mice are apart: some need their name too. */
 export const SUPPORTED_OV_HID_IDENTITIES: ReadonlySet<string> = new Set(
-  PRODUCTS.flatMap(([vendorId, productIds]) =>
-    productIds.map((productId) => hidIdentity({ vendorId, productId })),
-  ),
+  [
+    ...HE_PRODUCT_IDS.map((productId) => ({ vendorId: ILLUMI_VENDOR_ID, productId })),
+    ...MECHANICAL_USB_IDENTITIES,
+    { vendorId: OV_CORDA_VENDOR_ID, productId: OV_CORDA_PRODUCT_ID },
+  ].map(hidIdentity),
 );
 
 export const OV_CORDA_HID_IDENTITY = hidIdentity({

@@ -143,6 +143,25 @@ export const OV_CORDA_USB_FILTER: DeviceFilter = Object.freeze({
   productId: OV_CORDA_PRODUCT_ID,
 });
 
+/** Every keyboard but the Hall-effect ones, with the R-Pro receiver and update mode, in the order of the Linux access rule. */
+export const MECHANICAL_USB_IDENTITIES: readonly UsbIdentity[] = Object.freeze([
+  { vendorId: OVR_VENDOR_ID, productId: OVR61_PRODUCT_ID },
+  { vendorId: OVR87_VENDOR_ID, productId: OVR87_PRODUCT_ID },
+  { vendorId: OVR100_VENDOR_ID, productId: OVR100_PRODUCT_ID },
+  { vendorId: OVR100_LEGACY_VENDOR_ID, productId: OVR100_LEGACY_PRODUCT_ID },
+  { vendorId: OVR100_WEB_VENDOR_ID, productId: OVR100_WEB_PRODUCT_ID },
+  ...[
+    OV75_PRO_V2_PRODUCT_ID,
+    VO61_PRO_PRODUCT_ID,
+    VO61_PRO_FACTORY_PRODUCT_ID,
+    VO61_R_PRO_PRODUCT_ID,
+    OV87_R_PRO_PRODUCT_ID,
+    OV_R_PRO_RECEIVER_PRODUCT_ID,
+    OV100_R_PRO_PRODUCT_ID,
+    ...OV_R_PRO_UPDATE_PRODUCT_IDS,
+  ].map((productId) => ({ vendorId: OV_PRO_VENDOR_ID, productId })),
+]);
+
 /** A chooser filters by ids only; names are tested once the person has chosen. */
 function filtersOf(identities: readonly UsbIdentity[]): readonly DeviceFilter[] {
   return Object.freeze(identities.map(({ vendorId, productId }) => Object.freeze({ vendorId, productId })));
