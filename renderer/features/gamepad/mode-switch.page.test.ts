@@ -6,6 +6,7 @@ import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-target
 import type { GamepadMode } from "../../studio/core/state/gamepad";
 import { deviceArrived } from "../../studio/events/hid-connect";
 import { openTestBench } from "../../studio/test-bench";
+import { passing, until } from "../../studio/test-time";
 import { wireGamepad } from "../../studio/wiring/gamepad";
 import { createGamepadController } from "../gamepad-controller";
 
@@ -14,42 +15,11 @@ const ALUMINIUM = "DT61USQMHMHEARGB";
 /** Reads like the aluminium board's model key. */
 const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
 
-const nextTask = () => {
-  const { port1, port2 } = new MessageChannel();
-  return new Promise((resolve) => {
-    port1.onmessage = resolve;
-    port2.postMessage(null);
-  });
-};
-
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
   vi.useRealTimers();
   vi.restoreAllMocks();
 });
-
-/**
- * Lets time pass until it is so. Without a limit, as much as passes while the browser does what takes real time, like
- * loading a module.
- */
-async function until(isSo: () => unknown, within = Number.POSITIVE_INFINITY): Promise<void> {
-  const end = Date.now() + within;
-  const patience = vi.getRealSystemTime() + 30_000;
-  while (!isSo()) {
-    if (Date.now() > end || vi.getRealSystemTime() > patience) throw new Error(`It never was so: ${isSo}`);
-    await vi.advanceTimersByTimeAsync(Math.max(20, Number.isFinite(within) ? within / 500 : 0));
-    await nextTask();
-  }
-}
-
-async function passing<Result>(pending: Promise<Result>): Promise<Result> {
-  let settled = false;
-  void pending.finally(() => {
-    settled = true;
-  });
-  await until(() => settled);
-  return pending;
-}
 
 async function openDesk(modelKey = OV75, options: PlugOptions = {}) {
   const desk = await openTestBench((studio) => ({ gamepad: createGamepadController(wireGamepad(studio)) }), {

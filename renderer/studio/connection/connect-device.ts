@@ -6,6 +6,7 @@ import { reportConnectionFailure } from "./connection-failure";
 import { openHeKeyboard } from "./he-session";
 import { enterHeWorkspace } from "./he-workspace-entry";
 import { enterMechanicalWorkspace, openMechanicalKeyboard } from "./mechanical-session";
+import { missesWebHid } from "./missing-web-hid";
 import { refusesModel } from "./refuses-model";
 import { giveUpSession, type Session, sessionIsOpen } from "./session";
 
@@ -68,7 +69,7 @@ export function createConnection(studio: Studio): Connection {
       // When it left, its disconnect has told the person and moved the page.
       if (session.opened && !sessionIsOpen(studio, session)) return false;
       await giveUpSession(studio, session);
-      await reportConnectionFailure(studio, error);
+      await reportConnectionFailure(studio, error, device);
       return false;
     }
   }
@@ -83,13 +84,7 @@ export function createConnection(studio: Studio): Connection {
       return page.openRProPreview(requestedModel || state.layoutName, state.riloSkin);
     }
     if (refusesModel(page, requestedModel)) return false;
-    if (!navigator.hid) {
-      return refuse(
-        "WebHID is unavailable in this desktop session",
-        "WebHID unavailable",
-        "Restart Orvanta Studio and reconnect the keyboard.",
-      );
-    }
+    if (missesWebHid(page)) return false;
     // Counted before it has the devices: a connection that ends right now would give them away.
     inFlight += 1;
     try {

@@ -4,6 +4,7 @@ import { connectionFailureMessage } from "./connection-failure";
 test.each([
   [new Error("FAILED TO WRITE THE REPORT."), /busy/],
   [new Error("Failed to write report"), /busy/],
+  [new DOMException("Failed to open the device."), /busy/],
   [new DOMException("Must be handling a user gesture to show a permission request."), /Click once more/],
   [new TypeError("Failed to fetch dynamically imported module: x.js"), /Reload the page/],
   [new Error("OVR87 requires firmware 12 or newer."), /requires firmware 12/],

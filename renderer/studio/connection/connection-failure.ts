@@ -5,7 +5,7 @@ import { errorMessage } from "../core/texts";
 /** Browsers' own words, which don't say what helps. */
 const ADVICE: readonly (readonly [error: RegExp, advice: string])[] = [
   [
-    /failed to write (the )?report/i,
+    /failed to (write (the )?report|open the device)/i,
     "Keyboard interface is busy. Close other Studio tabs or the desktop app, reconnect USB, then try again.",
   ],
   // A chooser opens only soon after a click.
@@ -19,8 +19,12 @@ export function connectionFailureMessage(error: unknown): string {
   return ADVICE.find(([pattern]) => pattern.test(text))?.[1] ?? (text || "Connection failed");
 }
 
-/** Tells the person why a connection failed and what helps. */
-export async function reportConnectionFailure({ state, page }: Studio, error: unknown): Promise<void> {
+/** Tells the person why a connection failed and what helps. `device` was being opened. */
+export async function reportConnectionFailure(
+  { state, page }: Studio,
+  error: unknown,
+  device?: HIDDevice,
+): Promise<void> {
   const text = errorMessage(error);
   const chooserClosed = (error as Partial<Error> | null)?.name === "NotFoundError";
   const { firmware } = page;
@@ -46,6 +50,10 @@ export async function reportConnectionFailure({ state, page }: Studio, error: un
   } else if (chooserClosed) {
     page.setGateState("idle", "Chooser closed");
     page.log("Chooser closed", "No device selected.");
+  } else if (device && !(await navigator.hid.getDevices()).includes(device)) {
+    // Its cable was pulled before it was open, which the browser reports like a refusal.
+    page.setGateState("idle", "Keyboard disconnected");
+    page.log("Device disconnected");
   } else if (needsLinuxHidSetup(error, navigator)) {
     page.setGateState("error", "Linux USB access needs one-time setup");
     page.log("Linux USB access blocked", text);

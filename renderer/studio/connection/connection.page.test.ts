@@ -1,10 +1,13 @@
-import { afterEach, describe, expect, it, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, test, vi } from "vitest";
+import { timerClock } from "../../../simulator/clock";
+import type { FaultOptions } from "../../../simulator/faults";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { FirmwareController, GamepadController, ProfileController } from "../core/controllers";
 import type { PageFunctions } from "../core/page";
 import type { FirmwareSession } from "../core/state/firmware";
 import { openTestBench } from "../test-bench";
+import { passing, until } from "../test-time";
 
 const OV75 = "VE75VIRADU";
 const ALUMINIUM = "DT61USQMHMHEARGB";
@@ -78,10 +81,37 @@ test("what wasn't read is told, and doesn't count as read", async () => {
   expect(await connect()).toBe(true);
   expect(state.log[0]).toMatchObject({
     message: "Keyboard not read in full",
-    detail: "SOCD read failed.",
+    detail: "SOCD read failed. Use Read Device in Performance to try again.",
   });
   const { groups, complete } = page.readSettings();
   expect([groups.has("socd"), groups.has("deadband"), complete]).toEqual([false, true, false]);
+});
+
+describe("a keyboard that keeps the studio waiting", () => {
+  beforeEach(() => void vi.useFakeTimers());
+  afterEach(() => void vi.useRealTimers());
+
+  async function connectPlastic(lostAnswers: FaultOptions) {
+    const desk = await openTestBench(() => ({}), { clock: timerClock() });
+    const keyboard = await passing(desk.bench.plug(PLASTIC));
+    keyboard.fail("lose-reply", lostAnswers);
+    desk.bench.choose(PLASTIC);
+    return { ...desk, connected: desk.page.connectDevice() };
+  }
+
+  it.each([
+    ["model", 0],
+    ["abilities", 1],
+  ])("is asked again for its %s", async (_what, after) => {
+    const { connected, state, page } = await connectPlastic({ after });
+    expect(await passing(connected)).toBe(true);
+    expect([state.layoutName, page.readSettings().complete]).toEqual([PLASTIC, true]);
+  });
+
+  it("is named while it hangs", async () => {
+    const { status } = await connectPlastic({ after: 4, times: 100 });
+    await until(() => status() === "VO61HE-PL is slow to answer. Unplug it and plug it in again.", 15_000);
+  });
 });
 
 describe("a connection that comes to nothing says why and leaves the devices free", () => {
@@ -110,6 +140,19 @@ describe("a connection that comes to nothing says why and leaves the devices fre
     expect(await connect(desk)).toBe(false);
     expect(desk.status()).toBe(status);
     await desk.free().toBe(true);
+  });
+
+  it("Keyboard disconnected, when its cable is pulled before it opens", async () => {
+    let pull = () => {};
+    const waitForLocalProfiles = async () => {
+      pull();
+      return true;
+    };
+    const { connect, keyboard, status, free } = await openWith({ waitForLocalProfiles });
+    pull = () => keyboard.unplug();
+    expect(await connect()).toBe(false);
+    expect(status()).toBe("Keyboard disconnected");
+    await free().toBe(true);
   });
 });
 

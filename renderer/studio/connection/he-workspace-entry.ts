@@ -4,6 +4,9 @@ import type { Studio } from "../core/page";
 import type { GamepadMode } from "../core/state/gamepad";
 import { type Session, showKeyboardPage, type WhileOpen, whileOpen } from "./session";
 
+/** All settings are read within a second; each read without an answer takes five. */
+const SLOW_MS = 6000;
+
 /** From an opened Hall-effect keyboard to its workspace: told apart, read, brought together with its profile. */
 export async function enterHeWorkspace(
   studio: Studio,
@@ -50,7 +53,7 @@ export async function enterHeWorkspace(
     : ((await stillOpen(firmware?.prepareFirmwareCompletionAfterAppConnect())) ?? { pending: false });
 
   await page.whileSettingsAreMixed(async () => {
-    await stillOpen(page.hydrateFromDevice());
+    await stillOpen(readKeyboard(studio));
     if (completion.pending || !profiles) return;
     await stillOpen(page.refreshCloudProfilesBeforeDeviceApply());
     const profile = await stillOpen(profiles.activateProfileForLayout(state.layoutName, { apply: false }));
@@ -63,6 +66,15 @@ export async function enterHeWorkspace(
   if (gamepad) await settleGamepadMode(studio, mode, stillOpen);
   offerBootloaderRestart(studio);
   await showKeyboardPage(studio, stillOpen);
+}
+
+/** One that has hung is asked for each of its settings all the same; meanwhile the person can help. */
+async function readKeyboard({ page }: Studio): Promise<boolean> {
+  const timer = setTimeout(() => {
+    const name = page.deviceDisplayName();
+    page.setGateState("connecting", `${name} is slow to answer. Unplug it and plug it in again.`);
+  }, SLOW_MS);
+  return page.hydrateFromDevice().finally(() => clearTimeout(timer));
 }
 
 /** The controller mode that the keyboard is in counts; its mappings follow it. */

@@ -1,5 +1,6 @@
 import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { PageFunctions, Studio } from "../core/page";
+import type { StudioState } from "../core/state";
 import { errorMessage } from "../core/texts";
 import { type CapabilityReport, createCapabilityReport } from "./capability-report";
 import { allReadings, type SettingsGroup } from "./readings";
@@ -64,15 +65,25 @@ export function createReadIn(studio: Studio): ReadIn {
     const isOpen = () => page.hasDevice() && state.manager === manager && manager.hidDevice === device;
     latest = NOTHING;
 
-    const data = await page.writeHardware("Device data", () => manager.initData());
-    if (!isOpen()) return false;
-    if (data) {
+    const askData = () => page.writeHardware("Device data", () => manager.initData());
+    const askInfo = () => page.writeHardware("Device info", () => manager.initInfo());
+    const learnFrom = async (data: StudioState["deviceData"]) => {
+      if (!data || !isOpen()) return;
       state.deviceData = data;
       await page.applyDetectedDeviceLayout(device, "Device data");
-      if (!isOpen()) return false;
-    }
+    };
 
-    const info = await page.writeHardware("Device info", () => manager.initInfo());
+    let data = await askData();
+    await learnFrom(data);
+    if (!isOpen()) return false;
+    let info = await askInfo();
+    if (!isOpen()) return false;
+    // Model and key addresses hang on the one, all other reads on the other: a lost answer is asked for again.
+    if (data && !info) info = await askInfo();
+    if (info && !data) {
+      data = await askData();
+      await learnFrom(data);
+    }
     if (!isOpen()) return false;
     if (!info) {
       page.log("Config check failed", "Use the OV HE USB/config entry, not the paired Bluetooth keyboard.");
@@ -85,7 +96,7 @@ export function createReadIn(studio: Studio): ReadIn {
 
     const read = new Set<SettingsGroup>();
     const failed = new Set<SettingsGroup>();
-    const unanswered: string[] = [];
+    const unanswered = data ? [] : ["Device data"];
     for (const { label, group, read: ask, keep } of allReadings(studio, info)) {
       let answer = await page.writeHardware(label, () => ask(manager));
       if (!isOpen()) return false;
@@ -101,10 +112,13 @@ export function createReadIn(studio: Studio): ReadIn {
       if (group) (answer === null ? failed : read).add(group);
     }
     for (const group of failed) read.delete(group);
-    latest = { groups: read, complete: failed.size === 0 };
+    latest = { groups: read, complete: data !== null && failed.size === 0 };
 
     // Later entries have pushed its own message out of the log.
-    if (unanswered.length > 0) page.log("Keyboard not read in full", `${unanswered.join(", ")} failed.`);
+    if (unanswered.length > 0) {
+      const advice = "Use Read Device in Performance to try again.";
+      page.log("Keyboard not read in full", `${unanswered.join(", ")} failed. ${advice}`);
+    }
 
     for (const name of PANELS_AFTER_READ_IN) page[name]();
     page.renderDeviceSummary();

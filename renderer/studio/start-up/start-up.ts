@@ -1,3 +1,4 @@
+import { missesWebHid } from "../connection/missing-web-hid";
 import type { PageFunctions, Studio } from "../core/page";
 import { errorMessage, setText } from "../core/texts";
 import { DEVICE_DISCOVERY_MESSAGE } from "../discovery/discovery";
@@ -105,10 +106,10 @@ async function connectAndRoute({ state, dom, page }: Studio): Promise<void> {
     await page.openDeviceHub(undefined, { historyMode: "replace", promptAuth: false });
     return;
   }
-  // The gate greets; a keyboard that was refused has more to say.
+  // The gate greets; a keyboard that was refused, and a browser that can't connect any, have more to say.
   const refusal = document.body.dataset.gatePhase === "error" ? dom.gateStatus.textContent : "";
   const routed = await page.syncAppRoute({ replace: true });
-  if (refusal && !routed) page.setGateState("error", refusal);
+  if (!routed && !missesWebHid(page) && refusal) page.setGateState("error", refusal);
 }
 
 /** The page stays usable: its events are bound, and a device that needs nothing of what is missing connects. */
