@@ -15,7 +15,10 @@ const PLASTIC = "DT61USQMHMHEPLRGB";
 /** Reads like the aluminium board's model key. */
 const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
 
-afterEach(() => vi.restoreAllMocks());
+afterEach(() => {
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
 
 /** A desk with a keyboard. `connect` chooses it. */
 async function openWith(parts: Partial<PageFunctions> = {}, modelKey = OV75, options?: PlugOptions) {
@@ -206,6 +209,23 @@ test("a keyboard's page opens although the device list was just opening", async 
   expect(await connect()).toBe(true);
   await page.familySwitchSettled();
   expect([state.deviceLibrary.view, state.deviceLibrary.family]).toEqual(["studio", "he-keyboard"]);
+});
+
+test("the device list says that a keyboard has left, on the way to its page and from there", async () => {
+  vi.stubGlobal("ovDesktop", { getPublicAuthConfig: async () => ({}) });
+  const { bench, page, connect, keyboard } = await openWith();
+  const status = () => document.querySelector("#deviceHubStatus")?.textContent;
+  await page.openDeviceHub();
+  keyboard.fail("unplug", { after: 6 });
+  expect(await connect()).toBe(false);
+  await expect.poll(status).toBe("Keyboard disconnected");
+
+  const again = await bench.plug(OV75);
+  expect(await connect()).toBe(true);
+  expect(status()).toBe("");
+  again.unplug();
+  await expect.poll(page.deviceListIsOpen).toBe(true);
+  expect(status()).toBe("Keyboard disconnected");
 });
 
 describe("a keyboard that restarts is waited for", () => {

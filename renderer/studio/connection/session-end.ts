@@ -96,16 +96,20 @@ export function createSessionEnd(studio: Studio): SessionEnd {
     return true;
   }
 
-  function leaveKeyboardPage(): void {
+  async function leaveKeyboardPage(): Promise<void> {
     const { family, category } = state.deviceLibrary;
+    // Its keys are dead until the studio has it back.
+    const message = state.cleanupModeRecoveryPending ? state.cleanupModeMessage : "Keyboard disconnected";
+    // Also in place of what stands there about a connection that this has ended.
+    page.setGateState("idle", message);
     if (family === "tormak-mouse" || family === "headset") page.renderDeviceHub();
     else if (page.deviceHubIsAccessible()) {
-      void page.openDeviceHub(category, { historyMode: "replace", promptAuth: false });
-    } else {
-      // Its keys are dead until the studio has it back.
-      const message = state.cleanupModeRecoveryPending ? state.cleanupModeMessage : "Keyboard disconnected";
-      page.showLandingRoute(message, { replace: true });
-    }
+      await page.openDeviceHub(category, { historyMode: "replace", promptAuth: false });
+      // The device list opened with a word of its own; meanwhile the keyboard may have come back.
+      if (document.body.dataset.gatePhase === "connected" && !state.connected) {
+        page.setGateState("idle", message);
+      }
+    } else page.showLandingRoute(message, { replace: true });
   }
 
   /** A connection that is being made keeps the devices for itself. */
@@ -162,7 +166,7 @@ export function createSessionEnd(studio: Studio): SessionEnd {
     handleHeKeyboardDisconnect() {
       endHeSession();
       if (awaitReturn()) return;
-      leaveKeyboardPage();
+      void leaveKeyboardPage();
       page.log("Device disconnected");
       releaseKeyboard();
     },
@@ -170,7 +174,7 @@ export function createSessionEnd(studio: Studio): SessionEnd {
     handleMechanicalKeyboardDisconnect(manager, modelName) {
       if (state.manager !== manager) return;
       endMechanicalSession();
-      leaveKeyboardPage();
+      void leaveKeyboardPage();
       page.log(`${modelName} disconnected`);
       releaseKeyboard();
     },

@@ -43,6 +43,8 @@ function entryElement({ message, detail, time }: LogEntry): HTMLElement {
     const dim = document.createElement("span");
     dim.textContent = detail;
     block.append(" ", dim);
+    // The panel cuts off what is longer than its line.
+    block.title = detail;
   }
   return block;
 }

@@ -16,6 +16,7 @@ export interface Gate {
 
 const PULSE_SETTLE_MS = 760;
 const CROSS_FADE_MS = 520;
+const REPEAT_MS = 240;
 
 export function createGate({ dom, page }: Studio): Gate {
   const { body } = document;
@@ -50,8 +51,13 @@ export function createGate({ dom, page }: Studio): Gate {
     if (connecting && body.dataset.gatePhase !== "connecting") refocus = keepFocus(dom.gateConnectButton);
     body.dataset.gatePhase = phase;
     setPulse(connecting && pulseChooser);
-    setText(dom.gateStatus, sanitizeUiText(message));
-    setText(hubStatus, connecting || phase === "error" ? sanitizeUiText(message) : "");
+    const text = sanitizeUiText(message);
+    setText(dom.gateStatus, text);
+    setText(hubStatus, phase === "connected" ? "" : text);
+    // The same refusal once more would look as if nothing had happened.
+    if (phase === "error") {
+      for (const status of [dom.gateStatus, hubStatus]) status?.animate({ opacity: [0.2, 1] }, REPEAT_MS);
+    }
     for (const [button, label] of buttons) {
       // While the person is choosing, the chooser is what needs attention, not a spinner.
       setButtonLoading(button, connecting && !pulseChooser, label);
