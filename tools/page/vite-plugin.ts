@@ -4,6 +4,7 @@ import { join, resolve } from "node:path";
 import type { Plugin } from "vite";
 import { assemblePage } from "./assemble";
 import { keyboardSdk } from "./keyboard-sdk";
+import { meshDecoder } from "./mesh-decoder";
 
 const renderer = resolve(import.meta.dirname, "../../renderer");
 const markup = join(renderer, "markup");
@@ -24,7 +25,7 @@ const RUNTIME_FOLDERS = [
 ];
 
 export function studioPage(): Plugin[] {
-  return [pageAssembly(), fontPreload(), keyboardSdk()];
+  return [pageAssembly(), fontPreload(), keyboardSdk(), meshDecoder()];
 }
 
 /** Fetches the page's face beside the style sheet that asks for it; only the bundle knows its name. */
