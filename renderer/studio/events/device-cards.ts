@@ -6,7 +6,7 @@ import { openDeviceCard } from "../hub/open-card";
 import { type Binding, bindAll } from "./bind";
 
 export function bindDeviceCards(studio: Studio): void {
-  const { dom, page } = studio;
+  const { state, dom, page } = studio;
   let opening: DeviceCard | null = null;
 
   /** The second half of a double click must not ask for a device again. */
@@ -14,6 +14,10 @@ export function bindDeviceCards(studio: Studio): void {
     if (opening === card) return;
     opening = card;
     try {
+      const changing = state.deviceLibrary.switching;
+      await page.familySwitchSettled();
+      // The device list was on its way out: a click back to its page must not cost the keyboard there.
+      if (changing && state.deviceLibrary.view !== "hub") return;
       await openDeviceCard(studio, card);
     } catch (error) {
       // The activity log isn't on this page.

@@ -55,13 +55,18 @@ test("going back in the middle of a switch ends where the address says", async (
   expect([state.deviceLibrary.view, state.deviceLibrary.family]).toEqual(["studio", "he-keyboard"]);
 });
 
-test("going back at the gate leaves a connection that is being made alone", async () => {
+test("going back to the gate leaves a connection that is being made alone", async () => {
   let inFlight = 1;
   const { page, dom, route } = openTestPage({ keyboardConnectionsInFlight: () => inFlight });
   page.setGateState("connecting", "Opening device chooser", true);
   page.writeAppRoute("/devices");
   expect(await page.syncAppRoute()).toBe(false);
   expect([route(), dom.gateStatus.textContent]).toEqual(["/", "Opening device chooser"]);
+
+  page.enterStudio("Your devices");
+  page.setGateState("connecting", "Opening RI75 RO");
+  await page.syncAppRoute();
+  expect([dom.gateStatus.textContent, dom.gateConnectButton.disabled]).toEqual(["Opening RI75 RO", true]);
   inFlight = 0;
   await page.syncAppRoute();
   expect(dom.gateStatus.textContent).toBe("Ready for WebHID");

@@ -25,7 +25,7 @@ export function destination(facts: {
   return facts.testWorkspace ? "test-workspace" : "gate";
 }
 
-export function createRouteSync({ state, page }: Studio): RouteSync {
+export function createRouteSync({ state, dom, page }: Studio): RouteSync {
   let held = false;
 
   function showLandingRoute(message = "Ready for WebHID", { replace = true } = {}): void {
@@ -64,10 +64,11 @@ export function createRouteSync({ state, page }: Studio): RouteSync {
   }
 
   function gate(message?: string): boolean {
-    const atGate = !document.body.classList.contains("is-studio-open");
-    // What is being connected there has the say, and its button must not begin another connection.
-    if (atGate && page.keyboardConnectionsInFlight() > 0) page.writeAppRoute(ROOT_ROUTE, { replace: true });
-    else showLandingRoute(message);
+    const status = dom.gateStatus.textContent ?? "";
+    const choosing = document.body.dataset.gatePulse === "active";
+    showLandingRoute(message);
+    // What is being connected has the say, and the Connect button must not begin another connection.
+    if (page.keyboardConnectionsInFlight() > 0) page.setGateState("connecting", status, choosing);
     return false;
   }
 

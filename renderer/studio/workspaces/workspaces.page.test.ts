@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { HeadsetController, MouseController, ProfileController } from "../core/controllers";
 import type { PageFunctions } from "../core/page";
+import { bindDeviceCards } from "../events/device-cards";
 import { deviceCards } from "../hub/device-cards";
 import { openDeviceCard, openMouseCard } from "../hub/open-card";
 import { openTestPage } from "../test-page";
@@ -201,6 +202,21 @@ describe("a click on a card", () => {
     await openDeviceCard(studio, card("DT61USQMHMHEPLRGB", "white"));
     expect(studio.page.switchKeyboardTo).toHaveBeenCalledOnce();
     expect(studio.state.log[0]?.message).toBe("Keyboard model locked");
+  });
+
+  test("doesn't cost the keyboard whose page is just coming back", async () => {
+    const studio = openWith({ switchKeyboardTo: vi.fn(async () => true) });
+    const { state, page } = studio;
+    Object.assign(state, { connected: true, layoutName: "DT61USQMHMHEARGB", riloSkin: "pellam" });
+    bindDeviceCards(studio);
+    await page.openDeviceHub();
+    await page.familySwitchSettled();
+    const back = page.showStudioWorkspace();
+    card("VE75VIRADU", "rilo").click();
+    await back;
+    await page.familySwitchSettled();
+    await new Promise((done) => setTimeout(done));
+    expect(page.switchKeyboardTo).not.toHaveBeenCalled();
   });
 
   test("closing the chooser stays with the library; a mouse that fails tells why on its own page", async () => {
