@@ -4,6 +4,7 @@ const GENERATORS: Record<string, () => Promise<void> | void> = {
   models: async () => (await import("./models/write")).writeModels(),
   icons: async () => (await import("./icons/write")).writeIcons(),
   pictures: async () => (await import("./pictures/write")).writePictures(),
+  showcase: async () => (await import("./pictures/showcase/write")).writeShowcase(),
 };
 
 export {};
