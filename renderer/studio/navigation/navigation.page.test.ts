@@ -55,7 +55,7 @@ test("going back in the middle of a switch ends where the address says", async (
   expect([state.deviceLibrary.view, state.deviceLibrary.family]).toEqual(["studio", "he-keyboard"]);
 });
 
-test("going back to the gate leaves a connection that is being made alone", async () => {
+test("going back to the gate takes no word from a connection that is being made or was refused", async () => {
   let inFlight = 1;
   const { page, dom, route } = openTestPage({ keyboardConnectionsInFlight: () => inFlight });
   page.setGateState("connecting", "Opening device chooser", true);
@@ -68,6 +68,10 @@ test("going back to the gate leaves a connection that is being made alone", asyn
   await page.syncAppRoute();
   expect([dom.gateStatus.textContent, dom.gateConnectButton.disabled]).toEqual(["Opening RI75 RO", true]);
   inFlight = 0;
+  page.setGateState("error", "Close the other Orvanta Studio tab first");
+  await page.syncAppRoute();
+  expect(dom.gateStatus.textContent).toBe("Close the other Orvanta Studio tab first");
+  page.enterStudio();
   await page.syncAppRoute();
   expect(dom.gateStatus.textContent).toBe("Ready for WebHID");
 });

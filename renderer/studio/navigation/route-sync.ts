@@ -64,11 +64,15 @@ export function createRouteSync({ state, dom, page }: Studio): RouteSync {
   }
 
   function gate(message?: string): boolean {
+    const { classList, dataset } = document.body;
     const status = dom.gateStatus.textContent ?? "";
-    const choosing = document.body.dataset.gatePulse === "active";
+    const choosing = dataset.gatePulse === "active";
+    const refused = dataset.gatePhase === "error" && !classList.contains("is-studio-open");
     showLandingRoute(message);
     // What is being connected has the say, and the Connect button must not begin another connection.
     if (page.keyboardConnectionsInFlight() > 0) page.setGateState("connecting", status, choosing);
+    // A link within the gate, like its logo, leads here too.
+    else if (refused && !message) page.setGateState("error", status);
     return false;
   }
 
