@@ -3,6 +3,7 @@ const EDGE_TOLERANCE = 2;
 const TRACKED_CONTAINERS = ".panel, .key-groups, .activity-log, .dialog-body";
 
 const tracked = new Set<Element>();
+const laidOut = new Set<Element>();
 let frameRequested = false;
 let observers: { size: ResizeObserver; content: MutationObserver } | undefined;
 
@@ -19,8 +20,17 @@ export function trackScrollFade(element: Element | null): void {
   element.classList.add("scroll-fade");
   element.addEventListener("scroll", refreshScrollFade, { passive: true });
   observers ??= {
-    size: new ResizeObserver(refreshScrollFade),
-    content: new MutationObserver(refreshScrollFade),
+    size: new ResizeObserver((entries) => {
+      for (const { target, contentRect } of entries) {
+        if (contentRect.height > 0) laidOut.add(target);
+        else laidOut.delete(target);
+      }
+      refreshScrollFade();
+    }),
+    // While the studio is hidden, its panels change without calling for a frame.
+    content: new MutationObserver(() => {
+      if (laidOut.size > 0) refreshScrollFade();
+    }),
   };
   observers.size.observe(element);
   observers.content.observe(element, {

@@ -17,6 +17,8 @@ function offers(models: Models): { name: string; modelKey: string; options: Plug
   ]);
 }
 
+const PANEL_DELAY_MS = 100;
+
 /** A bar above the studio, in the place of a title bar: plug devices in and out, and press their keys. */
 export function showPanel(bench: Bench, models: Models): void {
   adoptStyles(document, pageCss);
@@ -49,7 +51,12 @@ export function showPanel(bench: Bench, models: Models): void {
     key.show(devices.filter(({ firmware }) => firmware.codes?.length));
   };
   owner.body.append(make("h1", {}, "Simulated devices"), plugged, plugIn, key.element);
-  bench.addEventListener("change", show);
+  // The studio is just greeting the device, and shares its thread with the panel.
+  let due = 0;
+  bench.addEventListener("change", () => {
+    clearTimeout(due);
+    due = window.setTimeout(show, PANEL_DELAY_MS);
+  });
   show();
 }
 

@@ -73,6 +73,7 @@ test("the panel plugs in, presses and unplugs", async () => {
   plugIn.dispatchEvent(new Event("change"));
   const [lamp] = bench.devices();
   if (!lamp) throw new Error("Nothing was plugged in.");
+  await expect.poll(() => panel.querySelector("li")?.textContent).toContain("Desk lamp");
   const presses: unknown[] = [];
   lamp.firmware.press = (...press) => presses.push(press);
   depth.value = "1.5";

@@ -35,10 +35,7 @@ function connections({ open }: Bench, runs: number): Promise<Reading[]> {
         });
         await phase(page, "idle");
         await page.waitForTimeout(REST);
-        const watch = await page.evaluateHandle(watchNextKeyboard);
-        await page.evaluate((model) => void simulator.plug(model), MODEL);
-        await phase(page, "connected");
-        readings.push(await watch.jsonValue());
+        readings.push(await page.evaluate(plugAndWatch, MODEL));
       }
       return readings;
     },
@@ -50,21 +47,39 @@ function phase(page: Page, name: "idle" | "connected"): Promise<unknown> {
   return page.waitForFunction((name) => document.body.dataset.gatePhase === name, name);
 }
 
-/** Runs in the page, between the studio and the keyboard. It counts until the workspace opens. */
-function watchNextKeyboard(): Reading {
+/**
+ * Runs in the page, between the studio and the keyboard. It counts until the workspace opens, and doesn't look for that
+ * at every frame: that alone would make the page draw.
+ */
+function plugAndWatch(model: string): Promise<Reading> {
   const reading = { milliseconds: 0, exchanges: 0 };
-  const { dataset } = document.body;
   let start = 0;
-  navigator.hid.addEventListener("connect", ({ device }) => {
-    start ||= performance.now();
-    const send = device.sendReport.bind(device);
-    device.sendReport = (...report) => {
-      if (dataset.gatePhase !== "connected") reading.exchanges += 1;
-      return send(...report);
-    };
-    device.addEventListener("inputreport", () => {
-      if (dataset.gatePhase !== "connected") reading.milliseconds = performance.now() - start;
+  let connected = false;
+  const arrivals = new AbortController();
+  navigator.hid.addEventListener(
+    "connect",
+    ({ device }) => {
+      start ||= performance.now();
+      const send = device.sendReport.bind(device);
+      device.sendReport = (...report) => {
+        if (!connected) reading.exchanges += 1;
+        return send(...report);
+      };
+      device.addEventListener("inputreport", () => {
+        if (!connected) reading.milliseconds = performance.now() - start;
+      });
+    },
+    { signal: arrivals.signal },
+  );
+  void simulator.plug(model);
+  return new Promise((resolve) => {
+    const watch = new MutationObserver(() => {
+      if (document.body.dataset.gatePhase !== "connected") return;
+      connected = true;
+      watch.disconnect();
+      arrivals.abort();
+      resolve(reading);
     });
+    watch.observe(document.body, { attributeFilter: ["data-gate-phase"] });
   });
-  return reading;
 }

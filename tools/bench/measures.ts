@@ -21,11 +21,11 @@ export interface Measure {
 }
 
 /**
- * Reports that bring in all that a Hall-effect keyboard keeps: product and device information, two key map layers,
- * macros, advanced keys, travel, triggers, effects, lighting, colour layer, colours, polling, deadband, SOCD power
- * and rules, switch types and their names. Each takes a millisecond.
+ * Requests that a full read of a Hall-effect keyboard consists of: device data and information, macros, advanced keys,
+ * the keys that are bound to Fn, two key map layers, travel, triggers, effects, lighting, colour layer, colours, polling,
+ * deadband, SOCD power and rules, Game Lock, switch types and their names. Each takes a millisecond.
  */
-const KEYBOARD_READS = 18;
+const KEYBOARD_READS = 20;
 
 const FRAME = 16.7;
 

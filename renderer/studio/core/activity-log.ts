@@ -1,3 +1,4 @@
+import { nextTask } from "../../devices/hid/next-task";
 import type { Studio } from "./page";
 import type { LogEntry } from "./state";
 import { sanitizeUiText, setText } from "./texts";
@@ -12,6 +13,16 @@ export interface ActivityLog {
 export function createActivityLog({ state, dom }: Studio): ActivityLog {
   // Made once: a read-in logs two dozen entries, and making a format takes longer than all else here.
   const clock = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" });
+  /** Entries that are not on the page yet. */
+  let fresh = 0;
+
+  function draw(): void {
+    const entries = state.log.slice(0, fresh);
+    fresh = 0;
+    // Only new entries are added, so that a screen reader doesn't read the old ones again.
+    dom.activityLog.prepend(...entries.map(entryElement));
+    while (dom.activityLog.childElementCount > LOG_LIMIT) dom.activityLog.lastElementChild?.remove();
+  }
 
   return {
     log(message, detail = "") {
@@ -23,13 +34,13 @@ export function createActivityLog({ state, dom }: Studio): ActivityLog {
       const latest = state.log[0];
       if (latest?.message === entry.message && latest.detail === entry.detail) {
         latest.time = entry.time;
-        setText(dom.activityLog.querySelector("b"), entry.time);
+        if (fresh === 0) setText(dom.activityLog.querySelector("b"), entry.time);
         return;
       }
       state.log = [entry, ...state.log].slice(0, LOG_LIMIT);
-      // Only the new entry is added, so that a screen reader doesn't read the old ones again.
-      dom.activityLog.prepend(entryElement(entry));
-      while (dom.activityLog.childElementCount > LOG_LIMIT) dom.activityLog.lastElementChild?.remove();
+      // Whoever talks to a keyboard goes on first: drawing takes longer than the pause between two requests.
+      if (fresh === 0) void nextTask().then(draw);
+      fresh = Math.min(fresh + 1, LOG_LIMIT);
     },
   };
 }

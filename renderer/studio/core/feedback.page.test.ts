@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { nextTask } from "../../devices/hid/next-task";
 import { createActivityLog } from "./activity-log";
 import { createButtonFeedback } from "./button-feedback";
 import { testStudio } from "./test-studio";
@@ -6,7 +7,7 @@ import { testStudio } from "./test-studio";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test("the log keeps five entries, and only the time of one that repeats", () => {
+test("the log keeps five entries, and only the time of one that repeats", async () => {
   const activityLog = document.createElement("div");
   const studio = testStudio({ dom: { activityLog } });
   const { log } = createActivityLog(studio);
@@ -15,12 +16,14 @@ test("the log keeps five entries, and only the time of one that repeats", () => 
 
   vi.setSystemTime(new Date(2030, 0, 1, 14, 5));
   log("Trigger <b>synced</b>", "VE75VIRADU");
+  await nextTask();
   vi.setSystemTime(new Date(2030, 0, 1, 14, 6));
   log("Trigger <b>synced</b>", "VE75VIRADU");
   expect(shown()).toEqual(["Trigger <b>synced</b> RI75 RO"]);
   expect(activityLog.querySelector("b")?.textContent).toMatch(/06/);
 
   for (const message of ["B", "A", "B", "C", "D"]) log(message);
+  await nextTask();
   expect(shown()).toEqual(["D", "C", "B", "A", "B"]);
   expect(studio.state.log.map(({ message }) => message)).toEqual(["D", "C", "B", "A", "B"]);
 });

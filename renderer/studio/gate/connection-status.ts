@@ -1,3 +1,4 @@
+import { nextTask } from "../../devices/hid/next-task";
 import type { Studio } from "../core/page";
 import { setText } from "../core/texts";
 
@@ -34,8 +35,9 @@ export function createConnectionStatus({ state, dom, page }: Studio): Connection
       }
       page.syncLayoutSelect();
       renderDeviceSummary();
-      page.renderDeviceHub();
       page.cleanup?.syncCleanupMode();
+      // Thirty cards take as long as asking the keyboard, which comes first.
+      void nextTask().then(() => page.renderDeviceHub());
     },
   };
 }

@@ -195,8 +195,10 @@ function showCard(card: DeviceCard, view: CardView): void {
   card.classList.toggle("is-connecting", view.connecting);
   card.classList.toggle("is-account-device", view.inAccount);
   card.classList.toggle("is-unavailable", view.unavailable);
-  card.disabled = view.disabled;
-  card.ariaDisabled = String(view.disabled);
-  card.title = view.title;
+  if (card.disabled !== view.disabled) {
+    card.disabled = view.disabled;
+    card.ariaDisabled = String(view.disabled);
+  }
+  if (card.title !== view.title) card.title = view.title;
   if (view.status !== null) setText($("[data-device-state]", card), view.status);
 }

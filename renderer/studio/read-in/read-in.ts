@@ -1,9 +1,10 @@
-import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { type DeviceInfo, type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { nextTask } from "../../devices/hid/next-task";
 import type { PageFunctions, Studio } from "../core/page";
 import type { StudioState } from "../core/state";
 import { errorMessage } from "../core/texts";
 import { type CapabilityReport, createCapabilityReport } from "./capability-report";
-import { allReadings, type SettingsGroup } from "./readings";
+import { allReadings, type Reading, type SettingsGroup } from "./readings";
 
 export interface ReadIn extends CapabilityReport {
   /** Reads all that the open Hall-effect keyboard holds. False when it can't be talked to, or left meanwhile. */
@@ -61,6 +62,47 @@ export function createReadIn(studio: Studio): ReadIn {
     }
   }
 
+  /** Null when the keyboard left meanwhile. */
+  async function askForSettings(manager: HeSdkManager, info: DeviceInfo, isOpen: () => boolean) {
+    const groups = new Set<SettingsGroup>();
+    const failed = new Set<SettingsGroup>();
+    const unanswered: string[] = [];
+    const take = async ({ label, group, keep }: Reading, answer: unknown) => {
+      let taken = answer;
+      try {
+        await keep(answer as never);
+      } catch (error) {
+        // An answer that makes no sense is none.
+        page.log(`${label} failed`, errorMessage(error));
+        taken = null;
+      }
+      if (taken === null) unanswered.push(label);
+      if (group) (taken === null ? failed : groups).add(group);
+    };
+
+    const news = [() => capabilities.logCapabilities(info), () => page.renderAdvancedRemapAvailability()];
+    /** Takes in what the keyboard said last. */
+    let catchUp: () => unknown = () => {};
+    for (const reading of allReadings(studio, info)) {
+      const asked = page.writeHardware(reading.label, () => reading.read(manager));
+      // The request leaves first: the page does its share while the keyboard answers.
+      await nextTask();
+      if (!isOpen()) return null;
+      await catchUp();
+      news.shift()?.();
+      const answer = await asked;
+      if (!isOpen()) return null;
+      catchUp = () => take(reading, answer);
+      if (!reading.steersNext) continue;
+      await catchUp();
+      if (!isOpen()) return null;
+      catchUp = () => {};
+    }
+    await catchUp();
+    for (const group of failed) groups.delete(group);
+    return { groups, failed, unanswered };
+  }
+
   async function readIn(manager: HeSdkManager, device: HIDDevice): Promise<boolean> {
     const isOpen = () => page.hasDevice() && state.manager === manager && manager.hidDevice === device;
     latest = NOTHING;
@@ -91,28 +133,12 @@ export function createReadIn(studio: Studio): ReadIn {
     }
     state.deviceInfo = info;
     state.deviceInfoLayout = state.layoutName;
-    capabilities.logCapabilities(info);
-    page.renderAdvancedRemapAvailability();
 
-    const read = new Set<SettingsGroup>();
-    const failed = new Set<SettingsGroup>();
-    const unanswered = data ? [] : ["Device data"];
-    for (const { label, group, read: ask, keep } of allReadings(studio, info)) {
-      let answer = await page.writeHardware(label, () => ask(manager));
-      if (!isOpen()) return false;
-      try {
-        await keep(answer as never);
-      } catch (error) {
-        // An answer that makes no sense is none.
-        page.log(`${label} failed`, errorMessage(error));
-        answer = null;
-      }
-      if (!isOpen()) return false;
-      if (answer === null) unanswered.push(label);
-      if (group) (answer === null ? failed : read).add(group);
-    }
-    for (const group of failed) read.delete(group);
-    latest = { groups: read, complete: data !== null && failed.size === 0 };
+    const answers = await askForSettings(manager, info, isOpen);
+    if (!answers) return false;
+    const { groups, failed } = answers;
+    latest = { groups, complete: data !== null && failed.size === 0 };
+    const unanswered = [...(data ? [] : ["Device data"]), ...answers.unanswered];
 
     // Later entries have pushed its own message out of the log.
     if (unanswered.length > 0) {

@@ -27,6 +27,8 @@ export interface Reading {
   readonly read: (manager: HeSdkManager) => Promise<unknown>;
   /** Puts the answer on the page; null when the read failed. */
   readonly keep: (answer: never) => unknown;
+  /** What is kept decides what the keyboard is asked or told next. */
+  readonly steersNext?: boolean;
 }
 
 /** Everything that a Hall-effect keyboard stores, in the order in which it is read. */
@@ -66,6 +68,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
         await page.repairEmptyDt61FnLayer(answer);
         await page.repairDt61PhysicalFnBinding(baseLayer);
       },
+      { steersNext: translated },
     ),
     reading("Trigger config", undefined, (manager) => manager.getTriggerConfig(), page.ingestTriggerConfig),
     reading("Trigger read", "triggers", (manager) => manager.readTriggerData(keys), page.ingestTriggerData),
@@ -87,6 +90,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
             (answer) => {
               if (answer) state.customLightLayer = Number(answer.layer) === 1 ? 1 : 0;
             },
+            { steersNext: true },
           ),
           reading(
             "Custom lighting read",
@@ -120,6 +124,7 @@ function reading<Answer>(
   group: SettingsGroup | undefined,
   read: (manager: HeSdkManager) => Promise<Answer>,
   keep: (answer: Answer | null) => unknown,
+  options: Pick<Reading, "steersNext"> = {},
 ): Reading {
-  return { label, ...(group && { group }), read, keep };
+  return { label, ...(group && { group }), read, keep, ...options };
 }

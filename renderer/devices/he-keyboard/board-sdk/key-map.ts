@@ -1,4 +1,5 @@
 import { readBigEndian } from "../../hid/bytes";
+import { nextTask } from "../../hid/next-task";
 import type { FirmwareMapping, KeyLayer, SdkKey } from "../sdk-types";
 import { COMMAND, DONE } from "./commands";
 import { DATA_BYTES, requestFrame } from "./frames";
@@ -44,7 +45,9 @@ export const KEY_MAP = {
 
   async getLayoutKey(board: Board, layer: KeyLayer): Promise<{ recKeys: Map<number, FirmwareMapping> }> {
     const recKeys = mappingsOf(await readLayer(board, layer));
-    await eventDispatched();
+    // Between two listeners of an event, the browser already runs what waits for a promise. Whoever captures reports
+    // beside the SDK hears the last one only after the SDK has, and stops listening when the SDK's read resolves.
+    await nextTask();
     return { recKeys };
   },
 
@@ -118,19 +121,4 @@ async function writePages(
     const data = map.subarray(page * DATA_BYTES, (page + 1) * DATA_BYTES);
     await board.send(requestFrame({ command: COMMAND.keyMap, sub: LAYERS[layer].write, page, data }));
   }
-}
-
-/**
- * Between two listeners of an event, the browser already runs what waits for a promise. Whoever captures reports
- * beside the SDK hears the last one only after the SDK has, and stops listening when the SDK's read resolves.
- */
-function eventDispatched(): Promise<void> {
-  return new Promise((resolve) => {
-    const { port1, port2 } = new MessageChannel();
-    port1.onmessage = () => {
-      port1.close();
-      resolve();
-    };
-    port2.postMessage(null);
-  });
 }
