@@ -11,8 +11,7 @@ export interface ActivityLog {
 }
 
 export function createActivityLog({ state, dom }: Studio): ActivityLog {
-  // Made once: a read-in logs two dozen entries, and making a format takes longer than all else here.
-  const clock = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" });
+  const clock = createClock();
   /** Entries that are not on the page yet. */
   let fresh = 0;
 
@@ -29,7 +28,7 @@ export function createActivityLog({ state, dom }: Studio): ActivityLog {
       const entry: LogEntry = {
         message: sanitizeUiText(message),
         detail: sanitizeUiText(detail),
-        time: clock.format(new Date()),
+        time: clock(),
       };
       const latest = state.log[0];
       if (latest?.message === entry.message && latest.detail === entry.detail) {
@@ -42,6 +41,21 @@ export function createActivityLog({ state, dom }: Studio): ActivityLog {
       if (fresh === 0) void nextTask().then(draw);
       fresh = Math.min(fresh + 1, LOG_LIMIT);
     },
+  };
+}
+
+/** The time as a text, made once a minute: a read-in logs two dozen entries, and this takes longer than all else. */
+function createClock(): () => string {
+  const format = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" });
+  let minute = Number.NaN;
+  let text = "";
+  return () => {
+    const now = Math.floor(Date.now() / 60_000);
+    if (now !== minute) {
+      minute = now;
+      text = format.format(now * 60_000);
+    }
+    return text;
   };
 }
 
