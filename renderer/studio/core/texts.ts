@@ -18,9 +18,13 @@ const UI_TEXT_RULES: readonly (readonly [pattern: RegExp, replacement: string])[
   [/\s{2,}/g, " "],
 ];
 
+/** Finds out in one go that nothing is to be rewritten, as in most texts. */
+const ANY_RULE = new RegExp(UI_TEXT_RULES.map(([{ source }]) => source).join("|"), "i");
+
 /** Texts of devices and of their SDK, as the studio shows them. */
 export function sanitizeUiText(value: unknown): string {
   let text = String(value ?? "");
+  if (!ANY_RULE.test(text)) return text.trim();
   for (const [pattern, replacement] of UI_TEXT_RULES) text = text.replace(pattern, replacement);
   return text.trim();
 }
