@@ -4,7 +4,7 @@ import type { Bench } from "./measures";
 const MODEL = "VE75VIRADU";
 const RUNS = 12;
 /** Milliseconds after which a connection and its end have run out, with all that fades on the page. */
-const REST = 600;
+const REST = 900;
 
 interface Reading {
   milliseconds: number;

@@ -33,14 +33,16 @@ export function createGate({ dom, page }: Studio): Gate {
 
   function setPulse(active: boolean): void {
     const before = body.dataset.gatePulse;
+    clearTimeout(pulseTimer);
     if (active) {
-      clearTimeout(pulseTimer);
       body.dataset.gatePulse = "active";
-    } else if (before === "active") {
+    } else if (before === "active" || before === "settling") {
       body.dataset.gatePulse = "settling";
       pulseTimer = window.setTimeout(() => {
         body.dataset.gatePulse = "idle";
       }, PULSE_SETTLE_MS);
+    } else {
+      body.dataset.gatePulse = "idle";
     }
   }
 
