@@ -2,7 +2,7 @@ import type { Page } from "playwright";
 import type { Bench } from "./measures";
 
 const MODEL = "VE75VIRADU";
-const RUNS = 12;
+const RUNS = 24;
 /** Milliseconds after which a connection and its end have run out, with all that fades on the page. */
 const REST = 900;
 

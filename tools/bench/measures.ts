@@ -26,6 +26,8 @@ export interface Measure {
  * deadband, SOCD power and rules, Game Lock, switch types and their names. Each takes a millisecond.
  */
 const KEYBOARD_READS = 20;
+/** Opening its interface is a transfer in one direction: half an exchange. */
+const KEYBOARD_OPENING = 0.5;
 
 const FRAME = 16.7;
 
@@ -47,7 +49,7 @@ export const MEASURES: readonly Measure[] = [
   {
     name: "Connecting and reading a keyboard",
     unit: "ms",
-    limit: Math.round(1.3 * KEYBOARD_READS),
+    limit: Math.round(1.3 * (KEYBOARD_OPENING + KEYBOARD_READS)),
     take: connectingTime,
   },
   ...FULL_READS.map(({ name, exchanges, pauses = 0, ...keyboard }) => ({
