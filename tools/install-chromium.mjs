@@ -14,7 +14,7 @@ export async function installChromium({ env = process.env, run = runQuietly } = 
     if (run("apt-get", ["install", "-y", "--no-install-recommends", "chromium"]) && findChromium(env)) return;
   }
   throw new Stop(
-    'The tests need Chromium. Install it (on Debian: "apt install chromium"), or set CHROMIUM to the path of one.',
+    'This needs Chromium. Install it (on Debian: "apt install chromium"), or set CHROMIUM to the path of one.',
   );
 }
 
