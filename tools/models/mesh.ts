@@ -59,6 +59,26 @@ export function lit(mesh: Mesh, light: (point: Point) => number): Mesh {
   return { ...mesh, light: mesh.points.map(light) };
 }
 
+/** The part of a mesh that some of its faces make up. */
+export function pick(mesh: Mesh, isWanted: (face: Face) => boolean): Mesh {
+  const faces = mesh.faces.filter(isWanted);
+  const kept = [...new Set(faces.flat())];
+  const numbers = new Map(kept.map((place, number) => [place, number]));
+  const own = <Value>(values: readonly Value[]) => kept.map((place) => values[place] as Value);
+  return {
+    points: own(mesh.points),
+    faces: faces.map((face) => face.map((place) => numbers.get(place) ?? 0) as unknown as Face),
+    ...(mesh.places && { places: own(mesh.places) }),
+    ...(mesh.light && { light: own(mesh.light) }),
+    ...(mesh.normals && { normals: own(mesh.normals) }),
+    ...(mesh.crease !== undefined && { crease: mesh.crease }),
+  };
+}
+
+export function plus(a: Point, b: Point): Point {
+  return [a[0] + b[0], a[1] + b[1], a[2] + b[2]];
+}
+
 export function minus(a: Point, b: Point): Point {
   return [a[0] - b[0], a[1] - b[1], a[2] - b[2]];
 }

@@ -1,4 +1,4 @@
-import { cross, dot, type Face, type Mesh, minus, type Place, type Point, unit } from "./mesh";
+import { cross, dot, type Face, type Mesh, minus, type Place, type Point, plus, unit } from "./mesh";
 
 /** A mesh as graphics cards take it: a point on a sharp edge stands there once for each side. */
 export interface ShadedMesh {
@@ -7,6 +7,17 @@ export interface ShadedMesh {
   readonly faces: readonly Face[];
   readonly places?: readonly Place[];
   readonly light?: readonly number[];
+}
+
+/** One normal for each point, smooth across every edge. Large faces count more. */
+export function smoothNormals({ points, faces }: Pick<Mesh, "points" | "faces">): Point[] {
+  const sums = points.map((): Point => [0, 0, 0]);
+  for (const face of faces) {
+    const [a, b, c] = face.map((place) => points[place]) as unknown as [Point, Point, Point];
+    const span = cross(minus(b, a), minus(c, a));
+    for (const place of face) sums[place] = plus(sums[place] as Point, span);
+  }
+  return sums.map(unit);
 }
 
 interface Corner {

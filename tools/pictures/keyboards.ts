@@ -1,3 +1,4 @@
+import { Color } from "three";
 import type { KeyboardModelConfig } from "../../renderer/keyboard-3d/models/model-config";
 import { MODEL_CONFIGS, modelConfigForSkin } from "../../renderer/keyboard-3d/models/model-configs";
 import { productPicture, shopPicture } from "../../renderer/markup/product-picture";
@@ -8,6 +9,8 @@ import type { Camera, Shot, ShotFinish } from "./shot";
 /** All products are seen from the same place, and all keyboards at the same scale. */
 export const CAMERA: Camera = { right: -14, up: 48 };
 const SCALE = 2400;
+/** What must not shine, or it would vanish on a white board. */
+const MATT = { roughness: 1 };
 /** In the shop's row the widest of them fills its picture. */
 const SHOP = { scale: 0.92, sheet: [800, 400] } as const;
 
@@ -35,7 +38,10 @@ export function keyboardShot(modelKey: string, skin: string): Shot {
     model: config.modelUrl ?? "",
     isolated: config.isolatedMaterialNames,
     hidden: config.hiddenObjectNames,
-    finish: { textures, materials: { ...materials, ...legendColour(config, skin) } },
+    finish: {
+      textures,
+      materials: { ...materials, Lens: MATT, ...smoked(config, skin), ...legendColour(config, skin) },
+    },
     camera: CAMERA,
     scale: SCALE,
   };
@@ -43,6 +49,22 @@ export function keyboardShot(modelKey: string, skin: string): Shot {
 
 /** Legends that can glow take the colour that the finish gives them while they are dark. */
 function legendColour({ authoredLegends }: KeyboardModelConfig, skin: string): ShotFinish["materials"] {
-  const color = authoredLegends?.offColors?.[skin];
-  return color === undefined ? {} : { Legend: { color }, Keycaps_Emission: { color } };
+  const given = authoredLegends?.offColors?.[skin];
+  if (given === undefined) return {};
+  const ink = new Color(given);
+  // The lamps pale dark ink.
+  const color = (ink.g < 0.2 ? ink.multiplyScalar(0.35) : ink).getHex();
+  return { Legend: { ...MATT, color }, Keycaps_Emission: { ...MATT, color } };
+}
+
+/** Plastic that bends light mixes its colour with what lies behind, which is dark. */
+function smoked({ refraction, skins }: KeyboardModelConfig, skin: string): ShotFinish["materials"] {
+  const materials = skins[skin]?.materials ?? {};
+  return Object.fromEntries(
+    Object.entries(refraction?.materials ?? {}).map(([name, { reflectivity }]) => {
+      const { color = 0xffffff, ...own } = materials[name] ?? {};
+      const light = new Color(color).multiplyScalar(1 - 0.9 * reflectivity);
+      return [name, { ...own, color: light.getHex() }];
+    }),
+  );
 }

@@ -13,11 +13,12 @@ interface Lamp {
 const LIGHTS = {
   /** Even and bright, so that products can be compared. */
   product: [
-    { right: -118, up: 58, spread: 16, power: 1.75 },
+    { right: -118, up: 58, spread: 16, power: 1.6 },
     { right: 20, up: 62, spread: 24, power: 0.7 },
     { right: 14, up: 14, spread: 12, power: 0.45 },
-    { right: 78, up: 24, spread: 20, power: 0.3 },
-    { right: 0, up: 90, spread: 88, power: 0.95 },
+    { right: 72, up: 22, spread: 22, power: 0.75 },
+    { right: 0, up: 90, spread: 88, power: 0.85 },
+    { right: 168, up: 44, spread: 24, power: 0.9 },
   ],
   /** One lamp close to the far left corner, little else. */
   stage: [

@@ -17,10 +17,10 @@ export function pose(model: Object3D, { turn = 0, poses = [], hidden = [], isola
     }
   }
   for (const [node, name] of Object.entries(isolated)) {
-    for (const mesh of meshes(named(model, node))) {
-      mesh.material = mesh.material.clone();
-      mesh.material.name = name;
-    }
+    const [mesh] = meshes(named(model, node)); // not what stands on it
+    if (!mesh) continue;
+    mesh.material = mesh.material.clone();
+    mesh.material.name = name;
   }
 }
 

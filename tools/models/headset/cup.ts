@@ -13,6 +13,8 @@ const SQUARENESS = 2.6;
 const SEAM = 7.5;
 /** How far inside the outline the lid begins. */
 const RIM = 9;
+/** How far the lid lies below the rim around it. */
+const LID_DEPTH = 0.35;
 /** The cup turns on two screws. */
 export const PIVOT = { x: 12, y: 13 } as const;
 
@@ -21,12 +23,22 @@ export function outline(y: number, z: number): number {
   return ellipse(y, z, HALF_HEIGHT, HALF_DEPTH, SQUARENESS);
 }
 
+/** How far out a cup reaches in its middle, where its edges don't round it yet. */
+function crown(y: number, z: number): number {
+  return THICKNESS - 0.0014 * (y * y + z * z);
+}
+
+/** The same of its lid. */
+export function lidHeight(y: number, z: number): number {
+  return crown(y, z) - LID_DEPTH;
+}
+
 /** The cup's outer form, before it is cut into its parts. */
 export function cupForm(): Field {
   const form = rounded(
     (x, y, z) => [
       [outline(y, z), 9],
-      [x - THICKNESS + 0.0014 * (y * y + z * z), 9],
+      [x - crown(y, z), 9],
       [-x - 1, 3],
     ],
     2.3,
@@ -55,7 +67,7 @@ export function ring(form: Field): Field {
 /** The lid on the outside, a little below the rim around it. */
 export function lid(form: Field): Field {
   return (x, y, z) =>
-    common(Math.max(form(x, y, z) + 0.35, THICKNESS - 8 - x), outline(y, z) + RIM + 0.45, 0.5);
+    common(Math.max(form(x, y, z) + LID_DEPTH, THICKNESS - 8 - x), outline(y, z) + RIM + 0.45, 0.5);
 }
 
 /** Soft, thicker behind the ear, with a seam around it. */

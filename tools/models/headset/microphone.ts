@@ -8,16 +8,20 @@ const [SOCKET_X, SOCKET_Y] = [14, -21];
 export const socket: Field = (x, y, z) =>
   common(Math.hypot(x - SOCKET_X, y - SOCKET_Y) - 5.4, Math.abs(z - HALF_DEPTH) - 3.6, 0.8);
 
-/** A ribbed gooseneck that swings out around the cheek and ends in front of the mouth. */
+/**
+ * A ribbed gooseneck that swings out around the cheek and ends in front of the mouth. How far it swings matters: the 3D
+ * view centres the whole headset and fits its width, so the boom gives the cups room in a narrow window.
+ */
 export const boom = tube(
   [
     [SOCKET_X, SOCKET_Y, HALF_DEPTH + 1],
-    [19.5, -22, 47.5],
-    [26.5, -25, 55],
-    [26.5, -29.5, 62.5],
-    [15, -34.5, 69],
-    [-3, -38.5, 71.5],
-    [-19, -40.6, 71.5],
+    [22.5, -21, 50],
+    [33, -22, 61],
+    [38.5, -25, 73],
+    [34, -30, 82],
+    [19, -35.5, 86.5],
+    [0, -39.2, 87],
+    [-17, -41, 85.5],
   ],
   (way) => 2.1 + 0.22 * Math.cos(way * 2.6),
 );
@@ -25,9 +29,9 @@ export const boom = tube(
 /** The foam around the capsule. */
 export const head = tube(
   [
-    [-15, -40.1, 71.6],
-    [-24, -41, 71.2],
-    [-32, -41.4, 70.2],
+    [-13, -40.8, 85.8],
+    [-22, -41.5, 84.8],
+    [-30, -41.9, 83],
   ],
   (way) => 5.9 - 0.006 * (way - 8) ** 2,
 );

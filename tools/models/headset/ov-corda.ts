@@ -1,12 +1,12 @@
 import type { Part, Surface } from "../gltf";
 import { type Point, reshape } from "../mesh";
 import { baked } from "../sculpt/bake";
-import { common, type Field } from "../sculpt/field";
-import { mark } from "../sculpt/mark";
+import type { Field } from "../sculpt/field";
 import { carved, type Piece } from "../sculpt/pieces";
 import { arm, band, pad } from "./band";
 import { cap, G_BUTTON, MIC_SWITCH, openings, POWER, WHEEL, wheel } from "./controls";
 import { cloth, cupForm, cushion, housing, lid, ring, screws, yoke } from "./cup";
+import { emblem } from "./emblem";
 import { sideLetter } from "./letters";
 import { boom, head, socket } from "./microphone";
 
@@ -15,12 +15,12 @@ export type HeadsetFinish = "black" | "white";
 /** The wearer's left is +x, the front +z. */
 const ROOM: readonly [min: Point, max: Point] = [
   [-106, -54, -54],
-  [106, 118, 82],
+  [122, 118, 100],
 ];
 /** How far the cups stand from the middle. */
 const CUP = 72;
 /** Their back is turned in a little, so that the headset seen from behind fits a narrow window. */
-const TURN = (-2 * Math.PI) / 180;
+const TURN = (-6 * Math.PI) / 180;
 const [COS, SIN] = [Math.cos(TURN), Math.sin(TURN)];
 
 /** A solid of a cup in its place at the headset. */
@@ -39,10 +39,6 @@ function place(side: 1 | -1): (spot: Point) => Point {
 /** The controls and the microphone have the names by which the 3D view finds them. */
 function pieces(): Piece[] {
   const form = cupForm();
-  const emblem: Field = (x, y, z) => {
-    const outside = form(x, y, z) + 0.3;
-    return common(Math.max(outside, -outside - 1.2), Math.max(mark(-z, -y, 21), 15 - x), 0.04);
-  };
   const left = (name: string, surface: string, solid: Field, step: number): Piece => ({
     name,
     surface,
@@ -62,7 +58,6 @@ function pieces(): Piece[] {
     },
     left("RING_LEFT", "Dark", ring(form), 0.4),
     left("LID_LEFT", "Lid", lid(form), 0.35),
-    { ...left("EMBLEM_LEFT", "Print", emblem, 0.16), error: 0.012 },
     left("CUSHION_LEFT", "Leather", cushion(), 0.4),
     left("CLOTH_LEFT", "Cloth", cloth, 0.5),
     left("YOKE_LEFT", "Dark", yoke, 0.3),
@@ -110,6 +105,8 @@ function mirrored({ name, meshes = [] }: Part): Part {
 export async function headsetParts(): Promise<Part[]> {
   const solids = pieces().map((piece) => ({ error: 0.05, ...piece }));
   const parts = await carved(solids, ROOM);
-  const right = parts.filter(({ name }) => MIRRORED.test(name)).map(mirrored);
-  return baked([...parts, ...right, sideLetter("L", place(1)), sideLetter("R", place(-1))]);
+  const both = [...parts, emblem(place(1))];
+  const right = both.filter(({ name }) => MIRRORED.test(name)).map(mirrored);
+  const prints = [sideLetter("L", place(1)), sideLetter("R", place(-1))];
+  return baked([...both, ...right, ...prints], ["EMBLEM_LEFT", "EMBLEM_RIGHT", "SIDE_L", "SIDE_R"]);
 }

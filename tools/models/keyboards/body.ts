@@ -1,14 +1,16 @@
 import type { Part, Surface } from "../gltf";
 import type { Mesh } from "../mesh";
-import { type Case, PLATE_TOP } from "./case";
+import type { Case } from "./case";
+import { material, ORANGE } from "./colours";
 import { knob } from "./knob";
 import { KNOB_CODES, type Plan } from "./plan";
 import { switches } from "./switches";
 
 /** Surfaces that every board has below its caps. */
-export function innerSurfaces(stem: number, plate = 0x141415): Record<string, Surface> {
+export function innerSurfaces(stem: number): Record<string, Surface> {
   return {
-    Plate: { colour: plate, roughness: 0.6 },
+    // As a metal it mirrors no more than its colour: the gaps between the caps stay dark under every lamp.
+    Plate: { colour: 0x17171a, roughness: 0.7, metalness: 0.85 },
     Stem: { colour: stem, roughness: 0.5 },
     Rubber: { colour: 0x0c0c0c, roughness: 0.95 },
     Socket: { colour: 0x8b8d90, roughness: 0.35, metalness: 0.8 },
@@ -36,13 +38,22 @@ export function innerParts(plan: Plan, shell: Case, suffix = ""): Part[] {
   ];
 }
 
-/** The volume knob where the layout has its key. */
-export function knobPart(plan: Plan, name: string, surface: string, foot = PLATE_TOP, height = 16): Part {
+export const KNOB_SURFACES: Readonly<Record<string, Surface>> = {
+  "Knob Grip": { colour: material("#4b4c50"), roughness: 0.6 },
+  "Knob Line": { colour: material(ORANGE), roughness: 0.6 },
+};
+
+/** The volume knob where the layout has its key, on the case. */
+export function knobPart(plan: Plan, name: string, surface: string, { surface: level }: Case): Part {
   const key = plan.keys.find(({ code }) => KNOB_CODES.includes(code));
   if (!key) throw new Error("The layout has no knob.");
+  const { cap, grip, line } = knob(8.6, 9.4);
+  const [x, z] = [key.left + key.width / 2, key.far + key.depth / 2 + 1];
   return {
     name,
-    at: [key.left + key.width / 2, foot, key.far + key.depth / 2 + 1],
-    meshes: [[surface, knob(8.6, height)]],
+    at: [x, level(x, z) - 0.6, z],
+    // A finish colours the cap by the knob's node, which must have one surface.
+    meshes: [[surface, cap]],
+    parts: [part(`${name}_Grip`, "Knob Grip", grip), part(`${name}_Line`, "Knob Line", line)],
   };
 }

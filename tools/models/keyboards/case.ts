@@ -1,4 +1,4 @@
-import { join, type Mesh, move, type Point, reshape } from "../mesh";
+import { type Face, join, type Mesh, move, type Point, reshape } from "../mesh";
 import { type Outline, rectangle, rounded } from "../outlines";
 import { loft, pierced, ring, slab } from "../solids";
 import { clusters } from "./clusters";
@@ -27,6 +27,8 @@ const LEVEL = 0.35;
 
 export interface Case {
   readonly top: Mesh;
+  /** Whether a face of it belongs to the bevel along the rim. */
+  readonly isBevel: (face: Face) => boolean;
   readonly bottom: Mesh;
   readonly plate: Mesh;
   readonly feet: Mesh;
@@ -77,6 +79,9 @@ export function keyboardCase(plan: Plan, style: CaseStyle): Case {
     ]),
   );
 
+  /** Where the bevel's first and last ring begin. */
+  const [low, high] = [2, 5].map((rings) => rings * outer(0).length) as [number, number];
+
   const bottom = loft([
     ring(outer(5), 1.1),
     ring(outer(2.4), 1.9),
@@ -89,6 +94,7 @@ export function keyboardCase(plan: Plan, style: CaseStyle): Case {
   return {
     half,
     surface: rim(0),
+    isBevel: (face) => face.every((place) => place >= low && place < high),
     top: { ...top, crease: 50, light: top.points.map((point) => reached(point, plan, style.rim[1])) },
     bottom: { ...bottom, crease: 50 },
     plate: dark(slab(outer(inside), [], TRAY_TOP - 0.6, PLATE_TOP), 0.5),

@@ -29,6 +29,9 @@ export function material(look: string): number {
     .reduce((sum, channel) => sum * 256 + Math.min(255, Math.round(channel)), 0);
 }
 
+/** The look of the maker's orange: the viewers' film pales strong colours, so the material must be deeper. */
+export const ORANGE = "#e44c04";
+
 /** The same for a drawing. */
 export function materialInk(look: string): string {
   return `#${material(look).toString(16).padStart(6, "0")}`;

@@ -1,5 +1,5 @@
 import { lettering, letterShapes } from "../lettering";
-import { join, type Mesh } from "../mesh";
+import { join, lit, type Mesh } from "../mesh";
 import { slab } from "../solids";
 import type { BoardKey } from "./caps";
 import type { Print } from "./legends";
@@ -8,8 +8,11 @@ import type { Print } from "./legends";
 const RAISED = 0.12;
 const SUNK = 0.2;
 
-/** Legends as bodies on a cap's top face, around the middle of the key, so that they can glow by themselves. */
-export function glyphs({ cap }: BoardKey, prints: readonly Print[]): Mesh {
+/**
+ * Legends as bodies on a cap's top face, around the middle of the key, so that they can glow by themselves. `light`
+ * below 1 darkens them, but not their glow.
+ */
+export function glyphs({ cap }: BoardKey, prints: readonly Print[], light = 1): Mesh {
   const [left, far] = [-cap.width / 2, cap.centre - cap.depth / 2];
   const signs = prints.flatMap(({ text, size, x, y }) =>
     letterShapes(lettering(text, size)).map(({ outline, holes }) => {
@@ -22,5 +25,5 @@ export function glyphs({ cap }: BoardKey, prints: readonly Print[]): Mesh {
       );
     }),
   );
-  return join(...signs);
+  return light < 1 ? lit(join(...signs), () => light) : join(...signs);
 }

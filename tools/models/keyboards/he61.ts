@@ -1,11 +1,12 @@
 import type { Model } from "../gltf";
-import { move } from "../mesh";
+import { move, pick } from "../mesh";
 import { type CapColours, capPicture, printed } from "./atlas";
 import { innerParts, innerSurfaces, part } from "./body";
 import { boardKeys, capNode } from "./caps";
 import { keyboardCase } from "./case";
-import { blended } from "./colours";
+import { blended, material, ORANGE } from "./colours";
 import { isLetter } from "./legends";
+import { lidMeshes } from "./lid";
 import { boardPlan, type PlannedKey } from "./plan";
 import { strap, strapPicture } from "./strap";
 
@@ -13,7 +14,7 @@ const plan = boardPlan("DT61USQMHMHEARGB");
 const keys = boardKeys(plan, { firstRow: 1 });
 
 /** Keys of the plastic board whose caps are orange in every finish. */
-const ORANGE = ["Escape", "Enter"];
+const ORANGE_KEYS = ["Escape", "Enter"];
 
 /** The plastic board. Its caps let light through: a matte top on a glossy skirt. */
 async function plastic61(): Promise<Model> {
@@ -26,17 +27,24 @@ async function plastic61(): Promise<Model> {
       "Keycap Translucent Matte Orange": { ...cap, colour: 0xff5a1f },
       "Keycap Translucent Glossy Orange": { ...cap, colour: 0xff5a1f },
       "Case Plastic Matte Black": { colour: 0x1b1c1e, roughness: 0.78 },
+      "Orange Lid": { colour: material(ORANGE), roughness: 0.7 },
+      "White Legend": { colour: material("#ffffff"), roughness: 0.7 },
+      Legend: { colour: material("#8d939c"), roughness: 0.7 },
       ...innerSurfaces(0x242527), // it shows through the caps
     },
     parts: [
       {
         name: "Keycaps_GRP",
         parts: keys.map((key) => {
-          const colour = ORANGE.includes(key.key.code) ? "Orange" : "Black";
+          const isOrange = ORANGE_KEYS.includes(key.key.code);
+          const colour = isOrange ? "Orange" : "Black";
           const { top, skirt } = key.cap.parts;
           return capNode(`Key_${key.key.code}`, key, [
             [`Keycap Translucent Matte ${colour}`, printed(plan, key, top)],
             [`Keycap Translucent Glossy ${colour}`, printed(plan, key, skirt)],
+            ...(isOrange
+              ? lidMeshes(key, "Orange Lid", "White Legend")
+              : lidMeshes(key, "Case Plastic Matte Black", "Legend")),
           ]);
         }),
       },
@@ -56,6 +64,8 @@ async function aluminium61(): Promise<Model> {
       "A Black Keycaps": { colour: 0xffffff, roughness: 0.4 },
       Frame_Aluminium_Black: { colour: 0x111216, roughness: 0.42, metalness: 0.7 },
       "Black Plastic Rough Smooth": { colour: 0x08090a, roughness: 0.86 },
+      // Cut after anodising: bright in both finishes, and it keeps the dark one apart from a dark page.
+      "Polished Edge": { colour: material("#a9adb3"), roughness: 0.3, metalness: 0.3 },
       Strap_Nylon_White: { colour: 0xffffff, roughness: 0.9 },
       "Strap_Patch.002": { colour: 0x0a0a0a, roughness: 0.78 },
       "Strap_Bolt.002": { colour: 0x1f2023, roughness: 0.34, metalness: 0.6 },
@@ -68,7 +78,13 @@ async function aluminium61(): Promise<Model> {
           capNode(`Key_${key.key.code}`, key, [["A Black Keycaps", printed(plan, key)]]),
         ),
       },
-      part("Case_Aluminium", "Frame_Aluminium_Black", shell.top),
+      {
+        name: "Case_Aluminium",
+        meshes: [
+          ["Frame_Aluminium_Black", pick(shell.top, (face) => !shell.isBevel(face))],
+          ["Polished Edge", pick(shell.top, shell.isBevel)],
+        ],
+      },
       part("Case_Base", "Black Plastic Rough Smooth", shell.bottom),
       ...innerParts(plan, shell),
       {
@@ -84,17 +100,9 @@ async function aluminium61(): Promise<Model> {
   };
 }
 
-function orange(): CapColours {
-  return { cap: "#ff5a1f", legend: "#ffffff" };
-}
-
-/** Drawn light: the black finish multiplies its picture by a dark grey. */
-function ostrelBlack(): CapColours {
-  return { cap: "#aeb2b8", legend: "#ffffff" };
-}
-
-function ostrelWhite({ code }: PlannedKey): CapColours {
-  return { cap: isLetter(code) ? "#eceef0" : "#d6dade", legend: "#43484f", second: "#8a9099" };
+/** What shines through around the lids, which carry the legends. Drawn light: the finishes multiply it. */
+function plain(cap: string): () => CapColours {
+  return () => ({ cap });
 }
 
 /** The evening sky, from the left of the board to its right. */
@@ -109,8 +117,8 @@ function dusmere({ left, width, row }: PlannedKey): CapColours {
 
 function pellam({ code }: PlannedKey): CapColours {
   return isLetter(code)
-    ? { cap: "#efe6d3", legend: "#5b4f3c", second: "#a8987c" }
-    : { cap: "#dccba8", legend: "#5b4f3c" };
+    ? { cap: "#efe6d3", legend: "#463b2a", second: "#8a7a5e" }
+    : { cap: "#dccba8", legend: "#463b2a" };
 }
 
 export const HE61_MODELS = {
@@ -119,9 +127,9 @@ export const HE61_MODELS = {
 };
 
 export const HE61_TEXTURES = {
-  "vo61he-pl/skins/black-keycaps.webp": () => capPicture(plan, keys, ostrelBlack),
-  "vo61he-pl/skins/white-keycaps.webp": () => capPicture(plan, keys, ostrelWhite),
-  "vo61he-pl/skins/orange-keycaps.webp": () => capPicture(plan, keys, orange),
+  "vo61he-pl/skins/black-keycaps.webp": () => capPicture(plan, keys, plain("#d2d5da"), 0.1),
+  "vo61he-pl/skins/white-keycaps.webp": () => capPicture(plan, keys, plain("#ffffff"), 0.1),
+  "vo61he-pl/skins/orange-keycaps.webp": () => capPicture(plan, keys, plain("#ffa35a"), 0.1),
   "vo61he-al/skins/dusmere-keycaps.webp": () => capPicture(plan, keys, dusmere),
   "vo61he-al/skins/dusmere-strap.webp": () => strapPicture("#474d5c", "#5b6478"),
   "vo61he-al/skins/pellam-keycaps.webp": () => capPicture(plan, keys, pellam),

@@ -1,9 +1,9 @@
 import type { Model } from "../gltf";
 import { type CapColours, capPicture, printed } from "./atlas";
-import { innerParts, innerSurfaces, knobPart, part } from "./body";
+import { innerParts, innerSurfaces, KNOB_SURFACES, knobPart, part } from "./body";
 import { boardKeys, capNode } from "./caps";
 import { keyboardCase } from "./case";
-import { material } from "./colours";
+import { material, ORANGE } from "./colours";
 import { isLetter } from "./legends";
 import { boardPlan, type PlannedKey } from "./plan";
 import { strap, strapPicture } from "./strap";
@@ -12,7 +12,7 @@ const plan = boardPlan("VE75VIRADU");
 const keys = boardKeys(plan, { firstRow: 0 });
 
 function rilo({ code }: PlannedKey): CapColours {
-  if (code === "Escape" || code === "Enter") return { cap: "#ff5a1f", legend: "#3a1508" };
+  if (code === "Escape" || code === "Enter") return { cap: ORANGE, legend: "#ffffff" };
   return isLetter(code)
     ? { cap: "#6d6e71", legend: "#f1efe9", second: "#c9c7c1" }
     : { cap: "#55565a", legend: "#e6e4de" };
@@ -20,12 +20,12 @@ function rilo({ code }: PlannedKey): CapColours {
 
 function calvane({ code }: PlannedKey): CapColours {
   return isLetter(code)
-    ? { cap: "#ebeae5", legend: "#46524c", second: "#87938d" }
+    ? { cap: "#ebeae5", legend: "#2e3a34", second: "#6c7972" }
     : { cap: "#9db0a7", legend: "#ffffff" };
 }
 
 async function he75(): Promise<Model> {
-  const shell = keyboardCase(plan, { rim: [23.5, 20], corner: 7, bevel: 1.1 });
+  const shell = keyboardCase(plan, { rim: [23.5, 20], corner: 7, bevel: 1.1, tight: true });
   return {
     surfaces: {
       "PBT Keycap Black": { colour: 0xffffff, roughness: 0.72, texture: await capPicture(plan, keys, rilo) },
@@ -37,6 +37,7 @@ async function he75(): Promise<Model> {
         roughness: 0.9,
         texture: await strapPicture("#48484a", "#5c5c5f"),
       },
+      ...KNOB_SURFACES,
       ...innerSurfaces(0xff5a1f),
     },
     parts: [
@@ -49,7 +50,7 @@ async function he75(): Promise<Model> {
       part("Case_Top_75HE", "Case Plastic Black", shell.top),
       part("Case_Bottom", "Case Base", shell.bottom),
       ...innerParts(plan, shell),
-      knobPart(plan, "Knob_Volume", "Black Knob"),
+      knobPart(plan, "Knob_Volume", "Black Knob", shell),
       {
         name: "Strap",
         at: [-shell.half[0], 0, -shell.half[1] + 22],

@@ -1,16 +1,17 @@
-import type { Face, Mesh, Point } from "../mesh";
+import { type Face, type Mesh, type Point, pick, unit } from "../mesh";
+import { smoothNormals } from "../normals";
 import { cut, cuts, type Outline, rectangle, rounded } from "../outlines";
 import { loft } from "../solids";
 import type { PlannedKey } from "./plan";
 
 /** Height of a cap's middle, and how much its top rises for each millimetre towards the user, from the far row. */
 const ROWS: readonly (readonly [height: number, slope: number])[] = [
-  [10, -0.11],
-  [9.8, -0.09],
-  [9.2, -0.045],
-  [8.8, 0],
-  [8.9, 0.04],
-  [9.1, 0.055],
+  [10.3, -0.13],
+  [10, -0.12],
+  [9, -0.075],
+  [8.5, -0.01],
+  [8.7, 0.065],
+  [8.9, 0.085],
 ];
 
 /** How much narrower and shallower the top is than the foot. */
@@ -26,6 +27,8 @@ export interface Cap {
   readonly depth: number;
   readonly centre: number;
   readonly height: (x: number, z: number) => number;
+  /** The outline of the top face inside its rounded edge, drawn in further. */
+  readonly within: (inset: number) => Outline;
   readonly shape: Mesh;
   /** The same shape in two parts: the top with its rounded edge, and the skirt below. */
   readonly parts: { readonly top: Mesh; readonly skirt: Mesh };
@@ -59,7 +62,8 @@ export function keycap(key: PlannedKey, { firstRow, corner = 2.6, dish = 0.55 }:
     );
   };
   const pieces = cuts(side(1, corner), bar ? 14 : 4.5);
-  const top = cut(side(1, corner), pieces);
+  const within = (inset: number) => cut(side(1, corner, EDGE + inset), pieces);
+  const top = within(0);
   /** A ring at a share of the height that the top's edge has above it, less `lower`. */
   const ring = (outline: Outline, share: number, lower = 0): Point[] =>
     cut(outline, pieces).map(([x, z], place) => {
@@ -84,8 +88,8 @@ export function keycap(key: PlannedKey, { firstRow, corner = 2.6, dish = 0.55 }:
     ...face,
   ]);
   const whole: Mesh = {
-    ...shape,
-    light: shape.points.map(([, y]) => 0.34 + 0.66 * Math.min(1, Math.max(0, y / 8)) ** 0.8),
+    ...domed(shape, 6 * top.length, height),
+    light: shape.points.map(([, y]) => 0.34 + 0.66 * Math.min(1, Math.max(0, y / 7.4)) ** 0.8),
   };
   const skirtPoints = 4 * top.length;
   const isSkirt = (face: Face) =>
@@ -95,10 +99,25 @@ export function keycap(key: PlannedKey, { firstRow, corner = 2.6, dish = 0.55 }:
     depth,
     centre: -SET_BACK,
     height,
+    within,
     shape: whole,
-    parts: {
-      top: { ...whole, faces: whole.faces.filter((face) => !isSkirt(face)) },
-      skirt: { ...whole, faces: whole.faces.filter(isSkirt) },
-    },
+    parts: { top: pick(whole, (face) => !isSkirt(face)), skirt: pick(whole, isSkirt) },
   };
+}
+
+const NEAR = 0.01;
+
+/**
+ * Shades a loft smoothly. From the point `face` on it lies on a cap's top and takes that one's own slope: a mean of the
+ * few faces there would show where they meet.
+ */
+export function domed(shape: Mesh, face: number, height: Cap["height"]): Mesh {
+  const lowest = shape.points.length - 2; // the middle of the foot
+  const normals = smoothNormals(shape).map((normal, place) => {
+    if (place < face || place === lowest) return normal;
+    const [x, , z] = shape.points[place] as Point;
+    const slope = (dx: number, dz: number) => (height(x - dx, z - dz) - height(x + dx, z + dz)) / (2 * NEAR);
+    return unit([slope(NEAR, 0), 1, slope(0, NEAR)]);
+  });
+  return { ...shape, normals };
 }

@@ -1,29 +1,52 @@
-import { join, type Mesh } from "../mesh";
-import { loft, ring } from "../solids";
+import type { Mesh } from "../mesh";
+import { type Outline, rectangle, rounded } from "../outlines";
+import { loft, ring, slab } from "../solids";
 
 const FLUTES = 40;
+/** Height of the metal cap on the grip. */
+const CAP = 1.9;
 
-/** A volume knob with a fluted grip and a hollow top, its foot at height 0. */
-export function knob(radius: number, height: number): Mesh {
-  const outline = (size: number, depth: number) =>
+export interface Knob {
+  readonly cap: Mesh;
+  readonly grip: Mesh;
+  /** Shows where the knob points. */
+  readonly line: Mesh;
+}
+
+/** A volume knob with a hollow metal cap on a fluted grip, its foot at height 0. */
+export function knob(radius: number, height: number): Knob {
+  const outline = (size: number, depth = 0): Outline =>
     Array.from({ length: FLUTES * 3 }, (_, step) => {
       const angle = (-2 * Math.PI * step) / (FLUTES * 3);
       const own = size - (step % 3 ? 0 : depth);
       return [own * Math.cos(angle), own * Math.sin(angle)] as const;
     });
-  const smooth = (size: number, level: number) => ring(outline(size, 0), level);
-  const body = loft([
-    smooth(radius - 0.5, 0),
-    smooth(radius - 0.1, 0.5),
-    smooth(radius, 1.8),
-    ring(outline(radius, 0.32), 2.2),
-    ring(outline(radius, 0.32), height - 1.5),
-    smooth(radius - 0.05, height - 1.1),
-    smooth(radius - 0.55, height - 0.3),
-    smooth(radius - 1.1, height),
-    smooth(radius - 1.5, height - 0.05),
-    smooth(radius - 2.2, height - 0.5),
-    smooth(1, height - 0.75),
+  const level = (size: number, at: number) => ring(outline(size), at);
+  const grip = loft([
+    level(radius - 0.5, 0),
+    level(radius - 0.1, 0.5),
+    level(radius, 1.4),
+    ring(outline(radius, 0.4), 1.8),
+    ring(outline(radius, 0.4), height - CAP),
   ]);
-  return { ...join(body), crease: 38 };
+  const cap = loft([
+    level(radius - 0.7, height - CAP - 0.2),
+    level(radius - 0.7, height - CAP + 0.2),
+    level(radius - 0.1, height - CAP + 0.2),
+    level(radius, height - CAP + 0.4),
+    level(radius, height - 0.8),
+    level(radius - 0.2, height - 0.3),
+    level(radius - 0.6, height),
+    level(radius - 1, height),
+    level(radius - 1.5, height - 0.35),
+    level(1, height - 0.6),
+  ]);
+  const hollow = (x: number, z: number) => height - 0.6 + (0.25 * Math.hypot(x, z)) / (radius - 1.5);
+  const line = slab(
+    rounded({ spots: rectangle(-0.45, 2 - radius, 0.45, 5.4 - radius), radius: 0.44, pieces: 4 }),
+    [],
+    (x, z) => hollow(x, z) - 0.3,
+    (x, z) => hollow(x, z) + 0.06,
+  );
+  return { cap: { ...cap, crease: 38 }, grip: { ...grip, crease: 38 }, line };
 }

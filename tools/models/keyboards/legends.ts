@@ -71,7 +71,7 @@ export interface Print {
   readonly second: boolean;
 }
 
-const MARGIN = 1.6;
+const MARGIN = 2.1;
 const SIGN = 3.8;
 const WORD = 2.4;
 const SECOND = 2.6;
@@ -89,7 +89,7 @@ export function prints(key: PlannedKey, cap: Cap): Print[] {
 
 /** Letters, digits and punctuation, which many finishes colour apart from the keys around them. */
 export function isLetter(code: string): boolean {
-  return /^(Key[A-Z]$|Digit|Minus|Equal|Bracket|Backslash|Semicolon|Quote|Comma|Period|Slash|Space|Numpad\d)/.test(
+  return /^(Key[A-Z]$|Backquote|Digit|Minus|Equal|Bracket|Backslash|Semicolon|Quote|Comma|Period|Slash|Space|Numpad\d|NumpadDecimal)/.test(
     code,
   );
 }

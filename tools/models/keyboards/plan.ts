@@ -23,6 +23,13 @@ const PIXEL = 0.5;
 export const UNIT = 38 * PIXEL;
 export const KNOB_CODES = ["RotaryKnob", "AudioVolumeMute"];
 
+/** The middle of the free place above the arrow keys of a board that has one. */
+export function aboveArrows({ keys }: Plan): readonly [x: number, z: number] {
+  const up = keys.find(({ code }) => code === "ArrowUp");
+  if (!up) throw new Error("The layout has no arrow keys.");
+  return [up.left + up.width / 2, up.far - 11];
+}
+
 /** The places of a board's keys, from the same table as the layout that the studio draws. */
 export function boardPlan(modelKey: string): Plan {
   const model = LAYOUT_MODELS.find(({ key }) => key === modelKey);

@@ -1,17 +1,16 @@
-import type { Model, Part, Surface } from "../gltf";
+import type { Model, Part } from "../gltf";
 import { type Mesh, move } from "../mesh";
 import { type Outline, rectangle, rounded } from "../outlines";
 import { loft, ring, slab } from "../solids";
 import { type CapColours, capPicture, printed } from "./atlas";
-import { innerParts, innerSurfaces, knobPart, part } from "./body";
+import { innerParts, innerSurfaces, KNOB_SURFACES, knobPart, part } from "./body";
 import { boardKeys, capNode } from "./caps";
 import { type Case, keyboardCase } from "./case";
-import { material } from "./colours";
+import { material, ORANGE } from "./colours";
 import { isLetter } from "./legends";
+import { lens, lensPart } from "./lens";
+import { lidMeshes } from "./lid";
 import { boardPlan, KNOB_CODES, type PlannedKey } from "./plan";
-
-/** Frosted, and dark enough to be seen on a white case while its light is off. */
-const LENS: Surface = { colour: 0x7a828c, roughness: 0.3 };
 
 /** The 75-size board: the case closes around each group of keys, and a light bends around the knob. */
 async function pro75(white: boolean): Promise<Model> {
@@ -25,8 +24,8 @@ async function pro75(white: boolean): Promise<Model> {
     ? ["WHT_Keycap", "OV75PRO_White_Case_Top", "OV75PRO_White_Case_Bot"]
     : ["BLK_Keycap_Dark", "OV75PRO_Black_Case_Top", "OV75PRO_Black_Case_Bot"];
   const colours = ({ code }: PlannedKey): CapColours => {
-    if (code === "Escape") return { cap: "#ff5a1f", legend: "#ffffff" };
-    if (white) return { cap: isLetter(code) ? "#ebeae6" : "#cfd2d5", legend: "#3f4247", second: "#8b8f96" };
+    if (code === "Escape") return { cap: ORANGE, legend: "#ffffff" };
+    if (white) return { cap: isLetter(code) ? "#ebeae6" : "#cfd2d5", legend: "#2c2f33", second: "#70757c" };
     return { cap: isLetter(code) ? "#66676a" : "#505154", legend: "#f0eee9", second: "#b7b5b0" };
   };
   return {
@@ -36,7 +35,8 @@ async function pro75(white: boolean): Promise<Model> {
       [bottom]: { colour: white ? 0x08090b : 0x151618, roughness: 0.8 },
       "Foam Silicone": { colour: 0x080809, roughness: 0.92 },
       Knob: { colour: white ? 0xbcc1c8 : 0x55585e, roughness: 0.28, metalness: 0.8 },
-      Lens: LENS,
+      Lens: await lens(),
+      ...KNOB_SURFACES,
       ...innerSurfaces(0xff5a1f),
     },
     parts: [
@@ -48,8 +48,8 @@ async function pro75(white: boolean): Promise<Model> {
       part(`Case_Bottom${suffix}`, bottom, shell.bottom),
       part(`Foam${suffix}`, "Foam Silicone", foam(shell)),
       ...innerParts(plan, shell),
-      knobPart(plan, `Knob_ProV2${suffix}`, "Knob", 22.6, 9.4),
-      part(`Lens_Top${suffix}`, "Lens", crescent(shell, x, z)),
+      knobPart(plan, `Knob_ProV2${suffix}`, "Knob", shell),
+      lensPart(`Lens_Top${suffix}`, crescent(shell, x, z)),
       ...innards(suffix),
     ],
   };
@@ -124,10 +124,12 @@ async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
   const [caps, top, inner] = larkhen
     ? ["Larkhen Keycap", "Larkhen Shell", "Case Plastic White Larkhen"]
     : ["Embrin Keycap", "Embrin Shell", "Embrin Base"];
+  const isColoured = ({ code }: Pick<PlannedKey, "code">) =>
+    larkhen ? WASD.includes(code) : Boolean(EMBRIN_KEYS[code]);
   const colours = ({ code }: PlannedKey): CapColours => {
     // Both are coloured by their finish, which multiplies the picture.
-    if (larkhen ? WASD.includes(code) : EMBRIN_KEYS[code]) return { cap: "#ffffff", legend: "#1d2a30" };
-    if (larkhen) return { cap: isLetter(code) ? "#e9edf0" : "#ccd4db", legend: "#46525c", second: "#8e9aa5" };
+    if (isColoured({ code })) return { cap: "#ffffff" };
+    if (larkhen) return { cap: isLetter(code) ? "#e9edf0" : "#ccd4db", legend: "#2d3841", second: "#6d7a86" };
     return { cap: isLetter(code) ? "#5f5f61" : "#4a4a4c", legend: "#f1eee6", second: "#ffe23c" };
   };
   const picture = await capPicture(plan, keys, colours);
@@ -139,21 +141,27 @@ async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
         Object.fromEntries(Object.values(EMBRIN_KEYS).map((name) => [name, { ...cap, colour: 0xffc400 }]))),
       [top]: { colour: material(larkhen ? "#dfe3e6" : "#47474a"), roughness: 0.55 },
       [inner]: { colour: larkhen ? 0x050608 : 0x141416, roughness: 0.8 },
-      Lens: LENS,
+      Lid: { colour: larkhen ? material("#86d7ee") : 0xc89400, roughness: 0.7 },
+      "Lid Legend": { colour: material("#2c3136"), roughness: 0.7 },
+      Lens: await lens(),
       ...innerSurfaces(0x242527), // it shows through the coloured caps
     },
     parts: [
       {
         name: `Keycaps_Embrin_GRP${suffix}`,
-        parts: keys.map((key, place) =>
-          capNode(`Keycap_Embrin${String(place + (larkhen ? 62 : 1)).padStart(3, "0")}`, key, [
+        parts: keys.map((key, place) => ({
+          ...capNode(`Keycap_Embrin${String(place + (larkhen ? 62 : 1)).padStart(3, "0")}`, key, [
             [(!larkhen && EMBRIN_KEYS[key.key.code]) || caps, printed(plan, key)],
           ]),
-        ),
+          // A part of its own: the finish colours a coloured cap by its node, which must have one surface.
+          ...(isColoured(key.key) && {
+            parts: [{ name: `Lid_${key.key.code}`, meshes: lidMeshes(key, "Lid", "Lid Legend") }],
+          }),
+        })),
       },
       part(`Case_Embrin_Top${suffix}`, top, shell.top),
       part(`Case_Embrin_Bottom${suffix}`, inner, shell.bottom),
-      part(`Case_Translucent_Line${suffix}`, "Lens", lightLine(shell)),
+      lensPart(`Case_Translucent_Line${suffix}`, lightLine(shell)),
       ...innerParts(plan, shell),
     ],
   };

@@ -3,13 +3,14 @@ import type { Mesh, Place } from "../mesh";
 import { type Outline, rounded } from "../outlines";
 import { slab } from "../solids";
 import { webpTexture } from "../texture";
-import { innerParts, innerSurfaces, part } from "./body";
+import { innerParts, innerSurfaces } from "./body";
 import { type BoardKey, boardKeys, capNode } from "./caps";
 import { type Case, keyboardCase } from "./case";
-import { material, materialInk } from "./colours";
+import { material, materialInk, ORANGE } from "./colours";
 import { glyphs } from "./glyphs";
 import { isLetter, prints } from "./legends";
-import { boardPlan, type Plan } from "./plan";
+import { lens, lensPart } from "./lens";
+import { aboveArrows, boardPlan, type Plan } from "./plan";
 
 interface Names {
   readonly layout: string;
@@ -48,9 +49,24 @@ const SIZES = {
   },
 } as const satisfies Record<number, Names>;
 
+/** `ink` is how much of their light the legends keep: the viewers lamp them up, which pales dark ones. */
 const LOOKS = {
-  black: { shell: "#4d4e52", base: "#38393c", letters: "#66676c", others: "#4f5055", legend: 0xaeb6c5 },
-  white: { shell: "#dadbda", base: "#c3c5c8", letters: "#ecebe8", others: "#cfd1d4", legend: 0x515765 },
+  black: {
+    shell: "#4d4e52",
+    base: "#38393c",
+    letters: "#66676c",
+    others: "#4f5055",
+    legend: 0xaeb6c5,
+    ink: 0.8,
+  },
+  white: {
+    shell: "#dadbda",
+    base: "#c3c5c8",
+    letters: "#ecebe8",
+    others: "#cfd1d4",
+    legend: 0x515765,
+    ink: 0.4,
+  },
 } as const;
 
 async function rPro(size: keyof typeof SIZES, finish: keyof typeof LOOKS): Promise<Model> {
@@ -60,16 +76,18 @@ async function rPro(size: keyof typeof SIZES, finish: keyof typeof LOOKS): Promi
   const plan = boardPlan(names.layout);
   const keys = boardKeys(plan, { firstRow: size === 61 ? 1 : 0, corner: 2.2 });
   const shell = keyboardCase(plan, { rim: [23.5, 20.5], corner: 4.5, bevel: 1, tight: size !== 61 });
-  const caps = keys.map((key) => capNode(`${names.cap}${key.key.code}${suffix}`, key, capMeshes(key)));
+  const caps = keys.map((key) =>
+    capNode(`${names.cap}${key.key.code}${suffix}`, key, capMeshes(key, look.ink)),
+  );
   const legends = keys.flatMap((key): Part[] => {
     const main = prints(key.key, key.cap).filter(({ second }) => !second);
     if (!main.length || key.key.code === "Escape") return [];
-    return [capNode(`RPro-Legend-${key.key.code}${suffix}`, key, [["Legend", glyphs(key, main)]])];
+    return [capNode(`RPro-Legend-${key.key.code}${suffix}`, key, [["Legend", glyphs(key, main, look.ink)]])];
   });
   const body = [
     ...shellParts(names, shell, suffix),
     ...innerParts(plan, shell, suffix),
-    ...(names.lens ? [part(`${names.lens}${suffix}`, "Lens", triangle(plan, shell))] : []),
+    ...(names.lens ? [lensPart(`${names.lens}${suffix}`, triangle(plan, shell))] : []),
   ];
   const group = finish === "white" ? names.groups[1] : names.groups[0];
   return {
@@ -81,7 +99,7 @@ async function rPro(size: keyof typeof SIZES, finish: keyof typeof LOOKS): Promi
       Legend: { colour: look.legend, roughness: 0.42 },
       "Case Plastic": { colour: material(look.shell), roughness: 0.5 },
       "Case Base": { colour: material(look.base), roughness: 0.75 },
-      Lens: { colour: 0x7a828c, roughness: 0.3 },
+      Lens: await lens(),
       ...innerSurfaces(0xff5a1f),
     },
     parts: names.whole
@@ -101,12 +119,12 @@ function shellParts({ top, bottom }: Names, shell: Case, suffix: string): Part[]
 }
 
 /** A cap with its second sign, which shines by itself, or with the maker's mark on Escape. */
-function capMeshes(key: BoardKey): [surface: string, mesh: Mesh][] {
+function capMeshes(key: BoardKey, ink: number): [surface: string, mesh: Mesh][] {
   if (key.key.code === "Escape") return [["Keycap_OV_DECAL", marked(key)]];
   const second = prints(key.key, key.cap).filter((print) => print.second);
   return [
     [isLetter(key.key.code) ? "Keycap Letters" : "Keycap Others", key.cap.shape],
-    ...(second.length ? [["Keycaps_Emission", glyphs(key, second)] as [string, Mesh]] : []),
+    ...(second.length ? [["Keycaps_Emission", glyphs(key, second, ink)] as [string, Mesh]] : []),
   ];
 }
 
@@ -123,15 +141,13 @@ function marked({ cap }: BoardKey): Mesh {
 
 function decal(): Promise<Uint8Array> {
   return webpTexture(
-    `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="0 0 40 40"><rect width="40" height="40" fill="${materialInk("#ff5a1f")}"/><circle cx="20" cy="17.2" r="5.9" fill="none" stroke="#fff6f0" stroke-width="3.1"/><path fill="#fff6f0" d="M12.4 27.1h15.2v3.1H12.4z"/></svg>`,
+    `<svg xmlns="http://www.w3.org/2000/svg" width="128" height="128" viewBox="0 0 40 40"><rect width="40" height="40" fill="${materialInk(ORANGE)}"/><circle cx="20" cy="17.2" r="5.9" fill="none" stroke="#fff6f0" stroke-width="3.1"/><path fill="#fff6f0" d="M12.4 27.1h15.2v3.1H12.4z"/></svg>`,
   );
 }
 
 /** A light in the free place above the arrow keys. */
 function triangle(plan: Plan, shell: Case): Mesh {
-  const up = plan.keys.find(({ code }) => code === "ArrowUp");
-  if (!up) throw new Error("The layout has no arrow keys.");
-  const [x, z] = [up.left + up.width / 2, up.far - 11];
+  const [x, z] = aboveArrows(plan);
   const corners: Outline = [
     [x + 5.6, z + 4.2],
     [x, z - 5.2],

@@ -2,28 +2,53 @@ import type { Model, Part } from "../gltf";
 import type { Mesh, Place } from "../mesh";
 import { webpTexture } from "../texture";
 import { type CapColours, capPicture, printed } from "./atlas";
+import { badge } from "./badge";
 import { innerParts, innerSurfaces, part } from "./body";
 import { type BoardKey, boardKeys, capNode } from "./caps";
 import { type Case, type CaseStyle, keyboardCase } from "./case";
-import { materialInk } from "./colours";
+import { material, materialInk } from "./colours";
 import { glyphs } from "./glyphs";
 import { isLetter, prints } from "./legends";
-import { boardPlan, type Plan, type PlannedKey } from "./plan";
+import { aboveArrows, boardPlan, type Plan, type PlannedKey } from "./plan";
 
 interface Look {
   readonly shell: string;
   readonly letters: string;
   readonly others: string;
+  readonly badge: string;
   readonly legend: number;
+  /** How much of their light the legends keep: the viewers lamp them up, which pales dark ones. */
+  readonly ink: number;
 }
 
 const LOOKS = {
-  black: { shell: "#545558", letters: "#68696c", others: "#505154", legend: 0x9ba3ad },
-  white: { shell: "#dcdbd7", letters: "#ecebe7", others: "#c3c6c8", legend: 0x555d67 },
-  pink: { shell: "#eec3ce", letters: "#f4dfe4", others: "#e3a3b3", legend: 0x68545d },
+  black: {
+    shell: "#545558",
+    letters: "#68696c",
+    others: "#505154",
+    badge: "#96999e",
+    legend: 0x9ba3ad,
+    ink: 0.7,
+  },
+  white: {
+    shell: "#dcdbd7",
+    letters: "#ecebe7",
+    others: "#c3c6c8",
+    badge: "#8f9398",
+    legend: 0x555d67,
+    ink: 0.4,
+  },
+  pink: {
+    shell: "#eec3ce",
+    letters: "#f4dfe4",
+    others: "#e3a3b3",
+    badge: "#c47f92",
+    legend: 0x68545d,
+    ink: 0.4,
+  },
 } as const satisfies Record<string, Look>;
 
-const STYLE: CaseStyle = { rim: [23.5, 19], corner: 9, bevel: 1.8 };
+const STYLE: CaseStyle = { rim: [23.5, 19], corner: 9, bevel: 1.8, tight: true };
 
 interface Names {
   readonly group: string;
@@ -76,7 +101,7 @@ async function rSeries(size: Size, look: Look = LOOKS.black): Promise<Model> {
   const legends = keys.flatMap((key, place): Part[] => {
     const signs = prints(key.key, key.cap);
     return signs.length
-      ? [capNode(numbered("KeyLightPass", place), key, [["Legend", glyphs(key, signs)]])]
+      ? [capNode(numbered("KeyLightPass", place), key, [["Legend", glyphs(key, signs, look.ink)]])]
       : [];
   });
   return {
@@ -84,6 +109,7 @@ async function rSeries(size: Size, look: Look = LOOKS.black): Promise<Model> {
       [names.caps]: { colour: 0xffffff, roughness: 0.76, texture: await rSeriesCaps(size, look) },
       [names.shell]: { colour: 0xffffff, roughness: 0.68, texture: await rSeriesCase(look) },
       [names.base]: { colour: 0x030405, roughness: 0.82 },
+      Badge: { colour: material(look.badge), roughness: 0.35 },
       Legend: { colour: look.legend, roughness: 0.42 },
       ...innerSurfaces(0xdedcd6),
     },
@@ -94,6 +120,7 @@ async function rSeries(size: Size, look: Look = LOOKS.black): Promise<Model> {
       },
       part(names.top, names.shell, pictured(shell)),
       part(names.bottom, names.base, shell.bottom),
+      ...(size === 87 ? [part("Badge", "Badge", badge(shell, aboveArrows(plan)))] : []),
       ...innerParts(plan, shell),
     ],
   };

@@ -93,13 +93,15 @@ export function palmMark(z: number, height: number): Field {
   return fromAbove((x, at) => mark(x, at - z, height));
 }
 
-/** The dark inside that shows in every gap, open at the wheel and the cable's port. */
-export function core({ form }: Blank, slot: Field, port: Field): Piece {
+/** The dark inside that shows in every gap, open at the cable's port and around the wheel, whose z is given. */
+export function core({ form }: Blank, slot: Field, wheel: number, port: Field): Piece {
   return {
     name: "CORE",
     surface: "Core",
     solid: (x, y, z) => {
-      const well = Math.max(slot(x, y, z) - 0.4, 8 - y);
+      // The well narrows downwards: walls seen edge-on from below would show as specks on the base.
+      const narrow = 1 + 0.02 * (24 - y);
+      const well = (slot(x * narrow, y, wheel + (z - wheel) * narrow) - 0.4) / narrow;
       return common(form(x, y, z) + 1.2, Math.max(-well, -port(x, y, z), 1.4 - y), 0.2);
     },
     step: 0.5,

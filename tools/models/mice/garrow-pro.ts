@@ -54,7 +54,7 @@ function pieces(): Piece[] {
     { name: "BUTTONS-SIDE", ...sideKeyParts(mouse, KEYS, sideKeys(KEYS)) },
     inlay(mouse, lamp, { name: "BUTTON-SWAP-CLICK", surface: "Lamp" }, -0.1, 0.2),
     inlay(mouse, palmMark(37, 8), { name: "LOGO", surface: "Print" }, 0.03, 0.03),
-    core(mouse, slot, port),
+    core(mouse, slot, WHEEL.at[2], port),
     wheelPiece(WHEEL, { name: "WHEEL-RUBBER", surface: "Rubber" }, tyre(WHEEL)),
     wheelPiece(WHEEL, { name: "WHEEL-SKL", surface: "Metal" }, hub(WHEEL)),
     portPiece(...PORT),

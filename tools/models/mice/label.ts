@@ -58,5 +58,6 @@ export function stickerPart(surface: string, at: number, ground: number): Part {
     () => ground + 0.2,
   );
   const places = shape.points.map(([x, , z]) => [0.5 - x / WIDTH, (z - at) / DEPTH + 0.5] as const);
-  return { name: "LABEL", meshes: [[surface, { ...shape, places }]] };
+  // Its thin edge is shaded like its face, or it would show as a line.
+  return { name: "LABEL", meshes: [[surface, { ...shape, places, crease: 180 }]] };
 }

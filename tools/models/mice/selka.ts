@@ -71,7 +71,7 @@ function pieces(): Piece[] {
     { name: "SIDE-KEY-1", ...sideKeyParts(mouse, KEYS, sideKey(KEYS, "forward")) },
     { name: "SIDE-KEY-2", ...sideKeyParts(mouse, KEYS, sideKey(KEYS, "back")) },
     inlay(mouse, palmMark(33, 7.5), { name: "LOGO", surface: "Print" }, 0.03, 0.03),
-    core(mouse, slot, port),
+    core(mouse, slot, WHEEL.at[2], port),
     wheelPiece(WHEEL, { name: "198-PIQUAN", surface: "Rubber" }, tyre(WHEEL)),
     wheelPiece(WHEEL, { name: "310-LUNZHOU", surface: "Metal" }, hub(WHEEL)),
     portPiece(...PORT),

@@ -111,7 +111,7 @@ function pieces(): Piece[] {
     inlay(mouse, band, { name: "CASE_EDGE_BACK", surface: "Frost" }, -0.1, 0.2),
     inlay(mouse, inner(strip), { name: "LED_FRONT_SIDE_RGB", surface: "Light" }, 0.12, 0.2),
     inlay(mouse, strip, { name: "LED_FRONT_SIDE", surface: "Frost" }, -0.1, 0.2),
-    core(mouse, slot, port),
+    core(mouse, slot, WHEEL.at[2], port),
     wheelPiece(WHEEL, { name: "WHEEL_RUBBER", surface: "Rubber" }, tyre(WHEEL)),
     wheelPiece(WHEEL, { name: "WHEEL_MT", surface: "Frost" }, hub(WHEEL)),
     wheelPiece(WHEEL, { name: "WHEEL_RGB", surface: "Light" }, glowRing(WHEEL)),

@@ -18,7 +18,8 @@ export function tyre({ radius, width, ribs }: Wheel): Field {
     const turn = Math.atan2(y, z) / pitch;
     const beside = Math.abs(turn - Math.round(turn)) * pitch * radius;
     const bulge = round - radius + 0.045 * x * x;
-    const disc = common(Math.max(bulge, radius - 3.4 - round), Math.abs(x) - width / 2, 0.8);
+    const side = Math.abs(x) - width / 2 + 0.06 * (round - radius + 3.4);
+    const disc = common(Math.max(bulge, radius - 3.4 - round), side, 0.8);
     const groove = Math.max(beside - 0.5, radius - 0.75 - round);
     return common(disc, -groove, 0.22);
   };

@@ -90,7 +90,7 @@ function refined(mesh: LitMesh, light: Light): LitMesh {
   const normals = [...mesh.normals];
   const shades = [...mesh.light];
   const places = mesh.places && [...mesh.places];
-  let faces = mesh.faces;
+  let faces: readonly Face[] = withoutSlivers(mesh);
   const even = new Set<string>();
   for (let round = 0; round < ROUNDS; round++) {
     const middles = new Map<string, number>();
@@ -124,7 +124,7 @@ function refined(mesh: LitMesh, light: Light): LitMesh {
     ...mesh,
     points,
     normals,
-    faces: withoutSlivers(points, faces),
+    faces: withoutSlivers({ points, normals, faces }),
     light: shades,
     ...(places && { places }),
   };

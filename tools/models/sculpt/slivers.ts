@@ -1,11 +1,20 @@
-import { cross, type Face, minus, type Point } from "../mesh";
+import { cross, dot, type Face, type Mesh, minus, type Point } from "../mesh";
 
 /** A face so thin may turn over when a file rounds its corners, and then the dark inside shines through. */
 const THIN = 0.03;
-const ROUNDS = 4;
+const ROUNDS = 16;
+/** Normals that differ by less (about one degree) belong to a surface as good as flat. */
+const FLAT = 0.99985;
 
-/** Turns the long edge of every sliver, so that it shares its neighbour's room. */
-export function withoutSlivers(points: readonly Point[], faces: readonly Face[]): Face[] {
+/**
+ * Turns the long edge of every sliver, so that it shares its neighbour's room. On flat ground, where that can't be
+ * seen, faces become as compact as their points allow.
+ */
+export function withoutSlivers({
+  points,
+  normals,
+  faces,
+}: Pick<Mesh, "points" | "normals" | "faces">): Face[] {
   const result = [...faces];
   const owners = new Map<string, number>();
   const own = (face: Face, place: number) => {
@@ -14,21 +23,26 @@ export function withoutSlivers(points: readonly Point[], faces: readonly Face[])
       owners.set(`${face[corner]} ${face[(corner + 1) % 3]}`, place);
     }
   };
+  const isFlat = (first: number, ...others: readonly number[]) =>
+    normals && others.every((place) => dot(normals[first] as Point, normals[place] as Point) > FLAT);
   faces.forEach(own);
   for (let round = 0; round < ROUNDS; round++) {
     let turned = 0;
     result.forEach((face, place) => {
       const [a, b, c] = longestFirst(points, face);
-      const height = heightOf(points, [a, b, c]);
       const other = owners.get(`${b} ${a}`);
-      if (height > THIN || other === undefined) return;
-      const d = (result[other] as Face).find((corner) => corner !== a && corner !== b) as number;
-      if (owners.has(`${c} ${d}`) || owners.has(`${d} ${c}`)) return;
+      if (other === undefined) return;
+      const d = result[other]?.find((corner) => corner !== a && corner !== b);
+      if (d === undefined || owners.has(`${c} ${d}`) || owners.has(`${d} ${c}`)) return;
       const [left, right]: [Face, Face] = [
         [a, d, c],
         [d, b, c],
       ];
-      if (Math.min(heightOf(points, left), heightOf(points, right)) <= height) return;
+      const height = heightOf(points, face);
+      const isBetter = isFlat(a, b, c, d)
+        ? angle(points, a, c, b) + angle(points, a, d, b) > Math.PI + 0.001
+        : height < THIN && Math.min(heightOf(points, left), heightOf(points, right)) > height;
+      if (!isBetter) return;
       owners.delete(`${a} ${b}`);
       owners.delete(`${b} ${a}`);
       own(left, place);
@@ -38,6 +52,15 @@ export function withoutSlivers(points: readonly Point[], faces: readonly Face[])
     if (!turned) break;
   }
   return result;
+}
+
+/** The angle at the second of three points. */
+function angle(points: readonly Point[], from: number, at: number, to: number): number {
+  const [one, other] = [from, to].map((place) => minus(points[place] as Point, points[at] as Point)) as [
+    Point,
+    Point,
+  ];
+  return Math.atan2(Math.hypot(...cross(one, other)), dot(one, other));
 }
 
 function longestFirst(points: readonly Point[], [a, b, c]: Face): Face {

@@ -1,0 +1,21 @@
+import type { Part, Surface } from "../gltf";
+import type { Mesh } from "../mesh";
+import { webpTexture } from "../texture";
+
+/**
+ * The frosted cover of a light on the case, dark enough to be seen on a white one while it is off. The viewers light it
+ * so strongly that every colour would turn white: the grey picture dims its glow.
+ */
+export async function lens(): Promise<Surface> {
+  return {
+    colour: 0x7a828c,
+    roughness: 0.3,
+    glowTexture: await webpTexture(
+      '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"><rect width="4" height="4" fill="#a8a8a8"/></svg>',
+    ),
+  };
+}
+
+export function lensPart(name: string, mesh: Mesh): Part {
+  return { name, meshes: [["Lens", { ...mesh, places: mesh.points.map(() => [0.5, 0.5]) }]] };
+}
