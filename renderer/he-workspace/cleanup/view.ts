@@ -56,6 +56,7 @@ export function showCleanupMode({ state, dom, page }: Studio): void {
 
   status.hidden = !hasStatus;
   status.classList.toggle("is-recovery", isRecovery);
+  status.classList.toggle("is-busy", busy);
   setText(dom.cleanupModeStatusTitle, title);
   setText(dom.cleanupModeStatusDetail, detail);
   // Keys that couldn't be restored are still paused.
