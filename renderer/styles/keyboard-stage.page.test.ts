@@ -64,3 +64,12 @@ test.each([
     expect(status.scrollWidth, text).toBeLessThanOrEqual(status.clientWidth);
   }
 });
+
+test("under the desktop window's title bar the page itself has nothing to scroll", async () => {
+  await page.viewport(1440, 900);
+  openStudio();
+  document.documentElement.classList.add("is-desktop-app");
+  expect(box(".app-shell .rail").top).toBe(40);
+  expect(document.scrollingElement?.scrollHeight).toBe(900);
+  document.documentElement.classList.remove("is-desktop-app");
+});
