@@ -59,13 +59,19 @@ export function createCalibration(studio: Studio): Calibration {
 
     async startCalibration() {
       setActive(true);
-      if (!(await page.writeHardware("Calibration start", (manager) => manager.startAllKey(follow)))) {
-        setActive(false);
-      }
+      if (await page.writeHardware("Calibration start", (manager) => manager.startAllKey(follow))) return;
+      setActive(false);
+      // It may have begun, and only its answer got lost.
+      if (page.hasDevice()) await page.writeHardware("Calibration stop", (manager) => manager.stopAllKey());
     },
 
     async stopCalibration() {
-      if (await page.writeHardware("Calibration stop", (manager) => manager.stopAllKey())) setActive(false);
+      if (!(await page.writeHardware("Calibration stop", (manager) => manager.stopAllKey()))) return;
+      setActive(false);
+      // It said what it needs before its keys were calibrated.
+      const info = await page.writeHardware("Device info", (manager) => manager.initInfo());
+      if (info) page.updateGameLockActivationFromInfo(info);
+      renderCalibrationStatus();
     },
   };
 }

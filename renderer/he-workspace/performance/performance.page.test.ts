@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { HeSdkManager, HeSdkModule } from "../../devices/he-keyboard/sdk-types";
 import { openTestPage } from "../../studio/test-page";
 import { createRangeFields } from "../../ui/range-fields";
+import { createCalibration } from "./calibration";
 import { createDeadband } from "./deadband";
 import { createPollRate } from "./poll-rate";
 import { createSwitchTypes } from "./switch-type";
@@ -14,6 +15,7 @@ function setUp(manager?: Partial<HeSdkManager>) {
     sdkExports: () => ({ Key: class {} }) as unknown as HeSdkModule,
     writeHardware: async (_label, task) => (manager ? task(manager as HeSdkManager) : null),
     renderAxisBars: () => {},
+    hasDevice: () => Boolean(manager),
     profiles: { saveActiveProfile } as never,
   });
   studio.state.activeTab = "performance";
@@ -81,4 +83,30 @@ test("a polling rate is shown and saved although no keyboard takes it", async ()
   const [chosen, ...others] = studio.dom.pollRateGroup.querySelectorAll(".is-active");
   expect([chosen?.textContent, others.length]).toEqual(["8K", 0]);
   expect(studio.saveActiveProfile).toHaveBeenCalledOnce();
+});
+
+test("no keyboard is left calibrating behind a start without an answer, and after the end it says what it needs", async () => {
+  let calibrating = false;
+  const answers = [false, true];
+  const studio = setUp({
+    startAllKey: async () => {
+      calibrating = true;
+      return answers.shift();
+    },
+    stopAllKey: async () => {
+      calibrating = false;
+      return true;
+    },
+    initInfo: async () => ({ lockKeyEnable: false, isCalibrated: true }),
+  });
+  const { startCalibration, stopCalibration } = createCalibration(studio);
+  studio.state.deviceInfo = { isCalibrated: false };
+  const shown = () => [calibrating, studio.dom.calibrationStatus.textContent];
+
+  await startCalibration();
+  expect(shown()).toEqual([false, "Needs calibration"]);
+  await startCalibration();
+  expect(shown()).toEqual([true, "Calibrating · 0%"]);
+  await stopCalibration();
+  expect(shown()).toEqual([false, "Ready"]);
 });

@@ -37,6 +37,8 @@ test("finer steps change the sliders, not the millimetres on them", () => {
   ingestTriggerConfig({ minUnit: 0.01, maxTriggerTravel: 340 });
   expect(sliders()).toEqual(["10..340: 150", "1..200: 50", "0..100: 0"]);
   expect(ruler()).toBe("3.4 1.7 0.0");
+  // Read again, without an answer.
+  ingestTriggerConfig(null);
   expect(getTravelMax()).toBe(340);
 });
 

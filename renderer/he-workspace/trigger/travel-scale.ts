@@ -92,7 +92,7 @@ export function createTravelScale({ state, dom, page }: Studio): TravelScale {
 
     ingestTriggerConfig(config) {
       const device = state.manager?.hidDevice;
-      if (!device) return;
+      if (!device || (!config && told?.device === device)) return;
       const own = triggerUnitMmFromConfig(config);
       if (own) rememberTriggerUnit(state.layoutName, own);
       const maxTravel = Math.round(Number(config?.maxTriggerTravel)) || 0;

@@ -1,19 +1,23 @@
 import { expect, test, vi } from "vitest";
-import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import type { HeSdkManager, HeSdkModule } from "../../devices/he-keyboard/sdk-types";
 import { openTestPage } from "../../studio/test-page";
 
-test("what is read while a change is under way doesn't take it off the page, nor out of the profile", async () => {
+test("what is read or reset before a change has arrived doesn't take it off the page, nor out of the profile", async () => {
   const saved: unknown[] = [];
   const writes: (() => void)[] = [];
   const { state, dom, page } = openTestPage({
     hasDevice: () => true,
+    sdkExports: () => ({ Key: class {} }) as unknown as HeSdkModule,
     writeHardware: (_label, task) =>
-      new Promise((resolve) => writes.push(() => resolve(task({ setTrigger, setPollRate } as never)))),
+      new Promise((resolve) =>
+        writes.push(() => resolve(task({ setTrigger, setPollRate, resetTrigger } as never))),
+      ),
     profiles: {
       saveActiveProfile: () => saved.push([state.triggers.get(0)?.travel, state.pollRate]),
     } as never,
   });
   const setTrigger = vi.fn<HeSdkManager["setTrigger"]>(async () => ({ success: true }));
+  const resetTrigger = async () => true;
   const setPollRate = async (pollRate: number) => ({ pollRate });
   state.layout = { keys: [0, 1].map((index) => ({ index, code: `Key${index}` })) } as never;
   state.activeTab = "trigger";
@@ -22,7 +26,7 @@ test("what is read while a change is under way doesn't take it off the page, nor
 
   dom.triggerTravel.value = "8";
   page.updateTriggerReadout("travel");
-  const written = [page.applyTrigger(), page.setPollRate(8)];
+  const written = [page.resetAllTriggers(), page.applyTrigger(), page.setPollRate(8)];
   const read = [0, 1].map((index) => ({ index, mode: 13, travel: 22, interval1: 5, interval2: 5 }));
   page.ingestTriggerData(read);
   page.ingestPollRate({ pollRate: 1 });

@@ -18,8 +18,14 @@ export interface TriggerWrites {
 }
 
 export function createTriggerWrites({ state, page }: Studio, draft: TriggerDraft): TriggerWrites {
-  /** On their way to the keyboard: what is read meanwhile must not take them off the page. */
+  /** On their way to the keyboard: what is read or reset before must not take them off the page. */
   const unwritten = new Map<number, TriggerSettings>();
+
+  function startFrom(settings: ReadonlyMap<number, TriggerSettings>): void {
+    draft.clear();
+    state.triggers.clear();
+    for (const [index, trigger] of [...settings, ...unwritten]) state.triggers.set(index, trigger);
+  }
 
   /** The page shows the settings at once, and goes on showing them when the keyboard doesn't take them. */
   async function write(label: string, settingsFor: (index: number) => TriggerSettings): Promise<void> {
@@ -43,13 +49,12 @@ export function createTriggerWrites({ state, page }: Studio, draft: TriggerDraft
   return {
     ingestTriggerData(data) {
       if (!Array.isArray(data)) return;
-      draft.clear();
-      state.triggers.clear();
+      const stored = new Map<number, TriggerSettings>();
       for (const { index, ...trigger } of data as readonly SdkTrigger[]) {
         const settings = normalizeTriggerSettings(trigger, page.triggerUnitMm());
-        if (settings) state.triggers.set(Number(index), settings);
+        if (settings) stored.set(Number(index), settings);
       }
-      for (const [index, settings] of unwritten) state.triggers.set(index, settings);
+      startFrom(stored);
     },
 
     applyTrigger() {
@@ -63,8 +68,7 @@ export function createTriggerWrites({ state, page }: Studio, draft: TriggerDraft
       const keys = layoutTargetKeys(state).map((key) => toSdkKey(page.sdkExports(), key));
       const reset = await page.writeHardware("All trigger reset", (manager) => manager.resetTrigger(keys));
       if (!reset) return;
-      state.triggers.clear();
-      draft.clear();
+      startFrom(new Map());
       page.renderKeyboard();
       page.profiles?.saveActiveProfile();
     },

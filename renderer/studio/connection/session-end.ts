@@ -139,7 +139,8 @@ export function createSessionEnd(studio: Studio): SessionEnd {
       : `${page.layoutDisplayName()} disconnected`;
     try {
       if (isHeSdkManager(manager)) {
-        // As long as the keyboard can still be told to stop its stream.
+        // As long as the keyboard can still be told to stop.
+        if (state.calibration.active) await page.stopCalibration();
         await page.stopLiveTriggerTest();
         if (!state.connected) return true;
         endHeSession();

@@ -70,7 +70,13 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
       },
       { steersNext: translated },
     ),
-    reading("Trigger config", undefined, (manager) => manager.getTriggerConfig(), page.ingestTriggerConfig),
+    reading(
+      "Trigger config",
+      undefined,
+      // A wrong travel step makes all that is written ten times too large or small: a lost answer is asked for again.
+      (manager) => manager.getTriggerConfig().catch(() => manager.getTriggerConfig()),
+      page.ingestTriggerConfig,
+    ),
     reading("Trigger read", "triggers", (manager) => manager.readTriggerData(keys), page.ingestTriggerData),
     reading(
       "Main lighting list",
