@@ -38,6 +38,12 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
     layer.className = "keyboard-layer";
     layer.style.setProperty("width", `${width}px`);
     layer.style.setProperty("height", `${height}px`);
+    // Some layouts leave more room after the last key than before the first.
+    const first = { x: Math.min(...keys.map(({ x }) => x)), y: Math.min(...keys.map(({ y }) => y)) };
+    const right = Math.max(...keys.map((key) => key.x + key.width));
+    const bottom = Math.max(...keys.map((key) => key.y + key.height));
+    layer.style.setProperty("--centre-x", `${(width - right - first.x) / 2}px`);
+    layer.style.setProperty("--centre-y", `${(height - bottom - first.y) / 2}px`);
     buttons.clear();
     contents.clear();
     for (const key of keys) {
