@@ -32,7 +32,10 @@ export function createGameLockLatch({ state, dom, page }: Studio): GameLockLatch
     // Only a full answer makes a keyboard one that was read.
     if (!deviceInfo || !("lockKeyEnable" in info)) return;
     state.deviceInfo = { ...deviceInfo, ...info };
-    if (info.lockKeyEnable !== deviceInfo.lockKeyEnable) page.renderWinLockControls({ preserveStatus: true });
+    const changed = (["lockKeyEnable", "isAllAnd6KeySwitch"] as const).some(
+      (field) => state.deviceInfo?.[field] !== deviceInfo[field],
+    );
+    if (changed) page.renderWinLockControls({ preserveStatus: true });
   }
 
   async function ask(): Promise<void> {

@@ -59,3 +59,10 @@ test("a rule that the keyboard doesn't take is named, and its switch goes back",
   ]);
   expect([switches.lockWin, saveActiveProfile.mock.calls.length]).toEqual([true, 1]);
 });
+
+test.each([0, 1])("an answer that gets lost (%i) leaves the switches as the keyboard is", async (after) => {
+  const { page, state, keyboard, stored } = await openGameLockDesk();
+  keyboard.fail("lose-reply", { after });
+  expect(await page.applyWinLock({ lockWin: true })).toBe(true);
+  expect([state.winLock.lockWin, stored().win]).toEqual([true, true]);
+});

@@ -3,6 +3,7 @@ import {
   encodeWinLockFlags,
   supportedWinLockSettings,
   type WinLockRequest,
+  winLockSettingsMismatch,
   writeWinLockVerified,
 } from "../../game-lock";
 import type { Studio } from "../../studio/core/page";
@@ -30,19 +31,27 @@ export function createGameLockRules({ state, page }: Studio): GameLockRuleWrites
     if (Object.keys(desired).length === 0) return false;
     page.setGameLockStatus("Saving to keyboard…", "working");
     const held = await page.writeHardware("Game Lock", () =>
-      page.inDeviceTurn((manager) =>
-        writeWinLockVerified({
-          desired,
-          write: () => writeWinLockPayload(state, manager, desired),
-          read: async () => supportedWinLockSettings(await manager.getWinLock()),
-        }),
-      ),
+      page.inDeviceTurn(async (manager) => {
+        const read = async () => {
+          const rules = supportedWinLockSettings(await manager.getWinLock());
+          state.winLock = { ...state.winLock, ...rules };
+          return rules;
+        };
+        const write = () => writeWinLockPayload(state, manager, desired);
+        try {
+          return await writeWinLockVerified({ desired, write, read });
+        } catch (error) {
+          // Only an answer may have got lost, and the keyboard has the last word.
+          const rules = await read();
+          if (winLockSettingsMismatch(desired, rules)) throw error;
+          return rules;
+        }
+      }),
     );
     if (!held) {
       page.setGameLockStatus("Keyboard did not confirm the change. Previous setting restored.", "error");
       return false;
     }
-    state.winLock = { ...state.winLock, ...held };
     page.setGameLockStatus(
       "Rules saved; Game Lock state unchanged. Use Fn + Windows to turn it on or off.",
       "success",

@@ -54,7 +54,6 @@ export function createLightingEffects({ state, dom, page }: Studio): LightingEff
       brightness: Number(dom.lightBrightness.value),
       speed: Number(dom.lightSpeed.value),
       fullColor: Number(dom.fullColorToggle.checked),
-      foregroundColor: colorFromHex(dom.foregroundColor.value),
       backgroundColor: colorFromHex(dom.backgroundColor.value),
     });
     unwritten = state.lighting;

@@ -154,14 +154,17 @@ test("an effect chosen for selected keys lights those that are dark and keeps th
 });
 
 test("sliders and switches reach the keyboard and leave the keys' colours alone", async () => {
-  const { state, dom, page, keyboard, select, stored } = await openLighting();
+  const { state, dom, page, keyboard, select, stored, swatch } = await openLighting();
   const before = stored(0);
   select("KeyQ", "KeyW");
+  swatch("#7c3cff")?.click();
   dom.lightBrightness.value = "1";
   dom.lightBrightness.dispatchEvent(new Event("input"));
   // The keyboard is read before it has the new value.
   page.ingestLighting({ ...state.lighting, brightness: 3 });
-  await expect.poll(() => (keyboard.memory() as Memory).lighting).toMatchObject({ brightness: 1, effect: 2 });
+  await expect
+    .poll(() => (keyboard.memory() as Memory).lighting)
+    .toMatchObject({ brightness: 1, effect: 2, foreground: [255, 90, 31] });
   expect(stored(0)).toEqual(before);
   page.clearSelection();
   dom.lightingPower.click();

@@ -1,6 +1,5 @@
 import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
-import type { LightingState } from "../../studio/core/state/he-settings";
 import { colorFromHex, hexFromColor, sanitizeHexColor } from "../keys/colors";
 import { lightingTargetKeys } from "../keys/roles";
 import { whenInputRests } from "./effect";
@@ -32,7 +31,6 @@ interface Preview {
   readonly colors: ReadonlyMap<number, string>;
   readonly layout: LayoutRecord | null;
   readonly former: Map<number, string | undefined>;
-  readonly foregroundColor: LightingState["foregroundColor"];
 }
 
 export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
@@ -41,16 +39,11 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
 
   const selectedKeys = () => (state.activeTab === "lighting" ? lightingTargetKeys(state) : []);
 
-  function setForeground(color: LightingState["foregroundColor"]): void {
-    page.setActiveLightingState({ foregroundColor: color });
-    dom.foregroundColor.value = hexFromColor(color);
-  }
-
   const isCurrent = ({ colors, layout }: Preview) => colors === state.keyColors && layout === state.layout;
 
   function giveBack(isLeft: (index: number) => boolean): void {
     if (!preview) return;
-    const { former, foregroundColor } = preview;
+    const { former } = preview;
     for (const [index, color] of former) {
       if (!isLeft(index)) continue;
       former.delete(index);
@@ -58,7 +51,7 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
     }
     if (former.size > 0) return;
     preview = null;
-    setForeground(foregroundColor);
+    dom.foregroundColor.value = hexFromColor(state.lighting.foregroundColor);
     page.syncRiloLighting();
   }
 
@@ -68,8 +61,11 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
     foreground: string,
   ): Promise<void> {
     giveBack(() => true);
-    setForeground(colorFromHex(foreground));
-    page.setActiveLightingState({ mode: CUSTOM_LIGHT_MODE, fullColor: 0 });
+    page.setActiveLightingState({
+      mode: CUSTOM_LIGHT_MODE,
+      fullColor: 0,
+      foregroundColor: colorFromHex(foreground),
+    });
     for (const [index, color] of colors) page.updateKeyPaint(index, color);
     page.renderLightingControls();
     page.renderAxisBars();
@@ -97,15 +93,14 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
     const keys = selectedKeys();
     if (keys.length === 0) return;
     const color = sanitizeHexColor(chosen, FIRST_COLOR);
-    const { keyColors: colors, layout, lighting } = state;
-    if (!preview || !isCurrent(preview)) {
-      preview = { colors, layout, former: new Map(), foregroundColor: lighting.foregroundColor };
-    }
+    const { keyColors: colors, layout } = state;
+    if (!preview || !isCurrent(preview)) preview = { colors, layout, former: new Map() };
     for (const { index } of keys) {
       if (!preview.former.has(index)) preview.former.set(index, colors.get(index));
       page.updateKeyPaint(index, color);
     }
-    setForeground(colorFromHex(color));
+    // Only there: the effect keeps its own colour, since other settings of it may be written meanwhile.
+    dom.foregroundColor.value = color;
     page.renderLightingPalette();
     page.syncRiloLighting();
   }
@@ -141,9 +136,13 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
     adjustForeground() {
       const keys = selectedKeys();
       const color = dom.foregroundColor.value;
-      previewSelectedKeyLighting(color);
-      if (keys.length > 0) applySoon(keys, color);
-      else page.adjustLighting();
+      if (keys.length > 0) {
+        previewSelectedKeyLighting(color);
+        applySoon(keys, color);
+      } else {
+        page.setActiveLightingState({ foregroundColor: colorFromHex(color) });
+        page.adjustLighting();
+      }
     },
 
     settleLightingPreview() {

@@ -1,5 +1,6 @@
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
+import { errorMessage } from "../../studio/core/texts";
 import { normalizeSocdList, normalizeSocdRule } from "../keys/setting-lists";
 import { socdRuleMatchesDraft } from "./editor-view";
 import { readSocdMemory, sendSocdList } from "./memory";
@@ -22,7 +23,10 @@ export interface SocdRules {
 }
 
 export function createSocdRules({ state, dom, page }: Studio): SocdRules {
-  /** Judged by what the keyboard gives back. That is also what the page shows then, whatever came of the change. */
+  /**
+   * Judged by what the keyboard gives back, also when the answer to the write got lost. That is what the page shows
+   * then, whatever came of the change.
+   */
   async function change(
     label: string,
     write: (manager: HeSdkManager) => Promise<void>,
@@ -31,13 +35,12 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
   ): Promise<boolean> {
     const done = await page.writeHardware(label, () =>
       page.inDeviceTurn(async (manager) => {
-        try {
-          await write(manager);
-        } finally {
-          Object.assign(state, await readSocdMemory(manager));
-        }
+        const failure = await write(manager).then(() => null, errorMessage);
+        // A lost answer would leave the page with what was there before.
+        const memory = await readSocdMemory(manager).catch(() => readSocdMemory(manager));
+        Object.assign(state, memory);
         const reason = refusal();
-        if (reason) throw new Error(reason);
+        if (reason) throw new Error(failure ?? reason);
         return true;
       }),
     );
@@ -48,6 +51,8 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
   }
 
   const ruleAt = (slot: number) => state.socdList.find(({ index }) => index === slot);
+  const powerRefusal = (wanted: boolean) =>
+    state.socdPower === wanted ? "" : "SOCD power did not pass firmware read-back.";
 
   return {
     async readSocd() {
@@ -64,7 +69,7 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
         async (manager) => {
           await manager.setSocdPower(enabled);
         },
-        () => (state.socdPower === enabled ? "" : "SOCD power did not pass firmware read-back."),
+        () => powerRefusal(enabled),
         options,
       ),
 
@@ -85,7 +90,7 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
         },
         () =>
           socdRuleMatchesDraft(ruleAt(rule.index), rule)
-            ? ""
+            ? powerRefusal(power)
             : `SOCD slot #${rule.index} did not pass firmware read-back.`,
         options,
       );

@@ -111,6 +111,17 @@ test.each([
 );
 
 test.each([
+  ["request", "lose-request", 2, "SOCD failed: setSocdPower timed out (5000ms)", [AD]],
+  ["answer to the write", "lose-reply", 4, "SOCD synced", [AD, WS]],
+  ["answer to the read-back", "lose-reply", 5, "SOCD synced", [AD, WS]],
+])("a lost %s: the page shows what the keyboard has", async (_what, fault, after, told, rules) => {
+  const { state, save, keyboard, logged } = await openSocdDesk(AD);
+  keyboard.fail(fault, { after });
+  expect(await save(WS)).toBe(rules.length === 2);
+  expect([state.socdPower, state.socdList, logged]).toEqual([true, rules, [told]]);
+});
+
+test.each([
   ["not begun", {}, "Choose New rule or select a saved slot to begin.", false],
   ["a saved rule", { started: true }, "", false],
   ["changed", { started: true, draft: { ...AD, model: 1 } }, "Unsaved changes to slot #0.", true],
