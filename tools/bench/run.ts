@@ -34,6 +34,8 @@ try {
   await own.close();
   await simulated.close();
 }
+// What speaks with the keyboards keeps listening, as it does in a page.
+process.exit();
 
 function round(value: number): string {
   return value >= 100 ? value.toFixed(0) : value.toFixed(1);
