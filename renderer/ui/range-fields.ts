@@ -78,10 +78,19 @@ function addOutput(field: HTMLElement, slider: HTMLInputElement): HTMLOutputElem
 
 /** Writes a value with its unit set apart, so that the figures stand out. */
 function showRangeText(output: HTMLElement, text: string): void {
+  if (output.textContent === text) return;
   const figures = /^-?[\d.]+/.exec(text)?.[0] ?? text;
-  const unit = document.createElement("small");
-  unit.textContent = text.slice(figures.length);
-  output.replaceChildren(figures, ...(unit.textContent ? [unit] : []));
+  const unit = text.slice(figures.length);
+  const { firstChild, lastElementChild } = output;
+  // While it slides, only the figures change.
+  if (firstChild && (lastElementChild?.textContent ?? "") === unit) firstChild.nodeValue = figures;
+  else output.replaceChildren(figures, ...(unit ? [small(unit)] : []));
+}
+
+function small(text: string): HTMLElement {
+  const element = document.createElement("small");
+  element.textContent = text;
+  return element;
 }
 
 function rangeLimits(slider: HTMLInputElement): { min: number; max: number } {

@@ -61,8 +61,8 @@ export function createKeyboardView(studio: Studio, loadModule: LoadViewerModule 
     if (dom.riloLegendToggle.parentElement !== surface.toggles) surface.toggles.append(dom.riloLegendToggle);
   }
 
-  function syncSegments(shown: "2d" | "3d", available: boolean): void {
-    for (const segment of $$<HTMLButtonElement>(".view-segment")) {
+  function syncSegments(toolbar: HTMLElement, shown: "2d" | "3d", available: boolean): void {
+    for (const segment of $$<HTMLButtonElement>(".view-segment", toolbar)) {
       const { keyboardView } = segment.dataset;
       segment.classList.toggle("is-active", keyboardView === shown);
       segment.ariaPressed = String(keyboardView === shown);
@@ -102,12 +102,12 @@ export function createKeyboardView(studio: Studio, loadModule: LoadViewerModule 
     page.syncSkinSelect();
     for (const surface of Object.values(surfaces)) {
       const in3d = active && surface === current;
+      syncSegments(surface.toolbar, available ? state.keyboardView : "2d", available);
       surface.wrap.dataset.view = in3d ? "3d" : "2d";
       surface.canvas.ariaHidden = String(in3d);
     }
     dom.keyboardRilo3d.hidden = !active;
     dom.riloLegendToggle.hidden = !active;
-    syncSegments(available ? state.keyboardView : "2d", available);
 
     const { riloViewer } = state;
     if (!riloViewer) {
