@@ -14,7 +14,7 @@ type Names = Pick<StudioState, "fixedGroups" | "advancedKeys" | "macros">;
 /** What a key with such an action shows; null for every other one. */
 export function bindingName(state: Names, record: ShownKey): { name: string; code: string } | null {
   const kind = parseDec(record.code1);
-  if (kind === MACRO) return { name: record.name || macroName(state, hidCodeOf(record)), code: "Macro" };
+  if (kind === MACRO) return { name: macroName(state, record), code: "Macro" };
   if (kind === COMBO) return { name: record.name || comboName(state, record), code: "Combo" };
   const slot = advancedIndexFromKey(record);
   if (slot === null) return null;
@@ -28,9 +28,12 @@ function comboName(state: Names, record: ShownKey): string {
   return usages.map((usage) => keyNameByHidCode(state, usage)).join("+");
 }
 
-function macroName(state: Names, slot: number): string {
+/** A key whose macro was deleted keeps its name, until another macro takes the slot and the key with it. */
+function macroName(state: Names, record: ShownKey): string {
+  const slot = hidCodeOf(record);
   const macro = state.macros.find(({ index }) => index === slot);
-  return `Macro ${(macro && macroOutput(state, macro)) || `#${slot}`}`;
+  const output = macro && macroOutput(state, macro);
+  return output ? `Macro ${output}` : record.name || `Macro #${slot}`;
 }
 
 /** What a macro types first. */

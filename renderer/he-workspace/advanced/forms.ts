@@ -1,8 +1,8 @@
 import { advancedRemapForMode } from "../../advanced-remaps";
 import type { AdvancedKeyPayload, SdkKey } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
-import { clamp } from "../../studio/core/texts";
 import { findKeyByCode } from "../keys/library";
+import { readNumberInput } from "../keys/numbers";
 import { toSdkKey } from "../keys/sdk-keys";
 
 /** Behaviours that are kept in slots of one pool. */
@@ -16,6 +16,7 @@ export interface AdvancedForm {
   readonly drawer: HTMLDetailsElement;
   readonly keyA: HTMLSelectElement;
   readonly keyB: HTMLSelectElement | null;
+  /** In units of 10 ms */
   readonly duration: HTMLInputElement | null;
   /** Press start, press end, release start, release end */
   readonly travel: readonly HTMLInputElement[];
@@ -24,9 +25,6 @@ export interface AdvancedForm {
 }
 
 const TRAVEL_FIELDS = ["pressStart", "pressEnd", "releaseStart", "releaseEnd"];
-
-/** In units of 10 ms */
-const LONGEST_HOLD = 200;
 
 /** The key that the selects offer first. */
 export const ADVANCED_KEY_DEFAULTS: Readonly<Record<AdvancedMode, readonly [keyA: string, keyB: string]>> = {
@@ -75,9 +73,5 @@ export function advancedPayload({ state, page }: Studio, form: AdvancedForm): Ad
     };
   }
   if (form.mode === "TGL") return { keys: [first] };
-  return { keys: [first, second], ...(form.duration && { duration: holdTime(form.duration) }) };
-}
-
-function holdTime({ value }: HTMLInputElement): number {
-  return clamp(Math.round(Number(value)), 1, LONGEST_HOLD);
+  return { keys: [first, second], ...(form.duration && { duration: readNumberInput(form.duration) }) };
 }

@@ -1,18 +1,21 @@
 import { MACRO_PLAY_MODES, MACRO_SLOT_COUNT, macroRepeatCountApplies } from "../../advanced-remaps";
-import type { MacroData, MacroStep, SdkKey, SdkMacro } from "../../devices/he-keyboard/sdk-types";
+import type {
+  HeSdkManager,
+  MacroData,
+  MacroStep,
+  SdkKey,
+  SdkMacro,
+} from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 import type { HeSettingsState } from "../../studio/core/state/he-settings";
-import { clamp } from "../../studio/core/texts";
 import { showSegments } from "../../ui/segments";
 import { findKeyByCode } from "../keys/library";
-import { isRecord, readSlotInput } from "../keys/numbers";
+import { isRecord, readNumberInput, readSlotInput } from "../keys/numbers";
 import { toSdkKey } from "../keys/sdk-keys";
 import { MACRO, macroOutput } from "./bindings";
+import { emptySlot } from "./empty-slot";
 import { showSlots } from "./slot-rows";
 import { bindingTarget } from "./target";
-
-const LONGEST_HOLD_MS = 5000;
-const MOST_REPEATS = 99;
 
 export interface Macros {
   /** Has the selected key play a macro that holds the chosen one. */
@@ -43,7 +46,13 @@ export function createMacros(studio: Studio): Macros {
     state.macros = macros ?? readMacroList ?? stored.map(([, macro]) => macro);
     // Profiles keep it as plain data.
     state.macroProfile = JSON.parse(JSON.stringify({ macros: macros ?? [], recMacros: stored }));
+    page.renameBindings();
     renderMacroSummary();
+  }
+
+  async function readStored(manager: HeSdkManager): Promise<true> {
+    ingestMacroData(await manager.initMacroValue());
+    return true;
   }
 
   function renderMacroModes(): void {
@@ -71,28 +80,26 @@ export function createMacros(studio: Studio): Macros {
 
       const { key, layer } = target;
       const type = state.macroMode;
-      const count = clamp(Math.round(Number(dom.macroRepeatCount.value)), 1, MOST_REPEATS);
-      const hold = clamp(Math.round(Number(dom.macroHoldDelay.value)), 0, LONGEST_HOLD_MS);
+      const count = readNumberInput(dom.macroRepeatCount);
+      const hold = readNumberInput(dom.macroHoldDelay);
       const bound = await page.bindKeysVerified("Macro", layer, async (manager) => {
         const sdk = page.sdkExports();
         const steps = macroStepsForKey(toSdkKey(sdk, output), hold);
         const spec = { key: toSdkKey(sdk, key), macroValue: { steps }, macroKey: { type, count } };
         const { index } = await manager.setMacroValue(spec, layer);
         // The key gets its name from the macro.
-        ingestMacroData(await manager.initMacroValue());
+        await readStored(manager);
         return [{ index: key.index, mapping: { code1: MACRO, hidCode: index, code3: type, code4: count } }];
       });
-      page.renderKeyboard();
       if (bound) page.profiles?.saveActiveProfile();
+      else await page.readAgain("Macro read", readStored);
+      page.renderKeyboard();
       return bound;
     },
 
     async readMacros() {
-      const data = await page.writeHardware("Macro read", () =>
-        page.inDeviceTurn((manager) => manager.initMacroValue()),
-      );
-      ingestMacroData(data);
-      return data !== null;
+      const read = await page.writeHardware("Macro read", () => page.inDeviceTurn(readStored));
+      return read ?? false;
     },
 
     async deleteMacro() {
@@ -101,20 +108,16 @@ export function createMacros(studio: Studio): Macros {
         page.log("Macro delete skipped", `Enter a slot between 0 and ${MACRO_SLOT_COUNT - 1}.`);
         return false;
       }
-      const data = await page.writeHardware("Macro delete", () =>
-        page.inDeviceTurn(async (manager) => {
-          await manager.delMacroValue(index);
-          const data = await manager.initMacroValue();
-          ingestMacroData(data);
-          if (state.macros.some((macro) => macro.index === index)) {
-            throw new Error(`Macro #${index} was still present after deletion.`);
-          }
-          return data;
-        }),
-      );
-      if (!data) return false;
-      page.profiles?.saveActiveProfile();
-      return true;
+      const deleted = await emptySlot(page, {
+        label: "Macro delete",
+        name: `Macro #${index}`,
+        remove: (manager) => manager.delMacroValue(index),
+        read: readStored,
+        isThere: () => state.macros.some((macro) => macro.index === index),
+      });
+      page.renderKeyboard();
+      if (deleted) page.profiles?.saveActiveProfile();
+      return deleted;
     },
   };
 }

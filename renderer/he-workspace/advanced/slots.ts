@@ -14,6 +14,7 @@ import { readSlotInput } from "../keys/numbers";
 import { getSelectedKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
 import { ADVANCED, actionName, advancedIndexFromKey, advancedKeyByIndex, advancedTypeOf } from "./bindings";
+import { emptySlot } from "./empty-slot";
 import {
   ADVANCED_KEY_DEFAULTS,
   type AdvancedForm,
@@ -64,6 +65,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
 
   async function readPool(manager: HeSdkManager): Promise<AdvancedKeySlot[]> {
     state.advancedKeys = listed(await manager.initAdvancedKeys());
+    page.renameBindings();
     renderAdvancedSummary();
     return state.advancedKeys;
   }
@@ -121,6 +123,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
         manager[SAVE[mode]]({ ...payload, ...(named !== null && { index: named }) }),
       ),
     );
+    if (!saved) await page.readAgain("Advanced keys read", readPool);
     return saved?.index ?? null;
   }
 
@@ -156,8 +159,9 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
         await readPool(manager);
         return [{ index: key.index, mapping: { code1: ADVANCED, hidCode: slot, code3: slot, code4: 0 } }];
       });
-      page.renderKeyboard();
       if (bound) page.profiles?.saveActiveProfile();
+      else await page.readAgain("Advanced keys read", readPool);
+      page.renderKeyboard();
       return bound;
     },
 
@@ -177,19 +181,16 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
         page.log(`${mode} delete skipped`, `Enter a slot between 0 and ${highestSlot()}.`);
         return false;
       }
-      const deleted = await page.writeHardware("Advanced key delete", () =>
-        page.inDeviceTurn(async (manager) => {
-          await manager.delKey(index);
-          await readPool(manager);
-          if (advancedKeyByIndex(state, index)) {
-            throw new Error(`Advanced slot #${index} was still present after deletion.`);
-          }
-          return true;
-        }),
-      );
+      const deleted = await emptySlot(page, {
+        label: "Advanced key delete",
+        name: `Advanced slot #${index}`,
+        remove: (manager) => manager.delKey(index),
+        read: readPool,
+        isThere: () => advancedKeyByIndex(state, index) !== null,
+      });
       page.renderKeyboard();
       if (deleted) page.profiles?.saveActiveProfile();
-      return deleted ?? false;
+      return deleted;
     },
 
     showNamedSlot(mode) {

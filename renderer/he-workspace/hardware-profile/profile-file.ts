@@ -42,9 +42,12 @@ export function createHardwareProfileFile({ state, dom, page }: Studio): Hardwar
 
       // Until the keyboard is read again, the page has what was there before.
       const read = await page.whileSettingsAreMixed(async () => (await load()) && page.hydrateFromDevice());
+      if (!read) return false;
       // Else the next start would bring the old settings back.
-      if (read) page.profiles?.saveActiveProfile();
-      return Boolean(read);
+      page.profiles?.saveActiveProfile();
+      // Once more, since the many lines of the read have pushed it out of the log.
+      page.log(`${label} synced`);
+      return true;
     },
   };
 }

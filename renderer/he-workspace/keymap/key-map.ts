@@ -6,7 +6,12 @@ import type { Studio } from "../../studio/core/page";
 import type { KeyMapUpdate } from "../../studio/core/state/keys";
 import { isRecord, parseNumericCode } from "../keys/numbers";
 import type { KeyMapRead } from "./layer-io";
-import { applyLocalKeyUpdates, keyMapSource, normalizedKeyMapEntries } from "./mapped-keys";
+import {
+  applyLocalKeyUpdates,
+  keyMapSource,
+  normalizedKeyMapEntries,
+  normalizeMappedKey,
+} from "./mapped-keys";
 
 /** The page's mirror of what the keys do, and how it follows the keyboard. */
 export interface KeyMap {
@@ -19,6 +24,8 @@ export interface KeyMap {
    * take it off the page.
    */
   holdKeyUpdates(updates: readonly KeyMapUpdate[], layer: KeyLayer): () => void;
+  /** For when macros or slots of the pool have changed: keys on both layers are called after what they hold. */
+  renameBindings(): void;
   /** Tells the log a layer's bytes, by the firmware's slots. */
   logRawVo61Slots(label: KeyLayer, data: object | null, fromSlot?: number, toSlot?: number): void;
 }
@@ -66,6 +73,12 @@ export function createKeyMap({ state, page }: Studio): KeyMap {
       held.add(edit);
       applyLocalKeyUpdates(state, updates, layer);
       return () => held.delete(edit);
+    },
+
+    renameBindings() {
+      for (const map of Object.values(state.keyMaps)) {
+        for (const [index, key] of map) map.set(index, normalizeMappedKey(state, key));
+      }
     },
 
     logRawVo61Slots(label, data, fromSlot = 96, toSlot = 125) {

@@ -15,9 +15,11 @@ export interface KeyWrites {
   /** One layer as the keyboard holds it, slot by slot. */
   readFirmwareKeyMap(layer: KeyLayer, options?: LayerReadOptions): Promise<KeyMapRead>;
   /**
-   * For after a failure, when the keyboard may have the old actions, the new ones or some of both: the page shows what
+   * For after a failure, when the keyboard may have the old settings, the new ones or some of both: the page shows what
    * is there. Null when that can't be read.
    */
+  readAgain<Result>(label: string, read: (manager: HeSdkManager) => Promise<Result>): Promise<Result | null>;
+  /** The same for what keys do. */
   reloadKeyMap(layer: KeyLayer): Promise<KeyMapRead | null>;
   /**
    * The one way to change what keys do. True once the keyboard has given back what it was told, and the page's key map
@@ -95,19 +97,25 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     return mayHaveLostFn ? page.repairDt61PhysicalFnBinding(read) : true;
   }
 
-  async function reloadKeyMap(layer: KeyLayer): Promise<KeyMapRead | null> {
+  const readAgain: KeyWrites["readAgain"] = async (label, read) => {
     if (!page.hasDevice() || cleanupHoldsKeys(state)) return null;
     try {
-      const read = await page.readFirmwareKeyMap(layer);
-      page.ingestKeyMap(read, layer);
-      return read;
+      return await page.inKeyMapTurn(read);
     } catch (error) {
-      page.log("Key map read failed", errorMessage(error));
+      page.log(`${label} failed`, errorMessage(error));
       return null;
     }
-  }
+  };
+
+  const reloadKeyMap = (layer: KeyLayer) =>
+    readAgain("Key map read", async (manager) => {
+      const read = await readCleanupLayer(studio, manager, layer);
+      page.ingestKeyMap(read, layer);
+      return read;
+    });
 
   return {
+    readAgain,
     reloadKeyMap,
 
     async bindKeysVerified(label, layer, write) {

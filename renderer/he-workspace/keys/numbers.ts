@@ -1,3 +1,5 @@
+import { clamp } from "../../studio/core/texts";
+
 /** Key data is text in the files, numbers in the SDK and anything in a profile. These readers never fail. */
 
 function isAbsent(value: unknown): value is null | undefined | "" {
@@ -54,4 +56,11 @@ export function readSlotInput(
   const index = Number(text);
   const ok = Number.isInteger(index) && index >= 0 && index <= max;
   return { ok, index: ok ? index : null };
+}
+
+/** The whole number that the field's own limits leave of what a person typed. The field shows it from now on. */
+export function readNumberInput(input: HTMLInputElement): number {
+  const number = clamp(Math.round(Number(input.value)), Number(input.min), Number(input.max));
+  input.value = String(number);
+  return number;
 }

@@ -1,0 +1,31 @@
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import type { PageFunctions } from "../../studio/core/page";
+
+interface Removal {
+  readonly label: string;
+  /** What the slot is called in a message. */
+  readonly name: string;
+  readonly remove: (manager: HeSdkManager) => Promise<unknown>;
+  /** Brings the page up to date. */
+  readonly read: (manager: HeSdkManager) => Promise<unknown>;
+  readonly isThere: () => boolean;
+}
+
+/** Deletes what is in a slot. True when it is gone, also when only the keyboard's answer was lost. */
+export async function emptySlot(
+  page: PageFunctions,
+  { label, name, remove, read, isThere }: Removal,
+): Promise<boolean> {
+  const removed = await page.writeHardware(label, () =>
+    page.inDeviceTurn(async (manager) => {
+      await remove(manager);
+      await read(manager);
+      if (isThere()) throw new Error(`${name} was still present after deletion.`);
+      return true;
+    }),
+  );
+  if (removed) return true;
+  if ((await page.readAgain(label, read)) === null || isThere()) return false;
+  page.log(`${label} synced`);
+  return true;
+}
