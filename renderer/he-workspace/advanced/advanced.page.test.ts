@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import { openTestBench } from "../../studio/test-bench";
+import { passing } from "../../studio/test-time";
 
 const OV75 = "VE75VIRADU";
 const ALUMINIUM = "DT61USQMHMHEARGB";
@@ -10,7 +11,10 @@ const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
 
 beforeEach(() => {
   vi.spyOn(console, "info").mockImplementation(() => {});
-  return () => vi.restoreAllMocks();
+  return () => {
+    vi.useRealTimers();
+    vi.restoreAllMocks();
+  };
 });
 
 async function openWith(modelKey = OV75, firmware = "") {
@@ -93,6 +97,51 @@ describe("slots", () => {
     expect(await page.applyAdvancedKey("DKS")).toBe(false);
     expect(logged()[0]).toBe("DKS skipped: Use slot 0-39 or leave it empty for Auto.");
     expect(keyboard.violations()).toEqual([]);
+  });
+
+  test("who has gone on to the next key finds neither slot nor tick of the former one there", async () => {
+    const { dom, page, field, select, shown } = await openWith();
+    select("KeyQ");
+    field("mt", "slot").value = "3";
+    const bound = page.applyAdvancedKey("MT");
+    await page.runButtonFeedback(dom.readMacroButton, () => true);
+    expect(dom.readMacroButton.disabled).toBe(true);
+    select("KeyW");
+    expect(dom.readMacroButton.disabled).toBe(false);
+    expect([await bound, shown("KeyQ"), field("mt", "slot").value]).toEqual([true, "MT #3", ""]);
+  });
+
+  test("keys on both layers are called after what their slots hold now", async () => {
+    const { state, page, select, shown, field } = await openWith();
+    const bind = async (code: string, mode: "MT" | "TGL") => {
+      select(code);
+      expect([await page.applyMacro(), await page.applyAdvancedKey(mode)]).toEqual([true, true]);
+    };
+    await bind("KeyQ", "MT");
+    page.setLayer("fn");
+    select("KeyQ");
+    field("mt", "slot").value = "0";
+    await page.deleteAdvancedKey("MT");
+    expect(shown("KeyQ")).toBe("MT #0");
+    await bind("KeyW", "TGL");
+    expect([shown("KeyQ"), state.advancedKeys.length]).toEqual(["TGL #0", 1]);
+  });
+
+  test("one is gone though the answer to its deletion was lost", async () => {
+    const { dom, state, page, keyboard, select, logged } = await openWith();
+    select("KeyQ");
+    await page.applyMacro();
+    await page.applyAdvancedKey("TGL");
+    vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+    for (const remove of [page.deleteMacro, () => page.deleteAdvancedKey("TGL")]) {
+      keyboard.fail("lose-reply");
+      expect([await passing(remove()), logged()[0]]).toEqual([true, expect.stringMatching(/delete synced$/)]);
+    }
+    expect([state.macros, state.advancedKeys, dom.macroSummary.textContent]).toEqual([
+      [],
+      [],
+      "No macros read",
+    ]);
   });
 
   test("none is deleted while none is named", async () => {

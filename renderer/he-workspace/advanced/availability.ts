@@ -12,6 +12,8 @@ type Control = HTMLSelectElement | HTMLInputElement | HTMLButtonElement;
 export interface AdvancedRemapAvailability {
   renderAdvancedRemapAvailability(): void;
   advancedRemapUnavailable(id: string): boolean;
+  /** A tick belongs to the key and the settings that it was for, and would keep its button from the next ones. */
+  endAdvancedTicks(): void;
   /** With a title, which tells why. */
   setAdvancedControlDisabled(control: Control, disabled: boolean, title?: string): void;
 }
@@ -53,6 +55,12 @@ export function createAdvancedRemapAvailability({ state, dom, page }: Studio): A
         }
       }
       page.renderMacroModes();
+    },
+
+    endAdvancedTicks() {
+      const ticked = dom.advancedRemaps.querySelectorAll(".is-done");
+      for (const button of ticked) page.clearButtonFeedback(button);
+      if (ticked.length > 0) page.renderAdvancedRemapAvailability();
     },
   };
 }

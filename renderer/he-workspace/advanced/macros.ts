@@ -58,6 +58,7 @@ export function createMacros(studio: Studio): Macros {
   function renderMacroModes(): void {
     showSegments(dom.macroModeGroup, MACRO_PLAY_MODES, state.macroMode, (mode) => {
       state.macroMode = mode;
+      page.endAdvancedTicks();
       renderMacroModes();
     });
     if (page.advancedRemapUnavailable("macro")) return;

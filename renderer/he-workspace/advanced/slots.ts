@@ -11,7 +11,7 @@ import { getDisplayKey } from "../keys/display";
 import { setKeySelectValue } from "../keys/key-select";
 import { codeForSdkKeyLike } from "../keys/library";
 import { readSlotInput } from "../keys/numbers";
-import { getSelectedKeys } from "../keys/roles";
+import { getSelectedKeys, selectedPrimaryKey } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
 import { ADVANCED, actionName, advancedIndexFromKey, advancedKeyByIndex, advancedTypeOf } from "./bindings";
 import { emptySlot } from "./empty-slot";
@@ -106,16 +106,15 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
     { mode }: AdvancedForm,
     payload: AdvancedKeyPayload,
     named: number | null,
-  ): Promise<number | null> {
+    isChosen: () => boolean,
+  ): Promise<{ index: number; inUse?: string } | null> {
     if (named !== null) {
       const pool = await page.writeHardware("Advanced keys read", () => page.inDeviceTurn(readPool));
       if (!pool) return null;
       const existing = advancedKeyByIndex(state, named);
       if (existing) {
-        load(existing, { reveal: true });
-        const name = `${advancedTypeOf(existing) || mode} #${named}`;
-        page.log("Advanced slot reused", `${name} already exists. Delete the slot first to overwrite it.`);
-        return named;
+        if (isChosen()) load(existing, { reveal: true });
+        return { index: named, inUse: `${advancedTypeOf(existing) || mode} #${named}` };
       }
     }
     const saved = await page.writeHardware(`${mode} save`, () =>
@@ -124,7 +123,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
       ),
     );
     if (!saved) await page.readAgain("Advanced keys read", readPool);
-    return saved?.index ?? null;
+    return saved;
   }
 
   return {
@@ -148,20 +147,28 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
         return false;
       }
 
-      const slot = await slotWith(form, payload, named.index);
-      if (slot === null) return false;
-      showSlotNumber(form, slot);
       const { key, layer } = target;
+      // Whoever is at the next key already doesn't want the slot of this one there.
+      const isChosen = () => selectedPrimaryKey(state) === key && state.layer === layer;
+      if (named.index !== null) showSlotNumber(form, named.index);
+      const slot = await slotWith(form, payload, named.index, isChosen);
+      if (!slot) return false;
+      const { index } = slot;
+      if (isChosen()) showSlotNumber(form, index);
       const bound = await page.bindKeysVerified("Advanced key bind", layer, async (manager) => {
         const sdkKey = toSdkKey(page.sdkExports(), key);
-        await manager.setAdvancedKeys({ key: sdkKey, advKey: { index: slot }, layer });
+        await manager.setAdvancedKeys({ key: sdkKey, advKey: { index }, layer });
         // The key gets its name from the slot.
         await readPool(manager);
-        return [{ index: key.index, mapping: { code1: ADVANCED, hidCode: slot, code3: slot, code4: 0 } }];
+        return [{ index: key.index, mapping: { code1: ADVANCED, hidCode: index, code3: index, code4: 0 } }];
       });
       if (bound) page.profiles?.saveActiveProfile();
       else await page.readAgain("Advanced keys read", readPool);
       page.renderKeyboard();
+      if (bound && slot.inUse) {
+        const reason = `${slot.inUse} already exists. Delete the slot first to overwrite it.`;
+        page.log("Advanced slot reused", reason);
+      }
       return bound;
     },
 
@@ -204,6 +211,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
     },
 
     syncAdvancedControlsFromSelection() {
+      page.endAdvancedTicks();
       for (const [form, slot] of lent) if (form.slot.value === slot) form.slot.value = "";
       lent.clear();
       const [key, ...others] = getSelectedKeys(state);

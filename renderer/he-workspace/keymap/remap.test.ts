@@ -61,6 +61,15 @@ describe("on the 75-size board", () => {
     },
   );
 
+  test("what didn't work isn't offered again to who has chosen something else since", async () => {
+    desk.stage("Tab", "KeyA");
+    desk.keyboard.fail("refuse-write", { after: 1 });
+    const refused = desk.page.applyKeyMapping();
+    desk.stage("Copy", "KeyA");
+    await Promise.all([refused, desk.page.applyKeyMapping()]);
+    expect([shown("KeyA"), desk.state.pendingKey]).toEqual(["Copy", null]);
+  });
+
   test("a pulled cable takes nothing off the page", async () => {
     desk.stage("Tab", "KeyA");
     desk.keyboard.fail("unplug", { after: 1 });

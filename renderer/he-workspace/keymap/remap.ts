@@ -25,6 +25,7 @@ export interface Remap {
 
 export function createRemap(studio: Studio): Remap {
   const { state, page } = studio;
+  let latestEdit = 0;
 
   /** The selected keys that can take an action; none of them is told under `source`. */
   function targets(source: string): LayoutKey[] {
@@ -58,6 +59,8 @@ export function createRemap(studio: Studio): Remap {
     staged: MappedKey | null,
   ): Promise<boolean> {
     if (cleanupHoldsKeys(state)) return page.writeKeyMappingsVerified(label, updates, layer);
+    latestEdit += 1;
+    const edit = latestEdit;
     const settle = page.holdKeyUpdates(updates, layer);
     dropStagedRemap(state);
     page.renderKeyboard();
@@ -66,7 +69,7 @@ export function createRemap(studio: Studio): Remap {
     const written = confirmed || (await keyboardHolds(updates, layer));
     // The last word counts, and the one before it was that of a failure.
     if (written && !confirmed) page.log(`${label} synced`);
-    if (!written && page.hasDevice()) offerAgain(staged, updates, layer);
+    if (!written && edit === latestEdit && page.hasDevice()) offerAgain(staged, updates, layer);
     page.renderKeyboard();
     return written;
   }

@@ -24,6 +24,8 @@ export function bindAdvancedRemaps(studio: Studio): void {
     press(dom.readMacroButton, page.readMacros),
     press(dom.deleteMacroButton, page.deleteMacro),
     [dom.advancedRemaps, "input", slide],
+    [dom.advancedRemaps, "input", page.endAdvancedTicks],
+    [dom.advancedRemaps, "change", page.endAdvancedTicks],
     ...ADVANCED_MODES.flatMap((mode) => {
       const drawer = dom.advancedRemaps.querySelector(`[data-advanced-mode="${mode}"]`);
       const button = (action: string) =>

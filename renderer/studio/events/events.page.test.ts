@@ -56,6 +56,10 @@ test("Clean up mode lets only its own switch through", () => {
   railButton("lighting").click();
   (dom.cleanupModeToggle.firstElementChild as HTMLElement).click();
   expect([state.activeTab, toggled.mock.calls.length]).toEqual(["trigger", 1]);
+  // A slider moves before there is a click.
+  const pressed = new MouseEvent("mousedown", { bubbles: true, cancelable: true });
+  dom.lightBrightness.dispatchEvent(pressed);
+  expect(pressed.defaultPrevented).toBe(true);
   state.cleanupModeBusy = false;
   railButton("lighting").click();
   expect(state.activeTab).toBe("lighting");
