@@ -13,7 +13,8 @@ const DATA_BYTES = 18;
 export interface CapabilityReport {
   /** A device information report, asked for or not. */
   keepInfoReport(report: Uint8Array): void;
-  logCapabilities(info: DeviceInfo): void;
+  /** Gives what prints the whole report to the console, which takes longer than a request to the keyboard. */
+  logCapabilities(info: DeviceInfo): () => void;
 }
 
 export function createCapabilityReport({ state, page }: Studio): CapabilityReport {
@@ -38,12 +39,6 @@ export function createCapabilityReport({ state, page }: Studio): CapabilityRepor
       const { isRKRT, isRS, isGamePad, lockKeyEnable, isAllAnd6KeySwitch } = info;
       const advanced = { isRKRT, isRS, isGamePad, data13: dataByte(ADVANCED) };
       page.log("Advanced remap capability check", listed(advanced));
-      console.info("[Advanced remaps] capability report", {
-        keyboard: page.deviceDisplayName(),
-        ...identity(),
-        ...advanced,
-      });
-
       const { gameLockActive, rolloverSwitch: rollover } = gameLockCapabilities(info);
       const gameLock = { lockKeyEnable, isAllAnd6KeySwitch, gameLockActive, rollover };
       const raw = latest
@@ -51,14 +46,22 @@ export function createCapabilityReport({ state, page }: Studio): CapabilityRepor
         : "raw report unavailable";
       page.log("Game Lock capability check", `${listed(gameLock)} ${raw}`);
       const { lockWin, lockShiftTab, lockAltTab, lockAltF4, is6KeyMode } = info;
-      const report = [...(latest ?? [])].map(hexadecimal);
-      console.info("[Game Lock] capability report", {
-        ...identity(),
-        ...gameLock,
-        rules: { lockWin, lockShiftTab, lockAltTab, lockAltF4, is6KeyMode },
-        data: report.slice(DATA, DATA + DATA_BYTES),
-        report,
-      });
+      const report = latest ?? [];
+      return () => {
+        const bytes = Array.from(report, hexadecimal);
+        console.info("[Advanced remaps] capability report", {
+          keyboard: page.deviceDisplayName(),
+          ...identity(),
+          ...advanced,
+        });
+        console.info("[Game Lock] capability report", {
+          ...identity(),
+          ...gameLock,
+          rules: { lockWin, lockShiftTab, lockAltTab, lockAltF4, is6KeyMode },
+          data: bytes.slice(DATA, DATA + DATA_BYTES),
+          report: bytes,
+        });
+      };
     },
   };
 }

@@ -80,7 +80,13 @@ export function createReadIn(studio: Studio): ReadIn {
       if (group) (taken === null ? failed : groups).add(group);
     };
 
-    const news = [() => capabilities.logCapabilities(info), () => page.renderAdvancedRemapAvailability()];
+    let printCapabilities = () => {};
+    const news = [
+      () => {
+        printCapabilities = capabilities.logCapabilities(info);
+      },
+      () => page.renderAdvancedRemapAvailability(),
+    ];
     /** Takes in what the keyboard said last. */
     let catchUp: () => unknown = () => {};
     for (const reading of allReadings(studio, info)) {
@@ -99,6 +105,7 @@ export function createReadIn(studio: Studio): ReadIn {
       catchUp = () => {};
     }
     await catchUp();
+    printCapabilities();
     for (const group of failed) groups.delete(group);
     return { groups, failed, unanswered };
   }
