@@ -5,4 +5,5 @@ command(async () => {
   await installPackages();
   const { buildStudio } = await import("./builds.mjs");
   await buildStudio();
+  console.log("The studio is built into dist");
 });

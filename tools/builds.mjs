@@ -2,6 +2,7 @@ import { join } from "node:path";
 import { Stop } from "./command.mjs";
 import { ROOT } from "./packages.mjs";
 import { QUIET } from "./run-tool.mjs";
+import { inTurn } from "./turns.mjs";
 
 /** Everything that is built into `dist/`, by its Vite configuration. */
 const BUILDS = [
@@ -16,11 +17,13 @@ export async function buildStudio() {
   Object.assign(process.env, QUIET);
   const { build } = await import("vite");
   console.log("Building the studio");
-  for (const configFile of BUILDS.map((name) => join(ROOT, name))) {
-    try {
-      await build({ configFile, logLevel: "error" });
-    } catch (error) {
-      throw new Stop(`The studio could not be built: ${error.message}`);
+  await inTurn(async () => {
+    for (const configFile of BUILDS.map((name) => join(ROOT, name))) {
+      try {
+        await build({ configFile, logLevel: "error" });
+      } catch (error) {
+        throw new Stop(`The studio could not be built: ${error.message}`);
+      }
     }
-  }
+  });
 }

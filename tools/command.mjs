@@ -18,10 +18,21 @@ export async function command(work) {
     console.error(`Orvanta Studio needs Node.js 20.19, 22.12 or newer. This is ${process.version}.`);
     process.exit(1);
   }
+  endWithStarter();
   try {
     await work(process.argv.slice(2));
   } catch (error) {
     console.error(error instanceof Stop ? error.message : error);
     process.exit(1);
   }
+}
+
+/**
+ * Whoever ends npm means the command: npm passes that on only to the shell between them. Leaving by `process.exit` takes
+ * along the programs that the command started.
+ */
+function endWithStarter() {
+  for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.once(signal, () => process.exit(1));
+  const starter = process.ppid;
+  if (process.env.npm_execpath) setInterval(() => process.ppid === starter || process.exit(1), 500).unref();
 }

@@ -1,9 +1,12 @@
+import { utimesSync, writeFileSync } from "node:fs";
+import { setTimeout as pause } from "node:timers/promises";
 import { describe, expect, it } from "vitest";
 import { countTests } from "./checks.mjs";
 import { nodeIsNewEnough } from "./command.mjs";
 import { installChromium } from "./install-chromium.mjs";
 import { installFailure, missingPackages } from "./packages.mjs";
 import { portFrom } from "./ports.mjs";
+import { inTurn, TURN } from "./turns.mjs";
 
 it.each([
   ["v18.20.4", false],
@@ -59,6 +62,21 @@ it.each([
   ["", /npm gave no reason$/],
 ])("says why the packages could not be installed", (output, sentence) => {
   expect(installFailure(output)).toMatch(sentence);
+});
+
+it("lets commands write one after the other, and doesn't wait for one that was killed", async () => {
+  const steps: string[] = [];
+  const write = (name: string) =>
+    inTurn(async () => {
+      steps.push(name);
+      await pause(20);
+      steps.push(name);
+    });
+  await Promise.all([write("first"), write("second")]);
+  writeFileSync(TURN, "");
+  utimesSync(TURN, 0, 0);
+  await write("third");
+  expect(steps).toEqual(["first", "first", "second", "second", "third", "third"]);
 });
 
 describe("counting tests", () => {

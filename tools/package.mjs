@@ -14,5 +14,7 @@ command(async (args) => {
     cwd: ROOT,
     stdio: "inherit",
   });
-  process.exitCode = await new Promise((ended) => packager.on("close", ended));
+  if ((await new Promise((ended) => packager.on("close", ended))) !== 0) {
+    throw new Stop("No installer was made. The packager downloads Electron, so it needs the internet.");
+  }
 });

@@ -1,22 +1,31 @@
-import { spawn } from "node:child_process";
-import { existsSync, readFileSync } from "node:fs";
+import { existsSync, readFileSync, rmSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { Stop } from "./command.mjs";
+import { startProgram } from "./programs.mjs";
+import { inTurn } from "./turns.mjs";
 
 export const ROOT = resolve(import.meta.dirname, "..");
 
-/** Installs the packages when one that the lock file names is missing or of another version. */
-export async function installPackages(root = ROOT) {
-  const { packages } = readJson(join(root, "package-lock.json"));
-  const installedVersion = (name) => readJson(join(root, name, "package.json")).version;
-  if (!missingPackages(packages, installedVersion).length) return;
+/** npm writes it last. Without it an installation was cut short, and any package may lack some of its files. */
+const FINISHED = join(ROOT, "node_modules/.package-lock.json");
+
+/** Installs the packages unless all are there in the versions that the lock file names. */
+export async function installPackages() {
+  if (isInstalled()) return;
   console.log("Installing packages. This can take a minute.");
-  const fresh = !existsSync(join(root, "node_modules"));
-  const { code, output } = await npm(
-    [fresh ? "ci" : "install", "--no-save", "--no-audit", "--no-fund"],
-    root,
-  );
-  if (code !== 0) throw new Stop(installFailure(output));
+  await inTurn(async () => {
+    if (isInstalled()) return; // another command has just done it
+    const update = existsSync(FINISHED);
+    rmSync(FINISHED, { force: true });
+    const { code, output } = await npm([update ? "install" : "ci", "--no-save", "--no-audit", "--no-fund"]);
+    if (code !== 0) throw new Stop(installFailure(output));
+  });
+}
+
+function isInstalled() {
+  if (!existsSync(FINISHED)) return false;
+  const { packages } = readJson(join(ROOT, "package-lock.json"));
+  return !missingPackages(packages, (name) => readJson(join(ROOT, name, "package.json")).version).length;
 }
 
 /** Packages that aren't installed in the version that the lock file names. Optional ones are for other systems. */
@@ -47,12 +56,13 @@ function readJson(file) {
 export function startNpm(args, options) {
   const own = process.env.npm_execpath;
   return own
-    ? spawn(process.execPath, [own, ...args], options)
-    : spawn("npm", args, { ...options, shell: process.platform === "win32" });
+    ? startProgram(process.execPath, [own, ...args], options)
+    : startProgram("npm", args, { ...options, shell: process.platform === "win32" });
 }
 
-function npm(args, cwd) {
-  const child = startNpm(args, { cwd, stdio: ["ignore", "pipe", "pipe"] });
+function npm(args) {
+  // Asked to end, npm would first undo its work, while the next command may already install.
+  const child = startNpm(args, { cwd: ROOT, stdio: ["ignore", "pipe", "pipe"], killSignal: "SIGKILL" });
   let output = "";
   child.stdout.on("data", (data) => {
     output += data;

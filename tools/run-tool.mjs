@@ -1,12 +1,12 @@
-import { spawn } from "node:child_process";
 import { existsSync, readFileSync } from "node:fs";
 import { dirname, join } from "node:path";
 import { ROOT } from "./packages.mjs";
+import { startProgram } from "./programs.mjs";
 
 /** Runs the command line of an installed package, and gives its exit code. */
 export function runTool(name, args, options = {}) {
   return new Promise((settle, fail) => {
-    const child = spawn(process.execPath, [toolFile(name), ...args], {
+    const child = startProgram(process.execPath, [toolFile(name), ...args], {
       cwd: ROOT,
       stdio: "inherit",
       env: { ...process.env, ...QUIET },

@@ -34,5 +34,11 @@ if (process.argv[1] === import.meta.filename) {
     console.error("Say which package: npm run driver -- PACKAGE.zip VERSION SETUP-VERSION");
     process.exit(1);
   }
-  await writeDriverRelease(resolve(import.meta.dirname, "../../driver-release"), file, version, setupVersion);
+  await writeDriverRelease(
+    resolve(import.meta.dirname, "../../driver-release"),
+    resolve(process.env.INIT_CWD ?? "", file), // npm changes to the project's folder
+    version,
+    setupVersion,
+  );
+  console.log(`Driver ${version} ships with the app now.`);
 }
