@@ -3,6 +3,7 @@ import type { Studio } from "../../studio/core/page";
 import { getSelectedKeys, layoutTargetKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
 import { normalizeDeadbandList } from "../keys/setting-lists";
+import { resetVerified } from "./reset";
 
 export interface Deadband {
   /** Writes the sliders' values to the selected keys; without a selection to all. */
@@ -15,8 +16,11 @@ export interface Deadband {
 
 export function createDeadband({ state, dom, page }: Studio): Deadband {
   const allKeys = () => layoutTargetKeys(state).map((key) => toSdkKey(page.sdkExports(), key));
+  /** Writes under way: what was read or reset before must not take their values off the sliders. */
+  let unwritten = 0;
 
   function showDeadband({ deadbandTop, deadbandBottom }: Omit<SdkDeadband, "index">): void {
+    if (unwritten > 0) return;
     page.ranges.setRangeValue(dom.deadbandTop, deadbandTop);
     page.ranges.setRangeValue(dom.deadbandBottom, deadbandBottom);
   }
@@ -40,9 +44,11 @@ export function createDeadband({ state, dom, page }: Studio): Deadband {
         deadbandTop: Number(dom.deadbandTop.value),
         deadbandBottom: Number(dom.deadbandBottom.value),
       }));
+      unwritten += 1;
       const answer = await page.writeHardware("Deadband", (manager) =>
         manager.setDeadBand(entries, allKeys()),
       );
+      unwritten -= 1;
       const deadband = normalizeDeadbandList(state, answer && listed(answer));
       if (deadband.length === 0) return;
       state.deadband = deadband;
@@ -54,7 +60,13 @@ export function createDeadband({ state, dom, page }: Studio): Deadband {
     },
 
     async resetDeadband() {
-      const reset = await page.writeHardware("Deadband reset", (manager) => manager.resetDeadBand(allKeys()));
+      const reset = await page.writeHardware("Deadband reset", (manager) =>
+        resetVerified(
+          () => manager.resetDeadBand(allKeys()),
+          () => manager.readDeadBand(allKeys()),
+          ({ deadbandTop, deadbandBottom }) => !deadbandTop && !deadbandBottom,
+        ),
+      );
       if (!reset) return;
       const none = { deadbandTop: 0, deadbandBottom: 0 };
       state.deadband = layoutTargetKeys(state).map(({ index }) => ({ index, ...none }));

@@ -61,6 +61,31 @@ test("what is read is shown for the selected key, and nothing when the keyboard 
   expect(shown()).toEqual(["1", "2"]);
 });
 
+test("the sliders follow a reset whose answer got lost, and keep a value that is written behind a slow one", async () => {
+  let held = [entry(0, 4, 4)];
+  let turn = Promise.resolve();
+  let answer: () => Promise<unknown> = () => Promise.reject(new Error("timed out"));
+  const studio = setUp({
+    resetDeadBand: async () => {
+      held = [entry(0, 0, 0)];
+      return answer();
+    },
+    readDeadBand: async () => held,
+    setDeadBand: (list) => turn.then(() => list),
+  });
+  const { applyDeadband, ingestDeadband, resetDeadband } = createDeadband(studio);
+  const { deadbandTop } = studio.dom;
+  ingestDeadband(held);
+  await resetDeadband();
+  expect(deadbandTop.value).toBe("0");
+
+  answer = async () => true;
+  turn = resetDeadband();
+  deadbandTop.value = "3";
+  await applyDeadband();
+  expect(deadbandTop.value).toBe("3");
+});
+
 test.each([
   ["a bare acknowledgement changes the written keys alone", { success: true }, [1, 7, 1]],
   ["a new list replaces the old one", { data: [0, 1, 2].map((index) => ({ index, switch: 7 })) }, [7, 7, 7]],

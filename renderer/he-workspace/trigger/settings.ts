@@ -64,9 +64,12 @@ export function customizedTriggerSettings(trigger: unknown, unitMm: number): Tri
   const settings = normalizeTriggerSettings(trigger, unitMm);
   if (!settings || settings.mode === TRIGGER_MODE_NORMAL || !isSupportedTriggerMode(settings.mode))
     return null;
+  return isDefaultTrigger(settings, unitMm) ? null : settings;
+}
+
+export function isDefaultTrigger(settings: Partial<TriggerSettings>, unitMm: number): boolean {
   const defaults = defaultTriggerSettings(unitMm);
-  const isDefault = TRIGGER_FIELDS.every((field) => settings[field] === defaults[field]);
-  return isDefault ? null : settings;
+  return TRIGGER_FIELDS.every((field) => settings[field] === defaults[field]);
 }
 
 /** What the editor edits; the second distance always follows the first. */

@@ -3,8 +3,9 @@ import type { Studio } from "../../studio/core/page";
 import type { TriggerSettings } from "../../studio/core/state/he-settings";
 import { layoutTargetKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
+import { resetVerified } from "../performance/reset";
 import type { TriggerDraft } from "./draft";
-import { defaultTriggerSettings, normalizeTriggerSettings } from "./settings";
+import { defaultTriggerSettings, isDefaultTrigger, normalizeTriggerSettings } from "./settings";
 
 export interface TriggerWrites {
   /** Takes over what was read of all keys. */
@@ -66,7 +67,13 @@ export function createTriggerWrites({ state, page }: Studio, draft: TriggerDraft
 
     async resetAllTriggers() {
       const keys = layoutTargetKeys(state).map((key) => toSdkKey(page.sdkExports(), key));
-      const reset = await page.writeHardware("All trigger reset", (manager) => manager.resetTrigger(keys));
+      const reset = await page.writeHardware("All trigger reset", (manager) =>
+        resetVerified(
+          () => manager.resetTrigger(keys),
+          () => manager.readTriggerData(keys),
+          (trigger) => isDefaultTrigger(trigger, page.triggerUnitMm()),
+        ),
+      );
       if (!reset) return;
       startFrom(new Map());
       page.renderKeyboard();
