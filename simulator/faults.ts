@@ -4,6 +4,7 @@ export const FAULTS = [
   "lose-reply",
   "late-reply",
   "double-reply",
+  "cut-reply",
   "ignore-write",
   "refuse-write",
   "refuse-open",

@@ -91,7 +91,7 @@ export class Unit implements Board, Plugged {
     }
     const faults = this.#cause === this.#latest ? (this.#cause?.faults ?? []) : [];
     if (faults.some(({ name }) => name === "lose-reply")) return;
-    const bytes = data.slice();
+    const bytes = arriving(data, faults);
     const late = faults.find(({ name }) => name === "late-reply")?.delay ?? 0;
     const times = faults.some(({ name }) => name === "double-reply") ? 2 : 1;
     for (let sent = 0; sent < times; sent += 1) {
@@ -186,7 +186,8 @@ export class Unit implements Board, Plugged {
       null,
     );
     if (!bytes) return null;
-    return reportId !== 0 && this.#bus.keepsFeatureId() ? Uint8Array.of(reportId, ...bytes) : bytes.slice();
+    const answer = arriving(bytes, faults);
+    return reportId !== 0 && this.#bus.keepsFeatureId() ? Uint8Array.of(reportId, ...answer) : answer;
   }
 
   /** Runs a piece of the firmware and remembers what led to it. An ignored write is answered but leaves no trace. */
@@ -202,4 +203,9 @@ export class Unit implements Board, Plugged {
       if (memory) this.firmware.restore(memory);
     }
   }
+}
+
+/** A copy of what the device sends, or of its first half. */
+function arriving(bytes: Uint8Array, faults: readonly DueFault[]): Uint8Array {
+  return bytes.slice(0, faults.some(({ name }) => name === "cut-reply") ? bytes.length / 2 : bytes.length);
 }

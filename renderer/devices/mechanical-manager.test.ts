@@ -114,7 +114,8 @@ describe.each(FAMILIES)("%s", (_name, family) => {
     expect(expected.keys[0]).toContainEqual(entry("KeyA", 4));
 
     const remaps = [entry("KeyB", 30), entry("KeyC", 31)];
-    await Promise.all([manager.writeKeyMap(remaps, 1), manager.writeKey(entry("KeyA", 32), 1)]);
+    const older = [...remaps, entry("KeyA", 33)];
+    await Promise.all([manager.writeKeyMap(older, 1), manager.writeKey(entry("KeyA", 32), 1)]);
     for (const remap of [...remaps, entry("KeyA", 32)]) replace(expected.keys[1], remap);
 
     if (expected.colors.length > 0) {
@@ -168,6 +169,14 @@ describe.each(FAMILIES)("%s", (_name, family) => {
       expect(failures > 0).toBe(fault !== "double-reply" && !recovers);
     },
   );
+
+  test("cut-reply: a read gives the truth or fails", async () => {
+    const truth = await manager.readKeyMap(0);
+    for (const after of POSITIONS.slice(0, 5)) {
+      keyboard.fail("cut-reply", { after });
+      expect(await manager.readKeyMap(0).catch(() => truth)).toEqual(truth);
+    }
+  });
 
   test("unplugged anywhere in a write, every key is the old one or the new one", async () => {
     const before = await manager.readKeyMap(1);

@@ -201,8 +201,9 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
     return this.#wire.read(async () => {
       const bytes = new Uint8Array(total);
       for (const { offset, length } of spans(total, TABLE_CHUNK_BYTES)) {
-        const reply = await this.exchange(command(offset, length));
-        bytes.set(reply.subarray(8, 8 + length), offset);
+        const part = (await this.exchange(command(offset, length))).subarray(8, 8 + length);
+        if (part.length < length) throw new Error(`${this.deviceLabel()} sent an incomplete reply.`);
+        bytes.set(part, offset);
       }
       return bytes;
     });

@@ -7,6 +7,7 @@ import type { ManagerEvents } from "../mechanical-manager";
 import {
   COMMAND,
   DATA_AT,
+  isWhole,
   judgeReply,
   type ProRequest,
   repeatsRequest,
@@ -48,6 +49,8 @@ export class ProConnection extends NamedListeners<ManagerEvents> {
     },
   });
   #lastSent = Number.NEGATIVE_INFINITY;
+  /** Commands whose replies have repeated the place that was asked for, as not every board's do. */
+  readonly #placed = new Set<number>();
 
   get hidDevice(): HIDDevice | null {
     return this.port.device;
@@ -127,11 +130,19 @@ export class ProConnection extends NamedListeners<ManagerEvents> {
       judge: (frame) => {
         const verdict = judgeReply(frame, command);
         if (verdict === "expired") throw this.sessionExpired();
-        return verdict === "answer" ? frame : undefined;
+        return verdict === "answer" && this.#isOwn(frame, request) ? frame : undefined;
       },
     });
     this.#lastSent = performance.now();
     return reply;
+  }
+
+  /** Replies to another program that uses the keyboard arrive here as well. */
+  #isOwn(frame: Uint8Array, request: ProRequest): boolean {
+    const { command, length } = request;
+    if (repeatsRequest(frame, request)) this.#placed.add(command);
+    else if (length && this.#placed.has(command)) return false;
+    return true;
   }
 
   #tooEarly(): number {
@@ -153,12 +164,18 @@ export class ProConnection extends NamedListeners<ManagerEvents> {
 
   protected async readChunk(request: ProRequest): Promise<Uint8Array> {
     try {
-      return await this.exchange(request);
+      return await this.#readWhole(request);
     } catch (error) {
       if (!this.hidDevice?.opened) throw error;
       await pause(RETRY_PAUSE);
-      return this.exchange(request);
+      return this.#readWhole(request);
     }
+  }
+
+  async #readWhole(request: ProRequest): Promise<Uint8Array> {
+    const reply = await this.exchange(request);
+    if (isWhole(reply, request)) return reply;
+    throw new Error(`${this.deviceLabel()} sent an incomplete reply.`);
   }
 
   /** `recordBytes` keeps records of that size whole, should the write be cut off between two frames. */

@@ -61,6 +61,11 @@ export function judgeReply(frame: Uint8Array, command: number): Verdict {
   return frame[STATUS_AT] === ACCEPTED ? "answer" : "other";
 }
 
+/** Whether the reply holds all the bytes that were asked for. */
+export function isWhole(frame: Uint8Array, { length = 0 }: ProRequest): boolean {
+  return frame.length >= DATA_AT + length;
+}
+
 /** Whether the reply repeats the request's command and place, as most keyboards' replies do. */
 export function repeatsRequest(frame: Uint8Array, { command, offset = 0, length = 0 }: ProRequest): boolean {
   return frame[1] === command && readLittleEndian(frame, 2) === offset && frame[4] === length;

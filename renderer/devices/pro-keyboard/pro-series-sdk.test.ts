@@ -3,7 +3,7 @@ import { timerClock } from "../../../simulator/clock";
 import type { DeviceHandle } from "../../../simulator/handle";
 import { passTimeAtOnce } from "../../../simulator/test/time";
 import { pause } from "../hid/pause";
-import { plugAndOpen, simulatedDesk } from "../test-keyboards";
+import { createManager, plugAndOpen, simulatedDesk } from "../test-keyboards";
 import type { HIDManager } from "./pro-series-sdk";
 
 let keyboard: DeviceHandle;
@@ -119,6 +119,18 @@ test("a keyboard whose replies don't repeat the request", async () => {
   await connect("plain");
   keyboard.fail("lose-reply", { after: 3 });
   expect(await manager.readKeyMap(0)).toEqual(keys);
+});
+
+test("another program reads the same keyboard at the same time", async () => {
+  const keys = await manager.readKeyMap(0);
+  const other = await createManager<HIDManager>("OV75PROV2");
+  await other.openDevice(manager.hidDevice);
+  for (const later of [2, 3, 4, 5, 6]) {
+    const reading = other.readKeyMap(0);
+    await pause(later);
+    expect(await manager.readKeyMap(0)).toEqual(keys);
+    expect(await reading).toEqual(keys);
+  }
 });
 
 test("a refused frame is no answer, and holds up nothing behind it", async () => {

@@ -118,7 +118,8 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
           if (reply[0] === UNHANDLED) {
             throw new Error(`${this.deviceLabel()} does not support VIA command ${id}.`);
           }
-          return payload.slice(0, header).every((byte, at) => reply[at] === byte) ? reply : undefined;
+          const answers = payload.slice(0, header).every((byte, at) => reply[at] === byte);
+          return answers && reply.length >= REPORT_BYTES ? reply : undefined;
         },
       }),
     );
@@ -160,13 +161,16 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
     });
   }
 
-  async writeKey(entry: MechanicalKeyEntry, layer = 0): Promise<void> {
-    await this.exchange(this.#keycodeCommand(entry, layer));
+  writeKey(entry: MechanicalKeyEntry, layer?: number): Promise<void> {
+    return this.writeKeyMap([entry], layer);
   }
 
+  /** Each key takes a command of its own. A later edit waits for the last one, or an older key could come after it. */
   async writeKeyMap(entries: readonly MechanicalKeyEntry[], layer = 0): Promise<void> {
     const commands = entries.map((entry) => this.#keycodeCommand(entry, layer));
-    for (const command of commands) await this.exchange(command);
+    await this.#port.edits.run(async () => {
+      for (const command of commands) await this.exchange(command);
+    });
   }
 
   #keycodeCommand({ index, code1, code2 }: MechanicalKeyEntry, layer: number): number[] {

@@ -72,11 +72,14 @@ test.each([
   expect(await count(reset)).toBe(1);
 });
 
-test("a lost reply while all settings are written by radio costs none of them", async () => {
+test("lost replies while all settings are written by radio cost none of them", async () => {
   const { keyboard, manager } = await open("OV87RPRO", "receiver");
   const before = memoryOf(keyboard).functions.slice();
   const [session, read, write] = [1, 3, 3];
-  keyboard.fail("lose-reply", { after: session + read + write - 1 });
+  const last = session + read + write - 1;
+  keyboard.fail("lose-reply", { after: last });
+  // The link is looked at, the session started, the frame sent again; then the whole block once more.
+  keyboard.fail("lose-reply", { after: last + 3 + write });
   await manager.updateSettings({ winLock: true });
   expect(memoryOf(keyboard).functions).toEqual(before.with(40, 1));
 });

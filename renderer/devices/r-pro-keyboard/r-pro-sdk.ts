@@ -11,7 +11,7 @@ import type {
 import { CABLE, type Transport } from "../pro-keyboard/pro-connection";
 import {
   COMMAND,
-  DATA_AT,
+  isWhole,
   type ProRequest,
   repeatsRequest,
   SessionExpired,
@@ -209,7 +209,7 @@ export class HIDManager extends ProManager {
 
   protected override async readChunk(request: ProRequest): Promise<Uint8Array> {
     const reply = await this.exchange(request);
-    if (reply.length < DATA_AT + (request.length ?? 0) || !repeatsRequest(reply, request)) {
+    if (!isWhole(reply, request) || !repeatsRequest(reply, request)) {
       const command = request.command.toString(16);
       throw new Error(`Incomplete or stale R PRO reply for command 0x${command}.`);
     }
@@ -250,9 +250,11 @@ export class HIDManager extends ProManager {
    * begin one of its own in which all else is missing.
    */
   protected override async writeFunctions(block: Uint8Array): Promise<void> {
-    const repeats = this.#link?.repeats;
-    await super.writeFunctions(block);
-    if (this.#link?.repeats !== repeats) await super.writeFunctions(block);
+    let repeats: number | undefined;
+    do {
+      repeats = this.#link?.repeats;
+      await super.writeFunctions(block);
+    } while (this.#link?.repeats !== repeats);
   }
 
   protected override async fastest() {
