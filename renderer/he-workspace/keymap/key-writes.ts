@@ -98,9 +98,13 @@ export function createKeyWrites(studio: Studio): KeyWrites {
   }
 
   const readAgain: KeyWrites["readAgain"] = async (label, read) => {
-    if (!page.hasDevice() || cleanupHoldsKeys(state)) return null;
+    const attempt = async () =>
+      page.hasDevice() && !cleanupHoldsKeys(state) ? page.inKeyMapTurn(read) : null;
     try {
-      return await page.inKeyMapTurn(read);
+      return await attempt().catch(async () => {
+        await pause(RECOVERS_WITHIN);
+        return attempt();
+      });
     } catch (error) {
       page.log(`${label} failed`, errorMessage(error));
       return null;
@@ -142,6 +146,9 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     },
   };
 }
+
+/** What spoiled a write may last a moment longer and spoil the read after it too. */
+const RECOVERS_WITHIN = 500;
 
 /** As many keys as a line of the log has room for. */
 const NAMED = 6;

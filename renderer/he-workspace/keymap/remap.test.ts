@@ -42,13 +42,14 @@ describe("on the 75-size board", () => {
   test.each([
     // What is wrong, what the key does then, whether the action is offered again, times the profile is saved
     ["skipped-key", undefined, "Tab", 0],
-    ["refuse-write", undefined, "Tab", 0],
+    // The read after it fails too.
+    ["refuse-write", undefined, "Tab", 0, 2],
     ["lose-reply", "Tab", undefined, 1],
   ])(
     "after a write that failed (%s) the page shows what is on the keyboard",
-    async (fault, code, again, saved) => {
+    async (fault, code, again, saved, times = 1) => {
       desk.stage("Tab", "KeyA");
-      desk.keyboard.fail(fault, { after: 1 });
+      desk.keyboard.fail(fault, { after: 1, times });
       await desk.page.applyKeyMapping();
       expect(desk.logged[0]).toMatch(/^Key mapping failed: /);
       expect(desk.logged.includes("Key mapping synced")).toBe(code === "Tab");
