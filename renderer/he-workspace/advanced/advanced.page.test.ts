@@ -111,6 +111,13 @@ describe("slots", () => {
     expect([await bound, shown("KeyQ"), field("mt", "slot").value]).toEqual([true, "MT #3", ""]);
   });
 
+  test("the action that a key was given last stays, also while its slot was still being saved", async () => {
+    const { page, select, shown, memory } = await openWith();
+    select("KeyQ");
+    expect(await Promise.all([page.applyAdvancedKey("MT"), page.applyComboKey()])).toEqual([true, true]);
+    expect([shown("KeyQ"), memory().keys.KeyQ?.base[0]]).toEqual(["L-Ctrl+C", 19]);
+  });
+
   test("keys on both layers are called after what their slots hold now", async () => {
     const { state, page, select, shown, field } = await openWith();
     const bind = async (code: string, mode: "MT" | "TGL") => {

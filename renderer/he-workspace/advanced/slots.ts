@@ -101,29 +101,24 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
     }
   }
 
-  /** The slot to bind: the named one as it is when it is in use, else one with these settings. Null after a failure. */
+  /** A part of a longer turn on the keyboard, which ends when it fails. */
+  async function step<Result>(label: string, task: () => Promise<Result>): Promise<Result> {
+    const result = await page.writeHardware(label, task);
+    if (result === null) throw new Error(`${label} failed.`);
+    return result;
+  }
+
+  /** The slot to bind: the named one as it is when it is in use, else one with these settings. */
   async function slotWith(
-    { mode }: AdvancedForm,
+    manager: HeSdkManager,
+    mode: AdvancedMode,
     payload: AdvancedKeyPayload,
-    named: number | null,
-    isChosen: () => boolean,
-  ): Promise<{ index: number; inUse?: string } | null> {
-    if (named !== null) {
-      const pool = await page.writeHardware("Advanced keys read", () => page.inDeviceTurn(readPool));
-      if (!pool) return null;
-      const existing = advancedKeyByIndex(state, named);
-      if (existing) {
-        if (isChosen()) load(existing, { reveal: true });
-        return { index: named, inUse: `${advancedTypeOf(existing) || mode} #${named}` };
-      }
-    }
-    const saved = await page.writeHardware(`${mode} save`, () =>
-      page.inKeyMapTurn((manager) =>
-        manager[SAVE[mode]]({ ...payload, ...(named !== null && { index: named }) }),
-      ),
-    );
-    if (!saved) await page.readAgain("Advanced keys read", readPool);
-    return saved;
+    index: number | null,
+  ): Promise<{ index: number; inUse?: AdvancedKeySlot }> {
+    if (index === null) return step(`${mode} save`, () => manager[SAVE[mode]](payload));
+    await step("Advanced keys read", () => readPool(manager));
+    const inUse = advancedKeyByIndex(state, index);
+    return inUse ? { index, inUse } : step(`${mode} save`, () => manager[SAVE[mode]]({ ...payload, index }));
   }
 
   return {
@@ -151,11 +146,13 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
       // Whoever is at the next key already doesn't want the slot of this one there.
       const isChosen = () => selectedPrimaryKey(state) === key && state.layer === layer;
       if (named.index !== null) showSlotNumber(form, named.index);
-      const slot = await slotWith(form, payload, named.index, isChosen);
-      if (!slot) return false;
-      const { index } = slot;
-      if (isChosen()) showSlotNumber(form, index);
+      let reused = "";
+      // All in one turn, so that what the person gives the key next comes after it.
       const bound = await page.bindKeysVerified("Advanced key bind", layer, async (manager) => {
+        const { index, inUse } = await slotWith(manager, mode, payload, named.index);
+        if (isChosen()) showSlotNumber(form, index);
+        if (inUse && isChosen()) load(inUse, { reveal: true });
+        if (inUse) reused = `${advancedTypeOf(inUse) || mode} #${index}`;
         const sdkKey = toSdkKey(page.sdkExports(), key);
         await manager.setAdvancedKeys({ key: sdkKey, advKey: { index }, layer });
         // The key gets its name from the slot.
@@ -165,9 +162,8 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
       if (bound) page.profiles?.saveActiveProfile();
       else await page.readAgain("Advanced keys read", readPool);
       page.renderKeyboard();
-      if (bound && slot.inUse) {
-        const reason = `${slot.inUse} already exists. Delete the slot first to overwrite it.`;
-        page.log("Advanced slot reused", reason);
+      if (bound && reused) {
+        page.log("Advanced slot reused", `${reused} already exists. Delete the slot first to overwrite it.`);
       }
       return bound;
     },
