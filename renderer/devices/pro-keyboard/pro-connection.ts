@@ -11,6 +11,7 @@ import {
   judgeReply,
   type ProRequest,
   repeatsRequest,
+  replyPlace,
   requestFrame,
   SessionExpired,
 } from "./pro-frames";
@@ -49,7 +50,7 @@ export class ProConnection extends NamedListeners<ManagerEvents> {
     },
   });
   #lastSent = Number.NEGATIVE_INFINITY;
-  /** Commands whose replies have repeated the place that was asked for, as not every board's do. */
+  /** Commands whose replies have named the place of their bytes, as not every board's do. */
   readonly #placed = new Set<number>();
 
   get hidDevice(): HIDDevice | null {
@@ -138,11 +139,10 @@ export class ProConnection extends NamedListeners<ManagerEvents> {
   }
 
   /** Replies to another program that uses the keyboard arrive here as well. */
-  #isOwn(frame: Uint8Array, request: ProRequest): boolean {
-    const { command, length } = request;
-    if (repeatsRequest(frame, request)) this.#placed.add(command);
-    else if (length && this.#placed.has(command)) return false;
-    return true;
+  #isOwn(frame: Uint8Array, { command, offset = 0 }: ProRequest): boolean {
+    const place = replyPlace(frame);
+    if (offset > 0 && place === offset) this.#placed.add(command);
+    return place === offset || !this.#placed.has(command);
   }
 
   #tooEarly(): number {

@@ -66,7 +66,12 @@ export function isWhole(frame: Uint8Array, { length = 0 }: ProRequest): boolean 
   return frame.length >= DATA_AT + length;
 }
 
+/** Where the reply's bytes lie, on boards that tell. */
+export function replyPlace(frame: Uint8Array): number {
+  return readLittleEndian(frame, 2);
+}
+
 /** Whether the reply repeats the request's command and place, as most keyboards' replies do. */
 export function repeatsRequest(frame: Uint8Array, { command, offset = 0, length = 0 }: ProRequest): boolean {
-  return frame[1] === command && readLittleEndian(frame, 2) === offset && frame[4] === length;
+  return frame[1] === command && replyPlace(frame) === offset && frame[4] === length;
 }
