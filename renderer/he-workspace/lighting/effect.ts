@@ -4,6 +4,7 @@ import type { LightingState } from "../../studio/core/state/he-settings";
 import { errorMessage } from "../../studio/core/texts";
 import { colorFromHex, normalizeColor, sdkColor } from "../keys/colors";
 import { lightingTargetKeys } from "../keys/roles";
+import { writeRepeatable } from "../repeatable-write";
 
 /** The keyboard's own lighting engine: one effect and its settings. */
 export interface LightingEffects {
@@ -38,7 +39,8 @@ const NUMBERS: Numbers = {
   fullColor: true,
 };
 
-export function createLightingEffects({ state, dom, page }: Studio): LightingEffects {
+export function createLightingEffects(studio: Studio): LightingEffects {
+  const { state, dom, page } = studio;
   const writeSoon = whenInputRests(page, writeEffect);
   /** On its way to the keyboard as a whole: what is read meanwhile must not take it off the page. */
   let unwritten: LightingState | null = null;
@@ -74,9 +76,7 @@ export function createLightingEffects({ state, dom, page }: Studio): LightingEff
     const { lighting } = state;
     try {
       const payload = sdkLightPayload(lighting);
-      await page.writeHardware("Lighting", () =>
-        page.inDeviceTurn((manager) => manager.setLighting(payload, false)),
-      );
+      await writeRepeatable(studio, "Lighting", (manager) => manager.setLighting(payload, false));
     } finally {
       if (unwritten === lighting) unwritten = null;
     }
@@ -101,10 +101,8 @@ export function createLightingEffects({ state, dom, page }: Studio): LightingEff
     async setLightingPower(enabled) {
       setActiveLightingState({ power: Number(!enabled) });
       page.renderLightingControls();
-      await page.writeHardware(enabled ? "Lighting on" : "Lighting off", () =>
-        page.inDeviceTurn((manager) =>
-          enabled ? manager.openLighting(false) : manager.closedLighting(false),
-        ),
+      await writeRepeatable(studio, enabled ? "Lighting on" : "Lighting off", (manager) =>
+        enabled ? manager.openLighting(false) : manager.closedLighting(false),
       );
       page.profiles?.saveActiveProfile();
     },

@@ -3,6 +3,7 @@ import type { LayoutRecord } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
 import { showKeyPaint } from "../canvas/key-button";
 import { colorFromHex, sdkColor } from "../keys/colors";
+import { writeRepeatable } from "../repeatable-write";
 import { BLACK, boardColors, type KeyColorMap, keyColorsFrom, litSlots } from "./key-colors";
 
 /** The keys' own colours, of which the keyboard keeps two layers. */
@@ -110,7 +111,7 @@ export function createKeyLights(studio: Studio): KeyLights {
       }
 
       underWay.add(edit);
-      await page.writeHardware(label, () => page.inDeviceTurn(write));
+      await writeRepeatable(studio, label, write);
       underWay.delete(edit);
       page.profiles?.saveActiveProfile();
     },

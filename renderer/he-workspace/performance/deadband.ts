@@ -3,7 +3,7 @@ import type { Studio } from "../../studio/core/page";
 import { getSelectedKeys, layoutTargetKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
 import { normalizeDeadbandList } from "../keys/setting-lists";
-import { resetVerified } from "./reset";
+import { writeRepeatable } from "../repeatable-write";
 
 export interface Deadband {
   /** Writes the sliders' values to the selected keys; without a selection to all. */
@@ -14,7 +14,8 @@ export interface Deadband {
   ingestDeadband(answer: Listed<SdkDeadband> | null): void;
 }
 
-export function createDeadband({ state, dom, page }: Studio): Deadband {
+export function createDeadband(studio: Studio): Deadband {
+  const { state, dom, page } = studio;
   const allKeys = () => layoutTargetKeys(state).map((key) => toSdkKey(page.sdkExports(), key));
   /** Writes under way: what was read or reset before must not take their values off the sliders. */
   let unwritten = 0;
@@ -45,7 +46,7 @@ export function createDeadband({ state, dom, page }: Studio): Deadband {
         deadbandBottom: Number(dom.deadbandBottom.value),
       }));
       unwritten += 1;
-      const answer = await page.writeHardware("Deadband", (manager) =>
+      const answer = await writeRepeatable(studio, "Deadband", (manager) =>
         manager.setDeadBand(entries, allKeys()),
       );
       unwritten -= 1;
@@ -60,12 +61,8 @@ export function createDeadband({ state, dom, page }: Studio): Deadband {
     },
 
     async resetDeadband() {
-      const reset = await page.writeHardware("Deadband reset", (manager) =>
-        resetVerified(
-          () => manager.resetDeadBand(allKeys()),
-          () => manager.readDeadBand(allKeys()),
-          ({ deadbandTop, deadbandBottom }) => !deadbandTop && !deadbandBottom,
-        ),
+      const reset = await writeRepeatable(studio, "Deadband reset", (manager) =>
+        manager.resetDeadBand(allKeys()),
       );
       if (!reset) return;
       const none = { deadbandTop: 0, deadbandBottom: 0 };

@@ -14,6 +14,7 @@ function setUp(manager?: Partial<HeSdkManager>) {
     ranges: createRangeFields({ triggerUnitMm: () => 0.1 }),
     sdkExports: () => ({ Key: class {} }) as unknown as HeSdkModule,
     writeHardware: async (_label, task) => (manager ? task(manager as HeSdkManager) : null),
+    inDeviceTurn: async (task) => task(manager as HeSdkManager),
     renderAxisBars: () => {},
     hasDevice: () => Boolean(manager),
     profiles: { saveActiveProfile } as never,
@@ -61,29 +62,14 @@ test("what is read is shown for the selected key, and nothing when the keyboard 
   expect(shown()).toEqual(["1", "2"]);
 });
 
-test("the sliders follow a reset whose answer got lost, and keep a value that is written behind a slow one", async () => {
-  let held = [entry(0, 4, 4)];
-  let turn = Promise.resolve();
-  let answer: () => Promise<unknown> = () => Promise.reject(new Error("timed out"));
-  const studio = setUp({
-    resetDeadBand: async () => {
-      held = [entry(0, 0, 0)];
-      return answer();
-    },
-    readDeadBand: async () => held,
-    setDeadBand: (list) => turn.then(() => list),
-  });
-  const { applyDeadband, ingestDeadband, resetDeadband } = createDeadband(studio);
-  const { deadbandTop } = studio.dom;
-  ingestDeadband(held);
-  await resetDeadband();
-  expect(deadbandTop.value).toBe("0");
-
-  answer = async () => true;
+test("the answer to an earlier reset leaves the sliders at what is written by now", async () => {
+  let turn: Promise<unknown> = Promise.resolve();
+  const studio = setUp({ resetDeadBand: async () => true, setDeadBand: (list) => turn.then(() => list) });
+  const { applyDeadband, resetDeadband } = createDeadband(studio);
   turn = resetDeadband();
-  deadbandTop.value = "3";
+  studio.dom.deadbandTop.value = "3";
   await applyDeadband();
-  expect(deadbandTop.value).toBe("3");
+  expect(studio.dom.deadbandTop.value).toBe("3");
 });
 
 test.each([

@@ -1,5 +1,6 @@
 import type { Studio } from "../../studio/core/page";
 import { showSegments } from "../../ui/segments";
+import { writeRepeatable } from "../repeatable-write";
 
 /** In kHz */
 const POLL_RATES: readonly number[] = [1, 2, 4, 8];
@@ -11,7 +12,8 @@ export interface PollRate {
   renderPerformanceControls(): void;
 }
 
-export function createPollRate({ state, dom, page }: Studio): PollRate {
+export function createPollRate(studio: Studio): PollRate {
+  const { state, dom, page } = studio;
   /** Rates on their way to the keyboard: what is read meanwhile must not take them off the page. */
   let unwritten = 0;
 
@@ -33,7 +35,7 @@ export function createPollRate({ state, dom, page }: Studio): PollRate {
       renderPerformanceControls();
       page.renderAxisBars();
       unwritten += 1;
-      await page.writeHardware("Polling rate", (manager) => manager.setPollRate(rate));
+      await writeRepeatable(studio, "Polling rate", (manager) => manager.setPollRate(rate));
       unwritten -= 1;
       page.profiles?.saveActiveProfile();
     },

@@ -64,12 +64,9 @@ export function customizedTriggerSettings(trigger: unknown, unitMm: number): Tri
   const settings = normalizeTriggerSettings(trigger, unitMm);
   if (!settings || settings.mode === TRIGGER_MODE_NORMAL || !isSupportedTriggerMode(settings.mode))
     return null;
-  return isDefaultTrigger(settings, unitMm) ? null : settings;
-}
-
-export function isDefaultTrigger(settings: Partial<TriggerSettings>, unitMm: number): boolean {
   const defaults = defaultTriggerSettings(unitMm);
-  return TRIGGER_FIELDS.every((field) => settings[field] === defaults[field]);
+  const isDefault = TRIGGER_FIELDS.every((field) => settings[field] === defaults[field]);
+  return isDefault ? null : settings;
 }
 
 /** What the editor edits; the second distance always follows the first. */

@@ -9,9 +9,8 @@ test("what is read or reset before a change has arrived doesn't take it off the 
     hasDevice: () => true,
     sdkExports: () => ({ Key: class {} }) as unknown as HeSdkModule,
     writeHardware: (_label, task) =>
-      new Promise((resolve) =>
-        writes.push(() => resolve(task({ setTrigger, setPollRate, resetTrigger } as never))),
-      ),
+      new Promise((resolve) => writes.push(() => resolve(task({} as HeSdkManager)))),
+    inDeviceTurn: async (task) => task({ setTrigger, setPollRate, resetTrigger } as never),
     profiles: {
       saveActiveProfile: () => saved.push([state.triggers.get(0)?.travel, state.pollRate]),
     } as never,

@@ -3,9 +3,9 @@ import type { Studio } from "../../studio/core/page";
 import type { TriggerSettings } from "../../studio/core/state/he-settings";
 import { layoutTargetKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
-import { resetVerified } from "../performance/reset";
+import { writeRepeatable } from "../repeatable-write";
 import type { TriggerDraft } from "./draft";
-import { defaultTriggerSettings, isDefaultTrigger, normalizeTriggerSettings } from "./settings";
+import { defaultTriggerSettings, normalizeTriggerSettings } from "./settings";
 
 export interface TriggerWrites {
   /** Takes over what was read of all keys. */
@@ -18,7 +18,8 @@ export interface TriggerWrites {
   resetAllTriggers(): Promise<void>;
 }
 
-export function createTriggerWrites({ state, page }: Studio, draft: TriggerDraft): TriggerWrites {
+export function createTriggerWrites(studio: Studio, draft: TriggerDraft): TriggerWrites {
+  const { state, page } = studio;
   /** On their way to the keyboard: what is read or reset before must not take them off the page. */
   const unwritten = new Map<number, TriggerSettings>();
 
@@ -42,7 +43,7 @@ export function createTriggerWrites({ state, page }: Studio, draft: TriggerDraft
     draft.clear();
     page.renderKeyboard();
     const list = changes.map(([index, settings]) => ({ index, ...settings }));
-    const written = await page.writeHardware(label, (manager) => manager.setTrigger(list));
+    const written = await writeRepeatable(studio, label, (manager) => manager.setTrigger(list));
     for (const [index, settings] of changes) if (unwritten.get(index) === settings) unwritten.delete(index);
     if (written) page.profiles?.saveActiveProfile();
   }
@@ -67,12 +68,8 @@ export function createTriggerWrites({ state, page }: Studio, draft: TriggerDraft
 
     async resetAllTriggers() {
       const keys = layoutTargetKeys(state).map((key) => toSdkKey(page.sdkExports(), key));
-      const reset = await page.writeHardware("All trigger reset", (manager) =>
-        resetVerified(
-          () => manager.resetTrigger(keys),
-          () => manager.readTriggerData(keys),
-          (trigger) => isDefaultTrigger(trigger, page.triggerUnitMm()),
-        ),
+      const reset = await writeRepeatable(studio, "All trigger reset", (manager) =>
+        manager.resetTrigger(keys),
       );
       if (!reset) return;
       startFrom(new Map());
