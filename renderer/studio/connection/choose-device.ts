@@ -24,6 +24,8 @@ export interface DeviceChoice {
 }
 
 export function createDeviceChoice({ page }: Studio): DeviceChoice {
+  let choosers = 0;
+
   function refuse(status: string, title: string, detail: string): Choice {
     page.setGateState("error", status);
     page.log(title, detail);
@@ -83,6 +85,8 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
     approvedDevices,
 
     async chooseDevice(requestedModel) {
+      choosers += 1;
+      const thisChooser = choosers;
       page.setGateState("connecting", "Opening device chooser", true);
       const name = peripheralModel(requestedModel)?.displayName ?? "the requested keyboard";
       page.log(
@@ -92,9 +96,13 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
           : "Select a supported keyboard, mouse or OV Corda in Orvanta Studio.",
       );
       const filters = requestedModel ? modelDeviceFilters(requestedModel) : [...GATE_DEVICE_FILTERS];
+      // The browser closes a chooser when another one opens, which is nobody's answer.
+      const overtaken = () => choosers !== thisChooser;
       const devices = await navigator.hid
         .requestDevice({ filters })
+        .catch((error) => (overtaken() ? [] : Promise.reject(error)))
         .finally(() => page.settleGamepadHidChooserBeacon());
+      if (overtaken()) return NONE;
 
       const route = routeDevices(devices, Boolean(requestedModel));
       switch (route.to) {

@@ -145,6 +145,18 @@ describe("a connection that comes to nothing says why and leaves the devices fre
     await desk.free().toBe(true);
   });
 
+  it.each([true, false])("unless another chooser took its place (%s: closed ones fail)", async (fails) => {
+    const { bench, page, status } = await openWith();
+    bench.traits.closedChooserFails = fails;
+    const first = page.connectDevice(false, null, "", ALUMINIUM);
+    await expect.poll(status).toBe("Opening device chooser");
+    const second = page.connectDevice(false, null, "", OV75);
+    expect(await first).toBe(false);
+    expect(status()).toBe("Opening device chooser");
+    bench.choose(OV75);
+    expect(await second).toBe(true);
+  });
+
   it("Keyboard disconnected, when its cable is pulled before it opens", async () => {
     let pull = () => {};
     const waitForLocalProfiles = async () => {

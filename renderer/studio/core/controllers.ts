@@ -43,6 +43,12 @@ export interface ProfileController {
   setProfileSelectOpen(open: boolean): void;
   closeProfileIconPicker(options?: { restoreFocus?: boolean }): void;
   closeProfileManager(): void;
+  requestNewProfile(options: { keepManagerOpen: boolean }): Promise<unknown>;
+  /** The active profile, as a file. */
+  exportProfile(): void;
+  importProfile(file: File): Promise<unknown>;
+  /** The profile that the keyboard had before its firmware update. */
+  downloadFirmwareProfileBackup(): void;
   dismissProfileStorageNotice(): void;
   scheduleAccountSettingsSave(): void;
   factoryResetKeyboard(): Promise<unknown>;
@@ -55,8 +61,21 @@ export interface ProfileController {
   syncProfileAuthPlacement(): void;
   /** False when the sign-in form isn't on the gate. */
   focusGateAuthPanel(): boolean;
+  continueProfileAuthWithGoogle(): Promise<unknown>;
+  sendProfileEmailOtp(): Promise<unknown>;
+  verifyProfileEmailOtp(): Promise<unknown>;
+  /** Draws the sign-in form too. */
+  setProfileAuthMessage(message: string): void;
   openAccountManager(): void;
   closeAccountManager(): void;
+  toggleAccountEmailVisibility(): void;
+  requestAccountAvatarUpload(): void;
+  signOutProfileAccount(): Promise<unknown>;
+  /** Asks twice; `final` deletes. */
+  requestDeleteProfileAccount(options?: { final: boolean }): Promise<unknown>;
+  /** The last button works once the confirmation is typed. */
+  syncDeleteAccountConfirmation(): void;
+  closeDeleteAccountFinalConfirmation(): void;
   rememberPeripheral(record: PeripheralRecord): Promise<boolean> | boolean;
   rememberConnectedPeripheral(): Promise<boolean> | boolean;
 }
@@ -104,9 +123,18 @@ export interface FirmwareController {
   acquireFirmwareWakeLock(): Promise<unknown>;
   releaseFirmwareWakeLock(): Promise<unknown>;
   hideFirmwareAvailableNotice(options?: { immediate?: boolean }): void;
+  /** Until a newer version is there. */
+  dismissFirmwareAvailableNotice(): void;
+  openFirmwarePanelFromNotice(): void;
   renderFirmwarePanel(): void;
+  openFirmwareUpdateDialog(): Promise<unknown>;
   openFirmwareRecoveryDialog(): void;
+  renderFirmwareOverlay(): void;
   closeFirmwareOverlay(): void;
+  /** What the dialog's buttons do depends on how far the update is. */
+  handleFirmwarePrimaryAction(): Promise<unknown>;
+  handleFirmwareSecondaryAction(): Promise<unknown>;
+  downloadFirmwareBackup(): void;
 
   // The manifest of firmware images
   firmwareTargetById(id: string): FirmwareTarget | null;

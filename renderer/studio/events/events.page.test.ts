@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { TypingTestController } from "../core/controllers";
+import type { ProfileController, TypingTestController } from "../core/controllers";
 import { createLinuxSetup } from "../linux-setup";
 import { openTestPage } from "../test-page";
 import { bindEvents } from ".";
@@ -9,8 +9,12 @@ import { bindEvents } from ".";
 const clearSelection = vi.fn();
 const handleKeydown = vi.fn(() => false);
 const autoConnectApprovedDevice = vi.fn(async () => true);
+/** What the profiles were asked to do. */
+const asked: string[] = [];
+const noteOperation = (_: object, operation: string) => () => void asked.push(operation);
 const studio = openTestPage({
   clearSelection,
+  profiles: new Proxy({}, { get: noteOperation }) as ProfileController,
   typingTest: { handleKeydown } as Partial<TypingTestController> as TypingTestController,
   linuxSetup: createLinuxSetup({
     dom: {
@@ -93,6 +97,19 @@ test("Escape belongs to the typing test first, then ends the selection", async (
   expect(clearSelection).not.toHaveBeenCalled();
   await userEvent.keyboard("{Escape}");
   expect(clearSelection).toHaveBeenCalledOnce();
+});
+
+test("a sign-in code has six digits, and Escape keeps an account that was to be deleted", async () => {
+  dom.profileAuthOtp.value = "12a 34-5678";
+  dom.profileAuthOtp.dispatchEvent(new Event("input"));
+  expect(dom.profileAuthOtp.value).toBe("123456");
+
+  await userEvent.keyboard("{Escape}");
+  expect(asked).not.toContain("closeDeleteAccountFinalConfirmation");
+  dom.deleteAccountFinalOverlay.hidden = false;
+  await userEvent.keyboard("{Escape}");
+  expect(asked).toContain("closeDeleteAccountFinalConfirmation");
+  dom.deleteAccountFinalOverlay.hidden = true;
 });
 
 test("a hidden tab leaves a keyboard that was plugged in to the tab in front, and takes what is left", async () => {

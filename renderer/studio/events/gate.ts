@@ -9,6 +9,5 @@ export function bindGate(studio: Studio): void {
     [dom.autoConnectButton, "click", () => page.connectDevice(true)],
     [dom.connectButton, "click", () => page.connectDevice(false)],
     [dom.gateFirmwareRecoveryButton, "click", () => page.firmware?.openFirmwareRecoveryDialog()],
-    [dom.profileStorageNoticeCloseButton, "click", () => page.profiles?.dismissProfileStorageNotice()],
   ]);
 }

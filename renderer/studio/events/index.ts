@@ -1,10 +1,12 @@
 import type { Studio } from "../core/page";
+import { bindAccount } from "./account";
 import { bindAccountButtons } from "./account-buttons";
 import { bindAdvancedRemaps } from "./advanced-remaps";
 import { bindCleanupGuard } from "./cleanup-guard";
 import { bindDesktopLifecycle } from "./desktop-lifecycle";
 import { bindDeviceCards } from "./device-cards";
 import { bindDrawers } from "./drawers";
+import { bindFirmware } from "./firmware";
 import { bindGameLock } from "./game-lock";
 import { bindGamepad } from "./gamepad";
 import { bindGate } from "./gate";
@@ -19,6 +21,7 @@ import { bindLighting } from "./lighting";
 import { bindLinuxSetup } from "./linux-setup";
 import { bindOutsideClicks } from "./outside-clicks";
 import { bindPerformance } from "./performance";
+import { bindProfiles } from "./profiles";
 import { bindRail } from "./rail";
 import { bindSliders } from "./sliders";
 import { bindSocd } from "./socd";
@@ -39,11 +42,15 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindDeviceCards,
   bindHeader,
   bindAccountButtons,
+  bindProfiles,
+  // Before the listener that closes everything else on Escape.
+  bindAccount,
   bindOutsideClicks,
   bindKeys,
   bindWindow,
   bindGate,
   bindLinuxSetup,
+  bindFirmware,
   bindHidConnect,
   bindVisibility,
   bindKeyboardView,

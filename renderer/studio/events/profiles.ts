@@ -1,0 +1,29 @@
+import type { Studio } from "../core/page";
+import { bindAll, onBackdrop } from "./bind";
+
+/** The dialog of a device's profiles, and profiles as files. */
+export function bindProfiles(studio: Studio): void {
+  const { dom, page } = studio;
+  const { profiles } = page;
+  if (!profiles) return;
+
+  const importFile = async () => {
+    const [file] = dom.importProfileInput.files ?? [];
+    if (file) await profiles.importProfile(file);
+    // The same file can be chosen once more.
+    dom.importProfileInput.value = "";
+  };
+
+  bindAll(studio, [
+    [dom.managerNewProfileButton, "click", () => profiles.requestNewProfile({ keepManagerOpen: true })],
+    [dom.closeProfileManagerButton, "click", () => profiles.closeProfileManager()],
+    onBackdrop(dom.profileManagerOverlay, () => profiles.closeProfileManager()),
+    [dom.closeProfileIconPickerButton, "click", () => profiles.closeProfileIconPicker()],
+    [dom.profileStorageNoticeCloseButton, "click", () => profiles.dismissProfileStorageNotice()],
+    [dom.exportProfileButton, "click", () => profiles.exportProfile()],
+    [dom.importProfileInput, "change", importFile],
+  ]);
+  // The picker stands beside its profile, which scrolls away.
+  const closePicker = () => profiles.closeProfileIconPicker({ restoreFocus: false });
+  bindAll(studio, [[dom.profileManagerList, "scroll", closePicker]], { passive: true });
+}
