@@ -7,6 +7,7 @@ test.each([
   [new DOMException("Failed to open the device."), /busy/],
   [new DOMException("Must be handling a user gesture to show a permission request."), /Click once more/],
   [new TypeError("Failed to fetch dynamically imported module: x.js"), /Reload the page/],
+  [new Error("The layout of VE75VIRADU has not been loaded yet."), /Reload the page/],
   [new Error("OVR87 requires firmware 12 or newer."), /requires firmware 12/],
   ["", /^Connection failed$/],
 ])("%s is told in words that help", (error, advice) => {
