@@ -10,7 +10,10 @@ const ADVICE: readonly (readonly [error: RegExp, advice: string])[] = [
   ],
   // A chooser opens only soon after a click.
   [/user gesture/i, "That took too long for the device chooser. Click once more."],
-  [/dynamically imported module|has not been loaded/i, "A part of Orvanta Studio is missing. Reload the page."],
+  [
+    /dynamically imported module|has not been loaded/i,
+    "A part of Orvanta Studio is missing. Reload the page.",
+  ],
 ];
 
 /** What the gate says about an error. */
