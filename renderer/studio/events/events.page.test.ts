@@ -38,19 +38,24 @@ bindEvents(studio);
 const railButton = (section: string) => page.rail.button(section) as HTMLButtonElement;
 
 test.each([
-  ["calibrates a key and does nothing else", "performance", false, true],
-  ["types in a text field", "performance", true, false],
-  ["works in another section", "keymap", false, false],
-])("while keys are calibrated, a press %s", (_name, section, inField, isSwallowed) => {
-  const { calibration, activeTab } = state;
-  Object.assign(state, { calibration: { ...calibration, active: true }, activeTab: section });
+  ["calibrates a key and does nothing else", "performance", false, 0, true],
+  ["leads to Stop when all are done", "performance", false, 1, false],
+  ["types in a text field", "performance", true, 0, false],
+  ["works in another section", "keymap", false, 0, false],
+])("while keys are calibrated, a press %s", (_name, section, inField, completed, isSwallowed) => {
+  const { calibration, activeTab, layout } = state;
+  Object.assign(state, {
+    calibration: { ...calibration, active: true, completed },
+    activeTab: section,
+    layout: { keys: [{ index: 0, code: "Tab" }] },
+  });
   const field = document.body.appendChild(document.createElement("input"));
   if (inField) field.focus();
   const press = new KeyboardEvent("keydown", { key: "Tab", bubbles: true, cancelable: true });
   document.activeElement?.dispatchEvent(press);
   expect(press.defaultPrevented).toBe(isSwallowed);
   field.remove();
-  Object.assign(state, { calibration, activeTab });
+  Object.assign(state, { calibration, activeTab, layout });
 });
 
 test("Clean up mode lets only its own switch through", () => {

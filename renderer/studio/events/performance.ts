@@ -1,3 +1,4 @@
+import { calibrationTargetIndexes } from "../../calibration-progress";
 import type { Studio } from "../core/page";
 import { bindAll } from "./bind";
 
@@ -20,11 +21,15 @@ export function bindPerformance(studio: Studio): void {
     [dom.stopCalibrationButton, "click", page.stopCalibration],
   ]);
 
-  /** Each key has to be pressed, and none of them may do what it usually does: Tab and Space would press Stop. */
+  /**
+   * Each key has to be pressed, and none of them may do what it usually does: Tab and Space would press Stop. That is
+   * what they are for once all keys are done, for who has no mouse.
+   */
   const swallow = (event: Event) => {
-    const { calibration, activeTab, deviceLibrary } = state;
+    const { calibration, activeTab, deviceLibrary, layout } = state;
     const isOnScreen = activeTab === "performance" && deviceLibrary.view === "studio";
-    if (!calibration.active || !isOnScreen || document.activeElement?.matches(TEXT_FIELD)) return;
+    const isDone = calibration.completed >= calibrationTargetIndexes(layout?.keys ?? []).size;
+    if (!calibration.active || isDone || !isOnScreen || document.activeElement?.matches(TEXT_FIELD)) return;
     event.preventDefault();
     event.stopImmediatePropagation();
   };
