@@ -1,6 +1,7 @@
 // The one place where the page is put together.
 import { createSdkLoader, importModule } from "./device-sdk";
 import { createGamepadController } from "./features/gamepad-controller";
+import { createTypingTestController } from "./features/typing-test-controller";
 import { createCleanup } from "./he-workspace/cleanup";
 import { createHeWorkspace } from "./he-workspace/workspace";
 import { createDesktopUpdateController } from "./shell/desktop-updates";
@@ -38,6 +39,7 @@ import { createStartUpGates } from "./studio/start-up/gates";
 import { turnOffMissingFeatures } from "./studio/start-up/missing-features";
 import { startStudio } from "./studio/start-up/start-up";
 import { wireGamepad } from "./studio/wiring/gamepad";
+import { wireTypingTest } from "./studio/wiring/typing-test";
 import { holdFocusInDialogs } from "./ui/dialog-focus";
 import { createEnhancedSelectController } from "./ui/enhanced-select";
 import { createRangeFields } from "./ui/range-fields";
@@ -74,6 +76,7 @@ fill({
   ...createHeWorkspace(studio, null),
   cleanup: createCleanup(studio),
   gamepad: createGamepadController(wireGamepad(studio)),
+  typingTest: createTypingTestController(wireTypingTest(studio)),
 
   rail: createDeviceRail(studio),
   selects: createEnhancedSelectController(),

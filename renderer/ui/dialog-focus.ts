@@ -15,6 +15,10 @@ export function holdFocusInDialogs(): void {
   });
 }
 
+export function dialogIsOpen(): boolean {
+  return openLayers().length > 0;
+}
+
 /** The modal dialog on top and the popovers above it; later ones in the page lie above earlier ones. */
 function openLayers(): Element[] {
   const open = [...document.querySelectorAll(".modal-overlay:not([hidden])")];

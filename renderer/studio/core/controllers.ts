@@ -270,15 +270,14 @@ export interface MouseController extends PeripheralController {
 }
 
 export interface TypingTestController {
-  ensureTarget(): void;
-  renderControls(): void;
-  renderText(): void;
-  renderStats(): void;
+  /** Its section has opened. */
+  show(): void;
   focusInput(): void;
   /** True when the test took the key. */
   handleKeydown(event: KeyboardEvent): boolean;
-  handleBeforeInput(event: InputEvent): void;
-  newTest(): void;
+  /** Text arrives in the test's field, or has been composed there. */
+  handleText(event: InputEvent | CompositionEvent): void;
+  /** With the same text, unless `regenerate` asks for a new one. */
   restart(options?: { regenerate?: boolean; focus?: boolean }): void;
   /** A key of a Hall-effect keyboard has moved; depth in steps. */
   updatePressureFromDepth(index: number, depth: number): void;

@@ -3,23 +3,29 @@ import { bindAll } from "./bind";
 
 export function bindTypingTest(studio: Studio): void {
   const { state, dom, page } = studio;
+  const field = dom.typingInput;
 
-  // The test scores what is typed; nothing stays in the field.
-  const clearField = () => {
-    dom.typingInput.value = "";
+  const newText = () => page.typingTest?.restart({ regenerate: true });
+  const sameText = () => page.typingTest?.restart();
+  const takeText = (event: InputEvent | CompositionEvent) => page.typingTest?.handleText(event);
+  // The test scores what is typed; nothing stays in the field but a letter that isn't composed yet.
+  const clearField = (event: Event) => {
+    if (!(event instanceof InputEvent && event.isComposing)) field.value = "";
   };
   const useOwnText = () => {
     state.typing.customText = dom.typingCustomText.value;
     if (state.typing.mode === "custom") page.typingTest?.restart({ regenerate: true, focus: false });
   };
   bindAll(studio, [
-    [dom.typingNewButton, "click", () => page.typingTest?.newTest()],
-    [dom.typingPanelNewButton, "click", () => page.typingTest?.newTest()],
-    [dom.typingRestartButton, "click", () => page.typingTest?.restart()],
-    [dom.typingPanelRestartButton, "click", () => page.typingTest?.restart()],
+    [dom.typingNewButton, "click", newText],
+    [dom.typingPanelNewButton, "click", newText],
+    [dom.typingRestartButton, "click", sameText],
+    [dom.typingPanelRestartButton, "click", sameText],
     [dom.typingWrap, "pointerdown", () => page.typingTest?.focusInput()],
-    [dom.typingInput, "beforeinput", (event: InputEvent) => page.typingTest?.handleBeforeInput(event)],
-    [dom.typingInput, "input", clearField],
+    [field, "beforeinput", takeText],
+    [field, "compositionend", takeText],
+    [field, "compositionend", clearField],
+    [field, "input", clearField],
     [dom.typingCustomText, "input", useOwnText],
   ]);
 }

@@ -19,19 +19,11 @@ export function createWorkspaceTabs({ state, dom, page }: Studio): WorkspaceTabs
     }
   }
 
-  function startTypingTest(): void {
-    const test = page.typingTest;
-    test?.ensureTarget();
-    test?.renderControls();
-    test?.renderText();
-    test?.renderStats();
-    test?.focusInput();
-  }
-
   return {
     setTab(tab) {
       if (page.mechanical && isMechanicalFamily(state.deviceLibrary.family)) {
         page.mechanical.setTab(tab);
+        if (tab === "typing") page.typingTest?.show();
         return;
       }
       state.activeTab = tab;
@@ -48,7 +40,7 @@ export function createWorkspaceTabs({ state, dom, page }: Studio): WorkspaceTabs
         panel.classList.toggle("is-visible", panel.dataset.panel === tab);
       }
       page.renderKeyboard();
-      if (tab === "typing") startTypingTest();
+      if (tab === "typing") page.typingTest?.show();
       void page.syncLiveTriggerTest().catch((error) => page.log("Live depth failed", errorMessage(error)));
     },
   };

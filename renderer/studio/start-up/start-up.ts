@@ -42,8 +42,6 @@ async function loadWorkspace({ state, dom, page }: Studio, readJson: ReadJson): 
   await page.firmware?.restorePendingFirmwareSession();
 
   for (const name of PANELS_AT_START) page[name]?.();
-  page.typingTest?.renderControls();
-  page.typingTest?.restart({ regenerate: true, focus: false });
   page.updateConnectionStatus();
   page.linuxSetup.syncLinuxSupport();
   document.body.dataset.activeTab = state.activeTab;

@@ -1,18 +1,23 @@
+import type { TypingTestContext } from "../../features/typing-test/context";
+import { dialogIsOpen } from "../../ui/dialog-focus";
 import type { Studio } from "../core/page";
-import { clamp, escapeHtml, setText } from "../core/texts";
+import { errorMessage, setText } from "../core/texts";
 
 /** What the typing test's controller is given of the page. */
-export function wireTypingTest({ state, dom, page }: Studio) {
+export function wireTypingTest({ state, dom, page }: Studio): TypingTestContext {
   return {
     /** Shared: the page reads the test's record too. */
     typing: state.typing,
     dom,
-    clamp,
     setText,
-    escapeHtml,
-    getTravelMax: page.getTravelMax,
+    getTravelMax: () => page.getTravelMax(),
     getLayout: () => state.layout,
     getLiveDepths: () => state.liveDepths,
-    isActive: () => state.activeTab === "typing",
+    isActive: () =>
+      state.activeTab === "typing" &&
+      state.deviceLibrary.view === "studio" &&
+      document.body.classList.contains("is-studio-open") &&
+      !dialogIsOpen(),
+    reportFailure: (error) => page.log("Typing test didn't load", errorMessage(error)),
   };
 }

@@ -20,6 +20,8 @@ export interface TypingState {
   typed: string;
   status: "idle" | "running" | "finished";
   startedAt: number;
+  /** Since when the clock stands; 0 while it runs */
+  pausedAt: number;
   endedAt: number;
   samples: TypingSample[];
   timerFrame: number | null;
@@ -45,6 +47,7 @@ export function createTypingTestState(): TypingState {
     typed: "",
     status: "idle",
     startedAt: 0,
+    pausedAt: 0,
     endedAt: 0,
     samples: [],
     timerFrame: null,

@@ -1,0 +1,130 @@
+import type { TypingTestController } from "../../studio/core/controllers";
+import { createChoices } from "./choices";
+import type { TypingTestContext } from "./context";
+import { figures, shownSeconds } from "./figures";
+import { createKeys } from "./keys";
+import { createPressureMeter } from "./pressure";
+import { eraseLetter, passTime, pause, restart, typeLetter } from "./progress";
+import { createPrompt } from "./prompt";
+import { showResults } from "./results";
+
+/** Frames come at least this often while the window is on screen and the computer awake. */
+const LONGEST_FRAME_MS = 1000;
+
+export function createTypingTest(context: TypingTestContext): TypingTestController {
+  const { typing, dom, setText, isActive } = context;
+  const wrap = dom.typingWrap;
+  const pressure = createPressureMeter(context);
+  const showPrompt = createPrompt(context);
+  const showChoices = createChoices(context, () => begin({ regenerate: true }));
+  const keys = createKeys(context, { type, erase, restart: () => begin() });
+  let lastFrame = 0;
+
+  function showFigures(): void {
+    const now = performance.now();
+    const { mode, status, pausedAt, punctuation, numbers } = typing;
+    const isRunning = status === "running" && !pausedAt;
+    const isFinished = status === "finished";
+    for (const surface of [wrap, dom.typingPressure]) surface.classList.toggle("is-running", isRunning);
+    wrap.classList.toggle("is-finished", isFinished);
+    const names = { idle: mode === "zen" ? "Zen" : "Ready", running: "Live", finished: "Done" };
+    setText(dom.typingStatus, pausedAt ? "Paused" : names[status]);
+    setText(dom.typingLanguage, punctuation || numbers ? "English+" : "English");
+
+    const values = figures(typing, now);
+    for (const element of [dom.typingWpm, dom.typingResultWpm]) setText(element, values.wpm);
+    for (const element of [dom.typingRaw, dom.typingResultRaw]) setText(element, values.raw);
+    setText(dom.typingAccuracy, values.accuracy);
+    setText(dom.typingResultAccuracy, `${values.accuracy}%`);
+    setText(dom.typingTime, shownSeconds(typing, now));
+    setText(dom.typingErrors, values.errors);
+    setText(dom.typingChars, values.chars);
+    setText(dom.typingModeLabel, mode);
+  }
+
+  /** All that follows the person's letters */
+  function draw(): void {
+    showPrompt();
+    showFigures();
+    dom.typingResults.hidden = typing.status !== "finished";
+  }
+
+  function watchClock(): void {
+    if (typing.timerFrame !== null) return;
+    lastFrame = performance.now();
+    typing.timerFrame = requestAnimationFrame(tick);
+  }
+
+  function tick(): void {
+    typing.timerFrame = null;
+    if (typing.status !== "running") return;
+    const now = performance.now();
+    const wasAway = now - lastFrame > LONGEST_FRAME_MS;
+    // Who can't type isn't timed.
+    if (wasAway || !isActive() || !document.hasFocus()) {
+      pause(typing, lastFrame);
+      showFigures();
+    } else if (passTime(typing, now)) {
+      end();
+    } else {
+      showFigures();
+      watchClock();
+    }
+  }
+
+  function end(): void {
+    draw();
+    showResults(context, figures(typing, 0));
+    pressure.rest("Done", 0.18);
+  }
+
+  function begin({ regenerate = false, focus = true } = {}): void {
+    restart(typing, regenerate);
+    keys.disarm();
+    wrap.classList.remove("is-error-impact");
+    draw();
+    pressure.rest("Ready", 0);
+    if (focus) focusInput();
+  }
+
+  function type(letter: string, code: string): void {
+    const isCorrect = typeLetter(typing, letter, performance.now());
+    if (isCorrect === null) return;
+    strike(pressure.keyName(code, letter), isCorrect ? 1 : 0.62, !isCorrect);
+    if (typing.status === "finished") end();
+  }
+
+  function erase(): void {
+    if (eraseLetter(typing, performance.now())) strike("Backspace", 0.48);
+  }
+
+  function strike(key: string, level: number, isError = false): void {
+    draw();
+    watchClock();
+    pressure.strike(key, level, isError);
+    wrap.classList.remove("is-key-impact", "is-error-impact");
+    // Lets the animation start again.
+    void wrap.offsetWidth;
+    wrap.classList.add(isError ? "is-error-impact" : "is-key-impact");
+  }
+
+  /** After the click that asked for it has moved the focus itself */
+  function focusInput(): void {
+    setTimeout(() => isActive() && dom.typingInput.focus({ preventScroll: true }));
+  }
+
+  return {
+    show() {
+      if (typing.target) draw();
+      else begin({ focus: false });
+      showChoices();
+      if (dom.typingCustomText.value !== typing.customText) dom.typingCustomText.value = typing.customText;
+      focusInput();
+    },
+    focusInput,
+    handleKeydown: keys.handleKeydown,
+    handleText: keys.handleText,
+    restart: begin,
+    updatePressureFromDepth: pressure.follow,
+  };
+}
