@@ -15,7 +15,9 @@ interface CleanupView {
 
 /** What the switch and the note over the keyboard say. */
 function cleanupView(state: StudioState): CleanupView {
-  const { cleanupModeActive: active, cleanupModeBusy: busy, cleanupModeMessage: message } = state;
+  const { cleanupModeActive: active, cleanupModeBusy: busy } = state;
+  // The SDK names its own calls.
+  const message = state.cleanupModeMessage.replace(/\w+ timed out \(\d+ms\)/g, "The keyboard didn't answer.");
   const isRecovery = state.cleanupModeRecoveryPending && !active;
   const resting = active ? "On" : isRecovery ? "Restore" : "Off";
   const enabled = !busy && (state.connected || active);
