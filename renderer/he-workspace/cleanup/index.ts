@@ -25,6 +25,8 @@ export function createCleanup(studio: Studio): CleanupController {
   const { state, page } = studio;
   let controller: CleanupModeController | null = null;
   let toggling: Promise<unknown> | null = null;
+  /** Ends when the keyboard was read after its keys work again. */
+  let settled: Promise<void> = Promise.resolve();
 
   function syncCleanupMode(): void {
     ensureCleanupModeController();
@@ -63,7 +65,16 @@ export function createCleanup(studio: Studio): CleanupController {
     else if (await page.disconnectCurrentKeyboard()) await page.connectDevice(true, device);
   }
 
+  async function resume([title, detail]: readonly [string, string]): Promise<void> {
+    await readKeyboard();
+    // After the many lines of the read, where it is seen.
+    page.log(title, detail);
+    page.resumeHeldRoute();
+  }
+
   async function toggle(): Promise<void> {
+    // Paused keys must not be read as the keyboard's own.
+    await settled.catch(() => {});
     const mode = ensureCleanupModeController();
     const before = mode.refresh();
     const after = await run(mode.toggle);
@@ -73,10 +84,8 @@ export function createCleanup(studio: Studio): CleanupController {
     } else if (after.active) {
       page.log(...TOLD.paused);
     } else if (before.active || before.recoveryPending) {
-      await readKeyboard();
-      // After the many lines of the read, where it is seen.
-      const [title, detail] = before.active ? TOLD.resumed : TOLD.recovered;
-      page.log(title, detail);
+      settled = resume(before.active ? TOLD.resumed : TOLD.recovered);
+      return;
     }
     if (!after.active) page.resumeHeldRoute();
   }
@@ -89,7 +98,7 @@ export function createCleanup(studio: Studio): CleanupController {
       toggling ??= toggle().finally(() => {
         toggling = null;
       });
-      return toggling;
+      return toggling.then(() => settled);
     },
 
     async recoverCleanupModeIfNeeded() {
