@@ -1,4 +1,4 @@
-import { afterEach, beforeAll, beforeEach, expect, test } from "vitest";
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import "../styles.css";
 import { bindKeys } from "../studio/events/keys";
@@ -94,7 +94,7 @@ test("the keys of other controls are theirs", async () => {
   expect(state.typing.typed).toBe("");
 });
 
-test("the test waits while another section, the gate or a dialog is open", async () => {
+test("the test waits while the person is elsewhere", async () => {
   await userEvent.keyboard("ac");
   const dialog = document.querySelector<HTMLElement>('.modal-overlay:has([aria-modal="true"])');
   const leave: [() => void, () => void][] = [
@@ -117,6 +117,10 @@ test("the test waits while another section, the gate or a dialog is open", async
     await userEvent.keyboard("{Backspace}c");
     expect([state.typing.typed, dom.typingStatus.textContent]).toEqual(["ac", "Live"]);
   }
+  // In another window
+  const focus = vi.spyOn(document, "hasFocus").mockReturnValue(false);
+  await expect.poll(() => dom.typingStatus.textContent).toBe("Paused");
+  focus.mockRestore();
 });
 
 test("a long text scrolls by line, and the line that is typed on stays in the middle", async () => {

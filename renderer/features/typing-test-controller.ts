@@ -5,7 +5,7 @@ import type { TypingTestContext } from "./typing-test/context";
 export function createTypingTestController(context: TypingTestContext): TypingTestController {
   let test: TypingTestController | null = null;
 
-  async function open(): Promise<void> {
+  async function load(): Promise<void> {
     try {
       const { createTypingTest } = await import("./typing-test/test");
       test ??= createTypingTest(context);
@@ -16,7 +16,8 @@ export function createTypingTestController(context: TypingTestContext): TypingTe
   }
 
   return Object.freeze({
-    show: () => void open(),
+    // At once where it can be: the next key may be its first letter.
+    show: () => (test ? test.show() : void load()),
     focusInput: () => test?.focusInput(),
     handleKeydown: (event) => test?.handleKeydown(event) ?? false,
     handleText: (event) => test?.handleText(event),

@@ -48,6 +48,7 @@ export function createPrompt({ typing, dom }: TypingTestContext): () => void {
     view.scrollTop = current ? (Math.floor(current.offsetTop / lineHeight) - 1) * lineHeight : 0;
   }
 
+  new ResizeObserver(followCaret).observe(view);
   return () => {
     showTarget();
     showTyped();

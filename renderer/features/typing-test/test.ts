@@ -84,7 +84,7 @@ export function createTypingTest(context: TypingTestContext): TypingTestControll
     wrap.classList.remove("is-error-impact");
     draw();
     pressure.rest("Ready", 0);
-    if (focus) focusInput();
+    if (focus) takeFocus();
   }
 
   function type(letter: string, code: string): void {
@@ -108,9 +108,8 @@ export function createTypingTest(context: TypingTestContext): TypingTestControll
     wrap.classList.add(isError ? "is-error-impact" : "is-key-impact");
   }
 
-  /** After the click that asked for it has moved the focus itself */
-  function focusInput(): void {
-    setTimeout(() => isActive() && dom.typingInput.focus({ preventScroll: true }));
+  function takeFocus(): void {
+    if (isActive()) dom.typingInput.focus({ preventScroll: true });
   }
 
   return {
@@ -119,9 +118,10 @@ export function createTypingTest(context: TypingTestContext): TypingTestControll
       else begin({ focus: false });
       showChoices();
       if (dom.typingCustomText.value !== typing.customText) dom.typingCustomText.value = typing.customText;
-      focusInput();
+      takeFocus();
     },
-    focusInput,
+    // After the press on the page, which moves the focus itself
+    focusInput: () => void setTimeout(takeFocus),
     handleKeydown: keys.handleKeydown,
     handleText: keys.handleText,
     restart: begin,

@@ -1,31 +1,6 @@
 import { Briefcase, Car, CloudCheck, Copy, Crosshair, Keyboard, Pencil, Swords, Trash2 } from "lucide-static";
 import type { Studio } from "./studio";
 
-const PROMPT =
-  "steady reach, trigger press foam release travel; layer quiet spring magnet sensor clean, keycap rapid";
-const TYPED = PROMPT.indexOf("layer");
-const MISTYPED = [PROMPT.indexOf("h,"), PROMPT.indexOf("ase")];
-
-/** Fills the empty page of the typing test: two errors, in the middle of a press. */
-export async function composeTypingTest({ page }: Studio): Promise<void> {
-  const looks = [...PROMPT].map((letter, place) => {
-    if (place >= TYPED) return [letter, place === TYPED ? "is-current" : ""];
-    return [letter, MISTYPED.includes(place) ? "is-wrong" : "is-correct"];
-  });
-  await page.evaluate((letters) => {
-    const spans = letters.map(([letter = "", look]) => {
-      const span = document.createElement("span");
-      span.className = `typing-char ${look}`;
-      span.textContent = letter;
-      return span;
-    });
-    const test = document.querySelector<HTMLElement>("#typingWrap");
-    test?.querySelector("#typingText")?.replaceChildren(...spans);
-    test?.querySelector<HTMLElement>("#typingInput")?.focus();
-    test?.style.setProperty("--typing-pressure", "64%");
-  }, looks);
-}
-
 const PROFILES = {
   "Default profile": Keyboard,
   Ranked: Crosshair,

@@ -1,6 +1,6 @@
 import type { Locator } from "playwright";
 import type { FeaturePicture } from "../../../renderer/markup/feature-cards";
-import { composeProfiles, composeTypingTest } from "./compositions";
+import { composeProfiles } from "./compositions";
 import { KEYBOARD, type Studio } from "./studio";
 
 /** The part of the page that a picture shows: it begins at `left` and stands on `bottom`. */
@@ -80,12 +80,18 @@ export const SCREENS: Readonly<Record<FeaturePicture, Screen>> = {
   },
 
   "typing-test": {
-    zoom: 1.25,
+    zoom: 1.35,
     async show(studio) {
+      const { page } = studio;
       // So low that the text fills its surface.
-      await studio.page.setViewportSize({ width: 1440, height: 620 });
+      await page.setViewportSize({ width: 1440, height: 620 });
       await studio.choose("Typing test");
-      await composeTypingTest(studio);
+      const text = "steady reach, trigger press foam release travel; layer quiet spring magnet sensor clean";
+      await page.getByLabel("Custom text").fill(`${text}, keycap rapid legend`);
+      await studio.choose("custom");
+      // Two errors, in the middle of a press
+      await page.keyboard.type("steady reacg, trigger press foam relesse travel; ");
+      await page.evaluate(() => simulator.devices()[0]?.press("KeyL", 2.6));
       return wholeSurface(studio, ".typing-surface");
     },
   },

@@ -1,0 +1,39 @@
+import { expect, it } from "vitest";
+import { useStudio } from "./studio";
+
+const studio = useStudio();
+
+it("typing ten words: the keyboard's own depth on the meter, a paste that counts for nothing, and the results", async () => {
+  const page = await studio.open({
+    prepare: (context) => context.grantPermissions(["clipboard-read", "clipboard-write"]),
+  });
+  await page.waitForFunction(() => simulator.devices().length > 0);
+  await page.evaluate(() => {
+    for (const device of simulator.devices()) device.unplug();
+    return simulator.plug("VE75VIRADU", { granted: true });
+  });
+  await page.locator("#activityLog", { hasText: "Live depth ready" }).waitFor();
+  await page.getByRole("button", { name: "Typing test" }).click();
+  await page.getByRole("button", { name: "words", exact: true }).click();
+  await page.getByRole("button", { name: "10", exact: true }).click();
+  const prompt = page.getByRole("group", { name: "Typing prompt" });
+  const text = (await prompt.textContent()) ?? "";
+  expect(text.split(" ")).toHaveLength(10);
+
+  await page.evaluate((text) => navigator.clipboard.writeText(text), text);
+  await page.keyboard.press("Control+V");
+  await page.evaluate(() => simulator.devices()[0]?.press("KeyA", 2));
+  await page.keyboard.type(text.slice(0, 8), { delay: 30 });
+  await expect.poll(() => page.locator("#typingPressureValue").textContent()).toBe("50%");
+  expect(await page.locator("#typingChars").textContent()).toBe("8");
+
+  // The keyboard is read and set up in other sections meanwhile.
+  await page.getByRole("button", { name: "Rapid Trigger" }).click();
+  await page.evaluate(() => simulator.devices()[0]?.release("KeyA"));
+  await page.getByRole("button", { name: "Typing test" }).click();
+  await page.keyboard.type(`${text.slice(8, -1)}#`, { delay: 30 });
+  const results = page.getByRole("group", { name: "Typing results" });
+  await results.waitFor();
+  expect(await results.textContent()).toContain(`${text.length - 1}/1/0/0`);
+  expect(await results.locator(".typing-chart-bar.has-error").count()).toBe(1);
+});
