@@ -6,13 +6,10 @@ export function createTypingTestController(context: TypingTestContext): TypingTe
   let test: TypingTestController | null = null;
 
   async function load(): Promise<void> {
-    try {
-      const { createTypingTest } = await import("./typing-test/test");
-      test ??= createTypingTest(context);
-      test.show();
-    } catch (error) {
-      context.reportFailure(error);
-    }
+    const files = await import("./typing-test/test").catch(() => null);
+    if (!files) return context.reportMissing();
+    test ??= files.createTypingTest(context);
+    test.show();
   }
 
   return Object.freeze({

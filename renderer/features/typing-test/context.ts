@@ -13,6 +13,6 @@ export interface TypingTestContext {
   getLayout(): { readonly keys: readonly LayoutKey[] } | null;
   getLiveDepths(): ReadonlyMap<number, number>;
   getTravelMax(): number;
-  /** Tells the person that the test couldn't be opened. */
-  reportFailure(error: unknown): void;
+  /** Its files couldn't be fetched. The browser asks for them once a page. */
+  reportMissing(): void;
 }

@@ -1,6 +1,8 @@
 import type { TypingTestContext } from "./context";
 
 const ARMED_MS = 1400;
+/** Key code of a press that an input method has taken. On macOS its first one doesn't count as composing yet. */
+const TAKEN = 229;
 
 interface Actions {
   type(letter: string, code: string): void;
@@ -41,8 +43,9 @@ export function createKeys({ typing, dom, isActive }: TypingTestContext, actions
     disarm,
 
     handleKeydown(event: KeyboardEvent): boolean {
-      if (!isActive() || event.isComposing || !ownTargets.includes(event.target)) return false;
-      const act = actionOf(event);
+      if (!isActive() || !ownTargets.includes(event.target)) return false;
+      const isComposing = event.isComposing || event.keyCode === TAKEN;
+      const act = isComposing ? null : actionOf(event);
       if (!act) return false;
       event.preventDefault();
       act();

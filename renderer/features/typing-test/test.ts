@@ -84,7 +84,7 @@ export function createTypingTest(context: TypingTestContext): TypingTestControll
     wrap.classList.remove("is-error-impact");
     draw();
     pressure.rest("Ready", 0);
-    if (focus) takeFocus();
+    if (focus) focusInput();
   }
 
   function type(letter: string, code: string): void {
@@ -108,8 +108,11 @@ export function createTypingTest(context: TypingTestContext): TypingTestControll
     wrap.classList.add(isError ? "is-error-impact" : "is-key-impact");
   }
 
-  function takeFocus(): void {
-    if (isActive()) dom.typingInput.focus({ preventScroll: true });
+  /** At once for the next key, and again after the click that asked for it, or a page that was still hidden. */
+  function focusInput(): void {
+    const focus = () => isActive() && dom.typingInput.focus({ preventScroll: true });
+    focus();
+    setTimeout(focus);
   }
 
   return {
@@ -118,10 +121,9 @@ export function createTypingTest(context: TypingTestContext): TypingTestControll
       else begin({ focus: false });
       showChoices();
       if (dom.typingCustomText.value !== typing.customText) dom.typingCustomText.value = typing.customText;
-      takeFocus();
+      focusInput();
     },
-    // After the press on the page, which moves the focus itself
-    focusInput: () => void setTimeout(takeFocus),
+    focusInput,
     handleKeydown: keys.handleKeydown,
     handleText: keys.handleText,
     restart: begin,

@@ -1,7 +1,7 @@
 import type { TypingTestContext } from "../../features/typing-test/context";
 import { dialogIsOpen } from "../../ui/dialog-focus";
 import type { Studio } from "../core/page";
-import { errorMessage, setText } from "../core/texts";
+import { setText } from "../core/texts";
 
 /** What the typing test's controller is given of the page. */
 export function wireTypingTest({ state, dom, page }: Studio): TypingTestContext {
@@ -18,6 +18,6 @@ export function wireTypingTest({ state, dom, page }: Studio): TypingTestContext 
       state.deviceLibrary.view === "studio" &&
       document.body.classList.contains("is-studio-open") &&
       !dialogIsOpen(),
-    reportFailure: (error) => page.log("Typing test didn't load", errorMessage(error)),
+    reportMissing: () => page.log("Typing test didn't load", "Reload the page to try again."),
   };
 }
