@@ -117,6 +117,11 @@ test("the test waits while the person is elsewhere", async () => {
     await userEvent.keyboard("{Backspace}c");
     expect([state.typing.typed, dom.typingStatus.textContent]).toEqual(["ac", "Live"]);
   }
+  // The computer slept.
+  for (const end = performance.now() + 1100; performance.now() < end; );
+  await expect.poll(() => dom.typingStatus.textContent).toBe("Paused");
+  await userEvent.keyboard("t");
+  expect(dom.typingStatus.textContent).toBe("Live");
   // In another window
   const focus = vi.spyOn(document, "hasFocus").mockReturnValue(false);
   await expect.poll(() => dom.typingStatus.textContent).toBe("Paused");

@@ -33,7 +33,7 @@ export function eraseLetter(test: TypingState, now: number): boolean {
   return true;
 }
 
-/** A frame of the running test has come. True when its time was up, which it doesn't exceed however late the frame is. */
+/** A frame of the running test has come. True when its time was up; a late frame doesn't make it longer. */
 export function passTime(test: TypingState, now: number): boolean {
   const isOver = isTimeUp(test, now);
   if (isOver) finish(test, test.startedAt + test.duration * 1000);

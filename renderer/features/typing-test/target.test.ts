@@ -34,6 +34,7 @@ test.each([
   [" \n ", "rapid trigger makes every key feel immediate and clean"],
   ["  Don't\n\tPANIC,  42! ", "Don't PANIC, 42!"],
   ["cafe\u0301", "caf\u00e9"],
+  ["“It’s” – well…", `"It's" - well...`],
 ])("the person's own text %j becomes %j", (customText, expected) => {
   expect(target({ mode: "custom", customText })).toBe(expected);
 });

@@ -10,6 +10,13 @@ const WORDS_MORE = 120;
 const ZEN_WORDS = 180;
 const OWN_TEXT = "rapid trigger makes every key feel immediate and clean";
 const MARKS = [",", ".", ";", ":"];
+/** Printed texts have marks that no key writes. */
+const PRINTED_MARKS: readonly (readonly [printed: RegExp, typed: string])[] = [
+  [/[‘’]/g, "'"],
+  [/[“”]/g, '"'],
+  [/[–—]/g, "-"],
+  [/…/g, "..."],
+];
 
 /** What is to be typed. Another quote than the last one, so that a new text is new. */
 export function buildTarget(test: TypingState, random: Random): string {
@@ -23,8 +30,7 @@ export function buildTarget(test: TypingState, random: Random): string {
       return pick(others, random);
     }
     case "custom":
-      // A letter with its accent is one character, as it is typed.
-      return test.customText.normalize().replace(/\s+/g, " ").trim() || OWN_TEXT;
+      return typeable(test.customText) || OWN_TEXT;
     case "words":
       return words(test.wordCount);
     case "zen":
@@ -39,6 +45,13 @@ export function extendTarget(test: TypingState, random: Random): void {
   if (test.mode !== "time" && test.mode !== "zen") return;
   const wordsLeft = test.target.slice(test.typed.length).split(" ").length - 1;
   if (wordsLeft < WORDS_AHEAD) test.target += ` ${generatedWords(WORDS_MORE, test, random)}`;
+}
+
+function typeable(text: string): string {
+  // A letter with its accent is one character, as it is typed.
+  let result = text.normalize().replace(/\s+/g, " ").trim();
+  for (const [printed, typed] of PRINTED_MARKS) result = result.replace(printed, typed);
+  return result;
 }
 
 function generatedWords(count: number, { numbers, punctuation }: TypingState, random: Random): string {
