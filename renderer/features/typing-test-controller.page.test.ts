@@ -152,9 +152,19 @@ test("a long text scrolls by line, and the line that is typed on stays in the mi
 test("the meter shows how deep the keyboard says its keys are, else only that one was hit", async () => {
   const meter = () => Number.parseInt(dom.typingPressureValue.textContent, 10);
   const showsError = () => dom.typingPressure.classList.contains("is-pressure-error");
+  // It falls back by itself, perhaps before the key press is reported here.
+  const hits: number[] = [];
+  const watched = new MutationObserver(() => showsError() && hits.push(meter()));
+  watched.observe(dom.typingPressure, {
+    attributes: true,
+    childList: true,
+    characterData: true,
+    subtree: true,
+  });
   await userEvent.keyboard("x");
-  expect([meter() > 0, showsError()]).toEqual([true, true]);
+  await expect.poll(() => Math.max(0, ...hits)).toBeGreaterThan(0);
   await expect.poll(meter).toBe(0);
+  watched.disconnect();
   expect(showsError()).toBe(false);
 
   const press = (index: number, share: number) => {
