@@ -19,9 +19,10 @@ export interface Studio {
 
 /**
  * The built studio in a browser for the tests of one file, with simulated devices unless `simulated` is false.
+ * Keyboards are flat unless `draws3d` is set.
  * Each page starts without memory. An error on its console fails the test that opened it.
  */
-export function useStudio({ simulated = true } = {}): Studio {
+export function useStudio({ simulated = true, draws3d = false } = {}): Studio {
   let server: Awaited<ReturnType<typeof serveStudio>>;
   let browser: Browser;
   const contexts: BrowserContext[] = [];
@@ -29,7 +30,7 @@ export function useStudio({ simulated = true } = {}): Studio {
 
   beforeAll(async () => {
     server = await serveStudio({ simulated });
-    browser = await launchChromium();
+    browser = await launchChromium({ draws3d });
   });
 
   afterEach(async () => {
@@ -47,7 +48,13 @@ export function useStudio({ simulated = true } = {}): Studio {
       return server.url;
     },
     async open({ path = "/", size = { width: 1440, height: 900 }, prepare, expected } = {}) {
-      const context = await browser.newContext({ viewport: size, reducedMotion: "reduce" });
+      // Software draws small pictures sooner.
+      const deviceScaleFactor = draws3d ? 0.5 : 1;
+      const context = await browser.newContext({
+        viewport: size,
+        deviceScaleFactor,
+        reducedMotion: "reduce",
+      });
       contexts.push(context);
       context.setDefaultTimeout(60_000);
       await prepare?.(context);

@@ -73,7 +73,7 @@ fill({
   ...createRoutes(),
   ...createScreens(studio),
 
-  ...createHeWorkspace(studio, null),
+  ...createHeWorkspace(studio, () => import("./keyboard-3d/ov75-rilo-viewer")),
   cleanup: createCleanup(studio),
   gamepad: createGamepadController(wireGamepad(studio)),
   typingTest: createTypingTestController(wireTypingTest(studio)),

@@ -13,6 +13,9 @@ export const CHROMIUM_SWITCHES = [
   "--disable-gpu-compositing",
 ];
 
+/** Keyboards stay flat: a picture of the live 3D one takes software a good part of a second. */
+export const WITHOUT_3D = "--disable-3d-apis";
+
 /** The Chromium named by `CHROMIUM`, else the first on the PATH; undefined when there is none. */
 export function findChromium(env = process.env) {
   if (env.CHROMIUM) return env.CHROMIUM;

@@ -2,13 +2,13 @@ import { readFileSync } from "node:fs";
 import { join, resolve } from "node:path";
 import { type BrowserContext, chromium, type Frame, type Page } from "playwright";
 import { build } from "vite";
-import { CHROMIUM_SWITCHES, findChromium } from "../../tools/chromium.mjs";
+import { CHROMIUM_SWITCHES, findChromium, WITHOUT_3D } from "../../tools/chromium.mjs";
 import type { SimulatedApp } from "./app";
 import type { PageMessage } from "./page/in-page";
 import type { PageHost, ShownPage } from "./window";
 
 /** Chromium reads modules and data of a page from its folder only with this switch; Electron always does. */
-const SWITCHES = ["--allow-file-access-from-files", ...CHROMIUM_SWITCHES];
+const SWITCHES = ["--allow-file-access-from-files", ...CHROMIUM_SWITCHES, WITHOUT_3D];
 
 /** Windows that are real pages of Chromium, with the app's bridge script before the page's own. */
 export class ChromiumPages {

@@ -30,7 +30,7 @@ export async function photographer(): Promise<Photographer> {
     server: { port: 0, hmr: false, watch: null },
   });
   await server.listen();
-  const browser = await launchChromium();
+  const browser = await launchChromium({ draws3d: true });
   const page = await browser.newPage();
   page.on("pageerror", (error) => console.error(error.message));
   await page.goto(`${server.resolvedUrls?.local[0]}tools/pictures/page.html`, { waitUntil: "networkidle" });

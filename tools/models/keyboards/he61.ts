@@ -1,5 +1,5 @@
 import type { Model } from "../gltf";
-import { move, pick } from "../mesh";
+import { type Face, move, type Point, pick } from "../mesh";
 import { type CapColours, capPicture, printed } from "./atlas";
 import { innerParts, innerSurfaces, part } from "./body";
 import { boardKeys, capNode } from "./caps";
@@ -19,6 +19,12 @@ const ORANGE_KEYS = ["Escape", "Enter"];
 /** The plastic board. Its caps let light through: a matte top on a glossy skirt. */
 async function plastic61(): Promise<Model> {
   const shell = keyboardCase(plan, { rim: [23.5, 19.5], corner: 5, bevel: 0.9 });
+  // The wall around the caps is dark in every finish: a light one would show through the far row.
+  const isWall = (face: Face) =>
+    face.every((place) => {
+      const [x, , z] = shell.top.points[place] as Point;
+      return Math.abs(x) < plan.width / 2 + 1 && Math.abs(z) < plan.depth / 2 + 1;
+    });
   const cap = { roughness: 0.7, opacity: 0.8 };
   return {
     surfaces: {
@@ -48,7 +54,13 @@ async function plastic61(): Promise<Model> {
           ]);
         }),
       },
-      part("Frame_Top_GRP", "Case Plastic Matte Black", shell.top),
+      {
+        name: "Frame_Top_GRP",
+        meshes: [
+          ["Case Plastic Matte Black", pick(shell.top, (face) => !isWall(face))],
+          ["Plate", pick(shell.top, isWall)],
+        ],
+      },
       part("DT61-BOTTOM-CASE_60", "Case Plastic Matte Black", shell.bottom),
       ...innerParts(plan, shell),
     ],

@@ -1,0 +1,168 @@
+import { Box3, Color, type Mesh, Vector3 } from "three";
+import type { LayoutKey } from "../registry/key-records";
+import { clamp } from "./curves";
+import type { ModelMaterial } from "./keycap-materials";
+import type { AuthoredLegends } from "./models/model-config";
+import { meshesOf, replaceMaterials } from "./originals";
+import { keepHue } from "./true-hue";
+import type { KeycapRecord, ViewerState } from "./viewer-state";
+
+const UNLIT = 0x888f98;
+/** Changes of a channel or of the strength up to this one can't be seen. */
+const SAME_LIGHT = 0.002;
+
+/** Gives the legends that are part of the model to the keys they stand on, to move and to glow with them. */
+export function mapAuthoredLegends(viewer: ViewerState): void {
+  const { model, modelConfig, keyRecords } = viewer;
+  const legends = modelConfig?.authoredLegends;
+  const { objectNamePattern, materialNamePattern } = legends ?? {};
+  if (!model || !legends || !objectNamePattern || keyRecords.size === 0) return;
+
+  const records = [...keyRecords.values()];
+  for (const mesh of meshesOf(model).filter(({ name }) => objectNamePattern.test(name))) {
+    const box = new Box3().setFromObject(mesh);
+    const record = box.isEmpty() ? null : keyBelow(box.getCenter(new Vector3()), records, legends);
+    if (record) joinLegend(record, mesh);
+  }
+  if (materialNamePattern) for (const record of records) takeLegendSlots(record, materialNamePattern);
+  refreshAuthoredLegendBases(viewer);
+}
+
+/** The smallest keycap that a legend stands on, or else the nearest one. */
+export function keyBelow<Key extends Pick<KeycapRecord, "modelBounds" | "rgbPosition">>(
+  { x, z }: Vector3,
+  keys: readonly Key[],
+  { boundsPadding = 0, maxDistance = 0.016 }: AuthoredLegends = {},
+): Key | null {
+  const around = keys.filter(
+    ({ modelBounds: { min, max } }) =>
+      x >= min.x - boundsPadding &&
+      x <= max.x + boundsPadding &&
+      z >= min.z - boundsPadding &&
+      z <= max.z + boundsPadding,
+  );
+  const smallest = least(around, ({ modelBounds: { min, max } }) => (max.x - min.x) * (max.z - min.z));
+  if (smallest) return smallest;
+  const distance = ({ rgbPosition }: Key) => Math.hypot(rgbPosition.x - x, rgbPosition.z - z);
+  const nearest = least(keys, distance);
+  return nearest && distance(nearest) <= maxDistance ? nearest : null;
+}
+
+function least<Item>(items: readonly Item[], value: (item: Item) => number): Item | undefined {
+  return items.toSorted((one, other) => value(one) - value(other))[0];
+}
+
+/** All signs of a key share one material. */
+function joinLegend(record: KeycapRecord, mesh: Mesh): void {
+  const { root, index, authoredLegendMaterials } = record;
+  const [shared] = authoredLegendMaterials;
+  replaceMaterials(mesh, (material, slot) => {
+    if (shared) return shared;
+    const own = Object.assign(material.clone(), {
+      name: `OVR_Authored_Legend_${index}_${slot + 1}`,
+      map: null,
+      alphaMap: null,
+      emissiveMap: null,
+      color: new Color(UNLIT),
+      emissive: new Color(0),
+      emissiveIntensity: 0,
+      roughness: 0.42,
+      metalness: 0,
+      opacity: 1,
+      transparent: false,
+      alphaTest: 0,
+      depthTest: true,
+      depthWrite: true,
+    });
+    keepHue(own);
+    authoredLegendMaterials.push(own);
+    return own;
+  });
+  mesh.renderOrder = 2;
+  mesh.visible = true;
+  root.attach(mesh);
+}
+
+/** Legends that are a material of the keycap itself. */
+function takeLegendSlots({ root, index, authoredLegendMaterials }: KeycapRecord, pattern: RegExp): void {
+  for (const mesh of meshesOf(root)) {
+    if (![mesh.material].flat().some(({ name }) => pattern.test(name))) continue;
+    replaceMaterials(mesh, (material) => {
+      if (!pattern.test(material.name)) return material;
+      const own = material.clone();
+      own.name = `OVR_Authored_Legend_${index}_${authoredLegendMaterials.length}`;
+      keepHue(own);
+      authoredLegendMaterials.push(own);
+      return own;
+    });
+  }
+}
+
+/** Takes the finish's colour of unlit legends. The next light colours all of them anew. */
+export function refreshAuthoredLegendBases({ modelConfig, skin, keyRecords }: ViewerState): void {
+  const legends = modelConfig?.authoredLegends;
+  if (!legends) return;
+  const unlit = legends.offColors?.[skin] ?? legends.offColors?.black ?? UNLIT;
+  for (const record of keyRecords.values()) {
+    record.authoredLegendBaseColor.set(unlit);
+    record.authoredLegendOpacity = -1;
+  }
+}
+
+const mixed = new Color();
+
+/** Lights a key's legends. True when that can be seen. */
+export function updateAuthoredLegendColor(
+  { modelConfig }: ViewerState,
+  record: KeycapRecord,
+  color: Color,
+  opacity: number,
+): boolean {
+  const legends = modelConfig?.authoredLegends;
+  if (!legends) return false;
+  const { colorIntensity = 1, emissiveIntensity = 1, minimumOpacity = 0 } = legends;
+  const strength = opacity > minimumOpacity ? clamp(opacity * colorIntensity) : 0;
+  const last = record.authoredLegendColor;
+  const change = Math.max(
+    Math.abs(color.r - last.r),
+    Math.abs(color.g - last.g),
+    Math.abs(color.b - last.b),
+    Math.abs(strength - record.authoredLegendOpacity),
+  );
+  if (change <= SAME_LIGHT) return false;
+
+  last.copy(color);
+  record.authoredLegendOpacity = strength;
+  mixed.copy(record.authoredLegendBaseColor).lerp(color, strength);
+  const materials: readonly ModelMaterial[] = record.authoredLegendMaterials;
+  for (const material of materials) {
+    material.color?.copy(mixed);
+    material.emissive?.copy(color);
+    material.emissiveIntensity = strength * emissiveIntensity;
+  }
+  const node = record.shineThroughLabelNode;
+  node?.style.setProperty("--keyboard-3d-shinethrough-color", `#${mixed.getHexString()}`);
+  node?.style.setProperty("--keyboard-3d-shinethrough-glow", `#${color.getHexString()}`);
+  node?.classList.toggle("is-lit", strength > minimumOpacity);
+  return true;
+}
+
+/** A text in place of a printed legend, for models whose keycaps are blank. */
+export function createShineThroughLabelNode(
+  { labelLayer, modelConfig }: ViewerState,
+  key: LayoutKey,
+): HTMLElement | null {
+  if (!labelLayer || !modelConfig?.authoredLegends?.screenSpacePrimaryLabels) return null;
+  const text = key.name || key.code;
+  const width = key.width || 35;
+  const node = document.createElement("span");
+  node.className = "keyboard-3d-shinethrough-legend";
+  node.classList.toggle("is-compact", text.length > 5 || width <= 35);
+  node.classList.toggle("is-wide-key", width >= 52);
+  node.classList.toggle("is-extra-wide-key", width >= 100);
+  node.textContent = text;
+  node.dataset.index = String(key.index);
+  node.ariaHidden = "true";
+  labelLayer.append(node);
+  return node;
+}

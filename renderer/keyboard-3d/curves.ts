@@ -1,0 +1,35 @@
+/** Shapes that the light and the moves of the 3D keyboard are made of. */
+
+export function clamp(value: number, min = 0, max = 1): number {
+  return Math.max(min, Math.min(max, value));
+}
+
+export function easeOutCubic(value: number): number {
+  return 1 - (1 - clamp(value)) ** 3;
+}
+
+export function peak(value: number, center: number, width: number): number {
+  return clamp(1 - Math.abs(value - center) / Math.max(0.001, width));
+}
+
+export function fract(value: number): number {
+  return value - Math.floor(value);
+}
+
+/** 1 at whole numbers. */
+export function smoothPulse(value: number, width = 0.14): number {
+  return clamp(1 - Math.abs(fract(value + 0.5) - 0.5) / width);
+}
+
+export function ringPulse(distance: number, radius: number, width: number): number {
+  return peak(distance, radius, width);
+}
+
+export function seededNoise(seed: number): number {
+  return fract(Math.sin(seed * 12.9898) * 43758.5453);
+}
+
+/** Another random number eight times a unit of time. */
+export function twinkle(seed: number, time: number): number {
+  return fract(Math.sin(seed * 91.739 + Math.floor(time * 8) * 12.9898) * 43758.5453);
+}

@@ -1,0 +1,54 @@
+import { clamp } from "./curves";
+import { requestRender } from "./frames";
+import { KEY_PRESS_TRAVEL } from "./highlight";
+import { registerKeyPress } from "./lighting";
+import { updateRecordVisuals, updateRecordWorldEffects } from "./records";
+import type { KeycapRecord, ViewerState } from "./viewer-state";
+
+/** Shares of the full travel. Between the two a key stays what it was. */
+const PRESSED_ABOVE = 0.03;
+const RELEASED_BELOW = 0.02;
+const LEAST_PULSE = 0.34;
+const SAME_PRESS = 0.000001;
+
+/** A key's live depth. It is remembered for a key that has no keycap yet. */
+export function setKeyDepth(viewer: ViewerState, index: number, depth: number, maxTravel = 40): void {
+  const previous = viewer.depthByIndex.get(index);
+  const sample = { depth: clamp(Number(depth) || 0, 0, maxTravel), maxTravel };
+  viewer.depthByIndex.set(index, sample);
+  const record = viewer.keyRecords.get(index);
+  if (!record) return;
+
+  const ratio = clamp(sample.depth / Math.max(1, maxTravel));
+  const targetPress = ratio * KEY_PRESS_TRAVEL;
+  const isRepeated = previous?.depth === sample.depth && previous.maxTravel === maxTravel;
+  if (isRepeated && Math.abs(targetPress - record.targetPress) <= SAME_PRESS) return;
+
+  if (ratio > PRESSED_ABOVE && !viewer.pressedKeys.has(index)) {
+    viewer.pressedKeys.add(index);
+    registerKeyPress(viewer, record);
+  } else if (ratio <= RELEASED_BELOW) viewer.pressedKeys.delete(index);
+
+  // A held key that is told once more isn't pressed again.
+  const goesDown = sample.depth > (previous?.depth ?? 0) && targetPress > record.currentPress;
+  if (ratio > PRESSED_ABOVE && goesDown) {
+    record.pressPulse = Math.max(record.pressPulse, LEAST_PULSE, ratio);
+  }
+  aim(viewer, record, targetPress);
+  requestRender(viewer);
+}
+
+/** Lets all keys rise. One that is told to be down before the next frame was never up. */
+export function clearDepths(viewer: ViewerState): void {
+  viewer.depthByIndex.clear();
+  const held = [...viewer.keyRecords.values()].filter(({ targetPress }) => targetPress !== 0);
+  for (const record of held) aim(viewer, record, 0);
+  if (held.length) requestRender(viewer);
+}
+
+function aim(viewer: ViewerState, record: KeycapRecord, targetPress: number): void {
+  record.targetPress = targetPress;
+  updateRecordWorldEffects(viewer, record);
+  updateRecordVisuals(viewer, record);
+  viewer.dirtyLabelRecords.add(record);
+}

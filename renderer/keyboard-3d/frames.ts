@@ -1,0 +1,39 @@
+import type { ViewerState } from "./viewer-state";
+
+/** Asks for one picture; any number of requests in the same moment give one. */
+export function queueFrame(viewer: ViewerState, delay = 0, { replaceTimer = false } = {}): void {
+  if (viewer.suspended || !viewer.renderer) return;
+  if (replaceTimer) cancelTimer(viewer);
+  if (viewer.frame || viewer.frameTimer) return;
+  if (delay <= 1) {
+    viewer.frame = requestAnimationFrame(viewer.drawFrame);
+    return;
+  }
+  viewer.frameTimer = window.setTimeout(() => {
+    viewer.frameTimer = 0;
+    if (viewer.visible) queueFrame(viewer);
+  }, delay);
+}
+
+export function start(viewer: ViewerState): void {
+  queueFrame(viewer, 0, { replaceTimer: true });
+}
+
+export function requestRender(viewer: ViewerState): void {
+  if (viewer.visible) start(viewer);
+}
+
+export function stop(viewer: ViewerState): void {
+  cancelAnimationFrame(viewer.frame);
+  viewer.frame = 0;
+  cancelTimer(viewer);
+  cancelAnimationFrame(viewer.introActivationFrame);
+  viewer.introActivationFrame = 0;
+  window.clearTimeout(viewer.introActivationTimer);
+  viewer.introActivationTimer = 0;
+}
+
+function cancelTimer(viewer: ViewerState): void {
+  window.clearTimeout(viewer.frameTimer);
+  viewer.frameTimer = 0;
+}

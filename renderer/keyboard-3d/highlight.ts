@@ -1,0 +1,52 @@
+import { Color } from "three";
+
+/** How far a keycap goes down, in metres of the model. */
+export const KEY_PRESS_TRAVEL = 0.0042;
+
+const SELECTED = new Color(0xff5a1f);
+const PRESSED = new Color(0xff7a2c);
+const PRESSED_ABOVE = 0.015;
+
+export interface KeyState {
+  readonly selected: boolean;
+  readonly calibrated: boolean;
+  /** Shares: how far down the key is, and how bright it flashes as it falls into place. */
+  readonly press: number;
+  readonly flash: number;
+}
+
+export interface Highlight {
+  readonly pressed: boolean;
+  /** Null: as the finish has it. */
+  readonly emissive: Color | null;
+  readonly emissiveIntensity: number;
+  readonly glowColor: Color;
+  readonly glowOpacity: number;
+}
+
+export function keyHighlight({ selected, calibrated, press, flash }: KeyState): Highlight {
+  const pressed = press > PRESSED_ABOVE;
+  if (selected) {
+    const amount = Math.max(press, flash);
+    const glowOpacity = 0.46 + 0.1 * amount;
+    return {
+      pressed,
+      emissive: SELECTED,
+      emissiveIntensity: 1.05 + 0.45 * amount,
+      glowColor: SELECTED,
+      glowOpacity,
+    };
+  }
+  const glowOpacity = calibrated ? 0.48 : Math.min(0.48, 0.52 * press + 0.38 * flash);
+  const lit = (emissiveIntensity: number): Highlight => ({
+    pressed,
+    emissive: PRESSED,
+    emissiveIntensity,
+    glowColor: PRESSED,
+    glowOpacity,
+  });
+  if (calibrated) return lit(0.92);
+  if (pressed) return lit(0.24 + 0.74 * press);
+  if (flash > 0.001) return lit(0.12 + 0.26 * flash);
+  return { ...lit(0), emissive: null };
+}

@@ -1,0 +1,31 @@
+import { type Camera, Material, type Scene, type WebGLRenderer } from "three";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { compileScene } from "./model-loader";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** Compiles one shader, which is ready after so many milliseconds. */
+function rendererReadyAfter(milliseconds: number): WebGLRenderer {
+  const end = performance.now() + milliseconds;
+  const currentProgram = { isReady: () => performance.now() >= end };
+  return {
+    compile: () => new Set([new Material()]),
+    properties: { get: () => ({ currentProgram }) },
+  } as unknown as WebGLRenderer;
+}
+
+test.each([
+  ["at once", 0, Number.POSITIVE_INFINITY, true, 0],
+  ["as soon as they are ready", 95, Number.POSITIVE_INFINITY, true, 100],
+  ["without the last ones", 60_000, Number.POSITIVE_INFINITY, true, 8010],
+  ["when nobody wants them any more", 60_000, 200, false, 200],
+])("shaders are waited for: %s", async (_when, readyAfter, wantedFor, expected, after) => {
+  const start = performance.now();
+  const wanted = () => performance.now() - start < wantedFor;
+  const compiled = compileScene(rendererReadyAfter(readyAfter), {} as Scene, {} as Camera, wanted).then(
+    (result) => [result, performance.now() - start],
+  );
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await compiled).toEqual([expected, after]);
+});

@@ -1,0 +1,68 @@
+import { OrthographicCamera, Scene, type WebGLRenderer } from "three";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { stop } from "./frames";
+import { OV75RiloViewer } from "./ov75-rilo-viewer";
+
+const STILL = { power: 1 };
+const BREATHING = { power: 0, mode: 1 };
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => void vi.useRealTimers());
+
+/** A viewer whose pictures are only counted: the times at which they were drawn. */
+function shownViewer() {
+  const unused = () => {};
+  const viewer = new OV75RiloViewer({
+    container: document.createElement("div"),
+    isAdditiveSelection: () => false,
+    onSelectionChange: unused,
+    onSelectKey: unused,
+    onClearSelection: unused,
+    onUnavailable: unused,
+  });
+  const pictures: number[] = [];
+  viewer.renderer = { render: () => pictures.push(performance.now()) } as unknown as WebGLRenderer;
+  viewer.scene = new Scene();
+  viewer.camera = new OrthographicCamera();
+  viewer.visible = true;
+  viewer.ready = true;
+  return { viewer, pictures };
+}
+
+test("changes of one moment give one picture, and nothing is drawn at rest or out of sight", () => {
+  const { viewer, pictures } = shownViewer();
+  viewer.setLightingState(STILL);
+  viewer.setSelected([1]);
+  viewer.setSelected([2]);
+  vi.advanceTimersByTime(1000);
+  expect(pictures).toHaveLength(1);
+
+  viewer.setSelected([2]);
+  viewer.setLightingState({ ...STILL });
+  vi.advanceTimersByTime(1000);
+  expect(pictures).toHaveLength(1);
+
+  viewer.visible = false;
+  viewer.setSelected([3]);
+  vi.advanceTimersByTime(1000);
+  expect(pictures).toHaveLength(1);
+});
+
+test("moving light is drawn thirty times a second, and at once when something else changes", () => {
+  const { viewer, pictures } = shownViewer();
+  viewer.setLightingState(BREATHING);
+  vi.advanceTimersByTime(1000);
+  const waits = pictures.slice(1).map((time, place) => time - (pictures[place] ?? 0));
+  expect(Math.min(...waits)).toBeGreaterThanOrEqual(33);
+  expect(Math.max(...waits)).toBeLessThanOrEqual(50);
+
+  while (!viewer.frameTimer) vi.advanceTimersByTime(1);
+  const { length } = pictures;
+  viewer.setSelected([1]);
+  vi.advanceTimersByTime(16);
+  expect(pictures).toHaveLength(length + 1);
+
+  stop(viewer);
+  vi.advanceTimersByTime(1000);
+  expect(pictures).toHaveLength(length + 1);
+});

@@ -1,0 +1,29 @@
+import { expect, test, vi } from "vitest";
+import { releaseResources } from "./load";
+import { OV75RiloViewer } from "./ov75-rilo-viewer";
+import { setupRenderer } from "./renderer-setup";
+import { setRenderReady } from "./status";
+
+test("legends leave with the picture when the graphics card resets, and come back with it", async () => {
+  const container = document.createElement("div");
+  const unused = () => {};
+  const viewer = new OV75RiloViewer({
+    container,
+    isAdditiveSelection: () => false,
+    onSelectionChange: unused,
+    onSelectKey: unused,
+    onClearSelection: unused,
+    onUnavailable: unused,
+  });
+  expect(setupRenderer(viewer)).toBe(true);
+  viewer.ready = true;
+  setRenderReady(viewer, true);
+  const isShown = () => container.classList.contains("is-render-ready");
+
+  const card = viewer.renderer?.getContext().getExtension("WEBGL_lose_context");
+  card?.loseContext();
+  await vi.waitFor(() => expect(isShown()).toBe(false));
+  card?.restoreContext();
+  await vi.waitFor(() => expect(isShown()).toBe(true));
+  releaseResources(viewer);
+});

@@ -1,0 +1,48 @@
+import { SRGBColorSpace, type Texture, TextureLoader } from "three";
+import type { ViewerState } from "./viewer-state";
+
+const MAX_ANISOTROPY = 4;
+
+const skinTextures = new WeakSet<Texture>();
+
+/** Sharpness of pictures seen at an angle, as far as it is worth its price. */
+export function anisotropy({ renderer }: ViewerState): number {
+  return Math.min(MAX_ANISOTROPY, renderer?.capabilities.getMaxAnisotropy() ?? 1);
+}
+
+/** Loads the picture of a finish, once for as long as the renderer lives. */
+export function loadSkinTexture(viewer: ViewerState, url: string): Promise<Texture> {
+  const { skinTextureCache } = viewer;
+  const known = skinTextureCache.get(url);
+  if (known) return known;
+  const loading = new TextureLoader().loadAsync(url).then(
+    (texture) => {
+      texture.name = url;
+      texture.colorSpace = SRGBColorSpace;
+      texture.flipY = false; // as in model files
+      texture.anisotropy = anisotropy(viewer);
+      skinTextures.add(texture);
+      return texture;
+    },
+    () => {
+      throw new Error("its picture couldn't be loaded", { cause: url }); // the loader names no reason
+    },
+  );
+  skinTextureCache.set(url, loading);
+  return loading;
+}
+
+export function isSkinTexture(texture: Texture): boolean {
+  return skinTextures.has(texture);
+}
+
+/** Frees each picture as soon as it has arrived. */
+export function disposeSkinTextures({ skinTextureCache }: ViewerState): void {
+  for (const loading of skinTextureCache.values()) {
+    loading.then(
+      (texture) => texture.dispose(),
+      () => {},
+    );
+  }
+  skinTextureCache.clear();
+}

@@ -1,0 +1,229 @@
+import type {
+  Box3,
+  BufferGeometry,
+  Color,
+  InstancedMesh,
+  Material,
+  Mesh,
+  Object3D,
+  OrthographicCamera,
+  Raycaster,
+  Scene,
+  Sprite,
+  Texture,
+  Vector2,
+  Vector3,
+  WebGLRenderer,
+} from "three";
+import type { KeySelectionGesture } from "../features/ov-key-drag";
+import type { KeyboardViewerOptions } from "../he-workspace/view/viewer";
+import type { LayoutRecord } from "../registry/key-records";
+import type { KeyLegend } from "../studio/core/state/view";
+import type { KeyboardModelConfig } from "./models/model-config";
+
+/** Lights of a keyboard as the studio describes them. Steps are the device's own. */
+export interface LightingState {
+  /** 0 is on. */
+  power: number;
+  mode: number;
+  brightness: number;
+  speed: number;
+  direction: number;
+  /** 1 is the rainbow. */
+  fullColor: number;
+  /** The key colours are what the keyboard shows right now. */
+  liveColors: boolean;
+  /** 0: the device names none. */
+  brightnessMax: number;
+  speedMax: number;
+  foregroundColor: Color;
+  backgroundColor: Color;
+}
+
+/** A light on the case: the knob, the logo or an edge. */
+export interface AccentLightingState {
+  enabled: boolean;
+  mode: number;
+  brightness: number;
+  speed: number;
+  /** 1 is the rainbow. */
+  colorMode: number;
+  brightnessMax: number;
+  speedMax: number;
+  color: Color;
+}
+
+/** A key press that an effect answers. */
+export interface LightEvent {
+  readonly index: number;
+  readonly x: number;
+  readonly y: number;
+  /** Seconds of the lighting clock */
+  readonly startedAt: number;
+  readonly mode: number;
+  readonly seed: number;
+}
+
+/** What an effect sees of a key. A lens on the case is one with index -1. */
+export interface LitPlace {
+  readonly index: number;
+  readonly logicalX: number;
+  readonly logicalY: number;
+}
+
+/** `color` is valid until the next colour is asked for. */
+export interface EffectColor {
+  readonly color: Color;
+  readonly opacity: number;
+}
+
+/** A key of the layout with the keycap that stands for it. */
+export interface KeycapRecord extends LitPlace {
+  readonly root: Object3D;
+  readonly code: string;
+  readonly fallbackLabel: string;
+  readonly isKnob: boolean;
+  /** At rest */
+  readonly baseY: number;
+  readonly baseZ: number;
+  readonly baseRotationX: number;
+  readonly baseRotationZ: number;
+  readonly modelBounds: Box3;
+
+  currentPress: number;
+  targetPress: number;
+  pressPulse: number;
+
+  introDelay: number;
+  introDuration: number;
+  introHeight: number;
+  introOffset: number;
+  introPlanarZ: number;
+  introDriftZ: number;
+  introTiltX: number;
+  introTiltZ: number;
+  introPulse: number;
+  introSettle: number;
+  introGlow: number;
+
+  readonly glow: Sprite;
+  readonly glowScaleX: number;
+  readonly glowScaleY: number;
+
+  readonly rgbPosition: Vector3;
+  readonly rgbScaleX: number;
+  readonly rgbScaleY: number;
+  readonly rgbColor: Color;
+  rgbOpacity: number;
+  rgbRawOpacity: number;
+  rgbIntensity: number;
+  readonly rgbTargetColor: Color;
+  rgbTargetOpacity: number;
+  readonly rgbTransitionColor: Color;
+  rgbTransitionOpacity: number;
+  rgbTransitionStartedAt: number;
+  rgbInstance: number;
+
+  authoredLegendMaterials: Material[];
+  readonly authoredLegendBaseColor: Color;
+  readonly authoredLegendColor: Color;
+  authoredLegendOpacity: number;
+
+  /** The keycap's own copies, which carry the highlight. */
+  readonly materials: readonly Material[];
+  readonly labelNode: HTMLElement | null;
+  readonly shineThroughLabelNode: HTMLElement | null;
+}
+
+/** All that the parts of the 3D view share. */
+export interface ViewerState {
+  readonly options: KeyboardViewerOptions;
+  readonly container: HTMLElement;
+  readonly canvasHost: HTMLElement;
+  readonly statusElement: HTMLElement | null;
+
+  layout: LayoutRecord | null;
+  modelConfig: KeyboardModelConfig | null;
+  skin: string;
+  modelLoadToken: number;
+  loadingPromise: Promise<ViewerState | null> | null;
+  ready: boolean;
+  visible: boolean;
+  suspended: boolean;
+  webglUnavailable: boolean;
+  readonly reducedMotion: boolean;
+
+  // The drawing itself; null while nothing is allocated
+  renderer: WebGLRenderer | null;
+  scene: Scene | null;
+  camera: OrthographicCamera | null;
+  sceneLights: SceneLights | null;
+  model: Object3D | null;
+  glowTexture: Texture | null;
+  underglowTexture: Texture | null;
+  underglowSquare: BufferGeometry | null;
+  labelLayer: HTMLElement | null;
+  resizeObserver: ResizeObserver | null;
+  selectionGesture: KeySelectionGesture | null;
+  readonly raycaster: Raycaster;
+  readonly pointer: Vector2;
+  readonly modelSize: Vector3;
+  readonly viewTarget: Vector3;
+  interiorLinerMesh: Mesh | null;
+  refractionCubeTexture: Texture | null;
+  accentLightObject: Mesh | null;
+  accentLightMaterial: Material | null;
+  accentLightBloom: Mesh | null;
+
+  // Keys
+  readonly keyRecords: Map<number, KeycapRecord>;
+  readonly interactiveMeshes: Mesh[];
+  selected: Set<number>;
+  calibrationKeys: Set<number>;
+  keyLabels: Map<number, KeyLegend | string>;
+  legendsVisible: boolean;
+  labelsNeedUpdate: boolean;
+  readonly dirtyLabelRecords: Set<KeycapRecord>;
+  readonly depthByIndex: Map<number, { readonly depth: number; readonly maxTravel: number }>;
+  readonly pressedKeys: Set<number>;
+
+  // Finish
+  skinApplyToken: number;
+  readonly skinTextureCache: Map<string, Promise<Texture>>;
+
+  // Frames; at most one of the two is pending
+  readonly drawFrame: FrameRequestCallback;
+  frame: number;
+  frameTimer: number;
+
+  // The keycaps falling into place
+  introPending: boolean;
+  introReplayPending: boolean;
+  introActive: boolean;
+  introStartedAt: number;
+  hasPlayedIntro: boolean;
+  introActivationFrame: number;
+  introActivationTimer: number;
+
+  // Light
+  lightingState: LightingState;
+  accentLightingState: AccentLightingState;
+  keyColors: Map<number, Color>;
+  /** Origin of the lighting clock, which never starts anew. */
+  readonly rgbStartedAt: number;
+  rgbEvents: LightEvent[];
+  recentPressTimes: number[];
+  lastAutoRippleAt: number;
+  rgbGlowMesh: InstancedMesh | null;
+  rgbBloomMesh: InstancedMesh | null;
+  rgbGlowRecords: KeycapRecord[];
+  rgbClipBounds: Box3 | null;
+}
+
+export interface SceneLights {
+  readonly hemisphere: Object3D & { intensity: number };
+  readonly softbox: Object3D & { intensity: number };
+  readonly frontFill: Object3D & { intensity: number };
+  readonly keyLight: Object3D & { intensity: number };
+  readonly rimLight: Object3D & { intensity: number };
+}
