@@ -1,6 +1,7 @@
 // The one place where the page is put together.
 import { createSdkLoader, importModule } from "./device-sdk";
 import { createGamepadController } from "./features/gamepad-controller";
+import { createProfileController } from "./features/profile-controller";
 import { createTypingTestController } from "./features/typing-test-controller";
 import { createCleanup } from "./he-workspace/cleanup";
 import { createHeWorkspace } from "./he-workspace/workspace";
@@ -39,6 +40,7 @@ import { createStartUpGates } from "./studio/start-up/gates";
 import { turnOffMissingFeatures } from "./studio/start-up/missing-features";
 import { startStudio } from "./studio/start-up/start-up";
 import { wireGamepad } from "./studio/wiring/gamepad";
+import { wireProfiles } from "./studio/wiring/profiles";
 import { wireTypingTest } from "./studio/wiring/typing-test";
 import { holdFocusInDialogs } from "./ui/dialog-focus";
 import { createEnhancedSelectController } from "./ui/enhanced-select";
@@ -76,6 +78,7 @@ fill({
   ...createHeWorkspace(studio, () => import("./keyboard-3d/ov75-rilo-viewer")),
   cleanup: createCleanup(studio),
   gamepad: createGamepadController(wireGamepad(studio)),
+  profiles: createProfileController(wireProfiles(studio)),
   typingTest: createTypingTestController(wireTypingTest(studio)),
 
   rail: createDeviceRail(studio),

@@ -1,6 +1,8 @@
+import { Backend } from "./backend/backend";
 import { Bench } from "./bench";
 import { MODELS } from "./models";
 import { openChooser } from "./page/chooser";
+import { answerFromBackend } from "./page/network";
 import { showPanel } from "./page/panel";
 import { localStore } from "./store";
 
@@ -24,4 +26,9 @@ if (!bench.restore()) {
 addEventListener("pagehide", () => bench.save());
 setInterval(() => bench.save("changed"), 2000);
 
-showPanel(bench, MODELS);
+const tell = showPanel(bench, MODELS);
+const backend = new Backend({
+  store: localStore("simulated-account:"),
+  onMail: ({ to, code }) => tell(`Mail to ${to}: your code is ${code}`),
+});
+answerFromBackend(backend);

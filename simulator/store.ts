@@ -23,10 +23,8 @@ export function memoryStore(): Store {
   });
 }
 
-const PREFIX = "simulator:";
-
-/** The page's local storage, as far as the page has one and there is room. */
-export function localStore(): Store {
+/** The page's local storage, as far as the page has one and there is room. Its names begin with the given text. */
+export function localStore(prefix = "simulator:"): Store {
   let storage: Storage;
   try {
     storage = localStorage;
@@ -34,20 +32,20 @@ export function localStore(): Store {
     return memoryStore(); // the browser was told to keep nothing
   }
   return createStore({
-    get: (name) => storage.getItem(PREFIX + name),
+    get: (name) => storage.getItem(prefix + name),
     set: (name, text) => {
       try {
-        storage.setItem(PREFIX + name, text);
+        storage.setItem(prefix + name, text);
       } catch (error) {
-        storage.removeItem(PREFIX + name);
-        console.warn("A simulated device will have forgotten its settings after a reload.", error);
+        storage.removeItem(prefix + name);
+        console.warn("What is simulated will have forgotten its latest changes after a reload.", error);
       }
     },
-    delete: (name) => storage.removeItem(PREFIX + name),
+    delete: (name) => storage.removeItem(prefix + name),
     names: () =>
       Object.keys(storage)
-        .filter((key) => key.startsWith(PREFIX))
-        .map((key) => key.slice(PREFIX.length)),
+        .filter((key) => key.startsWith(prefix))
+        .map((key) => key.slice(prefix.length)),
   });
 }
 

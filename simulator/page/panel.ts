@@ -19,8 +19,11 @@ function offers(models: Models): { name: string; modelKey: string; options: Plug
 
 const PANEL_DELAY_MS = 100;
 
-/** A bar above the studio, in the place of a title bar: plug devices in and out, and press their keys. */
-export function showPanel(bench: Bench, models: Models): void {
+/**
+ * A bar above the studio, in the place of a title bar: plug devices in and out, and press their keys. Gives what shows
+ * a message in it, until that is clicked or the next one comes.
+ */
+export function showPanel(bench: Bench, models: Models): (message: string) => void {
   adoptStyles(document, pageCss);
   const owner = ownDocument(document.documentElement, "Simulated devices", css);
   owner.defaultView?.frameElement?.classList.add("simulated-panel");
@@ -50,7 +53,11 @@ export function showPanel(bench: Bench, models: Models): void {
     );
     key.show(devices.filter(({ firmware }) => firmware.codes?.length));
   };
-  owner.body.append(make("h1", {}, "Simulated devices"), plugged, plugIn, key.element);
+  const notice = make("button", { className: "notice", title: "Dismiss", hidden: true });
+  notice.onclick = () => {
+    notice.hidden = true;
+  };
+  owner.body.append(make("h1", {}, "Simulated devices"), plugged, plugIn, notice, key.element);
   // The studio is just greeting the device, and shares its thread with the panel.
   let due = 0;
   bench.addEventListener("change", () => {
@@ -58,6 +65,10 @@ export function showPanel(bench: Bench, models: Models): void {
     due = window.setTimeout(show, PANEL_DELAY_MS);
   });
   show();
+  return (message) => {
+    notice.textContent = message;
+    notice.hidden = false;
+  };
 }
 
 /** Holds a key as deep as its slider says. Let go, the slider springs back, unless keys are to stay where they are. */

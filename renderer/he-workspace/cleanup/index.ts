@@ -61,7 +61,7 @@ export function createCleanup(studio: Studio): CleanupController {
   /** A connection that found the keys paused has ended there, before it read anything. */
   async function readKeyboard(): Promise<void> {
     const device = state.manager?.hidDevice ?? null;
-    if (state.deviceInfo) await page.hydrateFromDevice();
+    if (state.deviceInfo) await page.readDevice();
     else if (await page.disconnectCurrentKeyboard()) await page.connectDevice(true, device);
   }
 

@@ -3,8 +3,9 @@ import type { Studio } from "../../studio/core/page";
 import type { LightingState } from "../../studio/core/state/he-settings";
 import { errorMessage } from "../../studio/core/texts";
 import { colorFromHex, normalizeColor, sdkColor } from "../keys/colors";
-import { lightingTargetKeys } from "../keys/roles";
+import { isLightingTargetKey, lightingTargetKeys } from "../keys/roles";
 import { writeRepeatable } from "../repeatable-write";
+import { CUSTOM_LIGHT_MODE } from "./effects";
 
 /** The keyboard's own lighting engine: one effect and its settings. */
 export interface LightingEffects {
@@ -83,6 +84,13 @@ export function createLightingEffects(studio: Studio): LightingEffects {
     page.profiles?.saveActiveProfile();
   }
 
+  /** A profile with an effect leaves the keyboard the colours of the one before, until its own are to be seen. */
+  async function writeColors(): Promise<void> {
+    const keys = (state.layout?.keys ?? []).filter(isLightingTargetKey);
+    const indexes = keys.map(({ index }) => index);
+    await page.writeKeyColors("Lighting", indexes, sdkLightPayload(state.lighting));
+  }
+
   return {
     setActiveLightingState,
     sdkLightPayload,
@@ -111,7 +119,9 @@ export function createLightingEffects(studio: Studio): LightingEffects {
       setActiveLightingState(choice);
       page.renderLightingControls();
       page.renderAxisBars();
-      await page.applyLighting();
+      const colored = "mode" in choice && choice.mode === CUSTOM_LIGHT_MODE && state.keyColors.size > 0;
+      if (colored && lightingTargetKeys(state).length === 0) await writeColors();
+      else await page.applyLighting();
     },
 
     adjustLighting() {

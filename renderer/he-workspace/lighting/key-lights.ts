@@ -100,9 +100,12 @@ export function createKeyLights(studio: Studio): KeyLights {
       };
       const wanted = new Map([...indexes.map((index) => [index, BLACK] as const), ...state.keyColors]);
 
+      // The keyboard may still have the colours of another profile.
+      const isKnown = page.readSettings().groups.has("keyColors");
+
       async function write(manager: HeSdkManager): Promise<unknown> {
         if (effect) await manager.setLighting(effect, false);
-        const held = customLightingMapFromData(await manager.initCustomLightValue(layer));
+        const held = isKnown ? [] : customLightingMapFromData(await manager.initCustomLightValue(layer));
         manager.lightLayer = layer;
         const answer = await manager.setCustomLighting(payloadOf(new Map([...held, ...wanted])));
         const unseen = [...held].filter(([index]) => !wanted.has(index));

@@ -65,6 +65,7 @@ test.each<[modelKey: string, firmware: string, alsoSpace: string[]]>([
     });
     const [before, second] = [stored(0), stored(1)];
     // As after a read that failed.
+    page.forgetReadSettings();
     state.keyColors.clear();
     select("Space", "ShiftRight", "KeyFn");
     await page.applySelectedKeyLighting("#4AA3FF");

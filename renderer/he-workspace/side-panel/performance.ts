@@ -28,7 +28,7 @@ export function performanceStrip({ state, dom, page }: Studio): ShortcutStrip {
         return page.applyDeadband();
       },
     },
-    { label: "Read", run: () => page.hydrateFromDevice() },
+    { label: "Read", run: () => page.readDevice() },
   ];
   return {
     title: "Performance shortcuts",

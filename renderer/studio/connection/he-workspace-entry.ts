@@ -37,7 +37,6 @@ export async function enterHeWorkspace(
   }
   manager.setLayout(page.makeSdkLayout());
   page.updateConnectionStatus();
-  void profiles?.rememberConnectedPeripheral();
   page.log("Device connected", page.deviceDisplayName());
 
   if (page.cleanup && !(await stillOpen(page.cleanup.recoverCleanupModeIfNeeded()))) {
@@ -59,6 +58,8 @@ export async function enterHeWorkspace(
     const profile = await stillOpen(profiles.activateProfileForLayout(state.layoutName, { apply: false }));
     await stillOpen(profiles.reconcileActiveProfileAfterHydration(profile));
   });
+  // Two models differ only in what was read from them.
+  void profiles?.rememberConnectedPeripheral();
 
   const finished = await stillOpen(firmware?.completeFirmwareUpdateAfterHydration(completion));
   if (finished && (finished.gamepadTransitionStarted || !finished.completed)) return;

@@ -39,6 +39,7 @@ export async function showKeyboardPage({ page }: Studio, stillOpen: WhileOpen): 
 
 /** What the page knew about a keyboard that is no longer connected. */
 export function forgetKeyboard({ state, page }: Studio): void {
+  const isMixed = page.settingsAreMixed() && !state.profileBusy;
   page.forgetReadSettings();
   state.connected = false;
   state.deviceData = null;
@@ -46,6 +47,8 @@ export function forgetKeyboard({ state, page }: Studio): void {
   state.deviceInfoLayout = "";
   state.firmwareProtocolIdentity = null;
   state.connectedPhysicalLayout = "";
+  // What was read so far stands among the profile's own settings, and the next save would keep it.
+  if (isMixed) void page.profiles?.activateProfileForLayout(state.layoutName);
 }
 
 /** After a failed attempt. A manager that a later attempt has made is left alone. */

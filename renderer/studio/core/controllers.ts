@@ -3,7 +3,7 @@ import type { SelectionOptions } from "./panels";
 import type { FirmwareSession, FirmwareStage, FirmwareUpdateState } from "./state/firmware";
 import type { GamepadMode, GamepadOverlayPhase, GamepadTransition } from "./state/gamepad";
 import type { KeyMapUpdate, MappedKey } from "./state/keys";
-import type { ProfileRecord } from "./state/profiles";
+import type { ProfileData, ProfileRecord } from "./state/profiles";
 
 /**
  * What the page asks of its feature controllers. A controller that the page is built without leaves its slot
@@ -31,6 +31,8 @@ export interface ProfileController {
   activateProfileForLayout(modelKey: string, options?: { apply?: boolean }): Promise<ProfileRecord>;
   /** A device was read: its settings fill a placeholder profile, or the profile is written to it. */
   reconcileActiveProfileAfterHydration(profile: ProfileRecord): Promise<unknown>;
+  /** False when the device wasn't read. */
+  readDeviceIntoProfile(): Promise<boolean>;
   /** True when the settings differ from what the profile held. */
   saveActiveProfile(options?: { persist?: boolean }): boolean;
   persistProfiles(options?: { syncCloud?: boolean }): void;
@@ -200,8 +202,21 @@ export interface CleanupController {
   handleStorageChange(): void;
 }
 
-/** How the profiles of a device family are taken from its device and written to it. */
+/** How the profiles of a device family are taken from its page and its device, and written to them. */
 export interface ProfileDriver {
+  /** The settings on the page; nothing when there are none. */
+  snapshot(): ProfileData | null | undefined;
+  /** For a device that was never read. */
+  neutral(): ProfileData | null | undefined;
+  /** Onto the page only. */
+  apply(data: ProfileData, options: { silent: boolean }): unknown;
+  /** Onto the device, and proves it. True too when there is none. Fails with what the device didn't take. */
+  sync(profile: Pick<ProfileRecord, "name" | "data">, options: { logResult: boolean }): Promise<unknown>;
+  /** Reads the device again. */
+  hydrate(): Promise<unknown>;
+  /** Without it: as long as the family's keyboard is open. */
+  connected?(): boolean;
+  /** False for a device that profiles can't reset. */
   readonly factoryReset?: boolean;
 }
 

@@ -23,8 +23,11 @@ export function bindAccount(studio: Studio): void {
     requestAnimationFrame(() => dom.profileAuthEmail.focus({ preventScroll: true }));
   };
   const closeFinalConfirmation = () => profiles.closeDeleteAccountFinalConfirmation();
-  const escapeDeletion = ({ key }: KeyboardEvent) => {
-    if (key === "Escape" && !dom.deleteAccountFinalOverlay.hidden) closeFinalConfirmation();
+  const escapeDeletion = (event: KeyboardEvent) => {
+    if (event.key !== "Escape" || dom.deleteAccountFinalOverlay.hidden) return;
+    // The account's dialog beneath stays open.
+    event.stopImmediatePropagation();
+    closeFinalConfirmation();
   };
 
   bindAll(studio, [

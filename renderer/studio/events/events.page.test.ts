@@ -112,8 +112,9 @@ test("a sign-in code has six digits, and Escape keeps an account that was to be 
   await userEvent.keyboard("{Escape}");
   expect(asked).not.toContain("closeDeleteAccountFinalConfirmation");
   dom.deleteAccountFinalOverlay.hidden = false;
+  asked.length = 0;
   await userEvent.keyboard("{Escape}");
-  expect(asked).toContain("closeDeleteAccountFinalConfirmation");
+  expect(asked).toEqual(["closeDeleteAccountFinalConfirmation"]);
   dom.deleteAccountFinalOverlay.hidden = true;
 });
 

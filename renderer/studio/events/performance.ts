@@ -10,7 +10,7 @@ export function bindPerformance(studio: Studio): void {
   const { state, dom, page } = studio;
 
   bindAll(studio, [
-    [dom.readDeviceButton, "click", page.hydrateFromDevice],
+    [dom.readDeviceButton, "click", page.readDevice],
     [dom.applyDeadbandButton, "click", page.applyDeadband],
     [dom.readDeadbandButton, "click", page.readDeadband],
     [dom.resetDeadbandButton, "click", page.resetDeadband],

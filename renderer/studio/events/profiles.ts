@@ -14,8 +14,25 @@ export function bindProfiles(studio: Studio): void {
     dom.importProfileInput.value = "";
   };
 
+  // An edit stands on the page before its write has ended, and a reload ends that.
+  const keepLastEdits = () => {
+    if (profiles.saveActiveProfile({ persist: false })) profiles.persistProfiles();
+  };
+
+  // A double click makes one.
+  const createProfile = ({ detail }: MouseEvent) =>
+    detail < 2 && profiles.requestNewProfile({ keepManagerOpen: true });
+
+  /** Back and forward lead to another device's page. */
+  const leave = () => {
+    profiles.setProfileSelectOpen(false);
+    profiles.closeProfileManager();
+  };
+
   bindAll(studio, [
-    [dom.managerNewProfileButton, "click", () => profiles.requestNewProfile({ keepManagerOpen: true })],
+    [window, "pagehide", keepLastEdits],
+    [window, "popstate", leave],
+    [dom.managerNewProfileButton, "click", createProfile],
     [dom.closeProfileManagerButton, "click", () => profiles.closeProfileManager()],
     onBackdrop(dom.profileManagerOverlay, () => profiles.closeProfileManager()),
     [dom.closeProfileIconPickerButton, "click", () => profiles.closeProfileIconPicker()],

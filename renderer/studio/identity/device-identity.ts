@@ -122,6 +122,8 @@ export function createDeviceIdentity({ state, page }: Studio): DeviceIdentity {
       if (!usable || layoutName === state.layoutName) return false;
       await page.setLayout(layoutName);
       page.log("Layout auto-selected", `${source}: ${layoutDisplayName(layoutName)}`);
+      // Until the keyboard is read: a save would else put the empty page into the model's profile.
+      await page.profiles?.activateProfileForLayout(layoutName);
       return true;
     },
 

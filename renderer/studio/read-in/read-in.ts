@@ -9,6 +9,8 @@ import { allReadings, type Reading, type SettingsGroup } from "./readings";
 export interface ReadIn extends CapabilityReport {
   /** Reads all that the open Hall-effect keyboard holds. False when it can't be talked to, or left meanwhile. */
   hydrateFromDevice(): Promise<boolean>;
+  /** For the person who wants to see what the keyboard holds; its profile follows. */
+  readDevice(): Promise<boolean>;
   /** What the last read-in has brought to the page. */
   readSettings(): ReadSettings;
   /**
@@ -164,6 +166,8 @@ export function createReadIn(studio: Studio): ReadIn {
     readSettings: () => latest,
     settingsAreMixed: () => mixtures > 0 || leftMixed,
     whileSettingsAreMixed,
+
+    readDevice: async () => page.profiles?.readDeviceIntoProfile() ?? page.hydrateFromDevice(),
 
     forgetReadSettings() {
       latest = NOTHING;

@@ -72,8 +72,8 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
     ),
     reading(
       "Trigger config",
-      undefined,
       // A wrong travel step makes all that is written ten times too large or small: a lost answer is asked for again.
+      "triggers",
       (manager) => manager.getTriggerConfig().catch(() => manager.getTriggerConfig()),
       page.ingestTriggerConfig,
     ),

@@ -1,5 +1,29 @@
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
+import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import type { ProfileContext } from "../../features/profiles/context";
+import type { WinLockRequest } from "../../game-lock";
+import type { KeyAction } from "../../gamepad-config";
+import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../../he-workspace/cleanup/holds-keys";
+import { writeWinLockPayload } from "../../he-workspace/game-lock/rules";
+import {
+  applyLocalKeyUpdates,
+  gamepadMappingMismatches,
+  normalizedKeyMapEntries,
+} from "../../he-workspace/keymap/mapped-keys";
+import {
+  normalizeColor,
+  normalizeColorHex,
+  safeMapEntries,
+  sanitizedColorMap,
+} from "../../he-workspace/keys/colors";
+import { factoryKeyForLayer, hasFixedFnLayer } from "../../he-workspace/keys/display";
+import { layoutKeyByIndex } from "../../he-workspace/keys/layout";
+import { isLightingTargetKey, layoutTargetKeys } from "../../he-workspace/keys/roles";
+import { toSdkKey } from "../../he-workspace/keys/sdk-keys";
+import { normalizeDeadbandList, normalizeSocdList } from "../../he-workspace/keys/setting-lists";
 import { CUSTOM_LIGHT_MODE } from "../../he-workspace/lighting/effects";
+import { readSocdMemory, sendSocdList } from "../../he-workspace/socd/memory";
+import { normalizeTriggerSettings } from "../../he-workspace/trigger/settings";
 import {
   familyForModel,
   isMechanicalFamily,
@@ -8,9 +32,14 @@ import {
   peripheralModel,
   peripheralTypeForModel,
 } from "../../peripherals";
+import type { LayoutKey } from "../../registry/key-records";
+import { createStatePort } from "../../shell/state-port";
+import { downloadBlob } from "../../ui/download-blob";
 import type { ProfileDriver } from "../core/controllers";
 import type { Studio } from "../core/page";
 import type { StudioState } from "../core/state";
+import type { KeyMapUpdate } from "../core/state/keys";
+import { errorMessage, escapeHtml, setText } from "../core/texts";
 
 const CLOUD_PROFILE_META_COLUMNS =
   "client_profile_id, peripheral_type, model_key, name, avatar_path, schema_version, revision, updated_at, deleted_at";
@@ -82,6 +111,8 @@ export const PROFILE_STATE_KEYS = [
   "winLock",
 ] as const satisfies (keyof StudioState)[];
 
+export type ProfileModelPorts = ReturnType<typeof profileModelPorts>;
+
 /** Whose profiles are in use, and what a keyboard's read-in allows them. */
 export function profileModelPorts({ state, page }: Studio) {
   return {
@@ -92,8 +123,8 @@ export function profileModelPorts({ state, page }: Studio) {
       return isKeyboard ? state.layoutName : profileModelKey;
     },
 
-    profileModelDisplayName: (modelKey: string) =>
-      peripheralModel(modelKey)?.displayName ?? page.layoutDisplayName(modelKey),
+    /** A file may name any model. */
+    profileModelDisplayName: (modelKey: string) => peripheralModel(modelKey)?.displayName ?? modelKey,
 
     /** Null for Hall-effect keyboards, whose settings the profiles handle themselves. */
     profileDriverForModel(modelKey: string): ProfileDriver | null {
@@ -104,7 +135,64 @@ export function profileModelPorts({ state, page }: Studio) {
     },
 
     /** A profile is made only of a keyboard that was read in full. */
-    readSettings: page.readSettings,
-    settingsAreMixed: page.settingsAreMixed,
+    readSettings: () => page.readSettings(),
+    settingsAreMixed: () => page.settingsAreMixed(),
+  };
+}
+
+export type HeSettings = ReturnType<typeof heSettings>;
+
+/** The settings of a Hall-effect keyboard, in the forms that the page, the profiles and the keyboard have for them. */
+function heSettings({ state, page }: Studio) {
+  return {
+    layoutKeyByIndex: (index: number) => layoutKeyByIndex(state, index),
+    /** All keys that can be remapped and tuned. */
+    layoutTargetKeys: () => layoutTargetKeys(state),
+    /** All keys that can be lit. */
+    litKeys: () => (state.layout?.keys ?? []).filter(isLightingTargetKey),
+    toSdkKey: (key: LayoutKey) => toSdkKey(page.sdkExports(), key),
+    hasFixedFnLayer,
+
+    factoryKeyForLayer: (key: LayoutKey, layer: KeyLayer) => factoryKeyForLayer(state, key, layer),
+    normalizedKeyMapEntries: (entries: unknown, layer: KeyLayer) =>
+      normalizedKeyMapEntries(state, entries, layer),
+    gamepadMappingMismatches: (
+      source: ReadonlyMap<number, KeyAction>,
+      updates: readonly KeyMapUpdate[],
+      layer: KeyLayer,
+    ) => gamepadMappingMismatches(state, source, updates, layer),
+    applyLocalKeyUpdates: (updates: readonly KeyMapUpdate[], layer: KeyLayer) =>
+      applyLocalKeyUpdates(state, updates, layer),
+
+    normalizeTriggerSettings: (settings: unknown) => normalizeTriggerSettings(settings, page.triggerUnitMm()),
+    normalizeDeadbandList: (value: unknown) => normalizeDeadbandList(state, value),
+    normalizeSocdList,
+    /** Empty when they can be changed. */
+    whyKeysAreHeld: () => (cleanupHoldsKeys(state) ? KEYS_ARE_HELD : ""),
+    /** Belongs into a turn on the keyboard, as do the writes. */
+    readSocdMemory,
+    sendSocdList,
+    writeWinLockPayload: (manager: HeSdkManager, rules: WinLockRequest) =>
+      writeWinLockPayload(state, manager, rules),
+
+    safeMapEntries,
+    sanitizedColorMap,
+    normalizeColor,
+    normalizeColorHex,
+  };
+}
+
+/** What the profiles' controller is given of the page. */
+export function wireProfiles(studio: Studio): Omit<ProfileContext, "profiles"> {
+  const { state, dom, page } = studio;
+  return {
+    state: createStatePort(state, PROFILE_STATE_KEYS),
+    dom,
+    page,
+    constants: PROFILE_CONSTANTS,
+    model: profileModelPorts(studio),
+    he: heSettings(studio),
+    texts: { errorMessage, escapeHtml, setText },
+    downloadBlob,
   };
 }

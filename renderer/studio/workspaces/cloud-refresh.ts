@@ -1,3 +1,4 @@
+import { pause } from "../../devices/hid/pause";
 import type { Studio } from "../core/page";
 
 export interface CloudRefresh {
@@ -7,6 +8,8 @@ export interface CloudRefresh {
 
 /** A sync from a moment ago counts: another one would only hold up the device. */
 const FRESH_MS = 10_000;
+/** A slow account doesn't keep a device waiting: what is newer there follows once it is known. */
+const PATIENCE_MS = 4_000;
 
 export function createCloudRefresh({ state: { auth }, page }: Studio): CloudRefresh {
   return {
@@ -16,7 +19,8 @@ export function createCloudRefresh({ state: { auth }, page }: Studio): CloudRefr
         !auth.syncPromise &&
         auth.cloudProfilesLoadedFor === auth.user.id &&
         Date.now() - auth.cloudProfilesSyncedAt < FRESH_MS;
-      return fresh || page.profiles.synchronizeCloudProfiles();
+      if (fresh) return true;
+      return Promise.race([page.profiles.synchronizeCloudProfiles(), pause(PATIENCE_MS).then(() => false)]);
     },
   };
 }

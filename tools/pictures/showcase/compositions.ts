@@ -1,37 +1,46 @@
-import { Briefcase, Car, CloudCheck, Copy, Crosshair, Keyboard, Pencil, Swords, Trash2 } from "lucide-static";
 import type { Studio } from "./studio";
 
 const PROFILES = {
-  "Default profile": Keyboard,
-  Ranked: Crosshair,
-  Arena: Swords,
-  Work: Briefcase,
-  Racing: Car,
+  Ranked: "Counter-Strike 2",
+  Arena: "League of Legends",
+  Work: "Deadlock",
 };
 const ACTIVE = "Ranked";
 
-/** Fills the empty profile menu, and shows nothing else. */
-export async function composeProfiles({ page }: Studio): Promise<void> {
-  const rows = Object.entries(PROFILES).map(
-    ([name, picture], place) => `<div class="profile-row${name === ACTIVE ? " is-active" : ""}">
-  <span class="profile-sync" data-state="synced">${icon(CloudCheck)}</span>
-  <span class="profile-avatar">${icon(picture)}</span>
-  <span class="profile-row-name">${name}</span>
-  ${place ? [Pencil, Copy, Trash2].map((action) => `<span class="icon-button">${icon(action)}</span>`).join("") : ""}
-</div>`,
-  );
-  await page.evaluate((markup) => {
-    const menu = document.querySelector<HTMLElement>("#profileSelectMenu");
-    const studio = document.querySelector<HTMLElement>(".app-shell");
-    if (!menu || !studio) throw new Error("The page has no profile menu.");
-    menu.innerHTML = markup;
-    menu.parentElement?.classList.add("is-open");
-    // Alone on the card, which has no depth to float over
-    Object.assign(studio.style, { visibility: "hidden" });
-    Object.assign(menu.style, { visibility: "visible", boxShadow: "none" });
-  }, rows.join(""));
-}
+/** Someone signs in, makes profiles and opens their menu, which is all that shows. */
+export async function composeProfiles({ page, choose }: Studio): Promise<void> {
+  const menu = page.locator("#profileSelectMenu");
+  await page.locator("#profileSelectButton").click();
+  await menu.getByRole("menuitem", { name: "New profile" }).click();
+  await page.getByLabel("Email address").fill("mara@player.example");
+  await choose("Email me a code");
+  const mail = page.frameLocator(".simulated-panel").getByText("your code is");
+  const code = (await mail.textContent())?.match(/\d{6}$/)?.[0] ?? "";
+  await page.getByLabel("Verification code").fill(code);
+  await choose("Verify & continue");
+  await page.locator("#profileSelectLabel", { hasText: "Profile 2" }).waitFor();
 
-function icon(drawing: string): string {
-  return drawing.replace('class="', 'class="icon ');
+  await page.locator("#profileSelectButton").click();
+  await choose("Profile settings");
+  for (const [place, [name, game]] of Object.entries(PROFILES).entries()) {
+    if (place) await choose("New profile");
+    await choose(`Rename Profile ${place + 2}`);
+    await page.getByRole("textbox", { name: "Rename" }).fill(name);
+    await page.keyboard.press("Enter");
+    await choose(`Change avatar for ${name}`);
+    await choose(`Use ${game} for ${name}`);
+  }
+  const active = page.locator("#profileManagerList > .profile-row", { hasText: ACTIVE });
+  await active.getByRole("button", { name: "Use" }).click();
+  await active.getByRole("button", { name: "Active" }).waitFor();
+  await choose("Close profile settings");
+  await page.locator("#profileSelectButton").click();
+  await menu.locator('[data-state="synced"]').nth(Object.keys(PROFILES).length).waitFor();
+
+  await menu.evaluate((element) => {
+    // Alone on the card, which has no depth to float over
+    const studio = document.querySelector<HTMLElement>(".app-shell");
+    Object.assign(studio?.style ?? {}, { visibility: "hidden" });
+    Object.assign(element.style, { visibility: "visible", positionVisibility: "always", boxShadow: "none" });
+  });
 }

@@ -17,6 +17,7 @@ export const PROFILES_ELEMENTS = {
   accountManagerEmail: "any",
   accountEmailToggle: "button",
   accountManagerDevices: "any",
+  accountManagerStatus: "any",
   accountSignOutButton: "button",
   deleteAccountButton: "button",
   profileAuthOverlay: "any",

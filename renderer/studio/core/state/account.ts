@@ -1,3 +1,5 @@
+import type { SupabaseClient } from "@supabase/supabase-js";
+
 /** Preferences that follow the account. */
 export interface AccountSettings {
   keyboardView?: "2d" | "3d";
@@ -18,7 +20,7 @@ export interface PendingProfileCreation {
 }
 
 export interface AuthState {
-  client: object | null;
+  client: SupabaseClient | null;
   ready: boolean;
   initializing: boolean;
   /** The saved profiles were read. */
@@ -26,6 +28,8 @@ export interface AuthState {
   session: { user: AccountUser } | null;
   user: AccountUser | null;
   busy: boolean;
+  /** What the account is busy with. */
+  busyAction: "" | "google" | "email" | "otp" | "signout" | "delete-account";
   step: "email" | "otp";
   email: string;
   message: string;
@@ -57,6 +61,7 @@ export function authState(): AuthState {
     session: null,
     user: null,
     busy: false,
+    busyAction: "",
     step: "email",
     email: "",
     message: "",

@@ -5,6 +5,8 @@ export interface ProfileData {
   version?: number;
   /** A placeholder: its device fills it when it connects, instead of being overwritten by it. */
   needsDeviceSeed?: boolean;
+  /** As they were read from the device, and not changed since. */
+  seededFromDevice?: boolean;
   [member: string]: unknown;
 }
 

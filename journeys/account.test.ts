@@ -1,0 +1,33 @@
+import type { Page } from "playwright";
+import { expect, it } from "vitest";
+import { signIn } from "./sign-in";
+import { useStudio } from "./studio";
+
+const studio = useStudio();
+
+const label = (page: Page) => page.locator("#profileSelectLabel");
+
+it("keeps a person's profiles in the account, for a computer that has none of them", async () => {
+  const page = await studio.open();
+  await page.waitForFunction(() => simulator.devices().length > 0);
+  await page.evaluate(async () => {
+    for (const device of simulator.devices()) device.unplug();
+    await simulator.plug("VE75VIRADU", { granted: true });
+  });
+  await page.locator("#activityLog", { hasText: "Device profile seeded" }).waitFor();
+
+  // Who wants a second profile signs in first.
+  await page.locator("#profileSelectButton").click();
+  await page.getByRole("menuitem", { name: "New profile" }).click();
+  await signIn(page, "Mara@player.example");
+  await label(page).getByText("Profile 2").waitFor();
+  await page.waitForFunction(() => localStorage["simulated-account:backend"]?.includes('"name":"Profile 2"'));
+
+  await page.evaluate(() => localStorage.removeItem("ov-he-studio-profiles-v1"));
+  await page.reload();
+  await page.locator("#activityLog", { hasText: "Profile ready" }).waitFor();
+  await page.locator("#profileSelectButton").click();
+  const names = page.locator("#profileSelectMenu");
+  await names.getByText("Profile 2").waitFor();
+  expect(await names.innerText()).toContain("Default profile");
+});

@@ -1,0 +1,103 @@
+import { readFile } from "node:fs/promises";
+import type { Page } from "playwright";
+import { expect, it } from "vitest";
+import { signIn } from "./sign-in";
+import { useStudio } from "./studio";
+
+const OV75 = "VE75VIRADU";
+const studio = useStudio();
+
+const log = (page: Page, text: string | RegExp) => page.locator("#activityLog", { hasText: text }).waitFor();
+
+const actuation = (page: Page) =>
+  page.evaluate(() => {
+    const memory = simulator.devices()[0]?.memory() as
+      | { keys: Record<string, { trigger: { actuation: number } }> }
+      | undefined;
+    return memory?.keys.KeyA?.trigger.actuation;
+  });
+
+/** In place of whatever is plugged in. */
+async function plug(page: Page, firmware: string): Promise<void> {
+  await page.waitForFunction(() => simulator.devices().length > 0);
+  await page.evaluate(
+    async ([model, firmware]) => {
+      for (const device of simulator.devices()) device.unplug();
+      await simulator.plug(model, { granted: true, firmware });
+    },
+    [OV75, firmware] as const,
+  );
+}
+
+async function tune(page: Page, preset: string): Promise<void> {
+  await page.locator('.keycap[title^="A ("]').click();
+  await page.locator(".trigger-preset", { hasText: preset }).click();
+  await page.locator("#applyTriggerButton").click();
+}
+
+it("brings a keyboard that was reset elsewhere back to what was set here, also after a reload", async () => {
+  const page = await studio.open();
+  await plug(page, "3.22.13");
+  await log(page, "Device profile seeded");
+  const factory = await actuation(page);
+
+  await tune(page, "Hairline");
+  await log(page, "Trigger synced");
+  const chosen = await actuation(page);
+  expect(chosen).not.toEqual(factory);
+
+  await plug(page, "3.21.08");
+  await log(page, "Profile hardware synchronized");
+  expect(await actuation(page)).toEqual(chosen);
+
+  await page.reload();
+  await log(page, "Profile ready");
+  expect(await actuation(page)).toEqual(chosen);
+});
+
+it("keeps the settings of two profiles apart, through switches, a reload and a file", async () => {
+  const page = await studio.open();
+  const active = page.locator("#profileSelectLabel");
+  const choose = async (name: string) => {
+    await page.locator("#profileSelectButton").click();
+    await page.getByRole("menuitemradio", { name }).click();
+    await active.getByText(name).waitFor();
+    // Still disabled while the keyboard takes the profile.
+    await page.locator("#profileSelectButton:enabled").waitFor();
+  };
+  await plug(page, "3.22.13");
+  await log(page, "Device profile seeded");
+  await page.locator("#profileSelectButton").click();
+  await page.getByRole("menuitem", { name: "New profile" }).click();
+  await signIn(page, "ilse@player.example");
+  await active.getByText("Profile 2").waitFor();
+
+  // An edit belongs to the profile in which it was made, however soon the next one is chosen.
+  await tune(page, "Hairline");
+  await choose("Default profile");
+  expect(await actuation(page)).toBe(15);
+  await tune(page, "Stable");
+  await page.reload();
+  await log(page, /Profile (ready|hardware synchronized)/);
+  expect(await actuation(page)).toBe(22);
+  await choose("Profile 2");
+  expect(await actuation(page)).toBe(8);
+
+  await page.getByRole("button", { name: "Performance", exact: true }).click();
+  await page.getByText("Local backup").click();
+  const download = page.waitForEvent("download");
+  await page.getByRole("button", { name: "Export JSON" }).click();
+  const file = await download;
+  expect(file.suggestedFilename()).toBe("ve75viradu-profile.json");
+
+  await choose("Default profile");
+  expect(await actuation(page)).toBe(22);
+  await page.getByLabel("Import JSON").setInputFiles({
+    name: "mine.json",
+    mimeType: "application/json",
+    buffer: await readFile(await file.path()),
+  });
+  await log(page, "Profile imported");
+  expect(await actuation(page)).toBe(8);
+  expect(await active.innerText()).toBe("Default profile");
+});

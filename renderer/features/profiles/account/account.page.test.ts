@@ -1,0 +1,248 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { BACKEND_KEY, BACKEND_URL, Backend } from "../../../../simulator/backend/backend";
+import { openTestBench } from "../../../studio/test-bench";
+import { passing } from "../../../studio/test-time";
+import { wireGamepad } from "../../../studio/wiring/gamepad";
+import { wireProfiles } from "../../../studio/wiring/profiles";
+import { createGamepadController } from "../../gamepad-controller";
+import { createProfileController } from "../../profile-controller";
+import type { ProfileParts } from "../context";
+import { accountDeviceEntries } from "./device-entries";
+import { mergeAccountSettings } from "./settings-rules";
+
+const EMAIL = "mara@player.example";
+
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+  vi.unstubAllGlobals();
+});
+
+/** The page as it starts, with an accounts' server that has no accounts yet. */
+async function openStudio(
+  config: object = { supabaseUrl: BACKEND_URL, supabasePublishableKey: BACKEND_KEY },
+) {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(console, "info").mockImplementation(() => {});
+  // The studios of former tests would hear of the sign-in too.
+  vi.stubGlobal("BroadcastChannel", undefined);
+  const backend = new Backend();
+  const network = globalThis.fetch.bind(globalThis);
+  vi.spyOn(globalThis, "fetch").mockImplementation(async (input, init) => {
+    const address = input instanceof Request ? input.url : String(input);
+    if (address.endsWith("/api/public-config")) return Response.json(config);
+    return address.startsWith(BACKEND_URL) ? backend.fetch(input, init) : network(input, init);
+  });
+  const desk = await openTestBench((studio) => ({
+    gamepad: createGamepadController(wireGamepad(studio)),
+    profiles: createProfileController(wireProfiles(studio)),
+  }));
+  const { bench, page, state, dom } = desk;
+  const profiles = page.profiles as unknown as ProfileParts;
+  sessionStorage.clear();
+  localStorage.clear();
+  await profiles.initializeProfileAuth();
+  // The studio of the former test may still have saved its own.
+  localStorage.clear();
+  await profiles.loadStoredProfiles();
+  state.auth.localProfilesReady = true;
+  await bench.plug("VE75VIRADU");
+  bench.choose("VE75VIRADU");
+  await page.connectDevice(false);
+
+  return {
+    ...desk,
+    backend,
+    profiles,
+    async signIn(email = EMAIL) {
+      dom.profileAuthEmail.value = email;
+      if (!(await profiles.sendProfileEmailOtp())) return false;
+      dom.profileAuthOtp.value = backend.mails.at(-1)?.code ?? "";
+      return profiles.verifyProfileEmailOtp();
+    },
+    names: () => state.profiles.map(({ name, ownerId }) => (ownerId ? name : "Default")),
+  };
+}
+
+test("who wants a new profile signs in first, and has it then", async () => {
+  const { dom, state, profiles, signIn, names, backend } = await openStudio();
+  await profiles.requestNewProfile();
+  expect([dom.profileAuthOverlay.hidden, names()]).toEqual([false, ["Default"]]);
+
+  expect(await signIn("not an address")).toBe(false);
+  expect(dom.profileAuthStatus.textContent).toBe("Enter a valid email address.");
+  expect(await signIn(" Mara@Player.example ")).toBe(true);
+  expect([dom.profileAuthOverlay.hidden, state.auth.user?.email]).toEqual([true, EMAIL]);
+  expect(names()).toHaveLength(2);
+  await profiles.synchronizeCloudProfiles();
+  expect(backend.rows("device_profiles")).toHaveLength(2);
+});
+
+test("a new profile waits until the keyboard has its settings", async () => {
+  const { state, profiles, signIn, names } = await openStudio();
+  await profiles.requestNewProfile();
+  state.profileBusy = true;
+  expect(await signIn()).toBe(true);
+  expect(names()).toEqual(["Default"]);
+  state.profileBusy = false;
+  await expect.poll(names).toEqual(["Default", "Profile 2"]);
+});
+
+test("who mistypes the code can type it again at once", async () => {
+  const { dom, profiles, signIn, backend } = await openStudio();
+  await profiles.openProfileAuth();
+  dom.profileAuthEmail.value = EMAIL;
+  await profiles.sendProfileEmailOtp();
+  await expect.poll(() => document.activeElement).toBe(dom.profileAuthOtp);
+  dom.profileAuthOtp.value = backend.mails[0]?.code === "111111" ? "222222" : "111111";
+  expect(await profiles.verifyProfileEmailOtp()).toBe(false);
+  expect([dom.profileAuthStatus.textContent, document.activeElement]).toEqual([
+    "Token has expired or is invalid",
+    dom.profileAuthOtp,
+  ]);
+  expect(await signIn()).toBe(true);
+});
+
+test("who comes back from Google without an account reads why, and can try again", async () => {
+  const address = location.href;
+  const back = new URL(address);
+  back.searchParams.set("error", "access_denied");
+  back.searchParams.set("error_description", "The user denied access");
+  history.replaceState(null, "", back);
+  const { dom } = await openStudio();
+  expect([dom.profileAuthOverlay.hidden, dom.profileAuthStatus.textContent]).toEqual([
+    false,
+    "The user denied access",
+  ]);
+  expect([location.href, dom.profileGoogleButton.disabled]).toEqual([address, false]);
+});
+
+test("a server that has gone silent keeps nobody waiting for long", async () => {
+  const { state, backend, signIn, profiles } = await openStudio();
+  vi.useFakeTimers();
+  for (const table of ["user_settings", "user_peripherals"]) {
+    backend.next(
+      ({ url }) => url.includes(table),
+      () => new Promise(() => {}),
+    );
+  }
+  const asked = Date.now();
+  expect(await passing(signIn())).toBe(true);
+  expect(Date.now() - asked).toBeLessThan(15_000);
+
+  Object.assign(state.auth, { ready: false });
+  vi.spyOn(state.auth.client?.auth ?? { getSession() {} }, "getSession").mockReturnValue(
+    new Promise(() => {}),
+  );
+  await passing(profiles.initializeProfileAuth());
+  expect(state.auth.message).toMatch(/^Sign-in is temporarily/);
+});
+
+test("the account lists a keyboard as the model that was read from it", async () => {
+  const { bench, page, signIn, backend } = await openStudio();
+  await signIn();
+  // Plugged in, it could as well be the other compact one.
+  const compact = "DT61USQMHMHEPLRGB";
+  await bench.plug(compact);
+  bench.choose(compact);
+  await page.connectDevice(false);
+  const models = () => backend.rows("user_peripherals").map(({ model_key }) => model_key);
+  await expect.poll(models).toEqual(["VE75VIRADU", compact]);
+});
+
+test("a preference reaches the account once it stays changed", async () => {
+  const { state, profiles, signIn, backend } = await openStudio();
+  await signIn();
+  vi.useFakeTimers();
+  const writes = async (...values: boolean[]) => {
+    const before = backend.requests.length;
+    for (const value of values) {
+      state.riloLegendsVisible = value;
+      profiles.scheduleAccountSettingsSave();
+      await vi.advanceTimersByTimeAsync(500);
+    }
+    await vi.advanceTimersByTimeAsync(600);
+    return backend.requests
+      .slice(before)
+      .filter((request) => request.startsWith("POST /rest/v1/user_settings"));
+  };
+  expect(await writes(false, true)).toHaveLength(0);
+  expect(await writes(false, true, false)).toHaveLength(1);
+});
+
+test("signing out leaves here what the account hasn't got yet, and nothing else of the person", async () => {
+  const { state, profiles, signIn, names } = await openStudio();
+  await signIn();
+  const [synced, edited] = [await profiles.requestNewProfile(), await profiles.requestNewProfile()];
+  await profiles.synchronizeCloudProfiles();
+  expect(names()).toHaveLength(3);
+  expect([synced, edited].map((profile) => profile && profiles.profileIsCloudSynced(profile))).toEqual([
+    true,
+    true,
+  ]);
+  Object.assign(edited ?? {}, { name: "Edited offline", updatedAt: new Date().toISOString() });
+  await profiles.signOutProfileAccount();
+  expect(names()).toEqual(["Default", "Edited offline"]);
+  expect([state.auth.user, state.deviceLibrary.records, profiles.currentProfile()?.name]).toEqual([
+    null,
+    [],
+    "Default profile",
+  ]);
+});
+
+test("an account is deleted only by the typed word", async () => {
+  const { dom, state, profiles, signIn, names, backend } = await openStudio();
+  await signIn();
+  await profiles.requestNewProfile();
+  for (const word of ["delete", "DELETE "]) {
+    dom.deleteAccountConfirmationInput.value = word;
+    profiles.syncDeleteAccountConfirmation();
+    expect(dom.confirmDeleteAccountButton.disabled).toBe(true);
+    expect(await profiles.requestDeleteProfileAccount({ final: true })).toBe(false);
+  }
+  dom.deleteAccountConfirmationInput.value = "DELETE";
+  expect(await profiles.requestDeleteProfileAccount({ final: true })).toBe(true);
+  expect([state.auth.user, names(), backend.rows("device_profiles")]).toEqual([null, ["Default"], []]);
+});
+
+test("without accounts the studio says so and works", async () => {
+  const { dom, profiles } = await openStudio({});
+  await profiles.openProfileAuth();
+  await vi.waitFor(() => expect(dom.profileAuthStatus.textContent).toMatch(/^Sign-in is temporarily/));
+  expect([dom.profileGoogleButton.disabled, profiles.currentProfile()?.name]).toEqual([
+    true,
+    "Default profile",
+  ]);
+});
+
+test.each([
+  {
+    remote: { keyboardView: "4d", riloLegendsVisible: "no", theme: "red" },
+    local: { keyboardView: "2d", riloLegendsVisible: false },
+    merged: { keyboardView: "2d", riloLegendsVisible: false },
+  },
+  {
+    remote: { keyboardView: "3d" },
+    local: { keyboardView: "2d", riloLegendsVisible: false },
+    merged: { keyboardView: "3d", riloLegendsVisible: false },
+  },
+  { remote: null, local: {}, merged: { keyboardView: "3d", riloLegendsVisible: true } },
+])("the account has $remote, this computer $local", ({ remote, local, merged }) => {
+  expect(mergeAccountSettings(remote, local)).toEqual(merged);
+});
+
+test("two boards of one catalog model are told apart, and the connected one comes first", () => {
+  const record = (type: string, model: string, name: string) => ({
+    ...{ peripheral_type: type, model_key: model, display_name: name },
+    ...{ first_connected_at: "", last_connected_at: "" },
+  });
+  const entries = accountDeviceEntries(
+    [record("mouse", "TORMAK_V2", "Tormak V2"), record("keyboard", "VO61PROFACTORY", "")],
+    { modelKey: "VO61PRO", name: "VO61PRO Larkhen" },
+  );
+  expect(entries.map(({ name, skin }) => [name, skin])).toEqual([
+    ["VO61 Pro Larkhen", "larkhen"],
+    ["Tormak V2", ""],
+    ["VO61 Pro Embrin", "embrin"],
+  ]);
+});

@@ -1,0 +1,93 @@
+import { showProfileActionConfirmation } from "../confirmation";
+import type { ProfileContext } from "../context";
+import type { AccountParts } from "./parts";
+
+/** The end of an account: asked for twice, the second time by a typed word. */
+export interface AccountDeletion {
+  /** `final`: the word was typed, and the account goes. */
+  requestDeleteProfileAccount(options?: { final?: boolean }): Promise<boolean>;
+  syncDeleteAccountConfirmation(options?: { clearStatus?: boolean }): void;
+  closeDeleteAccountFinalConfirmation(): void;
+}
+
+const WORD = "DELETE";
+
+export function createAccountDeletion(context: ProfileContext, parts: AccountParts): AccountDeletion {
+  const { state, dom, page, texts, profiles } = context;
+  const { auth } = state;
+  const { deleteAccountConfirmationInput: input, confirmDeleteAccountButton: button } = dom;
+  const isDeleting = () => auth.busyAction === "delete-account";
+
+  function syncDeleteAccountConfirmation({ clearStatus = true } = {}): void {
+    button.disabled = input.value !== WORD || auth.busy;
+    if (clearStatus) texts.setText(dom.deleteAccountStatus, "");
+  }
+
+  function closeDeleteAccountFinalConfirmation(): void {
+    if (isDeleting()) return;
+    dom.deleteAccountFinalOverlay.hidden = true;
+    input.value = "";
+    syncDeleteAccountConfirmation();
+    dom.deleteAccountButton.focus({ preventScroll: true });
+  }
+
+  async function askTwice(): Promise<boolean> {
+    const { deleteAccountOverlay, cancelDeleteAccountButton, continueDeleteAccountButton } = dom;
+    const confirmed = await showProfileActionConfirmation(
+      deleteAccountOverlay,
+      cancelDeleteAccountButton,
+      continueDeleteAccountButton,
+    );
+    if (!confirmed || !auth.user) return false;
+    input.value = "";
+    syncDeleteAccountConfirmation();
+    dom.deleteAccountFinalOverlay.hidden = false;
+    requestAnimationFrame(() => input.focus({ preventScroll: true }));
+    return true;
+  }
+
+  async function deleteAccount(): Promise<boolean> {
+    const { client, user } = auth;
+    if (!client || !user || input.value !== WORD) return false;
+    parts.setProfileAuthBusy("delete-account");
+    button.disabled = true;
+    texts.setText(button, "Deleting…");
+    texts.setText(dom.deleteAccountStatus, "Deleting avatars and account data…");
+    dom.deleteAccountStatus.classList.remove("is-error");
+    try {
+      const { error } = await client.functions.invoke("delete-account", { body: { confirmation: WORD } });
+      if (error) throw error;
+    } catch (error) {
+      const message = texts.errorMessage(error);
+      page.log("Account deletion failed", message);
+      texts.setText(dom.deleteAccountStatus, `Account deletion failed: ${message}`);
+      dom.deleteAccountStatus.classList.add("is-error");
+      input.focus({ preventScroll: true });
+      return false;
+    } finally {
+      parts.setProfileAuthBusy();
+      texts.setText(button, "Delete permanently");
+      syncDeleteAccountConfirmation({ clearStatus: false });
+    }
+    closeDeleteAccountFinalConfirmation();
+    parts.closeAccountManager();
+    state.profiles = state.profiles.filter((profile) => profile.ownerId !== user.id);
+    auth.cloudProfilesLoadedFor = "";
+    profiles.persistProfiles({ syncCloud: false });
+    // The account is gone, so its session ends even when nobody can be told.
+    await client.auth.signOut({ scope: "local" }).catch(() => {});
+    await parts.handleProfileAuthSession(null);
+    page.log("Account deleted", "All cloud profiles, devices, preferences and avatars were removed.");
+    return true;
+  }
+
+  return {
+    syncDeleteAccountConfirmation,
+    closeDeleteAccountFinalConfirmation,
+
+    async requestDeleteProfileAccount({ final = false } = {}) {
+      if (!auth.user || auth.busy) return false;
+      return final ? deleteAccount() : askTwice();
+    },
+  };
+}

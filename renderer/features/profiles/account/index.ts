@@ -1,0 +1,135 @@
+import { peripheralTypeForModel } from "../../../peripherals";
+import type { ProfileController } from "../../../studio/core/controllers";
+import type { AuthState } from "../../../studio/core/state/account";
+import type { ProfileContext } from "../context";
+import type { SignInOptions } from "../sign-in/dialog";
+import { createPublicConfig } from "../sign-in/public-config";
+import type { AccountParts } from "./parts";
+
+const SETTINGS_SAVE_DELAY_MS = 600;
+
+/** What the page and the other parts ask of the account. */
+export interface Account
+  extends Pick<
+    ProfileController,
+    | "closeAccountManager"
+    | "closeDeleteAccountFinalConfirmation"
+    | "continueProfileAuthWithGoogle"
+    | "focusGateAuthPanel"
+    | "initializeProfileAuth"
+    | "openAccountManager"
+    | "prefetchPublicAuthConfig"
+    | "rememberConnectedPeripheral"
+    | "rememberPeripheral"
+    | "requestDeleteProfileAccount"
+    | "scheduleAccountSettingsSave"
+    | "sendProfileEmailOtp"
+    | "setProfileAuthMessage"
+    | "signOutProfileAccount"
+    | "syncDeleteAccountConfirmation"
+    | "syncProfileAuthPlacement"
+    | "toggleAccountEmailVisibility"
+    | "verifyProfileEmailOtp"
+  > {
+  handleProfileAuthSession(session: AuthState["session"]): Promise<void>;
+  openProfileAuth(options?: SignInOptions): Promise<void>;
+  closeProfileAuth(options?: { cancelPending?: boolean; restoreFocus?: boolean }): void;
+  renderProfileAuthState(): void;
+  profileAccountName(): string;
+}
+
+/** The person's account. What a studio without one doesn't need isn't loaded there. */
+export function createAccount(context: ProfileContext): Account {
+  const { state, page, texts } = context;
+  const { auth } = state;
+  const publicConfig = createPublicConfig(context);
+  let loading: Promise<AccountParts> | null = null;
+  let loaded: AccountParts | null = null;
+
+  function load(): Promise<AccountParts> {
+    loading ??= import("./parts").then(
+      ({ createAccountParts }) => {
+        loaded = createAccountParts(context);
+        return loaded;
+      },
+      (error) => {
+        loading = null;
+        throw error;
+      },
+    );
+    return loading;
+  }
+
+  async function initializeProfileAuth(): Promise<void> {
+    if (auth.initializing || auth.ready) return;
+    auth.initializing = true;
+    auth.message = "Preparing secure sign-in…";
+    auth.messageType = "";
+    loaded?.renderProfileAuthState();
+    try {
+      const config = await publicConfig();
+      await (await load()).connectAuthClient(config);
+    } catch (error) {
+      const reason = texts.errorMessage(error);
+      auth.ready = false;
+      auth.message = "Sign-in is temporarily unavailable. Your Default profile still works locally.";
+      auth.messageType = "error";
+      page.log("Cloud sign-in unavailable", reason);
+      console.warn("Cloud sign-in unavailable:", reason);
+    } finally {
+      auth.initializing = false;
+      loaded?.renderProfileAuthState();
+    }
+  }
+
+  const rememberPeripheral: Account["rememberPeripheral"] = async (record) =>
+    auth.user !== null && (await load()).rememberPeripheral(record);
+
+  return {
+    prefetchPublicAuthConfig: publicConfig,
+    initializeProfileAuth,
+    handleProfileAuthSession: async (session) => (await load()).handleProfileAuthSession(session),
+
+    openProfileAuth: async (options) => (await load()).openProfileAuth(options),
+    closeProfileAuth: (options) => loaded?.closeProfileAuth(options),
+    renderProfileAuthState: () => loaded?.renderProfileAuthState(),
+    setProfileAuthMessage: (message) => loaded?.setProfileAuthMessage(message),
+    continueProfileAuthWithGoogle: async () => (await load()).continueProfileAuthWithGoogle(),
+    sendProfileEmailOtp: async () => (await load()).sendProfileEmailOtp(),
+    verifyProfileEmailOtp: async () => (await load()).verifyProfileEmailOtp(),
+    // The form stands in its dialog and nowhere else.
+    syncProfileAuthPlacement() {},
+    focusGateAuthPanel: () => false,
+
+    openAccountManager: async () => (await load()).openAccountManager(),
+    closeAccountManager: () => loaded?.closeAccountManager(),
+    toggleAccountEmailVisibility: () => loaded?.toggleAccountEmailVisibility(),
+    signOutProfileAccount: async () => (await load()).signOutProfileAccount(),
+    requestDeleteProfileAccount: async (options) => (await load()).requestDeleteProfileAccount(options),
+    syncDeleteAccountConfirmation: () => loaded?.syncDeleteAccountConfirmation(),
+    closeDeleteAccountFinalConfirmation: () => loaded?.closeDeleteAccountFinalConfirmation(),
+
+    profileAccountName() {
+      const { full_name, name } = auth.user?.user_metadata ?? {};
+      return String(full_name ?? "").trim() || String(name ?? "").trim() || "Orvanta member";
+    },
+
+    rememberPeripheral,
+    rememberConnectedPeripheral: () =>
+      state.connected &&
+      rememberPeripheral({
+        peripheralType: peripheralTypeForModel(state.layoutName),
+        modelKey: state.layoutName,
+        displayName: page.connectedDeviceDisplayName(),
+      }),
+
+    scheduleAccountSettingsSave() {
+      if (!auth.client || !auth.user) return;
+      if (auth.settingsTimer !== null) clearTimeout(auth.settingsTimer);
+      auth.settingsTimer = setTimeout(async () => {
+        auth.settingsTimer = null;
+        await (await load()).saveAccountSettings();
+      }, SETTINGS_SAVE_DELAY_MS);
+    },
+  };
+}

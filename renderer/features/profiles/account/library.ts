@@ -1,0 +1,89 @@
+import { peripheralTypeForModel } from "../../../peripherals";
+import type { PeripheralRecord } from "../../../studio/core/controllers";
+import type { AccountPeripheral } from "../../../studio/core/state/device-library";
+import type { ProfileContext } from "../context";
+import { inTime } from "../in-time";
+
+/** The devices that the account has used, as its server keeps them. */
+export interface AccountLibrary {
+  /** Reads them, once for each user. */
+  loadAccountPeripherals(): Promise<readonly AccountPeripheral[]>;
+  /** True when the account has it now. */
+  rememberPeripheral(record: PeripheralRecord): Promise<boolean>;
+  /** The profiles that the account's own copies make dispensable here. How many went. */
+  purgeSignedOutCloudProfiles(previousUserId: string): number;
+}
+
+const COLUMNS = "peripheral_type, model_key, display_name, first_connected_at, last_connected_at";
+
+export function createAccountLibrary(context: ProfileContext): AccountLibrary {
+  const { state, page, constants, texts, profiles } = context;
+  const { auth, deviceLibrary } = state;
+
+  function show(records: AccountPeripheral[], loadedFor: string): readonly AccountPeripheral[] {
+    Object.assign(deviceLibrary, { records, loadedFor });
+    page.renderDeviceHub();
+    return records;
+  }
+
+  /** At the top of the list, with the time of its first connection when that is known. */
+  function putFirst(device: Omit<AccountPeripheral, "first_connected_at">): void {
+    const isSame = (other: AccountPeripheral) =>
+      other.peripheral_type === device.peripheral_type && other.model_key === device.model_key;
+    const first_connected_at =
+      deviceLibrary.records.find(isSame)?.first_connected_at ?? device.last_connected_at;
+    const others = deviceLibrary.records.filter((other) => !isSame(other));
+    show([{ ...device, first_connected_at }, ...others], deviceLibrary.loadedFor);
+  }
+
+  return {
+    async loadAccountPeripherals() {
+      const { client, user } = auth;
+      if (!client || !user) return show([], "");
+      if (deviceLibrary.loadedFor === user.id) return deviceLibrary.records;
+      let records: AccountPeripheral[] = [];
+      try {
+        const table = client.from(constants.ACCOUNT_PERIPHERALS_TABLE);
+        const { data, error } = await inTime(
+          table.select(COLUMNS).order("last_connected_at", { ascending: false }).retry(false),
+        );
+        if (error) throw error;
+        records = data;
+      } catch (error) {
+        if (auth.user?.id === user.id) page.log("Device library sync paused", texts.errorMessage(error));
+      }
+      return auth.user?.id === user.id ? show(records, user.id) : deviceLibrary.records;
+    },
+
+    async rememberPeripheral({ peripheralType, modelKey, displayName }) {
+      const { client, user } = auth;
+      const isKnown = peripheralType && peripheralTypeForModel(modelKey) === peripheralType;
+      if (!client || !user || !isKnown || !displayName) return false;
+      const device = {
+        peripheral_type: peripheralType,
+        model_key: modelKey,
+        display_name: displayName,
+        last_connected_at: new Date().toISOString(),
+      };
+      putFirst(device);
+      const { error } = await client
+        .from(constants.ACCOUNT_PERIPHERALS_TABLE)
+        .upsert({ user_id: user.id, ...device }, { onConflict: "user_id,peripheral_type,model_key" });
+      if (error) page.log("Device library sync paused", texts.errorMessage(error));
+      return !error;
+    },
+
+    purgeSignedOutCloudProfiles(previousUserId) {
+      if (!previousUserId) return 0;
+      const before = state.profiles.length;
+      // What the account hasn't got yet waits here for its owner.
+      state.profiles = state.profiles.filter(
+        (profile) =>
+          profile.ownerId !== previousUserId || !profiles.profileIsCloudSynced(profile, previousUserId),
+      );
+      const removed = before - state.profiles.length;
+      if (removed > 0) profiles.persistProfiles({ syncCloud: false });
+      return removed;
+    },
+  };
+}

@@ -1,0 +1,37 @@
+import type { ProfileContext } from "../context";
+import { createSignInActions, type SignInActions } from "../sign-in/actions";
+import { type AuthClient, createAuthClient } from "../sign-in/client";
+import { createSignInDialog, type SignInDialog } from "../sign-in/dialog";
+import { createPendingAction, type PendingAction } from "../sign-in/pending";
+import { type AccountSession, createAccountSession } from "../sign-in/session";
+import { type AccountDeletion, createAccountDeletion } from "./deletion";
+import { type AccountLibrary, createAccountLibrary } from "./library";
+import { type AccountManager, createAccountManager } from "./manager";
+import { type AccountSettingsSync, createAccountSettingsSync } from "./settings";
+
+/** Loaded when there are accounts, or somebody asks for one. */
+export interface AccountParts
+  extends AccountManager,
+    AccountDeletion,
+    AccountLibrary,
+    AccountSettingsSync,
+    AccountSession,
+    AuthClient,
+    SignInActions,
+    SignInDialog,
+    PendingAction {}
+
+export function createAccountParts(context: ProfileContext): AccountParts {
+  const parts = {} as AccountParts;
+  return Object.assign(parts, {
+    ...createAccountManager(context, parts),
+    ...createAccountDeletion(context, parts),
+    ...createAccountLibrary(context),
+    ...createAccountSettingsSync(context),
+    ...createAccountSession(context, parts),
+    ...createAuthClient(context, parts),
+    ...createSignInActions(context, parts),
+    ...createSignInDialog(context, parts),
+    ...createPendingAction(context),
+  });
+}

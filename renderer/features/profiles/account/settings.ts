@@ -1,0 +1,70 @@
+import type { AccountSettings } from "../../../studio/core/state/account";
+import type { ProfileContext } from "../context";
+import { inTime } from "../in-time";
+import {
+  ACCOUNT_SETTINGS_SCHEMA_VERSION,
+  accountSettingsDiffer,
+  mergeAccountSettings,
+  normalizeAccountSettings,
+} from "./settings-rules";
+
+export interface AccountSettingsSync {
+  /** True when the account's settings are on the page. */
+  loadAccountSettings(): Promise<boolean>;
+  /** True when something was written. */
+  saveAccountSettings(): Promise<boolean>;
+}
+
+export function createAccountSettingsSync(context: ProfileContext): AccountSettingsSync {
+  const { state, page, constants, texts, profiles } = context;
+  const { auth } = state;
+
+  function applyAccountSettings(settings: Required<AccountSettings>): void {
+    if (settings.riloLegendsVisible !== state.riloLegendsVisible) {
+      state.riloLegendsVisible = settings.riloLegendsVisible;
+      page.syncRiloLegends();
+    }
+    // A profile that was saved with a view of its own keeps it.
+    const own = profiles.currentProfile()?.data.keyboardView;
+    const view = own === "2d" || own === "3d" ? own : settings.keyboardView;
+    if (view !== state.keyboardView) {
+      page.setKeyboardView(view, { persistProfile: false, persistAccount: false });
+    }
+  }
+
+  return {
+    async loadAccountSettings() {
+      const { client, user } = auth;
+      if (!client || !user) return false;
+      const isHere = () => auth.user?.id === user.id;
+      try {
+        const table = client.from(constants.USER_SETTINGS_TABLE);
+        const { data, error } = await inTime(table.select("settings").maybeSingle().retry(false));
+        if (error) throw error;
+        if (!isHere()) return false;
+        const settings = mergeAccountSettings(data?.settings, state);
+        auth.accountSettings = settings;
+        applyAccountSettings(settings);
+        return true;
+      } catch (error) {
+        if (isHere()) page.log("Account settings sync paused", texts.errorMessage(error));
+        return false;
+      }
+    },
+
+    async saveAccountSettings() {
+      const { client, user } = auth;
+      const settings = normalizeAccountSettings(state);
+      if (!client || !user || !accountSettingsDiffer(settings, auth.accountSettings)) return false;
+      auth.accountSettings = settings;
+      const { error } = await client
+        .from(constants.USER_SETTINGS_TABLE)
+        .upsert(
+          { user_id: user.id, schema_version: ACCOUNT_SETTINGS_SCHEMA_VERSION, settings },
+          { onConflict: "user_id" },
+        );
+      if (error) page.log("Account settings sync paused", texts.errorMessage(error));
+      return !error;
+    },
+  };
+}

@@ -1,0 +1,74 @@
+import type { ProfileRecord } from "../../studio/core/state/profiles";
+import type { ProfileContext } from "./context";
+import { profileLayout, profileSettingsSignature } from "./records";
+
+export interface ProfileActivation {
+  /** Makes the model's last profile the active one; a new model gets a Default. */
+  activateProfileForLayout(modelKey?: string, options?: { apply?: boolean }): Promise<ProfileRecord>;
+  /**
+   * A device was read: its settings fill a placeholder, or the profile is written to it. True when the device holds
+   * the profile now.
+   */
+  reconcileActiveProfileAfterHydration(profile: ProfileRecord | null): Promise<boolean>;
+  /**
+   * For the person who asks for it. What the device holds becomes the profile's; but where the two couldn't be brought
+   * together before, that is tried again. False when the device wasn't read.
+   */
+  readDeviceIntoProfile(): Promise<boolean>;
+}
+
+export function createProfileActivation(context: ProfileContext): ProfileActivation {
+  const { state, page, constants, profiles } = context;
+
+  async function reconcile(profile: ProfileRecord): Promise<boolean> {
+    if (profiles.profileNeedsDeviceSeed(profile)) return profiles.seedProfileFromCurrentDevice(profile);
+    const settings = profileSettingsSignature(profile.data);
+    // Most keyboards come back as they left, and to draw everything anew would only hold up their page.
+    const isShown = profileSettingsSignature(profiles.snapshotProfileState()) === settings;
+    if (!isShown) await profiles.applyProfileSnapshot(profile.data, { silent: true });
+    const synced = await profiles.syncProfileToHardware(profile);
+    profiles.upgradeProfileAfterVerifiedSync(profile, synced, settings);
+    return synced;
+  }
+
+  async function reconcileActiveProfileAfterHydration(profile: ProfileRecord | null): Promise<boolean> {
+    if (!profile || profileLayout(profile) !== profiles.currentProfileModelKey()) return false;
+    return profiles.whileProfileBusy(() => reconcile(profile));
+  }
+
+  return {
+    reconcileActiveProfileAfterHydration,
+
+    async readDeviceIntoProfile() {
+      await profiles.profileWorkEnded();
+      const read = await page.whileSettingsAreMixed(async () => {
+        const { keyColors, customLightLayer } = state;
+        if (!(await page.hydrateFromDevice())) return false;
+        const profile = profiles.currentProfile();
+        const isPlaceholder = profile !== null && profiles.profileNeedsDeviceSeed(profile);
+        if (isPlaceholder || profiles.keyboardIsUnsettled()) {
+          await reconcileActiveProfileAfterHydration(profile);
+        } else if (state.lighting.mode !== constants.CUSTOM_LIGHT_MODE) {
+          // Beneath an effect, the keyboard still has the colours of the profile before.
+          Object.assign(state, { keyColors, customLightLayer });
+          page.renderLightingLayerControls();
+          page.renderKeyboard();
+        }
+        return true;
+      });
+      if (read) profiles.saveActiveProfile();
+      return read;
+    },
+
+    async activateProfileForLayout(modelKey = profiles.currentProfileModelKey(), { apply = true } = {}) {
+      const profile = profiles.profileInUse(modelKey) ?? profiles.ensureDefaultProfile(modelKey);
+      profiles.rememberActiveProfile(profile);
+      profiles.applyProfilePresentation(profile.data);
+      if (apply && !profiles.profileNeedsDeviceSeed(profile)) {
+        await profiles.applyProfileSnapshot(profile.data, { silent: true });
+      }
+      profiles.renderProfileLists();
+      return profile;
+    },
+  };
+}

@@ -1,0 +1,524 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { Backend, type Delay } from "../../../../simulator/backend/backend";
+import { openComputer } from "../../../../simulator/backend/test/computer";
+import type { DeviceHandle } from "../../../../simulator/handle";
+import type { Memory } from "../../../../simulator/he-keyboard/memory";
+import type { ProfileData, ProfileRecord } from "../../../studio/core/state/profiles";
+import { openTestBench } from "../../../studio/test-bench";
+import { passing } from "../../../studio/test-time";
+import { wireGamepad } from "../../../studio/wiring/gamepad";
+import { wireProfiles } from "../../../studio/wiring/profiles";
+import { createCloudRefresh } from "../../../studio/workspaces/cloud-refresh";
+import { createGamepadController } from "../../gamepad-controller";
+import { createProfileController } from "../../profile-controller";
+import type { ProfileParts } from "../context";
+import { cloudRowSignature, cloudSignatureDigest } from "../signatures";
+
+const OV75 = "VE75VIRADU";
+const DEFAULT = `default:${OV75}`;
+const OV61 = "DT61USQMHMHEARGB";
+const TABLE = "device_profiles";
+const STORE = "ov-he-studio-profiles-v1";
+const LONG_AGO = "2000-01-01T00:00:00.000Z";
+
+/** Studios of former tests must not go on: all have one storage. */
+const signOuts: (() => Promise<unknown>)[] = [];
+
+beforeEach(() => localStorage.clear());
+afterEach(async () => {
+  vi.useRealTimers();
+  for (const signOut of signOuts.splice(0)) await signOut();
+  vi.restoreAllMocks();
+});
+
+const brightnessOf = (data: unknown) => (data as { lighting?: { brightness: number } }).lighting?.brightness;
+
+/** A studio whose user has signed in, and another computer of the same account. */
+async function openStudio() {
+  const backend = new Backend();
+  const email = "mara@player.example";
+  const { client, userId } = await openComputer(backend, email);
+  const elsewhere = (await openComputer(backend, email)).client;
+  const desk = await openTestBench((studio) => ({
+    gamepad: createGamepadController(wireGamepad(studio)),
+    profiles: createProfileController(wireProfiles(studio)),
+    ...createCloudRefresh(studio),
+  }));
+  const { bench, page, state } = desk;
+  const profiles = page.profiles as unknown as ProfileParts;
+  await profiles.loadStoredProfiles();
+  Object.assign(state.auth, { client, user: { id: userId, email } });
+  backend.requests.length = 0;
+  signOuts.push(async () => {
+    state.auth.user = null;
+    await state.auth.syncPromise;
+    profiles.forgetCloudSync();
+  });
+
+  /** Every test sees a device's settings by one of them. */
+  const settings = (brightness: number): ProfileData => {
+    const data = profiles.snapshotProfileState();
+    return { ...data, needsDeviceSeed: undefined, lighting: { ...(data.lighting as object), brightness } };
+  };
+  const row = (id: string) => backend.rows(TABLE).find(({ client_profile_id }) => client_profile_id === id);
+  const local = (id: string) => state.profiles.find((profile) => profile.id === id);
+  return {
+    ...desk,
+    backend,
+    client,
+    userId,
+    profiles,
+    settings,
+    row,
+    local,
+    stored: (id: string): ProfileRecord | undefined =>
+      JSON.parse(localStorage.getItem(STORE) ?? "{}").profiles?.find(
+        (profile: ProfileRecord) => profile.id === id,
+      ),
+    logged: (message: string) => state.log.find((entry) => entry.message === message)?.detail ?? "",
+    /** Requests since the last call, in short. */
+    requests: () =>
+      backend.requests
+        .splice(0)
+        .map((request) => `${request.split(" ")[0]}${request.includes("payload") ? " payload" : ""}`),
+    sync: () => profiles.synchronizeCloudProfiles(),
+    /** As another tab does: the page isn't told. */
+    async signIn(email: string) {
+      await client.auth.signInWithOtp({ email });
+      const token = backend.mails.at(-1)?.code ?? "";
+      return (await client.auth.verifyOtp({ email, token, type: "email" })).data.session;
+    },
+    add(id: string, brightness: number, more: Partial<ProfileRecord> = {}): ProfileRecord {
+      const updatedAt = new Date().toISOString();
+      const profile = { id, name: id, data: settings(brightness), ownerId: userId, updatedAt, ...more };
+      state.profiles.push(profile);
+      return profile;
+    },
+    edit(id: string, brightness: number, updatedAt = new Date().toISOString()) {
+      const profile = local(id);
+      if (!profile) throw new Error(`There is no profile ${id}.`);
+      profile.data = { ...profile.data, lighting: { ...(profile.data.lighting as object), brightness } };
+      profile.updatedAt = updatedAt;
+    },
+    /** What the other computer does. */
+    elsewhere: {
+      create: (id: string, brightness: number, more: object = {}) =>
+        elsewhere.from(TABLE).insert({
+          user_id: userId,
+          client_profile_id: id,
+          peripheral_type: "keyboard",
+          model_key: OV75,
+          name: "From elsewhere",
+          schema_version: 2,
+          payload: JSON.parse(JSON.stringify({ ...settings(brightness), exportedAt: undefined })),
+          deleted_at: null,
+          ...more,
+        }),
+      edit: (id: string, brightness: number) =>
+        elsewhere
+          .from(TABLE)
+          .update({ payload: settings(brightness) })
+          .eq("client_profile_id", id),
+      change: (id: string, change: object) =>
+        elsewhere.from(TABLE).update(change).eq("client_profile_id", id),
+      delete: (id: string) =>
+        elsewhere.from(TABLE).update({ deleted_at: LONG_AGO }).eq("client_profile_id", id),
+    },
+    /** Does something while the next such request is under way. */
+    during(method: string, task: () => unknown, { mentions = "", late = true } = {}) {
+      const delay: Delay = async (answer) => {
+        // The server has done it already, but nobody here knows.
+        const response = late ? await answer() : null;
+        await task();
+        return response ?? answer();
+      };
+      backend.next((request) => request.method === method && request.url.includes(mentions), delay);
+    },
+    async connect(): Promise<{ keyboard: DeviceHandle; memory: () => Memory }> {
+      const keyboard = await bench.plug(OV75);
+      bench.choose(OV75);
+      expect(await page.connectDevice()).toBe(true);
+      return { keyboard, memory: () => keyboard.memory() as Memory };
+    },
+  };
+}
+
+test("a profile is uploaded once, and a settled account costs one listing", async () => {
+  const { add, sync, requests, row, profiles, stored } = await openStudio();
+  const profile = add("work", 2);
+  expect(await sync()).toBe(true);
+  expect(requests()).toEqual(["GET", "POST payload"]);
+  expect(row("work")).toMatchObject({ revision: 1, name: "work", payload: { lighting: { brightness: 2 } } });
+  expect(profiles.profileIsCloudSynced(profile)).toBe(true);
+  expect(stored("work")).toMatchObject({ cloudRevision: 1 });
+  expect(await sync()).toBe(true);
+  expect(requests()).toEqual(["GET"]);
+});
+
+test("an edit during its own upload follows by itself", async () => {
+  const { add, edit, sync, during, row, state, profiles, stored, requests } = await openStudio();
+  const profile = add("work", 2);
+  await sync();
+  edit("work", 3);
+  during("PATCH", () => edit("work", 4, LONG_AGO));
+  expect(await sync()).toBe(false);
+  expect(brightnessOf(row("work")?.payload)).toBe(3);
+  expect(brightnessOf(stored("work")?.data)).toBe(4);
+  expect(state.auth.syncErrorProfileKeys.size).toBe(0);
+  requests();
+  await expect.poll(() => brightnessOf(row("work")?.payload)).toBe(4);
+  await state.auth.syncPromise;
+  expect(requests()).toEqual(["GET", "PATCH payload"]);
+  expect(profiles.profileIsCloudSynced(profile)).toBe(true);
+  expect(state.auth.syncTimer).toBeNull();
+});
+
+test("of two computers that create the same profile, none overwrites the other unseen", async () => {
+  const { add, sync, during, elsewhere, row, local, requests } = await openStudio();
+  add("race", 1, { updatedAt: LONG_AGO });
+  during("POST", () => elsewhere.create("race", 4), { late: false });
+  expect(await sync()).toBe(true);
+  expect(brightnessOf(local("race")?.data)).toBe(4);
+  expect(local("race")).toMatchObject({ name: "From elsewhere", cloudRevision: 1 });
+  expect(row("race")).toMatchObject({ revision: 1 });
+  expect(requests().filter((request) => request.startsWith("PATCH"))).toEqual([]);
+});
+
+test("a deletion elsewhere removes a profile, but never edits that the account doesn't have", async () => {
+  const { add, edit, sync, during, elsewhere, row, local, profiles } = await openStudio();
+  for (const id of ["clean", "edited", "edited-now"]) add(id, 1);
+  await sync();
+  for (const id of ["clean", "edited", "edited-now"]) await elsewhere.delete(id);
+  await elsewhere.create("other", 3);
+  // It was uploaded, but this computer never heard so.
+  await elsewhere.create("unheard", 1);
+  await elsewhere.delete("unheard");
+  add("unheard", 2);
+  edit("edited", 2);
+  during("GET", () => edit("edited-now", 3, LONG_AGO), { mentions: "payload" });
+  await sync();
+  expect(local("clean")).toBeUndefined();
+  expect(row("clean")?.deleted_at).not.toBeNull();
+  expect(brightnessOf(row("edited")?.payload)).toBe(2);
+  expect(brightnessOf(row("edited-now")?.payload)).toBe(3);
+  expect(row("edited-now")).toMatchObject({ deleted_at: null, revision: 3 });
+  expect(brightnessOf(row("unheard")?.payload)).toBe(2);
+  expect(brightnessOf(local("other")?.data)).toBe(3);
+  expect(profiles.profileDeletionTombstones()).toEqual([]);
+});
+
+test("newer settings of the profile in use reach record, page and keyboard together, or none of them", async () => {
+  const { state, profiles, connect, sync, elsewhere, local, logged, row } = await openStudio();
+  const { keyboard } = await connect();
+  expect(state.activeProfileId).toBe(DEFAULT);
+  expect(await sync()).toBe(true);
+  const everywhere = ({ memory }: DeviceHandle) => [
+    brightnessOf(local(DEFAULT)?.data),
+    state.lighting.brightness,
+    (memory() as Memory).lighting.brightness,
+  ];
+  await elsewhere.edit(DEFAULT, 1);
+  keyboard.fail("ignore-write", { times: 10_000 });
+  expect(await sync()).toBe(false);
+  expect(logged("Cloud profile apply paused")).toContain("The previous settings were restored.");
+  expect(everywhere(keyboard)).toEqual([3, 3, 3]);
+  profiles.saveActiveProfile();
+  await sync();
+  expect(brightnessOf(row(DEFAULT)?.payload)).toBe(1);
+
+  keyboard.unplug();
+  await expect.poll(() => state.connected).toBe(false);
+  const again = await connect();
+  expect(everywhere(again.keyboard)).toEqual([1, 1, 1]);
+  await elsewhere.edit(DEFAULT, 2);
+  expect(await sync()).toBe(true);
+  expect(everywhere(again.keyboard)).toEqual([2, 2, 2]);
+});
+
+test("an edit that isn't saved yet outlives newer settings from elsewhere", async () => {
+  const { state, profiles, connect, sync, elsewhere, row, during } = await openStudio();
+  await connect();
+  await sync();
+  await elsewhere.edit(DEFAULT, 1);
+  during("GET", () => {
+    state.lighting = { ...state.lighting, brightness: 4 };
+  });
+  expect(await sync()).toBe(false);
+  expect(state.lighting.brightness).toBe(4);
+  profiles.saveActiveProfile();
+  await expect.poll(() => brightnessOf(row(DEFAULT)?.payload)).toBe(4);
+});
+
+test("an edit that the keyboard is still being told outlives newer settings from elsewhere", async () => {
+  const { state, page, profiles, connect, sync, elsewhere, row, during } = await openStudio();
+  await connect();
+  await sync();
+  await elsewhere.edit(DEFAULT, 1);
+  state.lighting = { ...state.lighting, brightness: 4 };
+  let tell = () => {};
+  const told = new Promise<void>((resolve) => {
+    tell = resolve;
+  });
+  const edit = page.inDeviceTurn(() => told).then(() => profiles.saveActiveProfile());
+  // All that the pass needs of the account is here when the keyboard has answered.
+  during("GET", () => setTimeout(tell, 100), { mentions: "payload" });
+  await Promise.all([edit, sync()]);
+  expect(state.lighting.brightness).toBe(4);
+  await expect.poll(() => brightnessOf(row(DEFAULT)?.payload)).toBe(4);
+});
+
+test("when the profile in use is deleted elsewhere, the next one takes its place on the keyboard", async () => {
+  const { state, profiles, connect, sync, elsewhere, add, local } = await openStudio();
+  const { memory } = await connect();
+  add("work", 1);
+  expect(await profiles.selectLocalProfile("work")).toBe(true);
+  expect(await sync()).toBe(true);
+  await elsewhere.delete("work");
+  expect(await sync()).toBe(true);
+  expect(local("work")).toBeUndefined();
+  expect(state.activeProfileId).toBe(DEFAULT);
+  expect([brightnessOf(local(DEFAULT)?.data), memory().lighting.brightness]).toEqual([3, 3]);
+});
+
+test.each([
+  ["signs out", ""],
+  ["is followed by another person", "ben@player.example"],
+])("who %s leaves the Default profile as it was", async (_name, next) => {
+  const { state, profiles, connect, sync, add, local, signIn, backend } = await openStudio();
+  const { memory } = await connect();
+  add("work", 1);
+  await profiles.selectLocalProfile("work");
+  expect(await sync()).toBe(true);
+  const session = next ? await signIn(next) : null;
+  await profiles.handleProfileAuthSession(session);
+  expect(local("work")).toBeUndefined();
+  expect(state.activeProfileId).toBe(DEFAULT);
+  expect([
+    brightnessOf(local(DEFAULT)?.data),
+    state.lighting.brightness,
+    memory().lighting.brightness,
+  ]).toEqual([3, 3, 3]);
+  const rows = backend.rows(TABLE).filter(({ user_id }) => user_id === session?.user.id);
+  expect(rows.map((row) => row.client_profile_id)).toEqual(next ? [DEFAULT] : []);
+});
+
+test("a new computer takes the account's Default profile and doesn't fill it from its own keyboard", async () => {
+  const { connect, sync, elsewhere, row, local } = await openStudio();
+  await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
+  await sync();
+  const { memory } = await connect();
+  expect(brightnessOf(local(DEFAULT)?.data)).toBe(1);
+  expect(memory().lighting.brightness).toBe(1);
+  await sync();
+  expect(brightnessOf(row(DEFAULT)?.payload)).toBe(1);
+});
+
+test("who connects a keyboard and signs in then keeps the account's Default profile", async () => {
+  const { connect, sync, elsewhere, row, state, profiles } = await openStudio();
+  await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
+  const { user } = state.auth;
+  state.auth.user = null;
+  const { memory } = await connect();
+  profiles.saveActiveProfile();
+  state.auth.user = user;
+  await sync();
+  expect(brightnessOf(row(DEFAULT)?.payload)).toBe(1);
+  expect(memory().lighting.brightness).toBe(1);
+});
+
+test("one person's Default profile never replaces another's, nor does its picture reach them", async () => {
+  const { sync, elsewhere, row, local, add, edit } = await openStudio();
+  const other = `default:${OV61}`;
+  await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
+  await sync();
+  Object.assign(local(DEFAULT) ?? {}, { cloudOwnerId: "someone else" });
+  edit(DEFAULT, 4);
+  const own = add(other, 2, { cloudOwnerId: "someone else", avatarPath: "someone else/picture" });
+  own.data.layout = OV61;
+  expect(await sync()).toBe(true);
+  expect(brightnessOf(row(DEFAULT)?.payload)).toBe(1);
+  expect(brightnessOf(local(DEFAULT)?.data)).toBe(1);
+  expect(row(other)).toMatchObject({ avatar_path: null });
+});
+
+test("a copy without settings resets nothing, and a picture from elsewhere arrives", async () => {
+  const { sync, elsewhere, row, local, add, userId } = await openStudio();
+  add("emptied", 2);
+  add("pictured", 2);
+  await sync();
+  await elsewhere.change("emptied", { payload: {} });
+  await elsewhere.change("pictured", { avatar_path: `${userId}/picture` });
+  expect(await sync()).toBe(true);
+  expect(brightnessOf(local("emptied")?.data)).toBe(2);
+  expect(brightnessOf(row("emptied")?.payload)).toBe(2);
+  expect(local("pictured")).toMatchObject({ avatarPath: `${userId}/picture` });
+});
+
+test("an edit that is undone before its turn costs no upload, and revives nothing", async () => {
+  const { sync, add, edit, elsewhere, during, row, local, requests } = await openStudio();
+  for (const id of ["first", "undone", "undone-and-deleted"]) add(id, 1);
+  await sync();
+  await elsewhere.delete("undone-and-deleted");
+  for (const id of ["first", "undone", "undone-and-deleted"]) edit(id, 2);
+  requests();
+  during("PATCH", () => {
+    for (const id of ["undone", "undone-and-deleted"]) edit(id, 1);
+  });
+  expect(await sync()).toBe(true);
+  expect(requests()).toEqual(["GET", "PATCH payload"]);
+  expect(row("undone")).toMatchObject({ revision: 1 });
+  expect(row("undone-and-deleted")?.deleted_at).not.toBeNull();
+  expect(local("undone-and-deleted")).toBeUndefined();
+});
+
+test("nothing is written for a user who has left", async () => {
+  const { sync, add, backend, during, state } = await openStudio();
+  add("first", 1);
+  add("second", 1);
+  during("POST", () => {
+    state.auth.user = null;
+  });
+  expect(await sync()).toBe(false);
+  expect(backend.rows(TABLE)).toHaveLength(1);
+});
+
+test("when another person signs in in another tab, neither sees the other's profiles", async () => {
+  const { sync, add, edit, signIn, client, settings, state, local, stored, requests } = await openStudio();
+  add("mine", 1);
+  await sync();
+  edit("mine", 2);
+  const other = (await signIn("ben@player.example"))?.user.id;
+  for (const id of ["theirs", DEFAULT]) {
+    await client.from(TABLE).insert({
+      user_id: other,
+      client_profile_id: id,
+      peripheral_type: "keyboard",
+      model_key: OV75,
+      name: "Theirs",
+      payload: JSON.parse(JSON.stringify(settings(4))),
+    });
+  }
+  requests();
+  // This page hasn't heard of it yet.
+  expect(await sync()).toBe(false);
+  expect(requests()).toEqual(["GET"]);
+  expect(local("theirs") ?? stored("theirs")).toBeUndefined();
+  expect(brightnessOf(local(DEFAULT)?.data)).not.toBe(4);
+  expect(state.auth.syncErrorProfileKeys.size).toBe(0);
+});
+
+test("an edit after an upload whose answer got lost is kept, also when this computer's clock is behind", async () => {
+  const { sync, add, edit, backend, row, local } = await openStudio();
+  add("work", 1);
+  await sync();
+  edit("work", 2);
+  backend.next(
+    ({ method }) => method === "PATCH",
+    async (answer) => {
+      await answer();
+      throw new TypeError("The network is gone.");
+    },
+  );
+  expect(await sync()).toBe(false);
+  expect(brightnessOf(row("work")?.payload)).toBe(2);
+  edit("work", 3, LONG_AGO);
+  expect(await sync()).toBe(true);
+  expect([brightnessOf(local("work")?.data), brightnessOf(row("work")?.payload)]).toEqual([3, 3]);
+});
+
+test("an edit that another window has uploaded doesn't replace the one after it", async () => {
+  const { sync, add, edit, elsewhere, row, local, profiles } = await openStudio();
+  add("work", 1);
+  await sync();
+  edit("work", 2, LONG_AGO);
+  await elsewhere.edit("work", 2);
+  const uploaded = row("work") ?? {};
+  const other = {
+    ...structuredClone(local("work")),
+    cloudRevision: uploaded.revision,
+    cloudSignatureDigest: cloudSignatureDigest(cloudRowSignature(uploaded)),
+  };
+  edit("work", 3, "2000-01-01T00:00:01.000Z");
+  const newValue = JSON.stringify({ version: 2, profiles: [other] });
+  localStorage.setItem(STORE, newValue);
+  profiles.handleExternalProfileStoreChange(new StorageEvent("storage", { key: STORE, newValue }));
+  expect(await sync()).toBe(true);
+  expect([brightnessOf(local("work")?.data), brightnessOf(row("work")?.payload)]).toEqual([3, 3]);
+});
+
+test("an answer that makes no sense changes nothing", async () => {
+  const { sync, add, elsewhere, backend, local, row, logged, state } = await openStudio();
+  add("work", 1);
+  await sync();
+  for (const answer of ["null", '{"rows":[]}', "<html>Sign in to this network</html>", ""]) {
+    backend.next(
+      () => true,
+      async () => new Response(answer),
+    );
+    expect(await sync()).toBe(false);
+    expect(logged("Cloud profile sync paused")).not.toContain("undefined");
+  }
+  await elsewhere.change("work", { payload: "none" });
+  await elsewhere.create("default", 4);
+  await sync();
+  await sync();
+  expect(brightnessOf(local("work")?.data)).toBe(1);
+  expect(brightnessOf(row("work")?.payload)).toBe(1);
+  expect(state.profiles.filter(({ id }) => id === DEFAULT)).toHaveLength(1);
+});
+
+test("one profile that can't be uploaded holds up no other, and is named", async () => {
+  const { sync, add, row, logged, state } = await openStudio();
+  const large = add("large", 1);
+  large.data.macros = "ä".repeat(131_072);
+  add("small", 1);
+  expect(await sync()).toBe(false);
+  expect(row("small")).toBeDefined();
+  expect(logged("Some profiles remain local")).toBe(
+    "1 profile could not be verified: large is too large to sync to the cloud.",
+  );
+  expect(state.auth.syncErrorProfileKeys.size).toBe(1);
+});
+
+test("a server that doesn't answer holds nothing up for long", async () => {
+  const { sync, backend, logged, page } = await openStudio();
+  vi.useFakeTimers();
+  backend.next(
+    () => true,
+    () => new Promise(() => {}),
+  );
+  const pass = sync();
+  const asked = Date.now();
+  expect(await passing(page.refreshCloudProfilesBeforeDeviceApply())).toBe(false);
+  expect(Date.now() - asked).toBeLessThan(5000);
+  expect(await passing(pass)).toBe(false);
+  expect(logged("Cloud profile sync paused")).toBe("Your account's server didn't answer.");
+});
+
+test("a profile is deleted everywhere, or stays as it is everywhere", async () => {
+  const { sync, add, row, local, profiles, backend, edit, during, dom, requests } = await openStudio();
+  for (const id of ["goes", "stays"]) add(id, 1);
+  await sync();
+  requests();
+  const remove = async (id: string) => {
+    const deletion = profiles.deleteLocalProfile(id);
+    await expect.poll(() => dom.deleteProfileOverlay.hidden).toBe(false);
+    dom.confirmDeleteProfileButton.click();
+    return deletion;
+  };
+  // A sync in between would bring it back.
+  during("PATCH", async () => expect(await sync()).toBe(false));
+  expect(await remove("goes")).toBe(true);
+  expect(requests()).toEqual(["PATCH"]);
+  expect(row("goes")).toMatchObject({ payload: {}, revision: 2 });
+  expect(local("goes")).toBeUndefined();
+
+  edit("stays", 2);
+  backend.next(
+    ({ method }) => method === "PATCH",
+    () => Promise.reject(new TypeError("The network is gone.")),
+  );
+  expect(await remove("stays")).toBe(false);
+  await expect.poll(() => brightnessOf(row("stays")?.payload)).toBe(2);
+  expect(local("stays")).toBeDefined();
+});

@@ -1,0 +1,166 @@
+import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileContext } from "../context";
+import { profileIsDefault } from "../records";
+import { cloudProfileKey } from "../signatures";
+import { type CloudEligibility, createCloudEligibility } from "./eligibility";
+import type { CloudSession } from "./pass";
+import type { CloudWork } from "./work";
+
+/** The profiles' copies in the account. What only a signed-in person needs loads then. */
+export interface CloudSync extends Omit<CloudEligibility, "modelCanSync"> {
+  /** True when everything that can be in the account is there. */
+  synchronizeCloudProfiles(): Promise<boolean>;
+  /** Half a second after the last change. */
+  scheduleCloudProfileSync(): void;
+  /** Another user, or none: what was planned for the former one is dropped. Await `state.auth.syncPromise` before. */
+  forgetCloudSync(): void;
+
+  /** The device runs older settings than the record has by now. */
+  deferCloudApply(profile: ProfileRecord): void;
+  clearDeferredCloudApply(): void;
+  flushDeferredCloudApply(): Promise<boolean>;
+
+  recordCloudProfileApplied(profile: ProfileRecord): Promise<boolean>;
+  /** False: it couldn't be deleted from the account, and must not be deleted here. */
+  deleteCloudProfile(profile: ProfileRecord): Promise<boolean>;
+}
+
+const SYNC_DELAY_MS = 500;
+
+export function createCloudSync(context: ProfileContext): CloudSync {
+  const { state, page, texts, profiles } = context;
+  const { modelCanSync, ...eligibility } = createCloudEligibility(context);
+  const { profileCanSyncToCloud, profileIsCloudSynced } = eligibility;
+  let work: Promise<CloudWork> | null = null;
+  /** Id of the active profile whose newer settings wait for the device. */
+  let deferred = "";
+
+  function load(): Promise<CloudWork> {
+    work ??= import("./work").then(
+      ({ createCloudWork }) => createCloudWork(context, { ...eligibility, modelCanSync }),
+      (error) => {
+        work = null;
+        throw error;
+      },
+    );
+    return work;
+  }
+
+  /** Null while profiles can't be synced at all. */
+  function session(): CloudSession | null {
+    const { client, user, localProfilesReady } = state.auth;
+    return client && user && localProfilesReady && !state.manager?.isPreview
+      ? { client, userId: user.id }
+      : null;
+  }
+
+  const syncable = () => state.profiles.filter((profile) => profileCanSyncToCloud(profile));
+
+  function showSyncing(): void {
+    for (const profile of syncable()) {
+      if (!profileIsCloudSynced(profile)) state.auth.syncingProfileKeys.add(cloudProfileKey(profile));
+    }
+    profiles.renderProfileLists();
+  }
+
+  function cancelTimer(): void {
+    if (state.auth.syncTimer !== null) clearTimeout(state.auth.syncTimer);
+    state.auth.syncTimer = null;
+  }
+
+  function scheduleCloudProfileSync(): void {
+    if (state.auth.suppressCloudSync || !session()) return;
+    cancelTimer();
+    state.auth.syncPending = false;
+    showSyncing();
+    state.auth.syncTimer = setTimeout(() => {
+      state.auth.syncTimer = null;
+      void synchronizeCloudProfiles();
+    }, SYNC_DELAY_MS);
+  }
+
+  async function run(current: CloudSession): Promise<boolean> {
+    const { auth } = state;
+    for (const profile of syncable()) auth.syncErrorProfileKeys.delete(cloudProfileKey(profile));
+    showSyncing();
+    try {
+      return await (await load()).runCloudPass(current);
+    } catch (error) {
+      page.log("Cloud profile sync paused", texts.errorMessage(error));
+      return false;
+    } finally {
+      auth.syncPromise = null;
+      auth.syncingProfileKeys.clear();
+      profiles.renderProfileLists();
+      if (auth.syncPending) scheduleCloudProfileSync();
+    }
+  }
+
+  async function synchronizeCloudProfiles(): Promise<boolean> {
+    const { auth } = state;
+    const current = session();
+    if (!current) return false;
+    if (auth.syncPromise) {
+      auth.syncPending = true;
+      return auth.syncPromise;
+    }
+    if (profiles.profileDeletionsInProgress() > 0 || state.profileBusy) {
+      auth.syncPending = true;
+      return false;
+    }
+    auth.syncPromise = run(current);
+    return auth.syncPromise;
+  }
+
+  return {
+    ...eligibility,
+    synchronizeCloudProfiles,
+    scheduleCloudProfileSync,
+
+    forgetCloudSync() {
+      cancelTimer();
+      state.auth.syncPending = false;
+      state.auth.syncingProfileKeys.clear();
+      state.auth.syncErrorProfileKeys.clear();
+    },
+
+    deferCloudApply({ id }) {
+      deferred = id;
+    },
+
+    clearDeferredCloudApply() {
+      deferred = "";
+    },
+
+    async flushDeferredCloudApply() {
+      if (!deferred || state.profileBusy) return false;
+      const profile = profiles.currentProfile();
+      const isActive = profile?.id === deferred;
+      deferred = "";
+      return isActive && (await load()).applyActiveProfileAfterCloudSync(profile);
+    },
+
+    async recordCloudProfileApplied(profile) {
+      const current = session();
+      if (!current || !profileIsCloudSynced(profile)) return false;
+      try {
+        await (await load()).noteCloudProfileApplied(profile, current.userId, current.client);
+        return true;
+      } catch {
+        // The note only informs, and nobody waits for it.
+        return false;
+      }
+    },
+
+    async deleteCloudProfile(profile) {
+      const current = session();
+      if (!current || profileIsDefault(profile) || profile.ownerId !== current.userId) return true;
+      try {
+        return await (await load()).deleteFromCloud(profile, current);
+      } catch (error) {
+        page.log("Cloud profile deletion paused", texts.errorMessage(error));
+        return false;
+      }
+    },
+  };
+}

@@ -1,0 +1,118 @@
+import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileContext } from "../context";
+import { profileLayout, profileSettingsSignature } from "../records";
+import { becomeRecord, type CloudProfileRow, type CloudRows } from "./rows";
+import type { Settling } from "./settle";
+
+/**
+ * Changes of the profile in use that come from the account. Record, page and device change together or not at all: else
+ * the next edit would save the page's older settings over the newer ones.
+ */
+export interface TakeOver {
+  /** Tells whether the person has changed something since, also when that isn't saved yet. */
+  settingsOnPage(): string;
+  /** `known`: the settings on the page when the sync began. False: it has to wait for another sync. */
+  takeOverFromCloud(
+    profile: ProfileRecord,
+    row: CloudProfileRow,
+    userId: string,
+    known: string,
+  ): Promise<boolean>;
+  /** Brings the profile's settings onto page and device. `change` is undone when the device doesn't take them. */
+  applyActiveProfileAfterCloudSync(profile: ProfileRecord, change?: () => void): Promise<boolean>;
+}
+
+export function createTakeOver(context: ProfileContext, rows: CloudRows, { settle }: Settling): TakeOver {
+  const { state, page, model, profiles } = context;
+
+  /** An update or a change of the controller mode goes first. */
+  const deviceIsOccupied = () =>
+    state.firmwareUpdate.busy ||
+    Boolean(page.firmware?.firmwareSessionIsActive()) ||
+    Boolean(page.gamepad?.activeGamepadTransition());
+
+  const settingsOnPage = () => profileSettingsSignature(profiles.snapshotProfileState());
+
+  async function applyActiveProfileAfterCloudSync(
+    profile: ProfileRecord,
+    change: () => void = () => {},
+  ): Promise<boolean> {
+    if (
+      profile !== profiles.currentProfile() ||
+      profileLayout(profile) !== profiles.currentProfileModelKey()
+    ) {
+      return false;
+    }
+    if (state.profileBusy || deviceIsOccupied()) return false;
+    return profiles.whileProfileBusy(async () => {
+      const previous = profiles.profileRollbackPoint();
+      const former = { ...profile };
+      profiles.setProfileSwitchBusy(true, profile);
+      try {
+        await profiles.waitForProfileSwitchPaint();
+        change();
+        const settings = profileSettingsSignature(profile.data);
+        await profiles.applyProfileSnapshot(profile.data, { silent: true });
+        if (await profiles.syncProfileToHardware(profile)) {
+          profiles.upgradeProfileAfterVerifiedSync(profile, true, settings);
+          profiles.persistProfiles({ syncCloud: false });
+          page.log("Cloud profile applied", profile.name);
+          return true;
+        }
+        const { name } = profile;
+        becomeRecord(profile, former);
+        const restored = await profiles.restoreProfileHardwareSnapshot(previous.name, previous.data);
+        page.log(
+          "Cloud profile apply paused",
+          restored
+            ? `${name} was not activated because hardware verification failed. The previous settings were restored.`
+            : `${name} was not activated, and the previous hardware settings need a reconnect to finish restoring.`,
+        );
+        return false;
+      } finally {
+        profiles.setProfileSwitchBusy(false);
+      }
+    });
+  }
+
+  /** Another profile takes its place first. */
+  async function leave(
+    profile: ProfileRecord,
+    row: CloudProfileRow,
+    userId: string,
+    isConnecting: boolean,
+  ): Promise<boolean> {
+    const modelKey = profileLayout(profile);
+    const next =
+      profiles.profilesForLayout(modelKey).find((other) => other !== profile) ??
+      profiles.ensureDefaultProfile(modelKey);
+    if (isConnecting) profiles.rememberActiveProfile(next);
+    else if (!(await profiles.selectLocalProfile(next.id))) return false;
+    // The last edits may have come into it just now.
+    return settle(profile, row, userId) === "nothing";
+  }
+
+  return {
+    settingsOnPage,
+    applyActiveProfileAfterCloudSync,
+
+    async takeOverFromCloud(profile, row, userId, known) {
+      // A device that is just connecting gets its profile when it has been read.
+      const isConnecting = model.settingsAreMixed();
+      if (!isConnecting) {
+        if (deviceIsOccupied()) return false;
+        await profiles.waitForLastEdits();
+      }
+      const isEdited = !isConnecting && settingsOnPage() !== known;
+      if (state.profileBusy || isEdited || settle(profile, row, userId) !== "take-over") {
+        state.auth.syncPending = true;
+        return false;
+      }
+      if (row.deleted_at) return leave(profile, row, userId, isConnecting);
+      const change = () => void rows.replaceProfileWithCloudRow(profile, row, userId);
+      if (!isConnecting) return applyActiveProfileAfterCloudSync(profile, change);
+      change();
+      return true;
+    },
+  };
+}

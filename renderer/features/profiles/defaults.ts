@@ -1,0 +1,197 @@
+import { supportedWinLockSettings } from "../../game-lock";
+import type { LightingState, WinLockSettings } from "../../studio/core/state/he-settings";
+import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
+import type { ProfileContext } from "./context";
+import {
+  DEFAULT_PROFILE_NAME,
+  defaultProfileId,
+  isPlainObject,
+  profileIsDefault,
+  profileLayout,
+  profileSettingsSignature,
+  touchProfile,
+} from "./records";
+
+export interface ProfileDefaults {
+  defaultProfileRecord(modelKey?: string): ProfileRecord;
+  neutralProfileData(modelKey?: string): ProfileData;
+  /** With `needsDeviceSeed` also one that exists becomes a placeholder. */
+  ensureDefaultProfile(modelKey?: string, options?: { needsDeviceSeed?: boolean }): ProfileRecord;
+  /** Saves a new one, without a cloud pass. */
+  ensureLayoutDefaultProfile(modelKey?: string): ProfileRecord;
+  /** A placeholder: its device fills it when it connects, and it is never written to a device. */
+  profileNeedsDeviceSeed(profile: ProfileRecord): boolean;
+  /** Older saves had no mark for a placeholder, which holds nothing but what the page starts with. */
+  legacyDefaultProfileNeedsDeviceSeed(profile: ProfileRecord): boolean;
+  captureConnectedGamepadPreset(): void;
+  /** A placeholder takes its device's settings. False when they can't be had. */
+  seedProfileFromCurrentDevice(profile: ProfileRecord | null): boolean;
+}
+
+export const DEFAULT_PROFILE_LIGHTING: Readonly<LightingState> = Object.freeze({
+  power: 0,
+  mode: 0,
+  brightness: 3,
+  speed: 3,
+  direction: 0,
+  fullColor: 1,
+  foregroundColor: Object.freeze({ r: 255, g: 90, b: 31 }),
+  backgroundColor: Object.freeze({ r: 5, g: 5, b: 5 }),
+});
+
+export const DEFAULT_PROFILE_WIN_LOCK: Readonly<WinLockSettings> = Object.freeze({
+  lockWin: false,
+  lockShiftTab: false,
+  lockAltTab: false,
+  lockAltF4: false,
+  is6Key: false,
+});
+
+/** Lists that are empty in a placeholder of an older save; those of two parts are named by part. */
+const LEGACY_LISTS: readonly (readonly [member: string, part?: string])[] = [
+  ["keyMaps", "default"],
+  ["keyMaps", "fn"],
+  ["triggers"],
+  ["keyColors"],
+  ["socdList"],
+  ["keyAxis"],
+  ["macros"],
+  ["advancedKeys"],
+  ["gamepadPresets", "xbox"],
+  ["gamepadPresets", "classical"],
+];
+
+function neutralHeData(): Omit<ProfileData, "layout"> {
+  return {
+    layer: "default",
+    keyboardView: "3d",
+    gamepadPresets: { xbox: [], classical: [] },
+    keyMaps: { default: [], fn: [] },
+    triggers: [],
+    keyColors: [],
+    lighting: structuredClone(DEFAULT_PROFILE_LIGHTING),
+    sideLighting: structuredClone(DEFAULT_PROFILE_LIGHTING),
+    customLightLayer: 0,
+    pollRate: 1,
+    winLock: { ...DEFAULT_PROFILE_WIN_LOCK },
+    socdList: [],
+    socdPower: false,
+    keyAxis: [],
+    deadband: [],
+    macros: [],
+    macroProfile: null,
+    advancedKeys: [],
+    needsDeviceSeed: true,
+  };
+}
+
+export function createProfileDefaults(context: ProfileContext): ProfileDefaults {
+  const { state, page, model, he, profiles } = context;
+  const currentModel = () => profiles.currentProfileModelKey();
+
+  function neutralProfileData(modelKey = currentModel()): ProfileData {
+    const data = model.profileDriverForModel(modelKey)?.neutral();
+    return { layout: modelKey, ...(data ? { ...data, keyboardView: "3d" } : neutralHeData()) };
+  }
+
+  function defaultProfileRecord(modelKey = currentModel()): ProfileRecord {
+    const data =
+      modelKey === currentModel()
+        ? profiles.snapshotProfileState()
+        : { app: "Orvanta Studio", version: 2, ...neutralProfileData(modelKey) };
+    return {
+      id: defaultProfileId(modelKey),
+      name: DEFAULT_PROFILE_NAME,
+      data: { ...data, layout: modelKey },
+    };
+  }
+
+  function ensureDefaultProfile(modelKey = currentModel(), { needsDeviceSeed = false } = {}): ProfileRecord {
+    const id = defaultProfileId(modelKey);
+    const existing = state.profiles.find((profile) => profile.id === id);
+    const profile = existing ?? defaultProfileRecord(modelKey);
+    if (!existing) state.profiles.unshift(profile);
+    // Whatever the page shows without having read the device must never be written to it.
+    if (needsDeviceSeed || (!existing && !profiles.profileDeviceWasRead(modelKey))) {
+      profile.data.needsDeviceSeed = true;
+    }
+    return profile;
+  }
+
+  function legacyDefaultProfileNeedsDeviceSeed(profile: ProfileRecord): boolean {
+    const { data } = profile;
+    if (!profileIsDefault(profile) || Number(data.version ?? 1) >= 2) return false;
+    const isFilled = LEGACY_LISTS.some(([member, part]) => {
+      const list = part ? (data[member] as Record<string, unknown> | undefined)?.[part] : data[member];
+      return Array.isArray(list) && list.length > 0;
+    });
+    return (
+      !isFilled &&
+      isDefaultLighting(data.lighting) &&
+      !Object.values(supportedWinLockSettings(data.winLock)).some(Boolean) &&
+      Number(data.pollRate ?? 1) === 1 &&
+      !data.socdPower
+    );
+  }
+
+  function isDefaultLighting(lighting: unknown): boolean {
+    const stored = isPlainObject(lighting) ? lighting : {};
+    return Object.entries(DEFAULT_PROFILE_LIGHTING).every(([member, standard]) => {
+      const value = stored[member] ?? standard;
+      return typeof standard === "number"
+        ? Number(value) === standard
+        : he.normalizeColorHex(value) === he.normalizeColorHex(standard);
+    });
+  }
+
+  const profileNeedsDeviceSeed = (profile: ProfileRecord) =>
+    Boolean(profile.data.needsDeviceSeed) || legacyDefaultProfileNeedsDeviceSeed(profile);
+
+  function captureConnectedGamepadPreset(): void {
+    const { gamepad } = page;
+    const mode = gamepad?.gamepadModeFromDevice() || state.gamepadMode;
+    if (!gamepad || mode === "disabled") return;
+    const held = gamepad.mappedGamepadEntries("default").filter(({ target }) => target.gamepadMode === mode);
+    if (held.length === 0) return;
+    state.gamepadPresets[mode] = new Map(held.map(({ index, target }) => [index, target.code ?? ""]));
+  }
+
+  return {
+    defaultProfileRecord,
+    neutralProfileData,
+    ensureDefaultProfile,
+    legacyDefaultProfileNeedsDeviceSeed,
+    profileNeedsDeviceSeed,
+    captureConnectedGamepadPreset,
+
+    ensureLayoutDefaultProfile(modelKey = currentModel()) {
+      const existing = state.profiles.find(({ id }) => id === defaultProfileId(modelKey));
+      if (existing) return existing;
+      const profile = ensureDefaultProfile(modelKey);
+      profiles.persistProfiles({ syncCloud: false });
+      return profile;
+    },
+
+    seedProfileFromCurrentDevice(profile) {
+      if (!profile || profileLayout(profile) !== currentModel() || !profiles.profileDeviceWasRead())
+        return false;
+      const wasPlaceholder = profileNeedsDeviceSeed(profile);
+      const signature = profileSettingsSignature(profile.data);
+      if (!model.profileDriverForModel(currentModel())) captureConnectedGamepadPreset();
+      profile.data = profile.data.discardFactoryCustomLightingSeed
+        ? profiles.snapshotFactoryResetProfileState()
+        : profiles.snapshotProfileState();
+      // Nobody chose these settings here, so those of the account come first.
+      if (wasPlaceholder) profile.data.seededFromDevice = true;
+      const changed = wasPlaceholder || profileSettingsSignature(profile.data) !== signature;
+      if (changed) touchProfile(profile);
+      profiles.persistProfiles({ syncCloud: changed });
+      profiles.renderProfileLists();
+      page.log(
+        "Device profile seeded",
+        `${profiles.currentProfileModelName()} captured without overwriting its settings.`,
+      );
+      return true;
+    },
+  };
+}

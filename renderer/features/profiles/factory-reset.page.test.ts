@@ -1,0 +1,77 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { ProfileRecord } from "../../studio/core/state/profiles";
+import { passing, until } from "../../studio/test-time";
+import { openKeyboardDesk } from "./test/keyboard-desk";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** A keyboard with settings of its own in the person's own profile. */
+async function openDesk() {
+  const desk = await openKeyboardDesk();
+  const { dom, page, profiles, state, memory, indexOf } = desk;
+  const factory = memory();
+  const own = { id: "profile-own", name: "Own", data: profiles.snapshotProfileState() };
+  state.profiles.push(own);
+  profiles.rememberActiveProfile(own);
+  const remap = { index: indexOf("KeyQ"), mapping: { code1: 0, hidCode: 0x68, code3: 0, code4: 0 } };
+  expect(await passing(page.writeKeyMappingsVerified("Remap", [remap], "default"))).toBe(true);
+  profiles.saveActiveProfile();
+
+  async function reset(answer: "confirm" | "cancel"): Promise<boolean> {
+    const result = profiles.factoryResetKeyboard();
+    await until(() => !dom.factoryResetOverlay?.hidden);
+    dom[`${answer}FactoryResetButton`]?.click();
+    return passing(result);
+  }
+  const remapped = (profile: ProfileRecord | null) =>
+    (profile?.data.keyMaps as { default: unknown[] } | undefined)?.default.length;
+  return { ...desk, factory, own, reset, remapped };
+}
+
+test("the keyboard is as it came, Default is a copy of that, and other profiles stay", async () => {
+  const desk = await openDesk();
+  const { profiles, factory, own, reset, remapped, memory, state } = desk;
+  const changed = memory();
+  expect([await reset("cancel"), profiles.currentProfile()?.id, memory()]).toEqual([false, own.id, changed]);
+
+  // Only the answer to the command gets lost.
+  desk.keyboard.fail("lose-reply");
+  expect([await reset("confirm"), memory()]).toEqual([true, factory]);
+  const active = profiles.currentProfile();
+  expect([active?.name, active?.data.needsDeviceSeed, remapped(active), active?.data.keyColors]).toEqual([
+    "Default profile",
+    undefined,
+    0,
+    [],
+  ]);
+  expect([remapped(own), state.profileBusy, profiles.factoryResetIsRunning()]).toEqual([1, false, false]);
+});
+
+test("a command that the keyboard refuses changes no profile", async () => {
+  const { keyboard, profiles, own, reset, memory, logged } = await openDesk();
+  const before = memory();
+  keyboard.fail("busy", { times: 2 });
+  expect([await reset("confirm"), profiles.currentProfile()?.id, memory()]).toEqual([false, own.id, before]);
+  expect(logged("Factory reset failed")).not.toBe("");
+});
+
+test("a keyboard that leaves before it was read fills Default when it is back", async () => {
+  const desk = await openDesk();
+  const { profiles, factory, own, reset, remapped, memory } = desk;
+  desk.keyboard.fail("unplug", { after: 5 });
+  expect(await reset("confirm")).toBe(true);
+  expect(profiles.currentProfile()?.data.needsDeviceSeed).toBe(true);
+  await desk.plugAgain();
+  const active = profiles.currentProfile();
+  expect([active?.name, active?.data.needsDeviceSeed, remapped(active), remapped(own)]).toEqual([
+    "Default profile",
+    undefined,
+    0,
+    1,
+  ]);
+  expect(memory()).toEqual(factory);
+});

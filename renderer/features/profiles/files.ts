@@ -1,0 +1,96 @@
+import type { ProfileData } from "../../studio/core/state/profiles";
+import type { ProfileContext } from "./context";
+import { isPlainObject, profileDataWithoutGamepadMode } from "./records";
+
+export interface ProfileFiles {
+  /** The file's settings take the place of the active profile's. */
+  importProfile(file: File | null | undefined): Promise<void>;
+  exportProfile(): void;
+  downloadLocalProfileJson(data?: ProfileData): void;
+  /** The profile that the keyboard had before its firmware update. */
+  downloadFirmwareProfileBackup(): void;
+}
+
+/** What a profile says besides its settings, as other files do. */
+const FACTS = ["app", "version", "layout", "exportedAt", "needsDeviceSeed"];
+
+export function createProfileFiles(context: ProfileContext): ProfileFiles {
+  const { state, page, constants, model, texts, profiles, downloadBlob } = context;
+
+  const settingsAreMoving = () => state.profileBusy || model.settingsAreMixed();
+
+  /** Any other file would leave the profile empty. */
+  function holdsSettings(data: unknown): data is Record<string, unknown> {
+    const settings = Object.keys(profiles.neutralProfileData()).filter((member) => !FACTS.includes(member));
+    return isPlainObject(data) && settings.some((member) => member in data);
+  }
+
+  async function readFile(file: File): Promise<ProfileData> {
+    const data: unknown = JSON.parse(await file.text());
+    const layout = isPlainObject(data) && data.layout;
+    const current = profiles.currentProfileModelKey();
+    if (layout && layout !== current) {
+      const [owner, model] = [String(layout), current].map(profiles.currentProfileModelName);
+      throw new Error(`This profile belongs to ${owner}, not ${model}.`);
+    }
+    if (!holdsSettings(data)) throw new Error("The file holds no profile.");
+    return profileDataWithoutGamepadMode(data) as ProfileData;
+  }
+
+  async function load(file: File): Promise<void> {
+    const data = await readFile(file);
+    await profiles.whileProfileBusy(async () => {
+      const previous = profiles.profileRollbackPoint();
+      await profiles.applyProfileSnapshot(data, { silent: true });
+      if (await profiles.syncProfileToHardware({ name: file.name, data })) return;
+      const restored = await profiles.restoreProfileHardwareSnapshot(previous.name, previous.data);
+      const outcome = restored
+        ? "The previous profile remains active."
+        : "Reconnect the keyboard to finish restoring the previous profile.";
+      throw new Error(`Hardware verification failed. ${outcome}`);
+    });
+    profiles.saveActiveProfile();
+    profiles.renderProfileSelect();
+    page.log("Profile imported", file.name);
+  }
+
+  /** The page may hold a mixture just now; then the profile is as it was saved last. */
+  function currentSettings(): ProfileData {
+    profiles.saveActiveProfile();
+    const saved = settingsAreMoving() && profiles.profileInUse()?.data;
+    return saved || profiles.snapshotProfileState();
+  }
+
+  function downloadLocalProfileJson(data = profiles.snapshotProfileState()): void {
+    const blob = new Blob([JSON.stringify(data, null, 2)], { type: "application/json" });
+    downloadBlob(blob, `${profiles.currentProfileModelKey().toLowerCase()}-profile.json`);
+  }
+
+  return {
+    downloadLocalProfileJson,
+
+    async importProfile(file) {
+      if (!file) return;
+      try {
+        if (file.size > constants.MAX_LOCAL_PROFILE_BYTES) throw new Error("File is too large.");
+        if (settingsAreMoving()) throw new Error("Wait for the profile to finish loading.");
+        await load(file);
+      } catch (error) {
+        page.log("Profile import failed", texts.errorMessage(error));
+      }
+    },
+
+    exportProfile() {
+      downloadLocalProfileJson(currentSettings());
+      page.log("Profile exported");
+    },
+
+    downloadFirmwareProfileBackup() {
+      downloadLocalProfileJson(currentSettings());
+      state.firmwareUpdate.profileDownloaded = true;
+      page.firmware?.renderFirmwareOverlay();
+      const name = profiles.currentProfile()?.name ?? profiles.currentProfileModelName();
+      page.log("Pre-update profile downloaded", name);
+    },
+  };
+}

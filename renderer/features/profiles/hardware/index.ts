@@ -1,0 +1,174 @@
+import { familyForModel } from "../../../peripherals";
+import type { ProfileData, ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileContext } from "../context";
+import { isPlainObject, profileSettingsSignature, touchProfile } from "../records";
+import type { SavedLighting } from "./lighting";
+import { inTravelSteps } from "./travel-steps";
+import { createVerifiedHardware, type Part, partSignatures, type VerifiedHardware } from "./verified";
+
+export { keyMapEntriesWithoutGamepad, profileFieldIsAuthoritative } from "./saved";
+
+/** Brings a profile onto the connected device, and proves that the device holds it. */
+export interface ProfileHardware extends VerifiedHardware {
+  /**
+   * True when the device holds the whole profile, or when there is none. Else the log says what failed, and the device
+   * holds the rest.
+   */
+  syncProfileToHardware(
+    profile: Pick<ProfileRecord, "name" | "data">,
+    options?: { logResult?: boolean },
+  ): Promise<boolean>;
+  /** True while the connected keyboard has some settings of a profile that it didn't take whole. */
+  keyboardIsUnsettled(): boolean;
+  /** These bring one part of a profile onto the keyboard. False when the profile says nothing about it. */
+  writeProfileTriggerSnapshot(data: ProfileData): Promise<boolean>;
+  writeProfileKeyAxisSnapshot(data: ProfileData): Promise<boolean>;
+  writeProfileWinLockSnapshot(data: ProfileData): Promise<boolean>;
+  /** Puts the lighting onto the page and the keyboard. Fails with what the keyboard doesn't hold then. */
+  writeProfileLightingSnapshot(data: ProfileData): Promise<SavedLighting>;
+  /** Keyboards tell a full-colour switch of their own, which isn't the person's choice. */
+  firmwareDerivedFieldsRestored(verified: ProfileData, saved: ProfileData): ProfileData;
+  /** After a write that passed: true when the profile had to be brought to what the keyboard was read to hold. */
+  upgradeProfileAfterVerifiedSync(
+    profile: ProfileRecord | null,
+    synced: boolean,
+    appliedSettings?: string,
+  ): boolean;
+}
+
+/** In the order in which they are written. */
+const LABELS: readonly (readonly [part: Part, label: string])[] = [
+  ["keyMaps", "key mappings"],
+  ["triggers", "trigger tuning"],
+  ["lighting", "lighting"],
+  ["deadband", "deadband"],
+  ["socd", "SOCD"],
+  ["keyAxis", "switch axis"],
+  ["winLock", "Game Lock"],
+];
+
+/** Only who has a keyboard with other settings needs them. */
+const loadSteps = () => import("./steps");
+
+export function createProfileHardware(context: ProfileContext): ProfileHardware {
+  const { state, page, model, he, texts, profiles } = context;
+  const verified = createVerifiedHardware(context);
+  let unsettled: HIDDevice | null = null;
+
+  async function holdPart(part: Part, data: ProfileData): Promise<boolean> {
+    const { HOLD } = await loadSteps();
+    return HOLD[part](context, inTravelSteps(data, page));
+  }
+
+  function firmwareDerivedFieldsRestored(found: ProfileData, saved: ProfileData): ProfileData {
+    if (!isPlainObject(found.lighting) || !isPlainObject(saved.lighting)) return found;
+    const { fullColor } = saved.lighting;
+    return fullColor === undefined ? found : { ...found, lighting: { ...found.lighting, fullColor } };
+  }
+
+  async function syncKeyboard(name: string, saved: ProfileData, log: typeof page.log): Promise<boolean> {
+    const started = performance.now();
+    const data = inTravelSteps(saved, page);
+    const device = state.manager?.hidDevice ?? null;
+    unsettled = device;
+    const reason = he.whyKeysAreHeld();
+    if (reason) {
+      log(`${name} sync skipped`, reason);
+      return false;
+    }
+    const known = verified.verifiedHardwareSignatures();
+    const wanted = partSignatures(data);
+    const written: string[] = [];
+    const unchanged: string[] = [];
+    const failed: string[] = [];
+    let mark = state.hardwareProfile;
+    for (const [part, label] of LABELS) {
+      if (known?.[part] === wanted[part]) {
+        unchanged.push(label);
+        continue;
+      }
+      try {
+        const { HOLD } = await loadSteps();
+        if (!page.hasDevice() || state.manager?.hidDevice !== device) {
+          throw new Error("Keyboard disconnected during profile synchronization.");
+        }
+        page.syncSdkDeviceIdentity();
+        if (await HOLD[part](context, data)) written.push(label);
+      } catch (error) {
+        failed.push(`${label}: ${texts.errorMessage(error)}`);
+      }
+      // Writes of key maps make the page forget what it knew. Later on, only an edit of the person does.
+      if (part === "keyMaps") mark = state.hardwareProfile;
+    }
+
+    if (failed.length === 0) unsettled = null;
+    if (failed.length > 0) verified.forgetVerifiedHardwareProfile();
+    else if (state.hardwareProfile === mark) {
+      const found = firmwareDerivedFieldsRestored(profiles.snapshotProfileState(), data);
+      verified.rememberVerifiedHardwareProfile(found);
+    }
+
+    const took = `${Math.round(performance.now() - started)}ms`;
+    if (failed.length > 0) log("Profile hardware sync incomplete", `${name} · ${failed.join("; ")}`);
+    else if (written.length === 0) log("Profile ready", `${name} · already on the keyboard (${took})`);
+    else {
+      const others = unchanged.length > 0 ? ` · unchanged: ${unchanged.join(", ")}` : "";
+      log("Profile hardware synchronized", `${name} · ${took} · ${written.join(", ")}${others}`);
+    }
+    return failed.length === 0;
+  }
+
+  return {
+    ...verified,
+    firmwareDerivedFieldsRestored,
+    keyboardIsUnsettled: () => unsettled !== null && unsettled === state.manager?.hidDevice,
+    writeProfileTriggerSnapshot: (data) => holdPart("triggers", data),
+    writeProfileKeyAxisSnapshot: (data) => holdPart("keyAxis", data),
+    writeProfileWinLockSnapshot: (data) => holdPart("winLock", data),
+    writeProfileLightingSnapshot: async (data) => (await loadSteps()).writeLighting(context, data),
+
+    async syncProfileToHardware({ name, data }, { logResult = true } = {}) {
+      const log: typeof page.log = (title, detail) => logResult && page.log(title, detail);
+      const modelKey = profiles.currentProfileModelKey();
+      if (data.layout && data.layout !== modelKey) {
+        log(`${name} sync skipped`, "The saved profile belongs to a different device.");
+        return false;
+      }
+      const driver = model.profileDriverForModel(modelKey);
+      if (driver) {
+        try {
+          return Boolean(await driver.sync({ name, data }, { logResult }));
+        } catch (error) {
+          log("Profile hardware sync incomplete", `${name} · ${texts.errorMessage(error)}`);
+          return false;
+        }
+      }
+      if (!page.hasDevice() || familyForModel(modelKey) !== "he-keyboard") return true;
+      if (modelKey !== state.layoutName) {
+        log(`${name} sync skipped`, "The saved profile belongs to a different keyboard layout.");
+        return false;
+      }
+      return syncKeyboard(name, data, log);
+    },
+
+    upgradeProfileAfterVerifiedSync(profile, synced, appliedSettings = "") {
+      if (!profile || !synced || profile !== profiles.currentProfile()) return false;
+      if (!profiles.profileDeviceConnected()) return false;
+      const settings = profileSettingsSignature(profile.data);
+      if (appliedSettings && settings !== appliedSettings) {
+        // A sync with the cloud has brought newer settings meanwhile.
+        profiles.deferCloudApply(profile);
+        return false;
+      }
+      const found = firmwareDerivedFieldsRestored(profiles.snapshotForProfile(profile), profile.data);
+      const isComplete = Number(profile.data.version ?? 1) >= 2;
+      // Boards of one model may count travel in other steps, which changes no setting.
+      const known = inTravelSteps(profile.data, page);
+      if (isComplete && profileSettingsSignature(found) === profileSettingsSignature(known)) return false;
+      profile.data = found;
+      touchProfile(profile);
+      profiles.persistProfiles();
+      return true;
+    },
+  };
+}

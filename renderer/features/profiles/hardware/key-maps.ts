@@ -1,0 +1,96 @@
+import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
+import { pause } from "../../../devices/hid/pause";
+import {
+  gamepadModeForMapping,
+  gamepadTargetForMapping,
+  type KeyAction,
+  normalizeGamepadMode,
+} from "../../../gamepad-config";
+import type { LayoutKey } from "../../../registry/key-records";
+import type { KeyMapUpdate } from "../../../studio/core/state/keys";
+import type { ProfileData } from "../../../studio/core/state/profiles";
+import type { ProfileContext } from "../context";
+import { ATTEMPTS } from "./hold";
+import { belongsToKeyboard } from "./saved";
+
+type Actions = ReadonlyMap<number, KeyAction>;
+
+/**
+ * Has the keys do what the profile says. In a controller mode, the controls lie over that and cover the keys that play
+ * them. False when the profile says nothing about keys.
+ */
+export async function holdKeyMaps(context: ProfileContext, data: ProfileData): Promise<boolean> {
+  const saved = (data.keyMaps ?? {}) as Readonly<Partial<Record<KeyLayer, unknown>>>;
+  for (const layer of ["default", "fn"] as const) await holdLayer(context, data, layer, saved[layer]);
+  return Boolean(saved.default ?? saved.fn);
+}
+
+async function holdLayer(
+  context: ProfileContext,
+  { version = 1 }: ProfileData,
+  layer: KeyLayer,
+  saved: unknown,
+): Promise<void> {
+  const { state, page, he, texts } = context;
+  const device = state.manager?.hidDevice;
+  const includeFixedFn = layer === "default" && he.hasFixedFnLayer(state.layoutName);
+  const actions = he.normalizedKeyMapEntries(saved, layer).map;
+  // Older profiles list some keys only, and say nothing about the others.
+  const isComplete = Boolean(saved) && version >= 2;
+
+  /** Null leaves the key as it is. */
+  function wanted(key: LayoutKey, now: KeyAction, control: KeyAction): KeyMapUpdate["mapping"] | null {
+    const action = actions.get(key.index);
+    if (belongsToKeyboard(now)) return null;
+    if (control) return control as KeyMapUpdate["mapping"];
+    if (action && !belongsToKeyboard(action) && !gamepadTargetForMapping(action)) return action;
+    // A control that its mode doesn't have is left over from another one.
+    return isComplete || gamepadTargetForMapping(now) ? he.factoryKeyForLayer(key, layer) : null;
+  }
+
+  let failure = "";
+  for (const milliseconds of ATTEMPTS) {
+    await pause(milliseconds);
+    if (!device || state.manager?.hidDevice !== device) break;
+    const read = await page.readFirmwareKeyMap(layer, { includeFixedFn }).catch((error) => {
+      failure = texts.errorMessage(error);
+      return null;
+    });
+    if (!read) continue;
+    const controls = controlsOver(context, read.recKeys, layer);
+    const updates = he.layoutTargetKeys().flatMap((key) => {
+      const mapping = wanted(key, read.recKeys.get(key.index), controls.get(key.index));
+      return mapping ? [{ index: key.index, mapping }] : [];
+    });
+    const changes = he.gamepadMappingMismatches(read.recKeys, updates, layer);
+    if (changes.length === 0) {
+      page.ingestKeyMap(read, layer);
+      return;
+    }
+    if (state.manager?.hidDevice !== device) break;
+    if (await page.writeKeyMappingsVerified("Profile key mappings", changes, layer)) return;
+    failure = `${layer === "fn" ? "Fn" : "Main"} key mappings did not pass firmware read-back.`;
+  }
+  if (!device || state.manager?.hidDevice !== device) {
+    throw new Error("Keyboard disconnected while synchronizing key mappings.");
+  }
+  throw new Error(failure);
+}
+
+/**
+ * The controls of the controller mode that the keyboard is in. Presets are for the Main layer; where there is none, the
+ * keys go on playing what they play.
+ */
+function controlsOver({ state, page }: ProfileContext, held: Actions, layer: KeyLayer): Actions {
+  const mode = normalizeGamepadMode(page.gamepad?.gamepadModeFromDevice() || state.gamepadMode);
+  if (!page.gamepad || mode === "disabled") return new Map();
+  const played = [...held].filter(([, action]) => gamepadModeForMapping(action) === mode);
+  const hasPreset = state.gamepadPresets[mode].size > 0 || played.length === 0;
+  if (layer === "fn" || !hasPreset) return new Map(played);
+  const preset = page.gamepad.gamepadPresetUpdates(mode);
+  return new Map(
+    preset
+      .filter(({ mapping }) => gamepadTargetForMapping(mapping as KeyAction))
+      .map(({ index, mapping }) => [index, mapping as KeyAction]),
+  );
+}

@@ -1,0 +1,155 @@
+import type { HeSdkManager, SdkLighting } from "../../../devices/he-keyboard/sdk-types";
+import type { LightingState } from "../../../studio/core/state/he-settings";
+import type { ProfileData } from "../../../studio/core/state/profiles";
+import type { ProfileContext } from "../context";
+import { hold, readSurely } from "./hold";
+import { profileFieldIsAuthoritative } from "./saved";
+
+export interface SavedLighting {
+  readonly lighting: LightingState;
+  readonly colors: Map<number, string>;
+  readonly customLightLayer: 0 | 1;
+}
+
+const NUMBERS = ["mode", "brightness", "speed", "direction"] as const;
+const COLORS = ["foregroundColor", "backgroundColor"] as const;
+const BLACK = "#000000";
+
+/** Puts the lighting onto the page and the keyboard. Fails with what the keyboard doesn't hold then. */
+export function writeLighting(context: ProfileContext, data: ProfileData): Promise<SavedLighting> {
+  const { state, page, he, constants } = context;
+  const settleWithin = constants.PROFILE_HARDWARE_VERIFY_DELAYS_MS;
+
+  async function readColors(manager: HeSdkManager, layer: 0 | 1): Promise<Map<number, string>> {
+    return page.customLightingMapFromData(await manager.initCustomLightValue(layer));
+  }
+
+  /** Older profiles leave out what they didn't know. That stays as the keyboard has it. */
+  async function completed(manager: HeSdkManager): Promise<ProfileData> {
+    const lacks = (member: string) => !profileFieldIsAuthoritative(data, member);
+    const found = { ...data };
+    if (lacks("lighting")) {
+      found.lighting = await readSurely(context, manager, "lighting settings", () =>
+        manager.getLighting(false),
+      );
+    }
+    if (lacks("keyColors") && state.deviceInfo?.isCustomLight !== false) {
+      const read = async () => {
+        const { layer } = await manager.initCustomNumber();
+        found.customLightLayer ??= layer;
+        return readColors(manager, layerOf(found));
+      };
+      found.keyColors = [...(await readSurely(context, manager, "per-key lighting", read))];
+    }
+    return found;
+  }
+
+  function savedLighting(known: ProfileData): SavedLighting {
+    const saved = (known.lighting ?? {}) as Partial<LightingState>;
+    const now = state.lighting;
+    const numbers = NUMBERS.map((field) => {
+      const value = Number(saved[field] ?? Number.NaN);
+      return [field, Number.isFinite(value) ? Math.max(0, value) : now[field]] as const;
+    });
+    const colors = COLORS.map((field) => [field, he.normalizeColor(saved[field] ?? now[field])] as const);
+    const lit = new Set(he.litKeys().map(({ index }) => index));
+    const painted = [...he.sanitizedColorMap(known.keyColors)].filter(
+      ([index, color]) => lit.has(index) && color !== BLACK,
+    );
+    return {
+      lighting: {
+        ...now,
+        ...Object.fromEntries([...numbers, ...colors]),
+        power: Number(Number(saved.power ?? now.power) !== 0),
+        fullColor: Number(Number(saved.fullColor ?? now.fullColor) === 1),
+      },
+      colors: new Map(painted),
+      customLightLayer: layerOf(known),
+    };
+  }
+
+  function holdColors(manager: HeSdkManager, { colors, customLightLayer: layer }: SavedLighting) {
+    return hold(context, manager, {
+      name: "per-key lighting",
+      settleWithin,
+      async read() {
+        const { layer: shown } = await manager.initCustomNumber();
+        return { shown, held: await readColors(manager, layer) };
+      },
+      difference({ shown, held }) {
+        // The keyboard shows the layer that was written last.
+        if (shown !== layer) return "The keyboard shows the colours of its other layer.";
+        const isSame =
+          held.size === colors.size && [...colors].every(([index, color]) => held.get(index) === color);
+        const counts = `expected ${colors.size} colored keys, received ${held.size}`;
+        return isSame ? "" : `Per-key lighting remains different: ${counts}.`;
+      },
+      async write() {
+        manager.lightLayer = layer;
+        await manager.setCustomLighting(page.customLightingPayloadFromState(colors));
+      },
+    });
+  }
+
+  function holdEffect(manager: HeSdkManager, { lighting }: SavedLighting) {
+    return hold(context, manager, {
+      name: "lighting settings",
+      settleWithin,
+      read: () => manager.getLighting(false),
+      difference(held, isWritten) {
+        const fields = differingFields(lighting, held, isWritten);
+        return fields.length > 0 ? `Lighting settings remain different: ${fields.join(", ")}.` : "";
+      },
+      write: () => manager.setLighting(page.sdkLightPayload(lighting), false),
+    });
+  }
+
+  function differingFields(wanted: LightingState, held: SdkLighting | null, isWritten: boolean): string[] {
+    if (!held) return ["unreadable response"];
+    // What the keyboard tells about full colour hangs on its effect, not on what was written.
+    const flags = isWritten ? (["power"] as const) : (["power", "fullColor"] as const);
+    return [
+      ...[...flags, ...NUMBERS].filter((field) => Number(held[field]) !== wanted[field]),
+      ...COLORS.filter((field) => he.normalizeColorHex(held[field]) !== he.normalizeColorHex(wanted[field])),
+    ];
+  }
+
+  function show({ lighting, colors, customLightLayer }: SavedLighting): void {
+    page.setActiveLightingState(lighting);
+    Object.assign(state, { keyColors: colors, customLightLayer });
+    page.renderLightingControls();
+    page.renderLightingLayerControls();
+    page.renderKeyboard();
+    page.syncRiloLighting();
+  }
+
+  return page.inDeviceTurn(async (manager) => {
+    const saved = savedLighting(await completed(manager));
+    show(saved);
+    if (saved.lighting.mode === constants.CUSTOM_LIGHT_MODE) {
+      if (saved.colors.size === 0) {
+        page.log(
+          "Per-key RGB is empty",
+          "This profile uses the Custom layer but has no key colours saved, so the keyboard stays dark. Pick an effect mode or paint some keys.",
+        );
+      }
+      // Elsewhere they would cover the effect.
+      if (state.deviceInfo?.isCustomLight !== false) await holdColors(manager, saved);
+    }
+    page.ingestLighting(await holdEffect(manager, saved));
+    return saved;
+  });
+}
+
+export async function holdLighting(context: ProfileContext, data: ProfileData): Promise<boolean> {
+  const { page } = context;
+  const { fullColor } = (await writeLighting(context, data)).lighting;
+  // What the keyboard tells about it hangs on its effect, and the next edit would put that into the profile.
+  page.setActiveLightingState({ fullColor });
+  page.renderLightingControls();
+  return true;
+}
+
+function layerOf({ customLightLayer }: ProfileData): 0 | 1 {
+  return Number(customLightLayer) === 1 ? 1 : 0;
+}

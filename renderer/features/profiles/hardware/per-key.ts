@@ -1,0 +1,132 @@
+import { type HeSdkManager, listed, type SdkTrigger } from "../../../devices/he-keyboard/sdk-types";
+import type { ProfileData } from "../../../studio/core/state/profiles";
+import type { ProfileContext } from "../context";
+import { ATTEMPTS, hold } from "./hold";
+import { profileFieldIsAuthoritative } from "./saved";
+
+/** Settings that every key has for itself. Keys that a profile doesn't name keep theirs. */
+interface PerKey<Entry extends { readonly index: number }> {
+  readonly name: string;
+  readonly fields: readonly (keyof Entry)[];
+  readonly wanted: readonly Entry[];
+  read(manager: HeSdkManager): Promise<readonly Entry[]>;
+  write(manager: HeSdkManager, entries: Entry[]): Promise<unknown>;
+  /** Some keyboards keep what they are told only when all keys are named. That is tried next. */
+  insists?(refused: number): void;
+  refusal(index: number): string;
+  readonly settleWithin?: readonly number[];
+}
+
+/** Gives those of all keys. */
+function holdEntries<Entry extends { readonly index: number }>(
+  context: ProfileContext,
+  { fields, wanted, write, insists, refusal, settleWithin = ATTEMPTS, ...setting }: PerKey<Entry>,
+): Promise<readonly Entry[]> {
+  function missing(held: readonly Entry[]): Entry[] {
+    const byIndex = new Map(held.map((entry) => [entry.index, entry]));
+    return wanted.filter((entry) =>
+      fields.some((field) => Number(entry[field]) !== Number(byIndex.get(entry.index)?.[field])),
+    );
+  }
+  return context.page.inDeviceTurn((manager) =>
+    hold(context, manager, {
+      ...setting,
+      difference(held) {
+        const [first] = missing(held);
+        return first ? refusal(first.index) : "";
+      },
+      settleWithin: [...settleWithin, ...settleWithin],
+      write(_manager, held, attempt) {
+        const refused = missing(held);
+        if (attempt === settleWithin.length) insists?.(refused.length);
+        return write(manager, attempt < settleWithin.length ? refused : [...wanted]);
+      },
+    }),
+  );
+}
+
+export async function holdTriggers(context: ProfileContext, data: ProfileData): Promise<boolean> {
+  const { page, he, constants } = context;
+  const keys = he.layoutTargetKeys();
+  const indexes = new Set(keys.map(({ index }) => index));
+  const wanted = he.safeMapEntries(data.triggers).flatMap(([key, saved]): SdkTrigger[] => {
+    const index = Number(key);
+    const settings = indexes.has(index) ? he.normalizeTriggerSettings(saved) : null;
+    return settings ? [{ index, ...settings }] : [];
+  });
+
+  const held = await holdEntries(context, {
+    name: "trigger tuning",
+    settleWithin: constants.FIRMWARE_TRIGGER_RESTORE_DELAYS_MS,
+    fields: ["mode", "travel", "interval1"],
+    wanted,
+    async read(manager) {
+      const list = await manager.readTriggerData(keys.map(he.toSdkKey));
+      const told = new Set(list.map(({ index }) => index)).size;
+      if (told >= keys.length) return list;
+      throw new Error(`Trigger read-back returned ${told} of ${keys.length} keys.`);
+    },
+    write: (manager, entries) => manager.setTrigger(entries),
+    insists(refused) {
+      const keys = refused === 1 ? "1 key" : `${refused} keys`;
+      page.log(
+        "Trigger tuning retry",
+        `${keys} did not accept a partial write; rewriting the full saved set.`,
+      );
+    },
+    refusal: (index) =>
+      `${he.layoutKeyByIndex(index)?.name || "Key"} (key ${index}) did not pass final trigger read-back.`,
+  });
+  page.ingestTriggerData(held);
+  return data.triggers !== undefined;
+}
+
+export async function holdDeadband(context: ProfileContext, data: ProfileData): Promise<boolean> {
+  const { state, page, he } = context;
+  if (state.deviceInfo?.isDeadBand === false) return false;
+  const isSaved = profileFieldIsAuthoritative(data, "deadband");
+  const keys = he.layoutTargetKeys();
+  const saved = isSaved ? he.normalizeDeadbandList(data.deadband) : [];
+  const resets = isSaved && saved.length === 0;
+  const none = keys.map(({ index }) => ({ index, deadbandTop: 0, deadbandBottom: 0 }));
+  const sdkKeys = keys.map(he.toSdkKey);
+
+  const held = await holdEntries(context, {
+    name: "deadband",
+    fields: ["deadbandTop", "deadbandBottom"],
+    wanted: resets ? none : saved,
+    read: async (manager) => he.normalizeDeadbandList(listed(await manager.readDeadBand(sdkKeys))),
+    write: (manager, entries) =>
+      resets ? manager.resetDeadBand(sdkKeys) : manager.setDeadBand(entries, sdkKeys),
+    refusal: (index) =>
+      resets
+        ? `Deadband reset did not pass read-back for key ${index}.`
+        : `Deadband read-back failed for key ${index}.`,
+  });
+  page.ingestDeadband([...held]);
+  return isSaved;
+}
+
+/** Which kind of switch each key has. */
+export async function holdSwitchTypes(context: ProfileContext, data: ProfileData): Promise<boolean> {
+  const { state, page, he } = context;
+  if (state.deviceInfo?.isMoreSwitch === false) return false;
+  const saved = Array.isArray(data.keyAxis) ? data.keyAxis : [];
+  const wanted = saved.flatMap((entry) => {
+    const index = Number(entry?.index ?? Number.NaN);
+    const type = Number(entry?.switch ?? entry?.switchIndex ?? entry?.value ?? Number.NaN);
+    return he.layoutKeyByIndex(index) && Number.isFinite(type) ? [{ index, switch: type }] : [];
+  });
+
+  const held = await holdEntries(context, {
+    name: "switch axis",
+    fields: ["switch"],
+    wanted,
+    read: async (manager) => listed(await manager.initKeyAxis()),
+    write: (manager, entries) => manager.setKeyAxis(entries),
+    refusal: (index) => `Switch axis read-back failed for key ${index}.`,
+  });
+  state.keyAxis = [...held];
+  page.renderAxisControls();
+  return wanted.length > 0;
+}

@@ -1,0 +1,181 @@
+import { type HeSdkManager, isHeSdkManager } from "../../../devices/he-keyboard/sdk-types";
+import { pause } from "../../../devices/hid/pause";
+import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import { showProfileActionConfirmation } from "../confirmation";
+import type { ProfileContext } from "../context";
+import type { FactoryReset, ResetOutcome } from "../factory-reset";
+import { profileDataWithoutGamepadMode, touchProfile } from "../records";
+
+/** Milliseconds before each attempt to read the keyboard again. */
+const READ_DELAYS: readonly number[] = [350, 800, 1500];
+const SECOND_TRY_MS = 100;
+
+export function createReset(context: ProfileContext): FactoryReset {
+  const { state, dom, page, model, texts, profiles } = context;
+  let running = false;
+
+  const canReset = () => typeof (state.manager as Partial<HeSdkManager> | null)?.resetKeyboard === "function";
+
+  function refusal(): [title: string, detail: string] | null {
+    if (!page.hasDevice()) return ["Factory reset skipped", "Connect a keyboard first."];
+    if (!canReset()) {
+      return ["Factory reset unavailable", "This SDK build does not expose resetKeyboard."];
+    }
+    return running || state.profileBusy || model.settingsAreMixed()
+      ? ["Factory reset paused", "Wait for the current profile operation to finish."]
+      : null;
+  }
+
+  async function confirmFactoryReset(deviceName: string): Promise<boolean> {
+    texts.setText(dom.factoryResetTitle, `Factory reset ${deviceName}?`);
+    texts.setText(
+      dom.factoryResetDescription,
+      state.auth.user
+        ? "This resets the keyboard and Default profile. Default syncs again; your other profiles stay saved."
+        : "This resets the keyboard and Default profile. Unsynced settings cannot be recovered.",
+    );
+    const { factoryResetOverlay, cancelFactoryResetButton, confirmFactoryResetButton } = dom;
+    return showProfileActionConfirmation(
+      factoryResetOverlay,
+      cancelFactoryResetButton,
+      confirmFactoryResetButton,
+    );
+  }
+
+  async function sendFactoryReset(label: string): Promise<boolean> {
+    async function send(manager: HeSdkManager): Promise<true> {
+      const device = manager.hidDevice;
+      // Twice does no harm, and only the answer may have got lost.
+      await manager.resetKeyboard().catch(async (error) => {
+        await pause(SECOND_TRY_MS);
+        if (manager.hidDevice !== device) throw error;
+        await manager.resetKeyboard();
+      });
+      return true;
+    }
+    const sent = await page.writeHardware(label, (manager) =>
+      isHeSdkManager(manager) ? page.inKeyMapTurn(send) : send(manager),
+    );
+    return sent === true;
+  }
+
+  /** From now on the keyboard's own settings count: should it leave, they fill the profile when it is back. */
+  function awaitFactorySettings(): ProfileRecord {
+    const profile = profiles.ensureDefaultProfile();
+    profiles.rememberActiveProfile(profile);
+    profile.data = {
+      ...profileDataWithoutGamepadMode(profile.data),
+      needsDeviceSeed: true,
+      discardFactoryCustomLightingSeed: true,
+    };
+    // The controls that keys played were settings of the person too.
+    state.gamepadPresets = { xbox: new Map(), classical: new Map() };
+    profiles.persistProfiles({ syncCloud: false });
+    profiles.renderProfileLists();
+    return profile;
+  }
+
+  /** A read that left something out would mix factory settings with former ones. */
+  async function readAll(): Promise<boolean> {
+    const driver = model.profileDriverForModel(profiles.currentProfileModelKey());
+    if (driver) return Boolean(await driver.hydrate());
+    return (await page.hydrateFromDevice()) && model.readSettings().complete;
+  }
+
+  async function hydrateAfterFactoryReset(): Promise<boolean> {
+    const modelKey = profiles.currentProfileModelKey();
+    let failure = "";
+    for (const milliseconds of READ_DELAYS) {
+      if (!page.hasDevice() || profiles.currentProfileModelKey() !== modelKey) return false;
+      await pause(milliseconds);
+      try {
+        if (await readAll()) return profiles.currentProfileModelKey() === modelKey;
+        failure = "The keyboard did not return a complete factory-state read-back.";
+      } catch (error) {
+        failure = texts.errorMessage(error);
+      }
+    }
+    page.log("Factory reset read-back pending", failure);
+    return false;
+  }
+
+  /** Null when the keyboard didn't take the command. */
+  async function reset(label: string): Promise<ResetOutcome | null> {
+    if (!(await sendFactoryReset(label))) return null;
+    const profile = awaitFactorySettings();
+    const hydrated = await hydrateAfterFactoryReset();
+    if (hydrated) {
+      profile.data = profiles.snapshotFactoryResetProfileState();
+      touchProfile(profile);
+      profiles.persistProfiles();
+      profiles.renderProfileLists();
+    }
+    return { hydrated, profile };
+  }
+
+  return {
+    confirmFactoryReset,
+    factoryResetIsRunning: () => running,
+
+    async factoryResetKeyboard() {
+      const device = state.manager?.hidDevice;
+      const name = page.deviceDisplayName();
+      const mayReset = () => {
+        const reason = refusal();
+        if (reason) page.log(...reason);
+        return !reason;
+      };
+      profiles.setProfileSelectOpen(false);
+      if (!mayReset() || !(await confirmFactoryReset(name)) || !mayReset()) return false;
+      if (state.manager?.hidDevice !== device) {
+        page.log("Factory reset skipped", `${name} is no longer connected.`);
+        return false;
+      }
+
+      profiles.saveActiveProfile();
+      running = true;
+      profiles.renderProfileLists();
+      try {
+        return await profiles.whileProfileBusy(async () => {
+          const outcome = await reset("Factory reset");
+          // Settings that came from the account meanwhile are older than the reset.
+          profiles.clearDeferredCloudApply();
+          if (outcome?.hydrated) {
+            page.log("Factory reset complete", `${name} reset, read back and stored as Default.`);
+          } else if (outcome) {
+            page.log(
+              "Factory reset re-read pending",
+              "Reconnect the keyboard to finish rebuilding Default from factory state.",
+            );
+          }
+          return outcome !== null;
+        });
+      } finally {
+        running = false;
+        profiles.renderProfileLists();
+      }
+    },
+
+    async resetDefaultProfileAfterFirmware() {
+      if (!page.hasDevice()) {
+        throw new Error("Reconnect the updated keyboard before using factory settings.");
+      }
+      if (!canReset()) throw new Error("This SDK build does not expose the keyboard factory reset.");
+      const name = page.deviceDisplayName();
+      const outcome = await reset("Post-firmware factory reset");
+      if (!outcome) throw new Error("The keyboard did not confirm the factory reset.");
+      if (outcome.hydrated) {
+        page.log(
+          "Firmware factory settings active",
+          `${name} and Default profile now use the new firmware defaults.`,
+        );
+      } else {
+        page.log(
+          "Firmware factory settings pending",
+          "Reconnect or press Read Device to seed Default from the reset keyboard.",
+        );
+      }
+      return outcome;
+    },
+  };
+}

@@ -1,0 +1,69 @@
+import { supportedWinLockSettings, winLockSettingsMismatch } from "../../../game-lock";
+import type { SocdRule } from "../../../studio/core/state/he-settings";
+import type { ProfileData } from "../../../studio/core/state/profiles";
+import type { ProfileContext } from "../context";
+import { DEFAULT_PROFILE_WIN_LOCK } from "../defaults";
+import { hold } from "./hold";
+import { profileFieldIsAuthoritative } from "./saved";
+
+export async function holdSocd(context: ProfileContext, data: ProfileData): Promise<boolean> {
+  const { state, page, he } = context;
+  if (state.deviceInfo?.isSocd === false) return false;
+  const members = ["socdList", "socdPower"] as const;
+  const isSaved = members.some((member) => profileFieldIsAuthoritative(data, member));
+  const rules = isSaved && data.socdList !== undefined ? he.normalizeSocdList(data.socdList) : null;
+  const power = isSaved && data.socdPower !== undefined ? Boolean(data.socdPower) : null;
+  const hasRules = (held: readonly SocdRule[]) => !rules || sameRules(rules, held);
+  const hasPower = (held: boolean) => power === null || power === held;
+
+  const held = await page.inDeviceTurn((manager) =>
+    hold(context, manager, {
+      name: "SOCD",
+      read: he.readSocdMemory,
+      difference: ({ socdPower, socdList }) =>
+        hasPower(socdPower) && hasRules(socdList) ? "" : "SOCD settings did not pass firmware read-back.",
+      async write(_manager, { socdPower, socdList }) {
+        if (!hasPower(socdPower)) await manager.setSocdPower(Boolean(power));
+        if (!hasRules(socdList)) await he.sendSocdList(manager, rules ?? []);
+      },
+    }),
+  );
+  Object.assign(state, held);
+  page.renderSocdSummary();
+  return isSaved;
+}
+
+function sameRules(wanted: readonly SocdRule[], held: readonly SocdRule[]): boolean {
+  const fields = ["index", "model", "keyCode1", "keyCode2"] as const;
+  return (
+    wanted.length === held.length &&
+    wanted.every((rule, place) =>
+      fields.every((field) => Number(rule[field]) === Number(held[place]?.[field])),
+    )
+  );
+}
+
+export async function holdGameLock(context: ProfileContext, data: ProfileData): Promise<boolean> {
+  const { state, page, he } = context;
+  const saved = profileFieldIsAuthoritative(data, "winLock")
+    ? { ...DEFAULT_PROFILE_WIN_LOCK, ...supportedWinLockSettings(data.winLock) }
+    : {};
+  const { is6Key, ...shortcuts } = saved as Partial<typeof DEFAULT_PROFILE_WIN_LOCK>;
+  // Not every keyboard can limit itself to six keys.
+  const wanted = state.deviceInfo?.isAllAnd6KeySwitch === false ? shortcuts : saved;
+
+  const held = await page.inDeviceTurn((manager) =>
+    hold(context, manager, {
+      name: "Game Lock",
+      read: async () => supportedWinLockSettings(await manager.getWinLock()),
+      difference(rules) {
+        const [refused] = winLockSettingsMismatch(wanted, rules) ?? [];
+        return refused ? `${refused} did not pass firmware read-back.` : "";
+      },
+      write: (_manager, rules) => he.writeWinLockPayload(manager, { ...rules, ...wanted }),
+    }),
+  );
+  state.winLock = { ...state.winLock, ...held };
+  page.renderWinLockControls();
+  return Object.keys(wanted).length > 0;
+}

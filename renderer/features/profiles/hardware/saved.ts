@@ -1,0 +1,56 @@
+import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
+import {
+  gamepadTargetForMapping,
+  isEmptyFirmwareMapping,
+  type KeyAction,
+  sameFirmwareMapping,
+} from "../../../gamepad-config";
+import type { MappedKey } from "../../../studio/core/state/keys";
+import type { ProfileData } from "../../../studio/core/state/profiles";
+import type { ProfileContext } from "../context";
+import { isPlainObject, profileLayout } from "../records";
+
+/** What a profile holds was chosen by a person. Only older profiles also have empty members that nobody chose. */
+export function profileFieldIsAuthoritative(data: ProfileData, field: string): boolean {
+  if (!Object.hasOwn(data, field)) return false;
+  const value = data[field];
+  if (Number(data.version ?? 1) >= 2) return true;
+  return typeof value === "object" && value !== null ? Object.keys(value).length > 0 : Boolean(value);
+}
+
+/** First numbers of the actions that call a macro, a combo or an advanced key. */
+const ON_BOARD = [16, 19, 23];
+
+/** A profile neither gives these to a key nor takes them from it: what they call is in the keyboard's memory. */
+export function belongsToKeyboard(action: KeyAction): boolean {
+  return ON_BOARD.includes(Number(action?.code1));
+}
+
+/**
+ * What a profile keeps of a layer: remaps. Where a key plays a control now, or what the keyboard has in its memory, it
+ * goes on knowing the remap beneath.
+ */
+export function keyMapEntriesWithoutGamepad(
+  context: ProfileContext,
+  map: ReadonlyMap<number, MappedKey>,
+  layer: KeyLayer,
+): [index: number, key: MappedKey][] {
+  const { he } = context;
+  const beneath = savedActions(context, layer);
+  return [...map].flatMap(([index, now]): [number, MappedKey][] => {
+    const saved = beneath.get(index);
+    const isCovered = belongsToKeyboard(now) && saved && !belongsToKeyboard(saved);
+    const action = isCovered || gamepadTargetForMapping(now) ? saved : now;
+    if (!action || gamepadTargetForMapping(action) || isEmptyFirmwareMapping(action)) return [];
+    const key = he.layoutKeyByIndex(index);
+    const isFactory = key && sameFirmwareMapping(action, he.factoryKeyForLayer(key, layer));
+    return isFactory ? [] : [[index, action]];
+  });
+}
+
+function savedActions({ he, profiles }: ProfileContext, layer: KeyLayer): ReadonlyMap<number, MappedKey> {
+  const profile = profiles.currentProfile();
+  const isOfModel = profile && profileLayout(profile) === profiles.currentProfileModelKey();
+  const keyMaps = isOfModel && isPlainObject(profile.data.keyMaps) ? profile.data.keyMaps : {};
+  return he.normalizedKeyMapEntries(keyMaps[layer], layer).map;
+}

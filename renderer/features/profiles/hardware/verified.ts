@@ -1,0 +1,101 @@
+import { gamepadTargetForMapping, type KeyAction, normalizeGamepadMode } from "../../../gamepad-config";
+import type { ProfileData } from "../../../studio/core/state/profiles";
+import type { SettingsGroup } from "../../../studio/read-in/readings";
+import type { ProfileContext } from "../context";
+import { stableProfileJson } from "../signatures";
+import { belongsToKeyboard } from "./saved";
+
+/** Settings that are read and written together. */
+export type Part = "keyMaps" | "triggers" | "lighting" | "deadband" | "socd" | "keyAxis" | "winLock";
+type Signatures = Readonly<Record<string, string>>;
+
+/** Members of a profile's data. */
+const PARTS: Readonly<Record<Part, readonly string[]>> = {
+  keyMaps: ["keyMaps", "gamepadPresets"],
+  triggers: ["triggers", "travelStepMm"],
+  lighting: ["lighting", "keyColors", "customLightLayer"],
+  deadband: ["deadband", "travelStepMm"],
+  socd: ["socdList", "socdPower"],
+  keyAxis: ["keyAxis"],
+  winLock: ["winLock"],
+};
+
+/** What a read-in has to have brought for a member. */
+const READ_WITH: Readonly<Record<string, readonly SettingsGroup[]>> = {
+  keyMaps: ["keyMap", "fnKeyMap"],
+  triggers: ["triggers"],
+  lighting: ["lighting"],
+  keyColors: ["keyColors"],
+  deadband: ["deadband"],
+  socdList: ["socd"],
+  socdPower: ["socd"],
+  keyAxis: ["switches"],
+  winLock: ["gameLock"],
+};
+
+/** Knows what is on the connected keyboard, so that it needn't be read again. */
+export interface VerifiedHardware {
+  /** Without data: what the last read-in brought. */
+  rememberVerifiedHardwareProfile(data?: ProfileData): void;
+  forgetVerifiedHardwareProfile(): void;
+  /** Of what the connected keyboard is known to hold, part by part. */
+  verifiedHardwareSignatures(): Signatures | null;
+  /** A snapshot without what the last read-in didn't bring. Written to the keyboard, it leaves that as it is. */
+  withoutUnreadSettings(data: ProfileData): ProfileData;
+}
+
+export function partSignatures(data: ProfileData): Record<Part, string> {
+  const signatures = Object.entries(PARTS).map(([part, members]) => [
+    part,
+    stableProfileJson(members.map((member) => data[member] ?? null)),
+  ]);
+  return Object.fromEntries(signatures);
+}
+
+export function createVerifiedHardware({ state, page, model, profiles }: ProfileContext): VerifiedHardware {
+  /** Empty without a keyboard. */
+  function connectedHardwareKey(): string {
+    const device = state.manager?.hidDevice;
+    if (!page.hasDevice() || !device) return "";
+    const { vendorId, productId, productName } = device;
+    return [state.layoutName, vendorId, productId, productName, state.gamepadMode].join("\\0");
+  }
+
+  /** Controls, macros and the like may lie over a profile's remaps, and have to be read to be seen. */
+  function coversRemaps(): boolean {
+    const actions = [...state.keyMaps.default.values(), ...state.keyMaps.fn.values()];
+    const isCover = (action: KeyAction) => belongsToKeyboard(action) || gamepadTargetForMapping(action);
+    return normalizeGamepadMode(state.gamepadMode) !== "disabled" || actions.some(isCover);
+  }
+
+  function wasRead(member: string): boolean {
+    const { groups } = page.readSettings();
+    return (READ_WITH[member] ?? []).every(
+      (group) => groups.has(group) || (group === "keyColors" && !state.deviceInfo?.isCustomLight),
+    );
+  }
+
+  return {
+    rememberVerifiedHardwareProfile(data) {
+      const key = connectedHardwareKey();
+      const signatures = Object.entries(partSignatures(data ?? profiles.snapshotProfileState())).filter(
+        ([part]) => (data || PARTS[part as Part].every(wasRead)) && !(part === "keyMaps" && coversRemaps()),
+      );
+      state.hardwareProfile = { key, signatures: key ? Object.fromEntries(signatures) : null };
+    },
+
+    forgetVerifiedHardwareProfile() {
+      state.hardwareProfile = { key: "", signatures: null };
+    },
+
+    verifiedHardwareSignatures() {
+      const { key, signatures } = state.hardwareProfile;
+      return key && key === connectedHardwareKey() ? signatures : null;
+    },
+
+    withoutUnreadSettings(data) {
+      if (!page.hasDevice() || model.profileDriverForModel(data.layout)) return data;
+      return Object.fromEntries(Object.entries(data).filter(([member]) => wasRead(member))) as ProfileData;
+    },
+  };
+}

@@ -1,0 +1,132 @@
+import type { AccountUser } from "../../../studio/core/state/account";
+import { avatarPathOf, chooseAvatarFile, openAvatarStorage, validateProfileAvatarFile } from "./avatar-files";
+import { createAvatarImages } from "./avatar-picture";
+import type { ListContext } from "./parts";
+
+const ACCOUNT_AVATAR_METADATA_KEY = "ovhe_avatar_path";
+
+export interface AccountAvatar {
+  renderAccountAvatars(): void;
+  /** Once a user is known. */
+  refreshAccountAvatarUrl(): Promise<boolean>;
+  requestAccountAvatarUpload(): void;
+  uploadAccountAvatar(file: File): Promise<boolean>;
+}
+
+export function expectedAccountAvatarPath(userId: string): string {
+  return avatarPathOf(userId, "account");
+}
+
+/** Where the account's picture is, when its own record of it can be believed. */
+export function accountAvatarPath({ id, user_metadata }: AccountUser): string {
+  const recorded = String(user_metadata?.[ACCOUNT_AVATAR_METADATA_KEY] ?? "").trim();
+  return recorded === expectedAccountAvatarPath(id) ? recorded : "";
+}
+
+interface AccountClient {
+  auth: {
+    updateUser(change: {
+      data: Record<string, unknown>;
+    }): Promise<{ data: { user: AccountUser | null }; error: { message: string } | null }>;
+  };
+}
+
+export function createAccountAvatar(context: ListContext): AccountAvatar {
+  const { state, dom, page, constants, texts } = context;
+  let isUploading = false;
+
+  const openStorage = () => openAvatarStorage(state.auth, constants.PROFILE_AVATAR_BUCKET);
+  const signIn = () => context.profiles.openProfileAuth();
+
+  function renderAccountAvatars(): void {
+    const { user, accountAvatarUrl, busy } = state.auth;
+    const src = user ? accountAvatarUrl : "";
+    for (const trigger of dom.accountTriggers) {
+      trigger.querySelector("[data-account-avatar]")?.replaceChildren(...createAvatarImages(src));
+    }
+    const button = dom.accountManagerAvatar as HTMLButtonElement;
+    const add = document.createElement("span");
+    add.className = "avatar-add";
+    add.textContent = "+";
+    button.replaceChildren(...(src ? createAvatarImages(src) : [add]));
+    if (src) delete button.dataset.initial;
+    else button.dataset.initial = context.profiles.profileAccountName().charAt(0).toUpperCase();
+    button.ariaLabel = src ? "Change account avatar" : "Add account avatar";
+    button.title = button.ariaLabel;
+    button.disabled = !user || busy || isUploading;
+    button.classList.toggle("is-uploading", isUploading);
+  }
+
+  async function showPicture(path: string): Promise<boolean> {
+    const userId = state.auth.user?.id;
+    const url = (await openStorage()?.sign([path]))?.get(path);
+    if (!url || state.auth.user?.id !== userId) return false;
+    state.auth.accountAvatarUrl = url;
+    renderAccountAvatars();
+    return true;
+  }
+
+  async function recordPath(path: string): Promise<void> {
+    const { auth } = state.auth.client as AccountClient;
+    const { data, error } = await auth.updateUser({ data: { [ACCOUNT_AVATAR_METADATA_KEY]: path } });
+    if (error) throw new Error(error.message);
+    if (!data.user || data.user.id !== state.auth.user?.id) return;
+    state.auth.user = data.user;
+    if (state.auth.session) state.auth.session.user = data.user;
+  }
+
+  async function uploadAccountAvatar(file: File): Promise<boolean> {
+    const { user } = state.auth;
+    const storage = openStorage();
+    if (!storage || !user) {
+      signIn();
+      return false;
+    }
+    isUploading = true;
+    texts.setText(dom.accountManagerStatus, "");
+    renderAccountAvatars();
+    try {
+      await validateProfileAvatarFile(file, constants.MAX_PROFILE_AVATAR_BYTES);
+      const path = expectedAccountAvatarPath(user.id);
+      if (!path) throw new Error("This account cannot use an avatar yet.");
+      await storage.upload(path, file);
+      await recordPath(path);
+      await showPicture(path);
+      page.log("Account avatar updated", context.profiles.profileAccountName());
+      return true;
+    } catch (error) {
+      const message = texts.errorMessage(error);
+      page.log("Account avatar update failed", message);
+      texts.setText(dom.accountManagerStatus, message);
+      return false;
+    } finally {
+      isUploading = false;
+      renderAccountAvatars();
+      // It was off meanwhile, which took the focus from it.
+      if (document.activeElement === document.body) dom.accountManagerAvatar.focus({ preventScroll: true });
+    }
+  }
+
+  return {
+    renderAccountAvatars,
+    uploadAccountAvatar,
+
+    async refreshAccountAvatarUrl() {
+      state.auth.accountAvatarUrl = "";
+      renderAccountAvatars();
+      const path = state.auth.user && accountAvatarPath(state.auth.user);
+      if (!path) return false;
+      try {
+        return await showPicture(path);
+      } catch (error) {
+        page.log("Account avatar unavailable", texts.errorMessage(error));
+        return false;
+      }
+    },
+
+    requestAccountAvatarUpload() {
+      if (state.auth.user) chooseAvatarFile(uploadAccountAvatar);
+      else signIn();
+    },
+  };
+}

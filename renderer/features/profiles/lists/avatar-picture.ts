@@ -1,0 +1,39 @@
+import type { AuthState } from "../../../studio/core/state/account";
+import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import { GAME_PROFILE_ICON_BY_ID, normalizedProfileAvatarPreset } from "../game-icons";
+import { profileIsDefault } from "../records";
+
+const DEFAULT_PROFILE_AVATAR_SRC = "./assets/icon-orvanta.svg";
+
+/** Empty for a profile without a picture. */
+export function profileAvatarUrl({ avatarUrls }: AuthState, profile: ProfileRecord): string {
+  const uploaded = profile.avatarPath && avatarUrls.get(profile.avatarPath);
+  const icon = GAME_PROFILE_ICON_BY_ID.get(normalizedProfileAvatarPreset(profile.avatarPreset));
+  return uploaded || icon?.src || (profileIsDefault(profile) ? DEFAULT_PROFILE_AVATAR_SRC : "");
+}
+
+/** A picture that is there already stays, and isn't fetched again. */
+export function renderProfileAvatarContent(
+  auth: AuthState,
+  element: HTMLElement,
+  profile: ProfileRecord,
+): void {
+  const src = profileAvatarUrl(auth, profile);
+  element.dataset.profileId = profile.id;
+  if (src && element.firstElementChild?.getAttribute("src") === src) return;
+  element.replaceChildren(...createAvatarImages(src));
+  element.firstElementChild?.classList.toggle(
+    "profile-avatar-default-image",
+    src === DEFAULT_PROFILE_AVATAR_SRC,
+  );
+}
+
+/** Nothing for no address: the element stays empty. */
+export function createAvatarImages(src: string): HTMLImageElement[] {
+  if (!src) return [];
+  const image = document.createElement("img");
+  image.src = src;
+  image.alt = "";
+  image.decoding = "async";
+  return [image];
+}

@@ -1,0 +1,231 @@
+import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import { showProfileActionConfirmation } from "../confirmation";
+import {
+  cloneProfileValue,
+  createProfileId,
+  profileIsDefault,
+  profileLayout,
+  profileSettingsSignature,
+  touchProfile,
+} from "../records";
+import type { ListContext } from "./parts";
+
+export interface CreationOptions {
+  keepManagerOpen?: boolean;
+}
+
+/** Making, copying and deleting the profiles that an account owns. */
+export interface CustomProfiles {
+  /** Signs in first, when nobody is. */
+  requestNewProfile(options?: CreationOptions): Promise<ProfileRecord | null>;
+  createLocalProfile(options?: CreationOptions & { authenticated?: boolean }): ProfileRecord | null;
+  requestDuplicateProfile(id: string, options?: CreationOptions): Promise<ProfileRecord | null>;
+  duplicateLocalProfile(
+    id: string,
+    options?: CreationOptions & { authenticated?: boolean },
+  ): ProfileRecord | null;
+  confirmDeleteProfile(profile: ProfileRecord): Promise<boolean>;
+  deleteLocalProfile(id: string): Promise<boolean>;
+  /** No sync may start until it is zero again. */
+  profileDeletionsInProgress(): number;
+}
+
+const COPY_SUFFIX = " - Copy";
+const COPIED_NAME_LENGTH = 73;
+const SWITCH_OVERLAY_DELAY_MS = 400;
+const BUSY_POLL_MS = 100;
+
+export function createCustomProfiles(context: ListContext): CustomProfiles {
+  const { state, dom, page, constants } = context;
+  let deletions = 0;
+
+  /** The page shows neither what the device holds nor what one profile does. */
+  const settingsAreMoving = () => state.profileBusy || context.model.settingsAreMixed();
+
+  const findProfile = (id: string) => state.profiles.find((profile) => profile.id === id);
+
+  function roomForOneMore(): boolean {
+    const { profiles } = context;
+    const limit = constants.MAX_CLOUD_PROFILES_PER_MODEL;
+    if (profiles.profilesForLayout().length < limit) return true;
+    const device = profiles.currentProfileModelName();
+    page.log("Profile limit reached", `${device} already has ${limit} profiles. Delete one to make room.`);
+    return false;
+  }
+
+  /** An edit stands on the page before its write has ended, and belongs to the profile that was active then. */
+  const saveEdits = () => context.profiles.saveActiveProfile({ persist: false });
+
+  function add(profile: ProfileRecord, ownerId: string): ProfileRecord {
+    profile.ownerId = ownerId;
+    profile.updatedAt = new Date().toISOString();
+    state.profiles.push(profile);
+    return profile;
+  }
+
+  function show(keepManagerOpen: boolean): void {
+    context.profiles.persistProfiles();
+    context.profiles.renderProfileLists();
+    if (!keepManagerOpen) context.profiles.setProfileSelectOpen(false);
+  }
+
+  function createLocalProfile({ keepManagerOpen = false, authenticated = false } = {}): ProfileRecord | null {
+    const { profiles } = context;
+    const { user } = state.auth;
+    if (!authenticated || !user) {
+      profiles.openProfileAuth({ createProfile: true, keepManagerOpen });
+      return null;
+    }
+    if (!roomForOneMore()) return null;
+    if (settingsAreMoving()) {
+      page.log("New profile skipped", "Wait until the device's settings are loaded.");
+      return null;
+    }
+    saveEdits();
+    const data = profiles.snapshotProfileState();
+    // Its device is to fill it, not to be overwritten by it.
+    if (!profiles.profileDeviceWasRead()) data.needsDeviceSeed = true;
+    const name = `Profile ${profiles.profilesForLayout().length + 1}`;
+    const profile = add({ id: createProfileId(), name, data }, user.id);
+    profiles.rememberActiveProfile(profile);
+    show(keepManagerOpen);
+    page.log("Profile created", name);
+    return profile;
+  }
+
+  function duplicateLocalProfile(
+    id: string,
+    { keepManagerOpen = false, authenticated = false } = {},
+  ): ProfileRecord | null {
+    const { profiles } = context;
+    const source = profiles.profilesForLayout().find((profile) => profile.id === id);
+    if (!source) {
+      page.log("Profile duplication skipped", "The source profile is not available for this device.");
+      return null;
+    }
+    const { user } = state.auth;
+    if (!authenticated || !user) {
+      profiles.openProfileAuth({ createProfile: true, keepManagerOpen, duplicateProfileId: id });
+      return null;
+    }
+    if (!roomForOneMore()) return null;
+    saveEdits();
+    // Half a character at the cut is text that no server takes.
+    const start = (source.name || "Profile").slice(0, COPIED_NAME_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
+    const copy = add(
+      {
+        id: createProfileId(),
+        name: start + COPY_SUFFIX,
+        data: cloneProfileValue(source.data),
+        ...(source.avatarPreset && { avatarPreset: source.avatarPreset }),
+      },
+      user.id,
+    );
+    show(keepManagerOpen);
+    profiles.beginProfileRename(copy.id);
+    page.log("Profile duplicated", copy.name);
+    return copy;
+  }
+
+  async function confirmDeleteProfile(profile: ProfileRecord): Promise<boolean> {
+    const { deleteProfileOverlay, deleteProfileTitle, deleteProfileDescription } = dom;
+    deleteProfileTitle.textContent = `Delete ${profile.name}?`;
+    deleteProfileDescription.textContent = context.profiles.profileIsCloudSynced(profile)
+      ? "This removes the profile from this device and your cloud account."
+      : "This removes the profile from this device. This cannot be undone.";
+    return showProfileActionConfirmation(
+      deleteProfileOverlay,
+      dom.cancelDeleteProfileButton,
+      dom.confirmDeleteProfileButton,
+    );
+  }
+
+  /** The device goes on with the next profile of its model. */
+  async function replaceActiveProfile(modelKey: string): Promise<void> {
+    const { profiles } = context;
+    const next = profiles.profilesForLayout(modelKey)[0] ?? profiles.ensureDefaultProfile(modelKey);
+    profiles.rememberActiveProfile(next);
+    if (modelKey !== profiles.currentProfileModelKey()) return;
+    if (profiles.profileNeedsDeviceSeed(next)) {
+      profiles.seedProfileFromCurrentDevice(next);
+      return;
+    }
+    await profiles.whileProfileBusy(async () => {
+      state.profileApplyingId = next.id;
+      profiles.setProfileSwitchBusy(true, next, { deferOverlayMs: SWITCH_OVERLAY_DELAY_MS });
+      profiles.persistProfiles({ syncCloud: false });
+      profiles.renderProfileLists();
+      try {
+        const target = { name: next.name, data: cloneProfileValue(next.data) };
+        await profiles.applyProfileSnapshot(target.data, { silent: true });
+        const synced = await profiles.syncProfileToHardware(target);
+        profiles.upgradeProfileAfterVerifiedSync(next, synced, profileSettingsSignature(target.data));
+      } finally {
+        profiles.setProfileSwitchBusy(false);
+      }
+    });
+  }
+
+  async function removeEverywhere(profile: ProfileRecord, userId: string | undefined): Promise<boolean> {
+    const { profiles } = context;
+    const { id, name } = profile;
+    // A first upload that is on its way must not land after the deletion.
+    await state.auth.syncPromise;
+    if (state.auth.user?.id !== userId || !findProfile(id)) return false;
+    if (!(await profiles.deleteCloudProfile(profile))) {
+      profiles.renderProfileLists();
+      return false;
+    }
+    // It may just be on its way to the device.
+    while (settingsAreMoving()) await new Promise((resolve) => setTimeout(resolve, BUSY_POLL_MS));
+
+    state.profiles = state.profiles.filter((other) => other.id !== id);
+    // Later than every edit, by whatever clock.
+    touchProfile(profile);
+    profiles.rememberProfileDeletion(id, profile.updatedAt);
+    const modelKey = profileLayout(profile);
+    if (state.activeProfileId === id) await replaceActiveProfile(modelKey);
+    else if (state.activeProfileIds[modelKey] === id) {
+      state.activeProfileIds[modelKey] = profiles.profilesForLayout(modelKey)[0]?.id ?? "";
+    }
+    profiles.persistProfiles();
+    profiles.renderProfileLists();
+    page.log("Profile deleted", name);
+    return true;
+  }
+
+  return {
+    createLocalProfile,
+    duplicateLocalProfile,
+    confirmDeleteProfile,
+    profileDeletionsInProgress: () => deletions,
+
+    async requestNewProfile(options) {
+      return createLocalProfile({ ...options, authenticated: !!state.auth.user });
+    },
+
+    async requestDuplicateProfile(id, options) {
+      return duplicateLocalProfile(id, { ...options, authenticated: !!state.auth.user });
+    },
+
+    async deleteLocalProfile(id) {
+      const { profiles } = context;
+      const profile = findProfile(id);
+      if (!profile || profileIsDefault(profile)) return false;
+      if (profiles.profilesForLayout(profileLayout(profile)).length === 1) return false;
+      const userId = state.auth.user?.id;
+      if (!(await confirmDeleteProfile(profile))) return false;
+      deletions += 1;
+      try {
+        return await removeEverywhere(profile, userId);
+      } finally {
+        deletions -= 1;
+        if (!deletions && state.auth.syncPending) {
+          state.auth.syncPending = false;
+          profiles.scheduleCloudProfileSync();
+        }
+        await profiles.flushDeferredCloudApply();
+      }
+    },
+  };
+}

@@ -1,0 +1,151 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { Memory } from "../../../../simulator/he-keyboard/memory";
+import { openTestBench } from "../../../studio/test-bench";
+import { wireGamepad } from "../../../studio/wiring/gamepad";
+import { wireProfiles } from "../../../studio/wiring/profiles";
+import { createGamepadController } from "../../gamepad-controller";
+import { createProfileController } from "../../profile-controller";
+import type { ProfileParts } from "../context";
+
+const OV75 = "VE75VIRADU";
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.restoreAllMocks());
+
+/** A connected keyboard, and someone who is signed in. */
+async function openLists({ connected = true } = {}) {
+  const desk = await openTestBench((studio) => ({
+    gamepad: createGamepadController(wireGamepad(studio)),
+    profiles: createProfileController(wireProfiles(studio)),
+  }));
+  const { bench, page, state, dom } = desk;
+  const profiles = page.profiles as unknown as ProfileParts;
+  await profiles.loadStoredProfiles();
+  const keyboard = await bench.plug(OV75);
+  bench.choose(OV75);
+  if (connected) await page.connectDevice();
+  state.auth.user = { id: "mara" };
+  profiles.renderProfileLists();
+  return {
+    ...desk,
+    profiles,
+    memory: () => keyboard.memory() as Memory,
+    active: () => profiles.currentProfile()?.name,
+    names: () => state.profiles.map(({ name }) => name),
+    logged: () => state.log[0]?.message,
+    button: (name: string, list = dom.profileManagerList) =>
+      list.querySelector(`button[aria-label="${name}"]`) as HTMLButtonElement,
+    field: () => dom.profileManagerList.querySelector("input") as HTMLInputElement,
+    async changeActuation(travel: number) {
+      state.activeTab = "trigger";
+      state.selected = new Set([state.layout?.keys.find((key) => key.code === "KeyA")?.index ?? -1]);
+      page.renderTriggerTuning();
+      dom.triggerTravel.value = String(travel);
+      page.updateTriggerReadout("travel");
+      await page.applyTrigger();
+    },
+  };
+}
+
+test("a new profile takes the settings on the page, and deleting it brings the next one's back to the keyboard", async () => {
+  const studio = await openLists();
+  await studio.changeActuation(12);
+  await studio.profiles.requestNewProfile();
+  expect(studio.active()).toBe("Profile 2");
+  await studio.changeActuation(7);
+  expect(studio.memory().keys.KeyA?.trigger.actuation).toBe(7);
+
+  await studio.profiles.openProfileManager();
+  studio.button("Delete Profile 2").click();
+  await expect.poll(() => studio.dom.deleteProfileTitle.textContent).toBe("Delete Profile 2?");
+  studio.dom.confirmDeleteProfileButton.click();
+  await expect.poll(studio.logged).toBe("Profile deleted");
+  expect(studio.names()).toEqual(["Default profile"]);
+  expect(studio.memory().keys.KeyA?.trigger.actuation).toBe(12);
+  expect(studio.state.profileBusy).toBe(false);
+});
+
+test("a profile that was made without its keyboard waits for it, and a placeholder is never written", async () => {
+  const studio = await openLists({ connected: false });
+  const made = await studio.profiles.requestNewProfile();
+  expect(made?.data.needsDeviceSeed).toBe(true);
+  await studio.profiles.openProfileManager();
+  expect(studio.dom.profileManagerList.querySelector(".is-active > .profile-sync")).toHaveProperty(
+    "title",
+    "Connect this keyboard to finish cloud sync",
+  );
+  const before = studio.memory();
+  await studio.page.connectDevice();
+  expect(made?.data.needsDeviceSeed).toBeUndefined();
+  // The Default has not met the keyboard yet.
+  const deleted = studio.profiles.deleteLocalProfile(made?.id ?? "");
+  await expect.poll(() => studio.dom.deleteProfileOverlay.hidden).toBe(false);
+  studio.dom.confirmDeleteProfileButton.click();
+  expect(await deleted).toBe(true);
+  expect(studio.active()).toBe("Default profile");
+  expect(studio.memory()).toEqual(before);
+});
+
+test("no profile is made of settings that are still being loaded", async () => {
+  const studio = await openLists({ connected: false });
+  await studio.page.whileSettingsAreMixed(async () => {
+    expect(await studio.profiles.requestNewProfile()).toBeNull();
+  });
+  expect(studio.names()).toEqual(["Default profile"]);
+});
+
+test("a model has room for twenty profiles", async () => {
+  const studio = await openLists();
+  for (let count = 1; count < 20; count += 1) await studio.profiles.requestNewProfile();
+  expect(studio.names()).toHaveLength(20);
+  expect(await studio.profiles.requestNewProfile()).toBeNull();
+  expect(await studio.profiles.requestDuplicateProfile(studio.state.activeProfileId)).toBeNull();
+  expect(studio.state.log[0]).toMatchObject({
+    message: "Profile limit reached",
+    detail: "RI75 RO already has 20 profiles. Delete one to make room.",
+  });
+});
+
+test("a name that is being typed outlives a sync, and only a good one is taken", async () => {
+  const studio = await openLists();
+  const source = await studio.profiles.requestNewProfile();
+  if (source) source.name = `${"n".repeat(72)}🎮 and more`;
+  await studio.profiles.openProfileManager();
+  const copy = await studio.profiles.requestDuplicateProfile(source?.id ?? "", { keepManagerOpen: true });
+  expect(copy?.name).toBe(`${"n".repeat(72)} - Copy`);
+  await expect.poll(() => document.activeElement).toBe(studio.field());
+
+  await userEvent.keyboard("Default Profile ");
+  studio.state.profileApplyingId = copy?.id ?? "";
+  studio.profiles.renderProfileLists();
+  expect(document.activeElement).toBe(studio.field());
+  expect(studio.field().value).toBe("Default Profile ");
+
+  await userEvent.keyboard("{Enter}");
+  expect(studio.field().validationMessage).toContain("reserved");
+  await userEvent.clear(studio.field());
+  await userEvent.keyboard("{Enter}");
+  expect(studio.field().validationMessage).toBe("Enter a profile name.");
+  await userEvent.keyboard(" Aim {Enter}");
+  expect(copy?.name).toBe("Aim");
+  expect(document.activeElement).toBe(studio.button("Rename Aim"));
+});
+
+test("the rows of the menu are there once it opens, and a click on one switches", async () => {
+  const studio = await openLists();
+  const { dom, profiles } = studio;
+  await profiles.requestNewProfile();
+  expect(dom.profileSelectMenu.querySelector(".profile-row")).toBeNull();
+  profiles.setProfileSelectOpen(true);
+  await expect.poll(() => dom.profileSelectMenu.querySelector(".profile-row")).not.toBeNull();
+  const rows = [...dom.profileSelectMenu.querySelectorAll<HTMLElement>(".profile-row")];
+  expect(rows.map((row) => row.querySelector('[role="menuitemradio"]')?.ariaChecked)).toEqual([
+    "false",
+    "true",
+  ]);
+  expect(studio.button("Rename Default profile", dom.profileSelectMenu)).toBeNull();
+  rows[0]?.querySelector<HTMLElement>(".profile-avatar")?.click();
+  await expect.poll(() => dom.profileSelectLabel.textContent).toBe("Default profile");
+  expect(dom.profileSelect.classList.contains("is-open")).toBe(false);
+});

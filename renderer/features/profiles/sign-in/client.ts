@@ -1,0 +1,105 @@
+import type { SupabaseClient } from "@supabase/supabase-js";
+import type { AccountParts } from "../account/parts";
+import type { ProfileContext } from "../context";
+import { inTime } from "../in-time";
+import type { PublicAuthConfig } from "./public-config";
+
+/** The connection to the accounts' server. */
+export interface AuthClient {
+  /** Safe to call again after a failure. */
+  connectAuthClient(config: PublicAuthConfig): Promise<void>;
+}
+
+/** What a failed sign-in adds to the studio's address. */
+const FAILURE_PARAMETERS = ["code", "error", "error_code", "error_description"];
+
+export function createAuthClient(context: ProfileContext, parts: AccountParts): AuthClient {
+  const { state, texts } = context;
+  const { auth } = state;
+  /** Where the system's browser came back to; in the desktop app it opens the app again. */
+  let callback = "";
+  let listens = false;
+
+  async function createClient({
+    supabaseUrl,
+    supabasePublishableKey,
+  }: PublicAuthConfig): Promise<SupabaseClient> {
+    if (!supabaseUrl || !supabasePublishableKey) {
+      throw new Error(
+        "Public Supabase configuration is incomplete. Set NEXT_PUBLIC_SUPABASE_URL and NEXT_PUBLIC_SUPABASE_PUBLISHABLE_KEY.",
+      );
+    }
+    const library = await import("@supabase/supabase-js").catch(() => {
+      throw new Error("The secure sign-in client did not load.");
+    });
+    const client = library.createClient(supabaseUrl, supabasePublishableKey, {
+      auth: { persistSession: true, autoRefreshToken: true, detectSessionInUrl: true, flowType: "pkce" },
+    });
+    // The client must not be called from within its own announcement.
+    client.auth.onAuthStateChange((_event, session) => {
+      setTimeout(() => void parts.handleProfileAuthSession(session));
+    });
+    return client;
+  }
+
+  async function completeCallback(): Promise<boolean> {
+    const url = callback;
+    if (!url || !auth.client || !auth.ready) return false;
+    callback = "";
+    parts.setProfileAuthBusy("google");
+    try {
+      const { searchParams, hash } = new URL(url);
+      const fragment = new URLSearchParams(hash.slice(1));
+      const parameter = (name: string) => searchParams.get(name) ?? fragment.get(name);
+      const refusal = parameter("error_description") ?? parameter("error");
+      if (refusal) throw new Error(refusal);
+      const code = parameter("code");
+      if (!code) throw new Error("Google sign-in returned without an authorization code.");
+      const { data, error } = await auth.client.auth.exchangeCodeForSession(code);
+      if (error) throw error;
+      parts.setProfileAuthMessage("Signed in. Syncing your profiles…", "success");
+      await parts.handleProfileAuthSession(data.session);
+      return true;
+    } catch (error) {
+      parts.setProfileAuthMessage(texts.errorMessage(error), "error");
+      return false;
+    } finally {
+      parts.setProfileAuthBusy();
+    }
+  }
+
+  /** The way back from Google, or from the link in a mail, tells why nobody is signed in. */
+  async function explainReturn(client: SupabaseClient): Promise<void> {
+    const { error } = await client.auth.initialize();
+    if (!error) return;
+    const address = new URL(location.href);
+    for (const name of FAILURE_PARAMETERS) address.searchParams.delete(name);
+    address.hash = "";
+    history.replaceState(history.state, "", address);
+    if (auth.user) return;
+    const pending = parts.profileAuthPendingAction();
+    parts.openProfileAuth(pending ? { ...pending, createProfile: true } : {});
+    parts.setProfileAuthMessage(texts.errorMessage(error), "error");
+  }
+
+  return {
+    async connectAuthClient(config) {
+      if (!listens) {
+        window.ovDesktop?.onAuthCallback?.((url) => {
+          callback = url;
+          void completeCallback();
+        });
+        listens = true;
+      }
+      const known = auth.client;
+      const client = known ?? (await createClient(config));
+      auth.client = client;
+      const { data, error } = await inTime(client.auth.getSession());
+      if (error) throw error;
+      auth.ready = true;
+      parts.setProfileAuthMessage();
+      if (!(await completeCallback())) await parts.handleProfileAuthSession(data.session);
+      if (!known) await explainReturn(client);
+    },
+  };
+}

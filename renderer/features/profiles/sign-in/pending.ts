@@ -1,0 +1,66 @@
+import type { PendingProfileCreation } from "../../../studio/core/state/account";
+import type { ProfileContext } from "../context";
+
+/** What the person wanted when they were asked to sign in. It outlives the way to Google and back. */
+export interface PendingAction {
+  profileAuthPendingAction(): PendingProfileCreation | null;
+  /** Null forgets it. */
+  storeProfileAuthPendingAction(action: PendingProfileCreation | null): void;
+  /** True when there was one and it is done. */
+  finishPendingProfileCreation(): Promise<boolean>;
+}
+
+const BUSY_POLL_MS = 100;
+
+export function createPendingAction(context: ProfileContext): PendingAction {
+  const { state, page, constants, profiles } = context;
+  const { auth } = state;
+  const storageKey = constants.PROFILE_AUTH_PENDING_KEY;
+
+  function stored(): PendingProfileCreation | null {
+    try {
+      const action = JSON.parse(sessionStorage.getItem(storageKey) ?? "null");
+      return action?.action === "create-profile" ? action : null;
+    } catch {
+      return null;
+    }
+  }
+
+  function storeProfileAuthPendingAction(action: PendingProfileCreation | null): void {
+    auth.pendingProfileCreation = action;
+    try {
+      if (action) sessionStorage.setItem(storageKey, JSON.stringify(action));
+      else sessionStorage.removeItem(storageKey);
+    } catch {
+      // Signing in by email needs no storage: the page stays.
+    }
+  }
+
+  const profileAuthPendingAction = () => auth.pendingProfileCreation ?? stored();
+
+  const isBusy = () => state.profileBusy || page.keyboardConnectionsInFlight() > 0;
+
+  async function carryOut({ duplicateProfileId, keepManagerOpen }: PendingProfileCreation): Promise<void> {
+    while (isBusy()) await new Promise((resolve) => setTimeout(resolve, BUSY_POLL_MS));
+    const options = { keepManagerOpen: keepManagerOpen === true };
+    if (duplicateProfileId) await profiles.requestDuplicateProfile(duplicateProfileId, options);
+    else await profiles.requestNewProfile(options);
+    if (options.keepManagerOpen) await profiles.openProfileManager();
+  }
+
+  return {
+    profileAuthPendingAction,
+    storeProfileAuthPendingAction,
+
+    async finishPendingProfileCreation() {
+      const action = profileAuthPendingAction();
+      if (!action || !auth.user || !auth.localProfilesReady) return false;
+      storeProfileAuthPendingAction(null);
+      profiles.closeProfileAuth({ cancelPending: false, restoreFocus: false });
+      const done = carryOut(action);
+      // Back from Google, the page is just connecting the keyboard that the profile is for, and its start goes on.
+      if (!isBusy()) await done;
+      return true;
+    },
+  };
+}

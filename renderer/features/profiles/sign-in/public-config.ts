@@ -1,0 +1,37 @@
+import type { ProfileContext } from "../context";
+
+/** Where accounts live. Both are public. */
+export interface PublicAuthConfig {
+  readonly supabaseUrl?: string;
+  readonly supabasePublishableKey?: string;
+}
+
+/** Asks for it once; after a failure the next call asks again. */
+export function createPublicConfig({ constants }: ProfileContext): () => Promise<PublicAuthConfig> {
+  let asked: Promise<PublicAuthConfig> | null = null;
+
+  async function ask(): Promise<PublicAuthConfig> {
+    const { ovDesktop } = window;
+    if (ovDesktop?.getPublicAuthConfig) return ovDesktop.getPublicAuthConfig();
+    try {
+      const response = await fetch(constants.PUBLIC_CONFIG_ENDPOINT, {
+        signal: AbortSignal.timeout(constants.PUBLIC_CONFIG_TIMEOUT_MS),
+      });
+      if (response.ok) return await response.json();
+      throw new Error(`Public Supabase configuration is unavailable (HTTP ${response.status}).`);
+    } catch (error) {
+      if ((error as Error).name === "TimeoutError") {
+        throw new Error("Public Supabase configuration timed out.");
+      }
+      throw error;
+    }
+  }
+
+  return () => {
+    asked ??= ask().catch((error) => {
+      asked = null;
+      throw error;
+    });
+    return asked;
+  };
+}

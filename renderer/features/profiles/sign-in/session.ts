@@ -1,0 +1,81 @@
+import type { AuthState } from "../../../studio/core/state/account";
+import type { AccountParts } from "../account/parts";
+import type { ProfileContext } from "../context";
+
+export interface AccountSession {
+  /** Signed in, signed out, or the same person once more. */
+  handleProfileAuthSession(session: AuthState["session"]): Promise<void>;
+}
+
+export function createAccountSession(context: ProfileContext, parts: AccountParts): AccountSession {
+  const { state, page, profiles } = context;
+  const { auth } = state;
+  /** The user whose devices, settings and profiles have been fetched. */
+  let handledFor = "";
+
+  function forgetUser(): void {
+    profiles.forgetCloudSync();
+    if (auth.settingsTimer !== null) clearTimeout(auth.settingsTimer);
+    auth.settingsTimer = null;
+    auth.accountSettings = null;
+    profiles.forgetAvatarUrls();
+    parts.showAccountEmail();
+  }
+
+  async function welcome(userId: string): Promise<void> {
+    const isHere = () => auth.user?.id === userId;
+    handledFor = userId;
+    profiles.renderProfileLists();
+    await Promise.all([
+      profiles.refreshAccountAvatarUrl(),
+      parts.loadAccountPeripherals(),
+      parts.loadAccountSettings(),
+    ]);
+    if (!isHere()) return;
+    if (state.connected) void profiles.rememberConnectedPeripheral();
+    if (auth.cloudProfilesLoadedFor !== userId) await profiles.synchronizeCloudProfiles();
+    if (!isHere()) return;
+    if (!(await parts.finishPendingProfileCreation())) {
+      parts.closeProfileAuth({ cancelPending: false, restoreFocus: false });
+    }
+    await page.syncAppRoute({ replace: !state.connected });
+  }
+
+  /** The same session is announced again at every look at the tab. */
+  async function catchUp(userId: string): Promise<void> {
+    if (!auth.accountSettings) await parts.loadAccountSettings();
+    if (auth.cloudProfilesLoadedFor !== userId) await profiles.synchronizeCloudProfiles();
+  }
+
+  async function farewell(previousId: string): Promise<void> {
+    handledFor = "";
+    auth.cloudProfilesLoadedFor = "";
+    Object.assign(state.deviceLibrary, { records: [], loadedFor: "" });
+    parts.closeAccountManager();
+    parts.purgeSignedOutCloudProfiles(previousId);
+    const own = profiles.ensureLayoutDefaultProfile();
+    if (state.activeProfileId !== own.id) await profiles.selectLocalProfile(own.id);
+    profiles.renderProfileLists();
+    await page.syncAppRoute({ replace: true });
+  }
+
+  return {
+    async handleProfileAuthSession(session) {
+      const nextId = session?.user.id ?? "";
+      const hasChanged = () => (auth.user?.id ?? "") !== nextId;
+      // It still writes for the former user.
+      if (hasChanged() && auth.syncPromise) await auth.syncPromise;
+      const previousId = auth.user?.id ?? "";
+      if (hasChanged()) forgetUser();
+      auth.session = session;
+      auth.user = session?.user ?? null;
+      parts.renderProfileAuthState();
+      // Nothing may be made or saved before the stored profiles are here.
+      if (!auth.localProfilesReady) return;
+      // In another tab, one person may have followed the other.
+      if (previousId && previousId !== nextId) await farewell(previousId);
+      if (!nextId) profiles.renderProfileLists();
+      else if (!hasChanged()) await (handledFor === nextId ? catchUp(nextId) : welcome(nextId));
+    },
+  };
+}

@@ -1,0 +1,117 @@
+import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
+import type { ProfileContext } from "./context";
+import { keyMapEntriesWithoutGamepad } from "./hardware/saved";
+import { inTravelSteps } from "./hardware/travel-steps";
+import { cloneProfileValue, profileLayout, profileSettingsSignature, touchProfile } from "./records";
+
+export interface ProfileSnapshots {
+  /** The settings on the page, in the form of their device's family. */
+  snapshotProfileState(): ProfileData;
+  /** A keyboard that was reset has colours of its own, which nobody chose. */
+  snapshotFactoryResetProfileState(): ProfileData;
+  /** For a profile that takes the place of this one: it waits for its device as long as that one did. */
+  snapshotForProfile(former: ProfileRecord | null): ProfileData;
+  /** True when the settings differ from what the profile held. */
+  saveActiveProfile(options?: { persist?: boolean }): boolean;
+}
+
+/** In the order of the keys, so that the same settings are always the same list. */
+function pairs<Value>(map: Iterable<readonly [number, Value]>): (readonly [number, Value])[] {
+  return [...map].sort(([one], [other]) => one - other);
+}
+
+export function createProfileSnapshots(context: ProfileContext): ProfileSnapshots {
+  const { state, page, constants, model, profiles } = context;
+
+  function snapshotHeSettings(): ProfileData {
+    const { keyMaps, gamepadPresets } = state;
+    return {
+      app: "Orvanta Studio",
+      version: 2,
+      layout: profiles.currentProfileModelKey(),
+      layer: state.layer,
+      keyboardView: state.keyboardView,
+      riloSkin: state.riloSkin,
+      gamepadPresets: { xbox: pairs(gamepadPresets.xbox), classical: pairs(gamepadPresets.classical) },
+      keyMaps: {
+        default: pairs(keyMapEntriesWithoutGamepad(context, keyMaps.default, "default")),
+        fn: pairs(keyMapEntriesWithoutGamepad(context, keyMaps.fn, "fn")),
+      },
+      triggers: pairs(state.triggers),
+      keyColors: pairs(state.keyColors),
+      lighting: state.lighting,
+      sideLighting: state.sideLighting,
+      customLightLayer: state.customLightLayer,
+      pollRate: state.pollRate,
+      winLock: state.winLock,
+      socdList: state.socdList,
+      socdPower: state.socdPower,
+      keyAxis: state.keyAxis,
+      deadband: state.deadband,
+      macros: state.macros,
+      macroProfile: state.macroProfile,
+      advancedKeys: state.advancedKeys,
+      travelStepMm: page.triggerUnitMm(),
+      exportedAt: new Date().toISOString(),
+    };
+  }
+
+  function snapshotProfileState(): ProfileData {
+    const driver = model.profileDriverForModel(profiles.currentProfileModelKey());
+    const { keyboardView } = state;
+    const data = driver?.snapshot();
+    return cloneProfileValue(data ? { ...data, keyboardView } : snapshotHeSettings());
+  }
+
+  function snapshotForProfile(former: ProfileRecord | null): ProfileData {
+    const data = snapshotProfileState();
+    if (!former || !profiles.profileNeedsDeviceSeed(former) || profiles.profileDeviceWasRead()) return data;
+    data.needsDeviceSeed = true;
+    if (former.data.discardFactoryCustomLightingSeed) data.discardFactoryCustomLightingSeed = true;
+    return data;
+  }
+
+  /** Null while the page shows a profile that is gone, or its owner is: no other one may get its settings. */
+  function profileOnPage(): ProfileRecord | null {
+    const active = profiles.currentProfile();
+    if (state.activeProfileId && !active) return null;
+    if (active && profileLayout(active) === profiles.currentProfileModelKey()) return active;
+    const profile = profiles.profileInUse() ?? profiles.ensureDefaultProfile();
+    profiles.rememberActiveProfile(profile);
+    return profile;
+  }
+
+  return {
+    snapshotProfileState,
+    snapshotForProfile,
+
+    snapshotFactoryResetProfileState() {
+      const driver = model.profileDriverForModel(profiles.currentProfileModelKey());
+      const data = driver?.snapshot();
+      if (data) return data;
+      // Those that the keyboard shows were painted since.
+      if (state.lighting.mode !== constants.CUSTOM_LIGHT_MODE) state.keyColors = new Map();
+      page.renderKeyboard();
+      page.syncRiloLighting();
+      return snapshotProfileState();
+    },
+
+    saveActiveProfile({ persist = true } = {}) {
+      // The page holds some of the device's settings and some of a profile's.
+      if (model.settingsAreMixed() || state.profileBusy) return false;
+      const profile = profileOnPage();
+      if (!profile) return false;
+      const data = snapshotForProfile(profile);
+      // Boards of one model may count travel in other steps, which changes no setting.
+      const known = inTravelSteps(profile.data, page);
+      const changed = profileSettingsSignature(data) !== profileSettingsSignature(known);
+      const isSeeded = !data.needsDeviceSeed && profiles.profileNeedsDeviceSeed(profile);
+      if (changed || isSeeded) {
+        profile.data = data;
+        touchProfile(profile);
+      }
+      if (persist) profiles.persistProfiles({ syncCloud: changed || isSeeded });
+      return changed || isSeeded;
+    },
+  };
+}

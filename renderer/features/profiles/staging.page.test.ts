@@ -1,0 +1,107 @@
+import { afterEach, beforeEach, expect, it, test, vi } from "vitest";
+import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
+import type { StudioState } from "../../studio/core/state";
+import { openTestBench } from "../../studio/test-bench";
+import { wireGamepad } from "../../studio/wiring/gamepad";
+import { wireProfiles } from "../../studio/wiring/profiles";
+import { createGamepadController } from "../gamepad-controller";
+import { createProfileController } from "../profile-controller";
+import type { ProfileParts } from "./context";
+
+const OV75 = "VE75VIRADU";
+const ALUMINIUM = "DT61USQMHMHEARGB";
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.restoreAllMocks());
+
+async function openStudio() {
+  const desk = await openTestBench((studio) => ({
+    gamepad: createGamepadController(wireGamepad(studio)),
+    profiles: createProfileController(wireProfiles(studio)),
+  }));
+  const profiles = desk.page.profiles as unknown as ProfileParts;
+  await profiles.loadStoredProfiles();
+  return { ...desk, profiles };
+}
+
+it.each<[what: string, data: object, before: Partial<StudioState>, after: Partial<StudioState>]>([
+  [
+    "turns off what a complete profile leaves out",
+    { version: 2, winLock: {}, deadband: [] },
+    { winLock: { lockWin: true } as never, deadband: [{ index: 1 }] as never },
+    { winLock: expect.objectContaining({ lockWin: false }), deadband: [] },
+  ],
+  [
+    "keeps what an old profile never knew",
+    { winLock: {}, lighting: {}, keyAxis: [] },
+    { winLock: { lockWin: true } as never, keyAxis: [{ index: 1, switch: 2 }] as never },
+    { winLock: { lockWin: true } as never, keyAxis: [{ index: 1, switch: 2 }] as never },
+  ],
+  ["leaves the polling rate alone", { version: 2, pollRate: 8 }, { pollRate: 4 }, { pollRate: 4 }],
+  [
+    "takes only controls that there are",
+    {
+      version: 2,
+      gamepadPresets: {
+        xbox: [
+          [1, "buttonA"],
+          [-1, "buttonB"],
+          [2, "throttle"],
+        ],
+      },
+    },
+    {},
+    { gamepadPresets: { xbox: new Map([[1, "buttonA"]]), classical: new Map() } },
+  ],
+  [
+    "finds the controls that old profiles had among the keys",
+    { keyMaps: { default: [[12, GAMEPAD_TARGET_SETS.classical[0]]] } },
+    {},
+    {
+      keyMaps: { default: new Map(), fn: new Map() },
+      gamepadPresets: {
+        xbox: new Map(),
+        classical: new Map([[12, GAMEPAD_TARGET_SETS.classical[0]?.code]]),
+      } as never,
+    },
+  ],
+])("a profile %s", async (_what, data, before, after) => {
+  const { state, profiles } = await openStudio();
+  Object.assign(state, before);
+  await profiles.applyProfileSnapshot({ layout: OV75, ...data });
+  expect(state).toMatchObject(after);
+});
+
+test("a snapshot brings back the page that it was taken of", async () => {
+  const { state, profiles } = await openStudio();
+  const key = { name: "B", code: "KeyB", code1: 0, hidCode: "05", code3: 0, code4: 0 };
+  const index = state.layout?.keys.find(({ code }) => code === "KeyA")?.index ?? -1;
+  await profiles.applyProfileSnapshot({
+    ...profiles.snapshotProfileState(),
+    keyMaps: { default: [[index, key]], fn: [] },
+    triggers: [[index, { mode: 13, travel: 7, interval1: 2, interval2: 3 }]],
+    keyColors: [[index, "#102030"]],
+    socdList: [{ index: 0, model: 1, keyCode1: 4, keyCode2: 7 }],
+    macros: [{ index: 3 }],
+    keyboardView: "2d",
+    layer: "fn",
+  });
+  const { exportedAt: _, ...snapshot } = profiles.snapshotProfileState();
+  expect(snapshot).toMatchObject({ keyColors: [[index, "#102030"]], macros: [{ index: 3 }], layer: "fn" });
+  expect(snapshot.keyMaps).toMatchObject({ default: [[index, { code: "KeyB" }]] });
+  await profiles.applyProfileSnapshot(profiles.neutralProfileData());
+  await profiles.applyProfileSnapshot(snapshot);
+  expect(profiles.snapshotProfileState()).toMatchObject(snapshot);
+});
+
+test("each model has its own profiles, and shows the one that was used last", async () => {
+  const { state, profiles, page } = await openStudio();
+  state.socdPower = true;
+  profiles.saveActiveProfile();
+  await page.setLayout(ALUMINIUM);
+  await profiles.activateProfileForLayout(ALUMINIUM);
+  expect(state.activeProfileId).toBe(`default:${ALUMINIUM}`);
+  const [own] = profiles.profilesForLayout(OV75);
+  await profiles.applyProfileSnapshot(own?.data);
+  expect([state.layoutName, state.socdPower]).toEqual([OV75, true]);
+});

@@ -1,0 +1,188 @@
+import { supportedWinLockSettings } from "../../game-lock";
+import { gamepadTargetByCode, gamepadTargetForMapping } from "../../gamepad-config";
+import { modelSupports } from "../../peripherals";
+import type { StudioState } from "../../studio/core/state";
+import type { GamepadState } from "../../studio/core/state/gamepad";
+import type { MappedKey } from "../../studio/core/state/keys";
+import type { ProfileData } from "../../studio/core/state/profiles";
+import type { ProfileContext } from "./context";
+import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "./defaults";
+import { profileFieldIsAuthoritative } from "./hardware/saved";
+import { inTravelSteps } from "./hardware/travel-steps";
+import { cloneProfileValue, isPlainObject } from "./records";
+
+export interface ProfileStaging {
+  /** Onto the page only; the device is written by the caller. */
+  applyProfileSnapshot(data: unknown, options?: { silent?: boolean }): Promise<void>;
+  /** Shows the profile's view of the keyboard. */
+  applyProfilePresentation(data: ProfileData): void;
+  sanitizedGamepadPresets(stored: unknown): GamepadState["gamepadPresets"];
+  harvestLegacyGamepadEntries(map: Map<number, MappedKey>): void;
+}
+
+const PANELS = [
+  "refreshKeySelects",
+  "renderKeyGroups",
+  "renderLightingControls",
+  "renderLightingLayerControls",
+  "renderPerformanceControls",
+  "renderMacroSummary",
+  "renderAdvancedSummary",
+  "renderSocdSummary",
+  "renderWinLockControls",
+  "renderAxisControls",
+] as const;
+
+export function createProfileStaging(context: ProfileContext): ProfileStaging {
+  const { state, page, model, he, texts, profiles } = context;
+
+  function applyProfilePresentation({ keyboardView }: ProfileData): void {
+    const saved = [keyboardView, state.auth.accountSettings?.keyboardView];
+    const view = saved.find((view) => view === "2d" || view === "3d") ?? "3d";
+    if (view !== state.keyboardView)
+      page.setKeyboardView(view, { persistProfile: false, persistAccount: false });
+  }
+
+  function sanitizedGamepadPresets(stored: unknown): GamepadState["gamepadPresets"] {
+    const lists = isPlainObject(stored) ? stored : {};
+    const preset = (mode: "xbox" | "classical") => {
+      const entries = he.safeMapEntries(lists[mode]) as [number, string][];
+      return new Map(
+        entries.filter(
+          ([index, code]) => Number.isInteger(index) && index >= 0 && gamepadTargetByCode(mode, code),
+        ),
+      );
+    };
+    return { xbox: preset("xbox"), classical: preset("classical") };
+  }
+
+  function harvestLegacyGamepadEntries(map: Map<number, MappedKey>): void {
+    for (const [index, action] of map) {
+      const target = gamepadTargetForMapping(action);
+      if (!target) continue;
+      map.delete(index);
+      const preset = state.gamepadPresets[target.gamepadMode];
+      if (!preset.has(index)) preset.set(index, target.code);
+    }
+  }
+
+  /** What the keyboard told stays: profiles don't write it. */
+  function stageMacros(data: ProfileData): void {
+    const { groups } = model.readSettings();
+    const isTold = (group: "macros" | "advancedKeys") => page.hasDevice() && groups.has(group);
+    if (!isTold("advancedKeys")) state.advancedKeys = list(data.advancedKeys);
+    if (isTold("macros")) return;
+    if (isPlainObject(data.macroProfile)) {
+      state.macroProfile = cloneProfileValue(data.macroProfile) as unknown as StudioState["macroProfile"];
+    }
+    const macros = state.macroProfile?.macros ?? data.macros;
+    if (Array.isArray(macros)) state.macros = cloneProfileValue(macros);
+  }
+
+  function stageKeys(data: ProfileData): void {
+    const stored = isPlainObject(data.keyMaps) ? data.keyMaps : {};
+    state.keyMaps = {
+      default: he.normalizedKeyMapEntries(stored.default, "default").map,
+      fn: he.normalizedKeyMapEntries(stored.fn, "fn").map,
+    };
+    state.gamepadPresets = sanitizedGamepadPresets(data.gamepadPresets);
+    harvestLegacyGamepadEntries(state.keyMaps.default);
+    harvestLegacyGamepadEntries(state.keyMaps.fn);
+  }
+
+  function stagePerformance(data: ProfileData): void {
+    page.clearTriggerDraft();
+    state.triggers = new Map(
+      he.safeMapEntries(data.triggers).flatMap(([index, stored]) => {
+        const settings = he.normalizeTriggerSettings(stored);
+        return settings ? [[Number(index), settings] as const] : [];
+      }),
+    );
+    if ("deadband" in data) state.deadband = he.normalizeDeadbandList(data.deadband);
+    if (profileFieldIsAuthoritative(data, "keyAxis") && Array.isArray(data.keyAxis)) {
+      state.keyAxis = cloneProfileValue(data.keyAxis);
+    }
+  }
+
+  function stageLighting(data: ProfileData): void {
+    state.keyColors = he.sanitizedColorMap(data.keyColors);
+    for (const member of ["lighting", "sideLighting"] as const) {
+      if (!profileFieldIsAuthoritative(data, member)) continue;
+      state[member] = cloneProfileValue({ ...DEFAULT_PROFILE_LIGHTING, ...(data[member] as object) });
+    }
+    state.customLightLayer = data.customLightLayer === 1 ? 1 : 0;
+  }
+
+  function stageGames(data: ProfileData): void {
+    if (profileFieldIsAuthoritative(data, "winLock")) {
+      state.winLock = { ...DEFAULT_PROFILE_WIN_LOCK, ...supportedWinLockSettings(data.winLock) };
+    }
+    state.socdList = he.normalizeSocdList(data.socdList);
+    state.socdPower = Boolean(data.socdPower);
+  }
+
+  /** The keyboard stays in its USB mode, and its keys play that mode's controls. */
+  function stageGamepadMode(mode: GamepadState["gamepadMode"]): void {
+    state.gamepadMode = mode;
+    if (mode === "disabled" || !page.gamepad) return;
+    try {
+      he.applyLocalKeyUpdates(page.gamepad.gamepadPresetUpdates(mode), "default");
+    } catch (error) {
+      page.log("Gamepad preset staging skipped", texts.errorMessage(error));
+    }
+  }
+
+  function redraw(data: ProfileData): void {
+    for (const name of PANELS) page[name]();
+    page.gamepad?.renderGamepadControls();
+    page.setLayer(data.layer === "fn" ? "fn" : "default");
+    page.renderKeyboard();
+    page.renderAxisBars();
+    page.ranges.syncRangeProgress();
+  }
+
+  return {
+    applyProfilePresentation,
+    sanitizedGamepadPresets,
+    harvestLegacyGamepadEntries,
+
+    async applyProfileSnapshot(given, { silent = false } = {}) {
+      if (!isPlainObject(given)) return;
+      const data = given as ProfileData;
+      const { gamepadMode } = state;
+      const { layout } = data;
+      if (
+        state.rawLayouts.has(layout) &&
+        !modelSupports(layout, "launchLocked") &&
+        layout !== state.layoutName
+      ) {
+        await page.setLayout(layout);
+      }
+      // Settings mean nothing to another model.
+      if (layout && layout !== profiles.currentProfileModelKey()) return;
+      applyProfilePresentation(data);
+
+      const driver = model.profileDriverForModel(profiles.currentProfileModelKey());
+      if (driver) await driver.apply(data, { silent });
+      else {
+        const own = inTravelSteps(data, page);
+        stageMacros(own);
+        stageKeys(own);
+        stagePerformance(own);
+        stageLighting(own);
+        stageGames(own);
+        stageGamepadMode(gamepadMode);
+        if (typeof data.riloSkin === "string") page.setRiloSkin(data.riloSkin, { persist: false });
+        redraw(data);
+        if (!silent) {
+          page.log("Profile loaded", profiles.currentProfile()?.name ?? profiles.currentProfileModelKey());
+        }
+      }
+      profiles.renderProfileSelect();
+    },
+  };
+}
+
+function list<Item>(value: unknown): Item[] {
+  return Array.isArray(value) ? cloneProfileValue(value) : [];
+}

@@ -1,0 +1,87 @@
+import type { ProfileRecord } from "../../studio/core/state/profiles";
+import type { ProfileContext } from "./context";
+import { isPlainObject, profileIsDefault, profileModifiedAt, profileSettingsSignature } from "./records";
+
+export interface StoreMerge {
+  /** Takes in what another window has saved. True when profiles changed. */
+  mergeExternalProfileStore(text: string): boolean;
+  handleExternalProfileStoreChange(event: StorageEvent): boolean;
+}
+
+/** Else an older edit that the other window has uploaded would pass for a newer one of another computer. */
+function adoptAgreement(profile: ProfileRecord, other: ProfileRecord): void {
+  const { cloudOwnerId, cloudRevision = 0, cloudUpdatedAt, cloudSignatureDigest } = other;
+  const isOfSameAccount = !profile.cloudOwnerId || profile.cloudOwnerId === cloudOwnerId;
+  if (!isOfSameAccount || cloudRevision <= (profile.cloudRevision ?? 0)) return;
+  Object.assign(profile, { cloudOwnerId, cloudRevision, cloudUpdatedAt, cloudSignatureDigest });
+}
+
+export function createStoreMerge(context: ProfileContext): StoreMerge {
+  const { state, constants, profiles } = context;
+
+  /** Null for what can't be read. */
+  function readStore(text: string): Map<string, ProfileRecord> | null {
+    let store: unknown;
+    try {
+      store = JSON.parse(text);
+    } catch {
+      return null;
+    }
+    if (!isPlainObject(store) || !Array.isArray(store.profiles)) return null;
+    profiles.rememberStoredProfileDeletions(store);
+    const records = store.profiles.map((entry, position) => profiles.normalizeProfileRecord(entry, position));
+    return new Map(records.flatMap((record) => (record ? [[record.id, record]] : [])));
+  }
+
+  function mergeExternalProfileStore(text: string): boolean {
+    const incoming = profiles.storedProfilesWereRead() ? readStore(text) : null;
+    if (!incoming) return false;
+    const deletedAt = new Map(
+      profiles.profileDeletionTombstones().map(({ id, deletedAt }) => [id, Date.parse(deletedAt)]),
+    );
+    const isDeleted = (profile: ProfileRecord) =>
+      (deletedAt.get(profile.id) ?? Number.NEGATIVE_INFINITY) >= profileModifiedAt(profile);
+    const isLive = ({ id }: ProfileRecord) => id === state.activeProfileId || id === state.profileApplyingId;
+    /** Its settings are on a device by now, or on the way there. */
+    const isOnDevice = (profile: ProfileRecord) =>
+      profile.id === state.profileApplyingId ||
+      (profile.id === state.activeProfileId && (state.profileBusy || profiles.profileDeviceConnected()));
+
+    let changed = false;
+    let staged: ProfileRecord | null = null;
+    const kept = state.profiles.filter((profile) => {
+      const other = incoming.get(profile.id);
+      incoming.delete(profile.id);
+      if (!other) return !isDeleted(profile) || profileIsDefault(profile) || isLive(profile);
+      if (profileModifiedAt(profile) > profileModifiedAt(other)) {
+        adoptAgreement(profile, other);
+        return true;
+      }
+      if (JSON.stringify(profile) === JSON.stringify(other)) return true;
+      const differs = profileSettingsSignature(profile.data) !== profileSettingsSignature(other.data);
+      if (differs && isOnDevice(profile)) return true;
+      for (const member of Object.keys(profile)) delete profile[member as keyof ProfileRecord];
+      Object.assign(profile, other);
+      changed = true;
+      if (differs && profile.id === state.activeProfileId) staged = profile;
+      return true;
+    });
+    const added = [...incoming.values()].filter((profile) => !isDeleted(profile));
+    if (!changed && added.length === 0 && kept.length === state.profiles.length) return false;
+    state.profiles = [...kept, ...added];
+    // Else this window's next edit would save what its page still shows.
+    if (staged) void profiles.applyProfileSnapshot((staged as ProfileRecord).data, { silent: true });
+    profiles.renderProfileLists();
+    return true;
+  }
+
+  return {
+    mergeExternalProfileStore,
+
+    handleExternalProfileStoreChange({ key, newValue }) {
+      if (key !== null && key !== constants.LOCAL_PROFILE_STORAGE_KEY) return false;
+      profiles.noteStoredProfiles(newValue ?? "");
+      return key !== null && mergeExternalProfileStore(newValue ?? "");
+    },
+  };
+}

@@ -1,0 +1,160 @@
+import type { ProfileRecord } from "../../studio/core/state/profiles";
+import type { ProfileContext } from "./context";
+import { defaultProfileId, isPlainObject, profileDataWithoutGamepadMode, profileLayout } from "./records";
+
+export interface ProfileStore {
+  persistProfiles(options?: { syncCloud?: boolean }): void;
+  loadStoredProfiles(): Promise<void>;
+  /** False until `loadStoredProfiles` has ended: nothing may be written over what is stored. */
+  storedProfilesWereRead(): boolean;
+  /** What another window has written: the next save compares with it. */
+  noteStoredProfiles(text: string): void;
+
+  /** A deletion that other windows are to follow. */
+  rememberProfileDeletion(id: string, deletedAt?: string): void;
+  profileDeletionTombstones(): ProfileTombstone[];
+  rememberStoredProfileDeletions(store: Record<string, unknown>): void;
+}
+
+export interface ProfileTombstone {
+  readonly id: string;
+  readonly deletedAt: string;
+}
+
+/** Browsers give a page five million characters, to share with all that it stores. */
+const ALMOST_FULL_CHARACTERS = 4_000_000;
+const TOMBSTONE_LIFETIME_MS = 30 * 24 * 60 * 60 * 1000;
+const TOMBSTONE_LIMIT = 100;
+
+export function createProfileStore(context: ProfileContext): ProfileStore {
+  const { state, page, constants, texts, profiles } = context;
+  const { LOCAL_PROFILE_STORAGE_KEY: key, LEGACY_DEFAULT_PROFILE_ID: legacyId } = constants;
+  const deletions = new Map<string, string>();
+  let wasRead = false;
+  /** The text in the storage, as far as this window knows. */
+  let stored = "";
+
+  const isAlive = (deletedAt: string) => Date.now() - Date.parse(deletedAt) <= TOMBSTONE_LIFETIME_MS;
+
+  function rememberProfileDeletion(id: string, deletedAt = new Date().toISOString()): void {
+    const known = deletions.get(id);
+    if (!id || !isAlive(deletedAt) || (known && Date.parse(known) >= Date.parse(deletedAt))) return;
+    deletions.set(id, deletedAt);
+  }
+
+  function rememberStoredProfileDeletions({ deletedProfiles }: Record<string, unknown>): void {
+    for (const entry of Array.isArray(deletedProfiles) ? deletedProfiles : []) {
+      if (isPlainObject(entry))
+        rememberProfileDeletion(String(entry.id ?? ""), String(entry.deletedAt ?? ""));
+    }
+  }
+
+  function profileDeletionTombstones(): ProfileTombstone[] {
+    return [...deletions]
+      .map(([id, deletedAt]) => ({ id, deletedAt }))
+      .filter(({ deletedAt }) => isAlive(deletedAt))
+      .sort((one, other) => Date.parse(other.deletedAt) - Date.parse(one.deletedAt))
+      .slice(0, TOMBSTONE_LIMIT);
+  }
+
+  function write(): void {
+    // Another window may have saved just now, and its news is still on its way here.
+    const present = localStorage.getItem(key) ?? "";
+    const isNews = present !== "" && present !== stored;
+    stored = present;
+    if (isNews) profiles.mergeExternalProfileStore(present);
+    const deletedProfiles = profileDeletionTombstones();
+    const text = JSON.stringify({
+      version: 2,
+      activeProfileId: state.activeProfileId,
+      activeProfileIds: state.activeProfileIds,
+      profiles: state.profiles,
+      ...(deletedProfiles.length > 0 && { deletedProfiles }),
+    });
+    if (text !== present) localStorage.setItem(key, text);
+    stored = text;
+    profiles.setProfileStorageNotice(text.length >= ALMOST_FULL_CHARACTERS ? "almost-full" : "");
+  }
+
+  /** What could be read before a failure counts. */
+  function read(): { records: ProfileRecord[]; activeProfileId: string; pointers: Record<string, unknown> } {
+    const result = { records: [] as ProfileRecord[], activeProfileId: "", pointers: {} };
+    try {
+      stored = localStorage.getItem(key) ?? "";
+      const store: unknown = stored ? JSON.parse(stored) : null;
+      if (!isPlainObject(store)) return result;
+      if (typeof store.activeProfileId === "string") result.activeProfileId = store.activeProfileId;
+      if (isPlainObject(store.activeProfileIds)) result.pointers = store.activeProfileIds;
+      rememberStoredProfileDeletions(store);
+      for (const [position, entry] of (Array.isArray(store.profiles) ? store.profiles : []).entries()) {
+        const record = profiles.normalizeProfileRecord(entry, position);
+        if (record) result.records.push(record);
+      }
+    } catch (error) {
+      page.log("Profile restore failed", texts.errorMessage(error));
+    }
+    return result;
+  }
+
+  function restorePointers(pointers: Record<string, unknown>): void {
+    const active: Record<string, string> = {};
+    for (const profile of state.profiles) active[profileLayout(profile)] ??= profile.id;
+    for (const [modelKey, pointer] of Object.entries(pointers)) {
+      const id = pointer === legacyId ? defaultProfileId(modelKey) : pointer;
+      const profile = state.profiles.find(
+        (profile) => profile.id === id && profileLayout(profile) === modelKey,
+      );
+      if (profile) active[modelKey] = profile.id;
+    }
+    delete active[""];
+    state.activeProfileIds = active;
+  }
+
+  return {
+    rememberProfileDeletion,
+    rememberStoredProfileDeletions,
+    profileDeletionTombstones,
+    storedProfilesWereRead: () => wasRead,
+    noteStoredProfiles(text) {
+      stored = text;
+    },
+
+    persistProfiles({ syncCloud = true } = {}) {
+      if (!wasRead) return;
+      for (const profile of state.profiles) profile.data = profileDataWithoutGamepadMode(profile.data);
+      try {
+        write();
+      } catch (error) {
+        page.log("Profile save failed", texts.errorMessage(error));
+        profiles.setProfileStorageNotice("full");
+      }
+      if (syncCloud) profiles.scheduleCloudProfileSync();
+    },
+
+    async loadStoredProfiles() {
+      const { records, activeProfileId, pointers } = read();
+      state.profiles = records;
+      wasRead = true;
+      restorePointers(pointers);
+
+      const available = state.profiles.filter(profiles.profileIsAvailableForCurrentUser);
+      const isActive = ({ id }: ProfileRecord) =>
+        activeProfileId === legacyId ? id.startsWith(defaultProfileId("")) : id === activeProfileId;
+      const ofModel = state.activeProfileIds[profiles.currentProfileModelKey()];
+      const profile =
+        available.find(isActive) ??
+        available.find(({ id }) => id === ofModel) ??
+        available[0] ??
+        profiles.ensureDefaultProfile(undefined, { needsDeviceSeed: true });
+      profiles.rememberActiveProfile(profile);
+      try {
+        await profiles.applyProfileSnapshot(profile.data, { silent: true });
+      } catch (error) {
+        // Its model can't be shown; the others can.
+        page.log("Profile restore failed", texts.errorMessage(error));
+        await profiles.activateProfileForLayout();
+      }
+      profiles.renderProfileSelect();
+    },
+  };
+}

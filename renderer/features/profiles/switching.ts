@@ -1,0 +1,163 @@
+import { nextTask } from "../../devices/hid/next-task";
+import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
+import type { ProfileContext } from "./context";
+import { cloneProfileValue, profileLayout, profileSettingsSignature } from "./records";
+
+export interface ProfileSwitching {
+  /** True: active now. False: the switch failed. Nothing: it was ignored. */
+  selectLocalProfile(id: string): Promise<boolean | undefined>;
+  setProfileSwitchBusy(
+    active: boolean,
+    profile?: Pick<ProfileRecord, "name"> | null,
+    options?: { deferOverlayMs?: number },
+  ): void;
+  waitForProfileSwitchPaint(): Promise<void>;
+  /** Some stand on the page only when the device has them, and they belong to the profile that they were made in. */
+  waitForLastEdits(): Promise<void>;
+  /** What the person had, to go back to when the device doesn't take something else. */
+  profileRollbackPoint(): RollbackPoint;
+  /** True when the device holds the data again. */
+  restoreProfileHardwareSnapshot(name: string, data: ProfileData): Promise<boolean>;
+}
+
+export interface RollbackPoint {
+  /** Empty when no profile was active. */
+  readonly name: string;
+  readonly data: ProfileData;
+}
+
+/** A switch that is done by then needs no overlay. */
+const OVERLAY_DELAY_MS = 400;
+
+export function createProfileSwitching(context: ProfileContext): ProfileSwitching {
+  const { state, dom, page, model, texts, profiles } = context;
+  const { profileSwitchOverlay: overlay, profileSelectButton: menuButton } = dom;
+  let overlayTimer: ReturnType<typeof setTimeout> | undefined;
+  let hadFocus = false;
+  let isChosen = false;
+
+  function showOverlay(shown: boolean): void {
+    overlay.hidden = !shown;
+    document.body.classList.toggle("is-profile-switching", shown);
+    document.body.ariaBusy = shown ? "true" : null;
+  }
+
+  function setProfileSwitchBusy(
+    active: boolean,
+    profile: Pick<ProfileRecord, "name"> | null = null,
+    { deferOverlayMs = 0 } = {},
+  ): void {
+    if (profile) texts.setText(dom.profileSwitchName, profile.name);
+    clearTimeout(overlayTimer);
+    dom.profileSelectSpinner.hidden = !active;
+    dom.profileSelect.ariaBusy = String(active);
+    // A button that is off loses the focus.
+    if (active && !menuButton.disabled) hadFocus = document.activeElement === menuButton;
+    menuButton.disabled = active;
+    if (!active && hadFocus && document.activeElement === document.body) menuButton.focus();
+    if (active && deferOverlayMs > 0) overlayTimer = setTimeout(() => showOverlay(true), deferOverlayMs);
+    else showOverlay(active);
+  }
+
+  async function waitForProfileSwitchPaint(): Promise<void> {
+    if (document.hidden) return;
+    const frame = () => new Promise((resolve) => requestAnimationFrame(resolve));
+    await frame();
+    await frame();
+  }
+
+  function profileRollbackPoint(): RollbackPoint {
+    const active = profiles.currentProfile();
+    const data = profiles.snapshotProfileState();
+    // Some of what the page shows may never have been the keyboard's.
+    const isPlaceholder = !active || profiles.profileNeedsDeviceSeed(active);
+    return { name: active?.name ?? "", data: isPlaceholder ? profiles.withoutUnreadSettings(data) : data };
+  }
+
+  async function restoreProfileHardwareSnapshot(name: string, data: ProfileData): Promise<boolean> {
+    await profiles.applyProfileSnapshot(data, { silent: true });
+    if (!profiles.profileDeviceConnected(data.layout)) return true;
+    return profiles.syncProfileToHardware({ name: name || "Previous profile", data }, { logResult: false });
+  }
+
+  async function waitForLastEdits(): Promise<void> {
+    if (state.manager?.hidDevice) await page.inDeviceTurn(() => {}).catch(() => {});
+    await nextTask();
+  }
+
+  /** The page and the device have the settings of the profile that is active by now. */
+  async function switchTo(profile: ProfileRecord): Promise<boolean | undefined> {
+    if (!profiles.profileIsAvailableForCurrentUser(profile)) return undefined;
+    if (profiles.profileNeedsDeviceSeed(profile)) {
+      profiles.rememberActiveProfile(profile);
+      if (!profiles.seedProfileFromCurrentDevice(profile)) profiles.persistProfiles({ syncCloud: false });
+      return true;
+    }
+    // A cloud pass may replace the record meanwhile.
+    const target = { name: profile.name, data: cloneProfileValue(profile.data) };
+    const settings = profileSettingsSignature(target.data);
+    const previous = profileRollbackPoint();
+    await profiles.applyProfileSnapshot(target.data, { silent: true });
+    const synced = await profiles.syncProfileToHardware(target);
+    if (!synced) {
+      const restored = await restoreProfileHardwareSnapshot(previous.name, previous.data);
+      page.log(
+        "Profile switch canceled",
+        restored
+          ? `${target.name} was not activated because hardware verification failed. ${previous.name || "The previous profile"} remains active.`
+          : `${target.name} was not activated. Reconnect the keyboard to finish restoring ${previous.name || "the previous profile"}.`,
+      );
+      return false;
+    }
+    profiles.rememberActiveProfile(profile);
+    const saved = profiles.upgradeProfileAfterVerifiedSync(profile, synced, settings);
+    if (!saved) profiles.persistProfiles({ syncCloud: false });
+    void profiles.recordCloudProfileApplied(profile);
+    page.log("Profile loaded", profile.name);
+    return true;
+  }
+
+  return {
+    setProfileSwitchBusy,
+    waitForProfileSwitchPaint,
+    waitForLastEdits,
+    profileRollbackPoint,
+    restoreProfileHardwareSnapshot,
+
+    async selectLocalProfile(id) {
+      const profile = state.profiles.find((profile) => profile.id === id);
+      if (state.profileBusy || isChosen || !profile) return undefined;
+      profiles.setProfileSelectOpen(false);
+      const modelKey = profileLayout(profile);
+      if (modelKey && modelKey !== profiles.currentProfileModelKey()) {
+        const owner = profiles.currentProfileModelName(modelKey);
+        page.log("Profile unavailable", `${profile.name} belongs to ${owner}.`);
+        return undefined;
+      }
+      if (id === state.activeProfileId) return true;
+
+      if (model.settingsAreMixed()) {
+        page.log("Profile unavailable", "Choose it again when the device has been read.");
+        return undefined;
+      }
+
+      isChosen = true;
+      setProfileSwitchBusy(true, profile, { deferOverlayMs: OVERLAY_DELAY_MS });
+      try {
+        await waitForLastEdits();
+        if (state.profileBusy || model.settingsAreMixed()) return undefined;
+        profiles.saveActiveProfile();
+        return await profiles.whileProfileBusy(async () => {
+          state.profileApplyingId = id;
+          profiles.renderProfileLists();
+          await waitForProfileSwitchPaint();
+          return switchTo(profile);
+        });
+      } finally {
+        isChosen = false;
+        setProfileSwitchBusy(false);
+        profiles.renderProfileLists();
+      }
+    },
+  };
+}

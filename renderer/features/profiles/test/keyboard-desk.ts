@@ -1,0 +1,79 @@
+import { expect } from "vitest";
+import { timerClock } from "../../../../simulator/clock";
+import type { PlugOptions } from "../../../../simulator/firmware";
+import type { DeviceHandle } from "../../../../simulator/handle";
+import type { Memory } from "../../../../simulator/he-keyboard/memory";
+import { createCleanup } from "../../../he-workspace/cleanup";
+import type { ProfileData } from "../../../studio/core/state/profiles";
+import { deviceArrived } from "../../../studio/events/hid-connect";
+import { openTestBench } from "../../../studio/test-bench";
+import { passing, until } from "../../../studio/test-time";
+import { wireGamepad } from "../../../studio/wiring/gamepad";
+import { wireProfiles } from "../../../studio/wiring/profiles";
+import { createGamepadController } from "../../gamepad-controller";
+import { createProfileController } from "../../profile-controller";
+import type { ProfileParts } from "../context";
+
+export const OV75 = "VE75VIRADU";
+export const ALUMINIUM = "DT61USQMHMHEARGB";
+export const PLASTIC = "DT61USQMHMHEPLRGB";
+export const ALUMINIUM_FIRMWARE = "VO61USQMJDLHEARGB";
+/** Reads like the aluminium board's model key. */
+export const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
+
+/** For page tests with a replaced clock: the page with its profiles, and a Hall-effect keyboard that is connected. */
+export async function openKeyboardDesk(
+  modelKey = OV75,
+  options: PlugOptions = {},
+  /** What happened to the keyboard before. */
+  prepare: (keyboard: DeviceHandle) => void = () => {},
+) {
+  localStorage.clear();
+  const desk = await openTestBench(
+    (studio) => ({
+      cleanup: createCleanup(studio),
+      gamepad: createGamepadController(wireGamepad(studio)),
+      profiles: createProfileController(wireProfiles(studio)),
+    }),
+    { clock: timerClock() },
+  );
+  const { bench, state, page } = desk;
+  const profiles = page.profiles as unknown as ProfileParts;
+  await profiles.loadStoredProfiles();
+  state.auth.localProfilesReady = true;
+  let keyboard: DeviceHandle;
+
+  keyboard = await passing(bench.plug(modelKey, options));
+  prepare(keyboard);
+  bench.choose(modelKey);
+  expect(await passing(page.connectDevice(false, null, modelKey))).toBe(true);
+  await passing(page.stopLiveTriggerTest());
+  navigator.hid.addEventListener("connect", ({ device }) => void deviceArrived(desk, device));
+
+  const indexOf = (code: string) => state.layout?.keys.find((key) => key.code === code)?.index ?? -1;
+  return {
+    ...desk,
+    profiles,
+    indexOf,
+    get keyboard() {
+      return keyboard;
+    },
+    /** Key codes are the names of its keys. */
+    memory: () => keyboard.memory() as Memory,
+    logged: (message: string) => state.log.find((entry) => entry.message === message)?.detail ?? "",
+    /** Plugs it in again. The page knows it, and connects it by itself. */
+    async plugAgain(firmware = options): Promise<void> {
+      keyboard = await passing(bench.plug(modelKey, firmware));
+      await until(() => page.readSettings().complete && !page.settingsAreMixed());
+    },
+    /** Brings settings onto the page and the keyboard, as every change of the profile does. */
+    async bring(data: ProfileData): Promise<boolean> {
+      return passing(
+        profiles.whileProfileBusy(async () => {
+          await profiles.applyProfileSnapshot(data, { silent: true });
+          return profiles.syncProfileToHardware({ name: "Test", data });
+        }),
+      );
+    },
+  };
+}

@@ -1,0 +1,178 @@
+import { json, Refusal } from "./failure";
+
+export interface User {
+  id: string;
+  email: string;
+  created_at: string;
+  user_metadata: Record<string, unknown>;
+}
+
+export interface Mail {
+  readonly to: string;
+  readonly code: string;
+}
+
+/** What survives the server's restart. */
+export interface AccountsMemory {
+  users: User[];
+  /** By the address that each was mailed to. */
+  codes: Record<string, string>;
+  /** Sign-ins at Google that wait to be turned into a session. */
+  tickets: Record<string, { email: string; challenge: string }>;
+  /** User ids by refresh token. */
+  sessions: Record<string, string>;
+  /** Whom each access token stands for, and until when. */
+  access: Record<string, { userId: string; until: number }>;
+}
+
+const SESSION_SECONDS = 3600;
+const GOOGLE_ACCOUNT = "player@gmail.example";
+
+const base64url = (bytes: Uint8Array) =>
+  btoa(String.fromCharCode(...bytes))
+    .replaceAll("+", "-")
+    .replaceAll("/", "_")
+    .replaceAll("=", "");
+const encoded = (value: object) => base64url(new TextEncoder().encode(JSON.stringify(value)));
+const randomText = () => base64url(crypto.getRandomValues(new Uint8Array(24)));
+
+/** Sign-in by a mailed code or by Google, and the sessions that come of it. */
+export class Accounts {
+  readonly mails: Mail[] = [];
+  memory: AccountsMemory = { users: [], codes: {}, tickets: {}, sessions: {}, access: {} };
+
+  constructor(readonly onMail: (mail: Mail) => void) {}
+
+  /** Null for a visitor. */
+  userOf(request: Request): User | null {
+    const token = request.headers.get("Authorization")?.replace("Bearer ", "") ?? "";
+    if (!token.includes(".")) return null;
+    const access = this.memory.access[token];
+    if (!access || access.until < Date.now()) throw new Refusal(401, "PGRST301", "JWT expired");
+    return this.memory.users.find(({ id }) => id === access.userId) ?? null;
+  }
+
+  async answer(request: Request, path: string, query: URLSearchParams): Promise<Response> {
+    const body = request.method === "GET" ? {} : await request.json().catch(() => ({}));
+    switch (`${request.method} ${path}`) {
+      case "POST otp":
+        this.#mailCode(String(body.email ?? ""));
+        return json({});
+      case "POST verify":
+        return json(this.#verify(String(body.email ?? ""), String(body.token ?? "")));
+      case "POST token":
+        return json(
+          query.get("grant_type") === "pkce"
+            ? await this.#exchange(String(body.auth_code), String(body.code_verifier))
+            : this.#refresh(String(body.refresh_token)),
+        );
+      case "GET user":
+        return json(this.#signedIn(request));
+      case "PUT user": {
+        const user = this.#signedIn(request);
+        Object.assign(user.user_metadata, body.data);
+        return json(user);
+      }
+      case "POST logout": {
+        const { id } = this.#signedIn(request);
+        const { sessions } = this.memory;
+        for (const [token, userId] of Object.entries(sessions)) if (userId === id) delete sessions[token];
+        return json(null, 204);
+      }
+      default:
+        throw new Refusal(404, "not_found", "There is no such sign-in service.");
+    }
+  }
+
+  /** The person has chosen an account on Google's page, which now leads back to the studio. */
+  returnFromGoogle(address: URL): string {
+    const ticket = randomText();
+    const challenge = address.searchParams.get("code_challenge") ?? "";
+    this.memory.tickets[ticket] = { email: GOOGLE_ACCOUNT, challenge };
+    const back = new URL(address.searchParams.get("redirect_to") ?? "");
+    back.searchParams.set("code", ticket);
+    return back.href;
+  }
+
+  forget({ id }: User): void {
+    const { users, sessions } = this.memory;
+    this.memory.users = users.filter((user) => user.id !== id);
+    for (const [token, userId] of Object.entries(sessions)) if (userId === id) delete sessions[token];
+  }
+
+  #signedIn(request: Request): User {
+    const user = this.userOf(request);
+    if (!user) throw new Refusal(401, "no_authorization", "This endpoint requires a valid Bearer token");
+    return user;
+  }
+
+  #mailCode(email: string): void {
+    if (!/^[^@\s]+@[^@\s]+\.[^@\s]+$/.test(email)) {
+      throw new Refusal(400, "validation_failed", "Unable to validate email address: invalid format");
+    }
+    const code = String(100_000 + ((crypto.getRandomValues(new Uint32Array(1))[0] ?? 0) % 900_000));
+    this.memory.codes[email] = code;
+    const mail = { to: email, code };
+    this.mails.push(mail);
+    this.onMail(mail);
+  }
+
+  #verify(email: string, code: string) {
+    if (this.memory.codes[email] !== code) {
+      throw new Refusal(403, "otp_expired", "Token has expired or is invalid");
+    }
+    delete this.memory.codes[email];
+    return this.#open(this.#userWith(email));
+  }
+
+  async #exchange(ticketName: string, verifier: string) {
+    const { [ticketName]: ticket, ...others } = this.memory.tickets;
+    this.memory.tickets = others;
+    const digest = await crypto.subtle.digest("SHA-256", new TextEncoder().encode(verifier));
+    if (!ticket || ticket.challenge !== base64url(new Uint8Array(digest))) {
+      throw new Refusal(
+        400,
+        "bad_code_verifier",
+        "code challenge does not match previously saved code verifier",
+      );
+    }
+    const user = this.#userWith(ticket.email);
+    user.user_metadata = { full_name: "Alex Player", ...user.user_metadata };
+    return this.#open(user);
+  }
+
+  #refresh(token: string) {
+    const { users, sessions } = this.memory;
+    const user = users.find(({ id }) => id === sessions[token]);
+    if (!user)
+      throw new Refusal(400, "refresh_token_not_found", "Invalid Refresh Token: Refresh Token Not Found");
+    delete sessions[token];
+    return this.#open(user);
+  }
+
+  #userWith(email: string): User {
+    const { users } = this.memory;
+    const known = users.find((user) => user.email === email);
+    if (known) return known;
+    const user = {
+      id: crypto.randomUUID(),
+      email,
+      created_at: new Date().toISOString(),
+      user_metadata: {},
+    };
+    users.push(user);
+    return user;
+  }
+
+  #open(user: User) {
+    const until = Date.now() + SESSION_SECONDS * 1000;
+    const claims = { sub: user.id, email: user.email, role: "authenticated", exp: Math.floor(until / 1000) };
+    const access_token = [encoded({ alg: "HS256", typ: "JWT" }), encoded(claims), randomText()].join(".");
+    const refresh_token = randomText();
+    const { sessions, access } = this.memory;
+    for (const [token, { until }] of Object.entries(access)) if (until < Date.now()) delete access[token];
+    access[access_token] = { userId: user.id, until };
+    sessions[refresh_token] = user.id;
+    return { access_token, refresh_token, token_type: "bearer", expires_in: SESSION_SECONDS, user };
+  }
+}

@@ -1,0 +1,135 @@
+import { memoryStore, type Store } from "../store";
+import { Accounts, type AccountsMemory, type Mail } from "./accounts";
+import { json, Refusal } from "./failure";
+import { Files } from "./files";
+import { answerQuery } from "./queries";
+import { type Row, Tables } from "./tables";
+
+export const BACKEND_URL = "https://backend.orvanta.example";
+export const BACKEND_KEY = "sb_publishable_simulated_studio";
+
+/** Stands between a request and its answer: it may wait, change things meanwhile, or fail. */
+export type Delay = (answer: () => Promise<Response>) => Promise<Response>;
+
+interface Options {
+  /** Keeps accounts and rows; without one they last as long as the backend. */
+  store?: Store;
+  onMail?: (mail: Mail) => void;
+}
+
+const MEMORY = "backend";
+
+interface Memory {
+  accounts: AccountsMemory;
+  rows: Tables["memory"];
+  files: Files["memory"];
+}
+
+/**
+ * The server with the studio's accounts, as its own client library talks to it: sign-in, tables, pictures and the
+ * function that deletes an account. `fetch` takes the place of the network.
+ */
+export class Backend {
+  readonly #store: Store;
+  readonly #accounts: Accounts;
+  readonly #tables = new Tables();
+  readonly #files = new Files();
+  readonly #delays: { of: (request: Request) => boolean; delay: Delay }[] = [];
+  /** One request is answered after the other. */
+  #turn: Promise<unknown> = Promise.resolve();
+  /** Method, path and query of each request so far. */
+  readonly requests: string[] = [];
+
+  constructor({ store = memoryStore(), onMail = () => {} }: Options = {}) {
+    this.#store = store;
+    this.#accounts = new Accounts(onMail);
+    this.#remember();
+  }
+
+  /** Windows of one browser have their backend's memory in common. */
+  #remember(): void {
+    const memory = this.#store.read(MEMORY) as Memory | undefined;
+    if (!memory) return;
+    this.#accounts.memory = memory.accounts;
+    this.#tables.memory = memory.rows;
+    this.#files.memory = memory.files;
+  }
+
+  #keep(): void {
+    const memory: Memory = {
+      accounts: this.#accounts.memory,
+      rows: this.#tables.memory,
+      files: this.#files.memory,
+    };
+    this.#store.write(MEMORY, memory);
+  }
+
+  /** Newest last. */
+  get mails(): readonly Mail[] {
+    return this.#accounts.mails;
+  }
+
+  /** Of all accounts. */
+  rows(table: string): readonly Row[] {
+    return this.#tables.memory[table] ?? [];
+  }
+
+  /** What happens to the next request of its kind. */
+  next(of: (request: Request) => boolean, delay: Delay): void {
+    this.#delays.push({ of, delay });
+  }
+
+  /** The address that Google's page leads back to, once the person has chosen an account there. */
+  returnFromGoogle(address: string): string {
+    const back = this.#accounts.returnFromGoogle(new URL(address));
+    this.#keep();
+    return back;
+  }
+
+  readonly fetch = async (input: RequestInfo | URL, init?: RequestInit): Promise<Response> => {
+    const request = new Request(input, init);
+    this.requests.push(`${request.method} ${request.url.slice(BACKEND_URL.length)}`);
+    const index = this.#delays.findIndex(({ of }) => of(request));
+    const [found] = index < 0 ? [] : this.#delays.splice(index, 1);
+    const answer = () => {
+      const response = this.#turn.then(() => this.#answer(request));
+      this.#turn = response.catch(() => {});
+      return response;
+    };
+    return found ? found.delay(answer) : answer();
+  };
+
+  async #answer(request: Request): Promise<Response> {
+    const { pathname, searchParams } = new URL(request.url);
+    const [, service = "", , ...rest] = pathname.split("/");
+    this.#remember();
+    try {
+      const response = await this.#route(request, service, rest.join("/"), searchParams);
+      if (request.method !== "GET") this.#keep();
+      return response;
+    } catch (error) {
+      if (!(error instanceof Refusal)) throw error;
+      const { status, code, message } = error;
+      return json({ code, error_code: code, message, msg: message, statusCode: String(status) }, status);
+    }
+  }
+
+  async #route(request: Request, service: string, path: string, query: URLSearchParams): Promise<Response> {
+    if (service === "auth") return this.#accounts.answer(request, path, query);
+    const user = this.#accounts.userOf(request);
+    if (service === "rest") return answerQuery(this.#tables, request, path, query, user?.id);
+    if (service === "storage") {
+      return this.#files.answer(request, path.replace(/^object\//, ""), query.get("token") ?? "", user?.id);
+    }
+    if (service === "functions" && path === "delete-account") {
+      const { confirmation } = await request.json();
+      if (!user) throw new Refusal(401, "unauthorized", "Sign in first.");
+      if (confirmation !== "DELETE") throw new Refusal(400, "unconfirmed", "Type DELETE to confirm.");
+      this.#accounts.forget(user);
+      this.#tables.forget(user.id);
+      this.#files.forget(user.id);
+      return json({ deleted: true });
+    }
+    throw new Refusal(404, "not_found", "There is no such service.");
+  }
+}

@@ -1,0 +1,123 @@
+import { Refusal } from "./failure";
+
+export type Row = Record<string, unknown>;
+
+interface Table {
+  /** Columns that name a row; no two rows have them in common. */
+  readonly identity: readonly string[];
+  /** What the server itself gives a new row. */
+  created(now: string): Row;
+  /** Fails when the row isn't allowed; `former` is null for a new one. Gives the row as it is stored. */
+  check?(row: Row, former: Row | null, others: readonly Row[], now: string): Row;
+}
+
+const PROFILES_PER_MODEL = 20;
+const PROFILES_PER_ACCOUNT = 200;
+const PAYLOAD_BYTES = 262_144;
+const CONTENT = ["payload", "name", "schema_version", "deleted_at"];
+
+const same = (one: unknown, other: unknown) => JSON.stringify(one) === JSON.stringify(other);
+
+function checkProfile(row: Row, former: Row | null, others: readonly Row[], now: string): Row {
+  if (new TextEncoder().encode(JSON.stringify(row.payload)).length > PAYLOAD_BYTES) {
+    throw new Refusal(400, "23514", "The profile is larger than an account can hold.");
+  }
+  if (!row.deleted_at && (!former || former.deleted_at)) {
+    const alive = others.filter((other) => !other.deleted_at);
+    if (alive.length >= PROFILES_PER_ACCOUNT) {
+      throw new Refusal(400, "P0001", `An account can hold ${PROFILES_PER_ACCOUNT} profiles.`);
+    }
+    if (alive.filter(({ model_key }) => model_key === row.model_key).length >= PROFILES_PER_MODEL) {
+      throw new Refusal(400, "P0001", `A device can have ${PROFILES_PER_MODEL} profiles.`);
+    }
+  }
+  const stored = row.deleted_at ? { ...row, payload: {} } : row;
+  if (!former) return { ...stored, revision: 1, updated_at: now };
+  const { revision, updated_at } = former;
+  const isNews = CONTENT.some((column) => !same(row[column] ?? null, former[column] ?? null));
+  return isNews
+    ? { ...stored, revision: Number(revision) + 1, updated_at: now }
+    : { ...stored, revision, updated_at };
+}
+
+const TABLES: Readonly<Record<string, Table>> = {
+  device_profiles: {
+    identity: ["user_id", "peripheral_type", "model_key", "client_profile_id"],
+    created: () => ({ avatar_path: null, deleted_at: null, last_applied_at: null }),
+    check: checkProfile,
+  },
+  user_peripherals: {
+    identity: ["user_id", "peripheral_type", "model_key"],
+    created: (now) => ({ first_connected_at: now, last_connected_at: now }),
+  },
+  user_settings: { identity: ["user_id"], created: () => ({ schema_version: 1 }) },
+};
+
+/** The rows of all accounts. Each user sees and changes only those of the own one. */
+export class Tables {
+  memory: Record<string, Row[]> = {};
+  /** No two changes happen at the same moment. */
+  #latest = 0;
+
+  forget(userId: string): void {
+    for (const [name, rows] of Object.entries(this.memory)) {
+      this.memory[name] = rows.filter(({ user_id }) => user_id !== userId);
+    }
+  }
+
+  select(name: string, userId: string | undefined, passes: (row: Row) => boolean): Row[] {
+    return this.#of(name).filter((row) => row.user_id === userId && passes(row));
+  }
+
+  update(name: string, userId: string | undefined, passes: (row: Row) => boolean, change: Row): Row[] {
+    return this.select(name, userId, passes).map((row) => this.#replace(name, userId, row, change));
+  }
+
+  insert(name: string, userId: string | undefined, row: Row, mergeOn: readonly string[] | null): Row {
+    const { identity, created } = this.#table(name);
+    const rows = this.#of(name);
+    const isSame = (columns: readonly string[]) => (other: Row) =>
+      columns.every((column) => same(other[column], row[column]));
+    const known = rows.find(isSame(mergeOn ?? identity));
+    if (known && mergeOn) return this.#replace(name, userId, known, row);
+    if (known) {
+      throw new Refusal(409, "23505", `duplicate key value violates unique constraint "${name}_identity"`);
+    }
+    const now = this.#now();
+    const stored = this.#checked(name, userId, { ...created(now), ...row }, null, now);
+    rows.push(stored);
+    return stored;
+  }
+
+  #replace(name: string, userId: string | undefined, former: Row, change: Row): Row {
+    const row = this.#checked(name, userId, { ...former, ...change }, former, this.#now());
+    const rows = this.#of(name);
+    rows[rows.indexOf(former)] = row;
+    return row;
+  }
+
+  #checked(name: string, userId: string | undefined, row: Row, former: Row | null, now: string): Row {
+    if (!userId || row.user_id !== userId || (former && former.user_id !== userId)) {
+      throw new Refusal(403, "42501", `new row violates row-level security policy for table "${name}"`);
+    }
+    const others = this.#of(name).filter((other) => other.user_id === userId && other !== former);
+    return this.#table(name).check?.(row, former, others, now) ?? row;
+  }
+
+  #now(): string {
+    this.#latest = Math.max(Date.now(), this.#latest + 1);
+    return new Date(this.#latest).toISOString();
+  }
+
+  #table(name: string): Table {
+    const table = TABLES[name];
+    if (!table) throw new Refusal(404, "PGRST205", `Could not find the table 'public.${name}'`);
+    return table;
+  }
+
+  #of(name: string): Row[] {
+    this.#table(name);
+    this.memory[name] ??= [];
+    return this.memory[name];
+  }
+}

@@ -1,0 +1,36 @@
+import { BACKEND_KEY, BACKEND_URL, type Backend } from "../backend/backend";
+
+const CONFIG_PATH = "/api/public-config";
+
+/**
+ * The accounts' server for the page: its requests and its pictures. Google's page isn't shown: the person comes back
+ * from it at once.
+ */
+export function answerFromBackend(backend: Backend): void {
+  const network = globalThis.fetch;
+  globalThis.fetch = async (input, init) => {
+    const { href, pathname } = new URL(input instanceof Request ? input.url : input, document.baseURI);
+    if (pathname === CONFIG_PATH) {
+      return Response.json({ supabaseUrl: BACKEND_URL, supabasePublishableKey: BACKEND_KEY });
+    }
+    return href.startsWith(BACKEND_URL) ? backend.fetch(input, init) : network(input, init);
+  };
+
+  const source = Object.getOwnPropertyDescriptor(HTMLImageElement.prototype, "src");
+  Object.defineProperty(HTMLImageElement.prototype, "src", {
+    ...source,
+    set(this: HTMLImageElement, address: string) {
+      const show = (own: string) => source?.set?.call(this, own);
+      if (!address.startsWith(BACKEND_URL)) return show(address);
+      const picture = backend.fetch(address).then((response) => response.blob());
+      picture.then((blob) => show(URL.createObjectURL(blob)));
+    },
+  });
+
+  navigation.addEventListener("navigate", (event) => {
+    const { url } = event.destination;
+    if (!url.startsWith(`${BACKEND_URL}/auth/v1/authorize`)) return;
+    event.preventDefault();
+    location.assign(backend.returnFromGoogle(url));
+  });
+}
