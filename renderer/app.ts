@@ -1,5 +1,10 @@
 // The one place where the page is put together.
 import { createSdkLoader, importModule } from "./device-sdk";
+import {
+  resolveRProReceivers,
+  rProReceiverError,
+  rProReceiverModel,
+} from "./devices/r-pro-keyboard/r-pro-receiver";
 import { createGamepadController } from "./features/gamepad-controller";
 import { createProfileController } from "./features/profile-controller";
 import { createTypingTestController } from "./features/typing-test-controller";
@@ -40,8 +45,10 @@ import { createStartUpGates } from "./studio/start-up/gates";
 import { turnOffMissingFeatures } from "./studio/start-up/missing-features";
 import { startStudio } from "./studio/start-up/start-up";
 import { wireGamepad } from "./studio/wiring/gamepad";
+import { wireMechanicalKeyboard } from "./studio/wiring/mechanical-keyboard";
 import { wireProfiles } from "./studio/wiring/profiles";
 import { wireTypingTest } from "./studio/wiring/typing-test";
+import { createMechanicalLoading } from "./studio/workspaces/mechanical-controller";
 import { holdFocusInDialogs } from "./ui/dialog-focus";
 import { createEnhancedSelectController } from "./ui/enhanced-select";
 import { createRangeFields } from "./ui/range-fields";
@@ -51,6 +58,10 @@ const { page, fill } = createPage();
 const dom = createDom();
 const studio: Studio = { state: createStudioState(), dom, page };
 const activityLog = createActivityLog(studio);
+const mechanical = createMechanicalLoading(async () => {
+  const controller = await import("./features/mechanical-keyboard-controller");
+  return controller.createMechanicalKeyboardController(wireMechanicalKeyboard(studio));
+});
 
 fill({
   ...activityLog,
@@ -79,6 +90,11 @@ fill({
   cleanup: createCleanup(studio),
   gamepad: createGamepadController(wireGamepad(studio)),
   profiles: createProfileController(wireProfiles(studio)),
+  ensureControllerForModel: mechanical.ensureControllerForModel,
+  get mechanical() {
+    return mechanical.mechanicalController();
+  },
+  rProReceivers: { resolveRProReceivers, rProReceiverModel, rProReceiverError },
   typingTest: createTypingTestController(wireTypingTest(studio)),
 
   rail: createDeviceRail(studio),

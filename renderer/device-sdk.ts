@@ -29,6 +29,7 @@ const BUNDLED_MODULES: Readonly<Record<string, () => Promise<object>>> = {
   "./devices/he-keyboard/sdk-adapter": () => import("./devices/he-keyboard/sdk-adapter"),
   "./devices/pro-keyboard/pro-series-sdk": () => import("./devices/pro-keyboard/pro-series-sdk"),
   "./devices/pro-keyboard/vo61-via-sdk": () => import("./devices/pro-keyboard/vo61-via-sdk"),
+  "./devices/r-pro-keyboard/r-pro-preview": () => import("./devices/r-pro-keyboard/r-pro-preview"),
   "./devices/r-pro-keyboard/r-pro-sdk": () => import("./devices/r-pro-keyboard/r-pro-sdk"),
   "./devices/mechanical-keyboard/r-series-sdk": () => import("./devices/mechanical-keyboard/r-series-sdk"),
 };

@@ -20,13 +20,13 @@ export function tableOf(keys: ByKey, names: readonly string[]): Uint8Array {
   return Uint8Array.from(names.flatMap((name) => keys[name] ?? []));
 }
 
-/** The four bytes that each key carries when the board leaves the factory. */
-export function factoryActions({ keys }: RawLayout): Map<number, readonly number[]> {
+/** The four bytes that each key carries when the board leaves the factory. A family has its own type for keys. */
+export function factoryActions({ keys }: RawLayout, type = 16): Map<number, readonly number[]> {
   return new Map(
     keys.map(({ index, hidCode, factoryMapping }) => {
       const usage = Number.parseInt(hidCode, 16);
       const modifier = usage >= 0xe0 && usage <= 0xe7;
-      const action = modifier ? [16, 1 << (usage - 0xe0), 0, 0] : [16, 0, usage, 0];
+      const action = modifier ? [type, 1 << (usage - 0xe0), 0, 0] : [type, 0, usage, 0];
       return [Number(index), factoryMapping ?? action];
     }),
   );

@@ -32,7 +32,7 @@ const PRO = {
 };
 const R_PRO = { ...PRO, encode: encodeRProMacros, decode: decodeRProMacros };
 const R_SERIES = {
-  ...{ layers: 2, keyA: KEY_A, oneColor: 1 },
+  ...{ layers: 2, keyA: [32, 0, 4, 0], oneColor: 1 },
   ...{ encode: encodeRSeriesMacros, decode: decodeRSeriesMacros },
 };
 

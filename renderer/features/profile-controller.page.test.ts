@@ -21,6 +21,9 @@ async function openStudio() {
   const desk = await openTestBench((studio) => ({
     gamepad: createGamepadController(wireGamepad(studio)),
     profiles: createProfileController(wireProfiles(studio)),
+    ensureControllerForModel: async (modelKey) => {
+      if (modelKey === "OVR87") throw new Error("offline");
+    },
   }));
   const { bench, page, state } = desk;
   const profiles = page.profiles as unknown as ProfileParts;
@@ -396,4 +399,16 @@ describe("a profile as a file", () => {
     });
     expect(active()).toEqual(before);
   });
+});
+
+test("a keyboard that leaves while it is being read takes nothing from its profile", async () => {
+  const studio = await openStudio();
+  const factory = structuredClone((await studio.connect()).memory());
+  await studio.setActuation("KeyA", 7);
+  await studio.unplug();
+  const leaving = await studio.connect(factory, (keyboard) => keyboard.fail("unplug", { after: 12 }));
+  expect(leaving.connected).toBe(false);
+  // As opening another device does
+  studio.profiles.saveActiveProfile();
+  expect(travelIn(studio.active(), studio.indexOf("KeyA"))).toBe(7);
 });

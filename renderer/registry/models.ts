@@ -84,7 +84,6 @@ export interface ModelRecord {
   readonly connectionUnavailable?: string;
 }
 
-const KEYBOARD_UNAVAILABLE = "This version of Orvanta Studio can't configure this keyboard yet.";
 const MOUSE_UNAVAILABLE = "This version of Orvanta Studio can't configure mice yet.";
 const HEADSET_UNAVAILABLE = "This version of Orvanta Studio can't configure headsets yet.";
 
@@ -213,7 +212,6 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
       accentLightLocation: "knob",
       proSettings: true,
     }),
-    connectionUnavailable: KEYBOARD_UNAVAILABLE,
   }),
   keyboard({
     modelKey: VO61_PRO_LAYOUT,
@@ -231,7 +229,6 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
       softwareSleep: false,
       factoryReset: false,
     }),
-    connectionUnavailable: KEYBOARD_UNAVAILABLE,
   }),
   keyboard({
     // The same board on the firmware that it left the factory with.
@@ -242,7 +239,6 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
     skins: PRO_61_SKINS,
     sdk: { module: PRO_KEYBOARD_MODULE, deviceFilters: [proFilter(VO61_PRO_FACTORY_PRODUCT_ID)] },
     capabilities: capabilities({ ...EDGE_LIGHT, has3dModel: true, proSettings: true }),
-    connectionUnavailable: KEYBOARD_UNAVAILABLE,
   }),
   keyboard({
     modelKey: VO61_R_PRO_LAYOUT,
@@ -251,7 +247,6 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
     skins: BLACK_WHITE,
     sdk: rProSdk(VO61_R_PRO_PRODUCT_ID),
     capabilities: capabilities(R_PRO),
-    connectionUnavailable: KEYBOARD_UNAVAILABLE,
   }),
   keyboard({
     modelKey: OV87_R_PRO_LAYOUT,
@@ -260,7 +255,6 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
     skins: BLACK_WHITE,
     sdk: rProSdk(OV87_R_PRO_PRODUCT_ID),
     capabilities: capabilities({ ...R_PRO, accentLightLabel: "Logo Light", accentLightLocation: "logo" }),
-    connectionUnavailable: KEYBOARD_UNAVAILABLE,
   }),
   keyboard({
     modelKey: OV100_R_PRO_LAYOUT,
@@ -269,7 +263,6 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
     skins: BLACK_WHITE,
     sdk: rProSdk(OV100_R_PRO_PRODUCT_ID),
     capabilities: capabilities(R_PRO),
-    connectionUnavailable: KEYBOARD_UNAVAILABLE,
   }),
   keyboard({
     modelKey: OVR61_LAYOUT,
@@ -277,7 +270,6 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
     displayName: "OVR61",
     skins: BLACK_WHITE,
     capabilities: capabilities({ has3dModel: true }),
-    connectionUnavailable: KEYBOARD_UNAVAILABLE,
   }),
   keyboard({
     modelKey: OVR87_LAYOUT,
@@ -286,7 +278,6 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
     skins: BLACK_WHITE,
     sdk: { module: R_SERIES_MODULE, deviceFilters: [rSeriesFilter(OVR87_VENDOR_ID, OVR87_PRODUCT_ID)] },
     capabilities: capabilities({ has3dModel: true }),
-    connectionUnavailable: KEYBOARD_UNAVAILABLE,
   }),
   keyboard({
     modelKey: OVR100_LAYOUT,
@@ -307,7 +298,6 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
       ],
     },
     capabilities: capabilities({ has3dModel: true }),
-    connectionUnavailable: KEYBOARD_UNAVAILABLE,
   }),
   mouse({
     modelKey: PB318_MODEL_KEY,

@@ -1,7 +1,7 @@
 import { vi } from "vitest";
 import { Bench, type BenchOptions } from "../../simulator/bench";
 import { MODELS } from "../../simulator/models";
-import { createSdkLoader } from "../device-sdk";
+import { createSdkLoader, importModule } from "../device-sdk";
 import * as boardSdk from "../devices/he-keyboard/board-sdk";
 import * as sdkAdapter from "../devices/he-keyboard/sdk-adapter";
 import { OV75_RILO_LAYOUT } from "../peripherals";
@@ -63,7 +63,7 @@ export async function openTestBench(
 ) {
   const bench = new Bench({ models: MODELS, ...benchOptions });
   vi.spyOn(navigator, "hid", "get").mockReturnValue(bench.hid);
-  const load = async (specifier: string) => MODULES[specifier] ?? Promise.reject(new Error(specifier));
+  const load = async (specifier: string) => MODULES[specifier] ?? importModule(specifier);
   const lock = createLock();
 
   const studio = openTestPage((studio) => ({

@@ -56,6 +56,7 @@ export function openTestPage(
     peripheralConnectSettled: async () => {},
     waitForLocalProfiles: async () => true,
     syncLocalFirmwareValidationTargetForLayout: () => {},
+    ensureControllerForModel: async () => {},
     ...(typeof parts === "function" ? parts(studio) : parts),
   } as PageFunctions);
   return { ...studio, route: () => route };

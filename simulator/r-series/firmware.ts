@@ -76,7 +76,7 @@ class RSeriesFirmware implements Firmware {
   #reset(): void {
     const { layout, slots } = this.#model;
     const [base, fn] = [new Uint8Array(4 * slots), new Uint8Array(4 * slots)];
-    for (const [slot, action] of factoryActions(layout)) base.set(action, 4 * slot);
+    for (const [slot, action] of factoryActions(layout, 32)) base.set(action, 4 * slot);
     this.#layers = [0, 1, 2].map(() => [base.slice(), fn.slice()]);
     this.#colors = [0, 1, 2].map(() => new Uint8Array(3 * slots).fill(80));
     this.#profile = 0;

@@ -80,8 +80,11 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     return profiles.syncProfileToHardware({ name: name || "Previous profile", data }, { logResult: false });
   }
 
+  /** Some stand on the page only when the keyboard has them, and they belong to the profile that they were made in. */
   async function waitForLastEdits(): Promise<void> {
-    if (state.manager?.hidDevice) await page.inDeviceTurn(() => {}).catch(() => {});
+    const driver = model.profileDriverForModel(profiles.currentProfileModelKey());
+    if (driver) await driver.settled?.();
+    else if (state.manager?.hidDevice) await page.inDeviceTurn(() => {}).catch(() => {});
     await nextTask();
   }
 

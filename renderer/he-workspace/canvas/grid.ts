@@ -3,6 +3,7 @@ import type { Studio } from "../../studio/core/page";
 import type { MappedKey } from "../../studio/core/state/keys";
 import { keyButton, keyContent, showKey } from "./key-button";
 import { type KeyContent, type KeyFacts, keyView } from "./key-view";
+import { layKeyboard } from "./keyboard-layer";
 
 export interface KeyGrid {
   /** Brings every key up to date. The buttons stay as long as the layout does, and with them focus and pointer. */
@@ -27,32 +28,15 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
   }
 
   function build(layout: LayoutRecord): void {
-    const { width, height, keys } = layout;
-    for (const element of [dom.keyboardWrap, dom.keyboardCanvas]) {
-      element.style.setProperty("--layout-aspect", String(width / height));
-    }
-    dom.keyboardCanvas.style.setProperty("--layout-width", String(width));
-    dom.keyboardCanvas.style.setProperty("--layout-height", String(height));
-
-    const layer = document.createElement("div");
-    layer.className = "keyboard-layer";
-    layer.style.setProperty("width", `${width}px`);
-    layer.style.setProperty("height", `${height}px`);
-    // Some layouts leave more room after the last key than before the first.
-    const first = { x: Math.min(...keys.map(({ x }) => x)), y: Math.min(...keys.map(({ y }) => y)) };
-    const right = Math.max(...keys.map((key) => key.x + key.width));
-    const bottom = Math.max(...keys.map((key) => key.y + key.height));
-    layer.style.setProperty("--centre-x", `${(width - right - first.x) / 2}px`);
-    layer.style.setProperty("--centre-y", `${(height - bottom - first.y) / 2}px`);
+    const layer = layKeyboard(dom.keyboardCanvas, dom.keyboardWrap, layout);
     buttons.clear();
     contents.clear();
-    for (const key of keys) {
+    for (const key of layout.keys) {
       const button = keyButton(key);
       buttons.set(key.index, button);
       layer.append(button);
     }
     layer.addEventListener("focusin", ({ target }) => setTabStop(target));
-    dom.keyboardCanvas.replaceChildren(layer);
     state.keyButtonCache = new Map(buttons);
     drawn = layout;
   }

@@ -4,7 +4,7 @@ import type { KeyContent, KeyView, TriggerPoints } from "./key-view";
 
 /** Long words of the key library, and combos, break here on a narrow cap. */
 const WORD_BREAK =
-  /(?<=\w\+)|(?<=Favor|Direc|For|Re|Desk|Ef|Con|Com|Roll|Ad)(?=ites|tion|ward|fresh|top|fects|vert|puter|back|vanced)/;
+  /(?<=\w\+)|(?<=Favor|Direc|For|Re|Desk|Ef|Con|Com|Roll|Ad|Dis|Back|Calcu|Bat|Play\/)(?=ites|tion|ward|fresh|top|fects|vert|puter|back|vanced|abled|space|lator|tery|Pause)/;
 
 export function keyButton({ index, x, y, width, height }: LayoutKey): HTMLButtonElement {
   const button = document.createElement("button");

@@ -1,6 +1,5 @@
 import type { Studio } from "../../studio/core/page";
 import { clamp, setText } from "../../studio/core/texts";
-import { span } from "../../ui/span";
 import { cleanupHoldsKeys } from "../cleanup/holds-keys";
 import { getDisplayKey, type ShownKey } from "../keys/display";
 import { getActionLabel } from "../keys/labels";
@@ -8,6 +7,7 @@ import { keyIdentity, type LibraryKey } from "../keys/library";
 import { getSelectedKeys } from "../keys/roles";
 import { actionPlace, remapCommandChoices } from "./remap-search";
 import { resetRemapSearch } from "./staged";
+import { noSuggestions, suggestionButton } from "./suggestions";
 
 export interface RemapPalette {
   /** The bar under the keyboard: which keys are changed, on which layer, and to what. */
@@ -76,7 +76,7 @@ export function createRemapPalette({ state, dom, page }: Studio): RemapPalette {
         ),
       ),
     );
-    if (open && choices.length === 0) list.append(nothingFound());
+    if (open && choices.length === 0) list.append(noSuggestions("Try a key name, command, or category."));
     search.ariaExpanded = String(open);
     search.setAttribute("aria-activedescendant", choices.length > 0 ? optionId(marked) : "");
   }
@@ -156,27 +156,12 @@ function optionId(position: number): string {
   return `remapCommandOption${position}`;
 }
 
-function option(key: LibraryKey, position: number, marked: boolean, current: boolean): Button {
-  const button = document.createElement("button");
-  button.type = "button";
-  button.role = "option";
-  button.id = optionId(position);
-  button.tabIndex = -1;
+function option(key: LibraryKey, position: number, isMarked: boolean, isCurrent: boolean): Button {
+  const [id, label] = [optionId(position), getActionLabel(key)];
+  const button = suggestionButton({
+    ...{ id, label, place: actionPlace(key), offer: "Choose" },
+    ...{ isMarked, isCurrent },
+  });
   button.dataset.remapChoice = String(position);
-  button.ariaSelected = String(marked);
-  const label = document.createElement("b");
-  label.textContent = getActionLabel(key);
-  const note = document.createElement("em");
-  note.className = current ? "is-current" : "";
-  note.textContent = current ? "Current" : "Choose";
-  button.append(label, span("", actionPlace(key)), note);
   return button;
-}
-
-function nothingFound(): HTMLElement {
-  const note = document.createElement("p");
-  const title = document.createElement("strong");
-  title.textContent = "No matching actions";
-  note.append(title, "Try a key name, command, or category.");
-  return note;
 }

@@ -20,29 +20,7 @@ export interface LightingPalette {
 
 export function createLightingPalette({ state, dom, page }: Studio): LightingPalette {
   const { lightingPalette: palette } = dom;
-  const part = <Part extends HTMLElement>(selector: string) => palette.querySelector(selector) as Part;
-
-  function swatch(color: string): HTMLButtonElement {
-    const button = document.createElement("button");
-    button.type = "button";
-    button.dataset.swatch = color;
-    button.ariaLabel = `Use ${color}`;
-    button.style.setProperty("--swatch", color);
-    return button;
-  }
-
-  function showColor(color: string): void {
-    const swatches = part(".lighting-swatches");
-    if (swatches.childElementCount === 0) swatches.append(...KEY_LIGHT_SWATCHES.map(swatch));
-    for (const button of swatches.querySelectorAll<HTMLElement>("[data-swatch]")) {
-      const isShown = button.dataset.swatch === color;
-      button.classList.toggle("is-active", isShown);
-      button.ariaPressed = String(isShown);
-    }
-    palette.style.setProperty("--key-light-color", color);
-    setText(part("[data-lighting-color]"), color.toUpperCase());
-    part<HTMLInputElement>("[data-lighting-exact]").value = color;
-  }
+  const part = (selector: string) => palette.querySelector(selector);
 
   return {
     renderLightingPalette() {
@@ -54,8 +32,32 @@ export function createLightingPalette({ state, dom, page }: Studio): LightingPal
       const several = others.length > 0;
       setText(part("[data-lighting-keys]"), several ? `${keys.length} keys` : first.name || first.code);
       setText(part('[data-lighting-action="apply"]'), several ? "Apply keys" : "Apply key");
-      showColor(page.selectedLightingColor(keys));
+      showPaletteColor(palette, KEY_LIGHT_SWATCHES, page.selectedLightingColor(keys));
       page.schedulePalettePosition();
     },
   };
+}
+
+/** In the palette's picker, in its words, and as the swatch that has it. */
+export function showPaletteColor(palette: HTMLElement, swatches: readonly string[], color: string): void {
+  const part = <Part extends HTMLElement>(selector: string) => palette.querySelector(selector) as Part;
+  const group = part(".lighting-swatches");
+  if (group.childElementCount === 0) group.append(...swatches.map(swatch));
+  for (const button of group.querySelectorAll<HTMLElement>("[data-swatch]")) {
+    const isShown = button.dataset.swatch === color;
+    button.classList.toggle("is-active", isShown);
+    button.ariaPressed = String(isShown);
+  }
+  palette.style.setProperty("--key-light-color", color);
+  setText(part("[data-lighting-color]"), color.toUpperCase());
+  part<HTMLInputElement>("[data-lighting-exact]").value = color;
+}
+
+function swatch(color: string): HTMLButtonElement {
+  const button = document.createElement("button");
+  button.type = "button";
+  button.dataset.swatch = color;
+  button.ariaLabel = `Use ${color}`;
+  button.style.setProperty("--swatch", color);
+  return button;
 }

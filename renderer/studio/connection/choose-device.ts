@@ -1,9 +1,4 @@
-import {
-  modelDeviceFilters,
-  OV_CORDA_MODEL_KEY,
-  OV87_R_PRO_LAYOUT,
-  peripheralModel,
-} from "../../peripherals";
+import { modelDeviceFilters, OV_CORDA_MODEL_KEY, peripheralModel } from "../../peripherals";
 import type { Studio } from "../core/page";
 import { GATE_DEVICE_FILTERS, isOvCordaIdentity, isRProReceiver } from "../identity/config-interfaces";
 import { routeDevices } from "./device-routing";
@@ -15,7 +10,7 @@ export type Choice = { readonly keyboard: HIDDevice } | { readonly result: Promi
 const NONE: Choice = { result: false };
 
 export interface DeviceChoice {
-  /** Approved devices, without keyboards that this version can't drive: nobody asked for them just now. */
+  /** As far as a receiver can be asked, it is known whose it is. */
   approvedDevices(): Promise<HIDDevice[]>;
   /** Asks the person. */
   chooseDevice(requestedModel: string): Promise<Choice>;
@@ -48,7 +43,6 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
     }
 
     const receiver = devices.find(isRProReceiver);
-    if (receiver && !page.rProReceivers && refusesModel(page, OV87_R_PRO_LAYOUT)) return NONE;
     const receiverError = receiver && page.rProReceivers?.rProReceiverError(receiver);
     if (receiverError) return refuse(receiverError, "Receiver connection unavailable", receiverError);
 
@@ -75,10 +69,7 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
   async function approvedDevices(): Promise<HIDDevice[]> {
     const approved = await navigator.hid.getDevices();
     await page.rProReceivers?.resolveRProReceivers(approved);
-    return approved.filter((device) => {
-      const model = peripheralModel(page.mechanicalModelForConfigDevice(device));
-      return !model?.connectionUnavailable;
-    });
+    return approved;
   }
 
   return {

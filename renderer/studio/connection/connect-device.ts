@@ -8,7 +8,7 @@ import { enterHeWorkspace } from "./he-workspace-entry";
 import { enterMechanicalWorkspace, openMechanicalKeyboard } from "./mechanical-session";
 import { missesWebHid } from "./missing-web-hid";
 import { refusesModel } from "./refuses-model";
-import { giveUpSession, type Session, sessionIsOpen } from "./session";
+import { giveUpSession, type Session, sessionIsOpen, showSavedSettings } from "./session";
 
 export interface Connection {
   /**
@@ -52,7 +52,6 @@ export function createConnection(studio: Studio): Connection {
     await page.waitForLocalProfiles();
 
     const mechanicalModel = page.mechanicalModelForConfigDevice(device);
-    if (mechanicalModel && refusesModel(page, mechanicalModel)) return false;
     const session: Session = { device, manager: null, opened: false };
     try {
       if (mechanicalModel) {
@@ -67,9 +66,10 @@ export function createConnection(studio: Studio): Connection {
       return true;
     } catch (error) {
       // When it left, its disconnect has told the person and moved the page.
-      if (session.opened && !sessionIsOpen(studio, session)) return false;
-      await giveUpSession(studio, session);
-      await reportConnectionFailure(studio, error, device);
+      const left = session.opened && !sessionIsOpen(studio, session);
+      if (!left) await giveUpSession(studio, session);
+      await showSavedSettings(studio);
+      if (!left) await reportConnectionFailure(studio, error, device);
       return false;
     }
   }

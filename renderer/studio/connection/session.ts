@@ -1,5 +1,6 @@
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
+import { PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../peripherals";
 import type { Studio } from "../core/page";
 
 /** One keyboard's connection, from its first moment on. */
@@ -69,4 +70,11 @@ export async function giveUpSession(studio: Studio, { manager }: Session): Promi
   page.updateConnectionStatus();
   page.clearLiveDepths();
   page.syncKeyboardView();
+}
+
+/** The page has something of a keyboard that wasn't read to the end, and its profile would get that with the next save. */
+export async function showSavedSettings({ state, page }: Studio): Promise<void> {
+  // Whoever comes back from a mouse's page gets the keyboard's profile then.
+  if (peripheralTypeForModel(state.deviceLibrary.profileModelKey) !== PERIPHERAL_KEYBOARD) return;
+  await page.profiles?.activateProfileForLayout(state.layoutName);
 }

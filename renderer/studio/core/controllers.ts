@@ -204,6 +204,8 @@ export interface CleanupController {
 
 /** How the profiles of a device family are taken from its page and its device, and written to them. */
 export interface ProfileDriver {
+  /** Resolves when the device has taken or refused what was changed last. */
+  settled?(): Promise<void>;
   /** The settings on the page; nothing when there are none. */
   snapshot(): ProfileData | null | undefined;
   /** For a device that was never read. */

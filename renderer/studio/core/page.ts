@@ -30,6 +30,7 @@ import type { StartUpGates } from "../start-up/gates";
 import type { CloudRefresh } from "../workspaces/cloud-refresh";
 import type { HeadsetWorkspace } from "../workspaces/headset";
 import type { KeyboardWorkspaces } from "../workspaces/keyboard";
+import type { MechanicalLoading } from "../workspaces/mechanical-controller";
 import type { MouseWorkspace } from "../workspaces/mouse";
 import type { ActiveSdk } from "./active-sdk";
 import type { ActivityLog } from "./activity-log";
@@ -70,6 +71,7 @@ export interface PageFunctions
     LayoutSelect,
     DeviceHub,
     KeyboardWorkspaces,
+    Pick<MechanicalLoading, "ensureControllerForModel">,
     HeadsetWorkspace,
     MouseWorkspace,
     CloudRefresh,
@@ -106,7 +108,10 @@ export function createPage(): { page: PageFunctions; fill: (functions: PageFunct
     page,
     fill(all) {
       if (functions) throw new Error("The page was put together twice.");
-      functions = Object.freeze({ ...all });
+      // A member that comes later is a getter, and stays one.
+      functions = Object.freeze(
+        Object.defineProperties({} as PageFunctions, Object.getOwnPropertyDescriptors(all)),
+      );
     },
   };
 }

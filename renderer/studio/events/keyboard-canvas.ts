@@ -72,7 +72,9 @@ export function bindKeyboardCanvas(studio: Studio): void {
   /** The next key that joins the selection may lie under a palette. */
   function revealKeys(event: KeyboardEvent | FocusEvent): void {
     const adds = event instanceof KeyboardEvent && hasSelectionModifier(event);
-    dom.keyboardWrap.classList.toggle("is-adding-keys", adds);
+    for (const wrap of [dom.keyboardWrap, dom.mechanicalKeyboardWrap]) {
+      wrap.classList.toggle("is-adding-keys", adds);
+    }
   }
 
   bindAll(studio, [

@@ -17,9 +17,11 @@ interface PreviewModule {
 export function createRProPreviewMode({ state, page }: Studio, importModule: ImportModule): RProPreview {
   return {
     async openRProPreview(modelKey = OV87_R_PRO_LAYOUT, skin = "black") {
+      if (!page.rProPreviewEnabled() || state.connected) return false;
+      if (familyForModel(modelKey) !== "r-pro-keyboard") return false;
+      await page.ensureControllerForModel(modelKey);
       const { mechanical, profiles } = page;
-      if (!page.rProPreviewEnabled() || !mechanical) return false;
-      if (familyForModel(modelKey) !== "r-pro-keyboard" || state.connected) return false;
+      if (!mechanical) return false;
 
       if (state.manager?.isPreview) profiles?.saveActiveProfile({ persist: false });
       mechanical.detachManager();

@@ -14,6 +14,7 @@ function openOv75(ensureSdkForModel = async (_modelKey?: string) => null) {
     log: vi.fn(),
     layoutDisplayName: (modelKey: string) => modelKey,
     ensureSdkForModel,
+    ensureControllerForModel: async () => {},
     syncLayoutSelect: () => {},
     applyTriggerScaleForLayout: () => {},
     renderKeyboard: () => {},

@@ -26,7 +26,7 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
         throw new Error(`The layout of ${page.layoutDisplayName(modelKey)} is missing. Reload the page.`);
       const layout = normalizeLayout(raw, modelKey);
       // The panels build keys and colours of the model's own SDK.
-      await page.ensureSdkForModel(modelKey);
+      await Promise.all([page.ensureSdkForModel(modelKey), page.ensureControllerForModel(modelKey)]);
       if (thisSwitch !== latestSwitch) return false;
 
       showModel(state, layout);

@@ -42,7 +42,7 @@ export async function openTestWorkspace({ page }: Studio): Promise<boolean> {
     page.log(`${name} test mode`, "Local read-only mouse workspace.");
     return true;
   }
-  if (page.mechanical && page.rProPreviewEnabled()) {
+  if (page.rProPreviewEnabled()) {
     await page.openRProPreview(model || undefined, skin || undefined);
     return true;
   }

@@ -1,8 +1,9 @@
+import { followArrows } from "../../he-workspace/keymap/arrow-focus";
 import { riloLegendLabels } from "../../he-workspace/view/legends";
 import { createStatePort } from "../../shell/state-port";
 import type { Studio } from "../core/page";
 import type { StudioState } from "../core/state";
-import { errorMessage } from "../core/texts";
+import { errorMessage, escapeHtml, setText } from "../core/texts";
 
 interface LightingPreview {
   lighting: object;
@@ -23,8 +24,18 @@ export function wireMechanicalKeyboard(studio: Studio) {
       "layoutName",
       "riloSkin",
     ]),
+    texts: { errorMessage, escapeHtml, setText },
+    /** To be told when the page has set a control. */
+    controls: {
+      selectChanged: (select: HTMLSelectElement) => page.selects.refresh(select),
+      /** Makes a group of buttons one stop of the Tab key. Gives what is to be called when they were drawn anew. */
+      followArrows,
+    },
     ports: {
-      log: page.log,
+      log: (title: string, detail?: string) => page.log(title, detail),
+      get ranges() {
+        return page.ranges;
+      },
       factoryReset: () => page.profiles?.factoryResetKeyboard(),
       saveActiveProfile: () => page.profiles?.saveActiveProfile(),
       setSkin: (skin: string) => page.setRiloSkin(skin, { persist: false }),
@@ -41,6 +52,7 @@ export function wireMechanicalKeyboard(studio: Studio) {
         control: { disabled: boolean } | null,
         task: () => Result | Promise<Result>,
       ): Promise<Result | false> {
+        const focused = control && globalThis.document?.activeElement;
         if (control) control.disabled = true;
         try {
           return await task();
@@ -49,10 +61,18 @@ export function wireMechanicalKeyboard(studio: Studio) {
           return false;
         } finally {
           if (control) control.disabled = false;
+          // A control that is off loses the focus. The button that stands in for a list is on again in a moment.
+          if (focused) queueMicrotask(() => giveBackFocus(focused));
         }
       },
     },
   };
+}
+
+function giveBackFocus(element: Element): void {
+  const { activeElement } = document;
+  const isFree = activeElement === document.body || activeElement === element;
+  if (isFree && element instanceof HTMLElement) element.focus();
 }
 
 /** Where 3D isn't to be had the keyboard is shown flat, while the person's choice stays as it is. */

@@ -39,6 +39,7 @@ import type { ProfileDriver } from "../core/controllers";
 import type { Studio } from "../core/page";
 import type { StudioState } from "../core/state";
 import type { KeyMapUpdate } from "../core/state/keys";
+import type { ProfileData } from "../core/state/profiles";
 import { errorMessage, escapeHtml, setText } from "../core/texts";
 
 const CLOUD_PROFILE_META_COLUMNS =
@@ -111,6 +112,17 @@ export const PROFILE_STATE_KEYS = [
   "winLock",
 ] as const satisfies (keyof StudioState)[];
 
+const placeholder = () => ({ needsDeviceSeed: true }) as ProfileData;
+
+/** For models whose controller hasn't been needed yet. What the page shows is never theirs. */
+const EMPTY_PROFILES: ProfileDriver = Object.freeze({
+  snapshot: placeholder,
+  neutral: placeholder,
+  apply: () => false,
+  sync: async () => false,
+  hydrate: async () => false,
+});
+
 export type ProfileModelPorts = ReturnType<typeof profileModelPorts>;
 
 /** Whose profiles are in use, and what a keyboard's read-in allows them. */
@@ -129,7 +141,7 @@ export function profileModelPorts({ state, page }: Studio) {
     /** Null for Hall-effect keyboards, whose settings the profiles handle themselves. */
     profileDriverForModel(modelKey: string): ProfileDriver | null {
       const family = familyForModel(modelKey);
-      if (isMechanicalFamily(family)) return page.mechanical?.profileDriver ?? null;
+      if (isMechanicalFamily(family)) return page.mechanical?.profileDriver ?? EMPTY_PROFILES;
       if (modelKey === OV_CORDA_MODEL_KEY) return page.headset?.profileDriver ?? null;
       return family === "tormak-mouse" ? (page.mouse?.profileDriver ?? null) : null;
     },

@@ -14,6 +14,8 @@ test("profiles find their device's driver as soon as it exists, and follow the d
   const studio = ports(parts);
   const { profileDriverForModel, profileModelKey } = profileModelPorts(studio);
   expect(profileDriverForModel("SELKA")).toBeNull();
+  // Its controller comes later, and nobody may take it for a Hall-effect keyboard until then.
+  expect(profileDriverForModel("OVR87")?.neutral()).toEqual({ needsDeviceSeed: true });
   const driver = {};
   Object.assign(studio.page, { mouse: { profileDriver: driver }, mechanical: { profileDriver: {} } });
   expect(profileDriverForModel("SELKA")).toBe(driver);

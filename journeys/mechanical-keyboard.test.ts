@@ -1,0 +1,116 @@
+import type { Page } from "playwright";
+import { expect, it } from "vitest";
+import { useStudio } from "./studio";
+
+const MODEL = "OV75PROV2";
+const studio = useStudio();
+
+interface Memory {
+  layers: Record<string, number[]>[];
+  colors: Record<string, number[]>[];
+  functions: Record<number, number>;
+  macros: Record<number, number>;
+}
+
+/** Where the board's function block has them. */
+const EFFECT = 2;
+const MAC_MODE = 39;
+const PER_KEY = 253;
+
+function hands(page: Page) {
+  const panel = page.locator(".panel.is-visible");
+  const told = (text: string) => page.locator("#activityLog", { hasText: text }).waitFor();
+  return {
+    panel,
+    told,
+    section: (name: string) => page.getByRole("button", { name, exact: true }).click(),
+    cap: (name: string) => page.locator(`#mechanicalKeyboardCanvas .keycap[title^="${name}"]`).first(),
+    async choose(field: string, option: string) {
+      await panel.getByRole("button", { name: new RegExp(`^${field}: `) }).click();
+      await page.getByRole("option", { name: option, exact: true }).click();
+    },
+    plug: () => page.evaluate((model) => simulator.plug(model, { granted: true }).then(() => {}), MODEL),
+    unplug: () =>
+      page.evaluate(() => {
+        for (const device of simulator.devices()) device.unplug();
+      }),
+    held: () => page.evaluate(() => simulator.devices().at(-1)?.memory() as Memory | undefined),
+  };
+}
+
+/** What was set here, and nothing of what changes by itself. */
+const settings = (memory: Memory | undefined) => ({
+  a: memory?.layers[0]?.KeyA,
+  q: memory?.colors[0]?.KeyQ,
+  effect: memory?.functions[EFFECT],
+  macMode: memory?.functions[MAC_MODE],
+  macros: memory?.macros,
+});
+
+it("keys, colours, macros and settings are on the keyboard at once, in the profile that they were made in", async () => {
+  const page = await studio.open();
+  const { panel, told, section, cap, choose, plug, unplug, held } = hands(page);
+  await page.waitForFunction(() => simulator.devices().length > 0);
+  await unplug();
+  await plug();
+  await told("Device profile seeded");
+  const factory = settings(await held());
+
+  await section("Key mapping");
+  await cap("A").click();
+  await panel.getByRole("button", { name: "Volume Up", exact: true }).click();
+  await told("Key mapping applied");
+
+  await section("Lighting");
+  await panel.getByRole("button", { name: "Per-key", exact: true }).click();
+  await told("Lighting applied");
+  await cap("A").click();
+  await cap("Q").click();
+  await page.locator('#mechanicalLightingPalette [data-swatch="#ff2f55"]').click();
+  await told("Per-key");
+
+  await section("Macros");
+  await choose("Add key", "B");
+  await panel.getByRole("button", { name: "Add to sequence" }).click();
+  await told("Macro saved");
+
+  await section("Settings");
+  await panel.getByRole("switch", { name: /^Mac mode/ }).click();
+  await told("Keyboard setting applied");
+
+  const own = settings(await held());
+  expect(own).toMatchObject({ q: [255, 47, 85], effect: PER_KEY, macMode: 1 });
+  expect(own.a).not.toEqual(factory.a);
+  expect(own.macros).not.toEqual(factory.macros);
+
+  // Another profile begins as a copy of this one, and goes its own way.
+  await page.locator("#profileSelectButton").click();
+  await page.getByRole("menuitem", { name: "New profile" }).click();
+  await page.getByLabel("Email address").fill("mara@player.example");
+  await page.getByRole("button", { name: "Email me a code" }).click();
+  const mail = page.frameLocator('[title="Simulated devices"]').getByText("Mail to mara@player.example");
+  await page.getByLabel("Verification code").fill((await mail.innerText()).slice(-6));
+  await page.getByRole("button", { name: "Verify & continue" }).click();
+  const profile = page.locator("#profileSelectLabel");
+  await profile.getByText("Profile 2").waitFor();
+  await section("Settings");
+  await panel.getByRole("switch", { name: /^Mac mode/ }).click();
+  await section("Key mapping");
+  await page.locator("#mechanicalDeselect").click();
+  await cap("A").click();
+  await panel.getByRole("button", { name: "Mute", exact: true }).click();
+  await expect.poll(async () => settings(await held()).a).not.toEqual(own.a);
+
+  await page.locator("#profileSelectButton").click();
+  await page.getByRole("menuitemradio", { name: /^Default profile/ }).click();
+  await profile.getByText("Default profile").waitFor();
+  await expect.poll(async () => settings(await held())).toEqual(own);
+
+  // The board comes back as it left the factory.
+  await unplug();
+  await page.evaluate(() => simulator.reset());
+  await plug();
+  await told("Profile hardware synchronized");
+  expect(settings(await held())).toEqual(own);
+  expect(await page.evaluate(() => simulator.devices().at(-1)?.violations())).toEqual([]);
+});

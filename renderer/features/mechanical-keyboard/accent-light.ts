@@ -1,0 +1,157 @@
+import type { AccentLightingState, MechanicalManager } from "../../devices/mechanical-manager";
+import {
+  normalizeProSeriesAccentLighting,
+  proSeriesAccentLightEffects,
+  proSeriesAccentReadbackIssues,
+} from "../../devices/pro-keyboard/pro-series-lighting";
+import {
+  chooseAccentColor,
+  chooseAccentEffect,
+  shownAccentEffect,
+  switchAccentRainbow,
+} from "./accent-edits";
+import { type ApplyProgress, createApplyQueue, type Turn } from "./apply-queue";
+import type { MechanicalContext } from "./context";
+import { createEffectButtons } from "./effect-buttons";
+import { COLOR_REST_MS, pickedColor, showColor } from "./lighting-panel";
+import { readUntilTaken } from "./read-back";
+
+/** The second light zone: around the knob, along the edge or behind the logo. */
+export interface AccentLight {
+  renderKnobLighting(): void;
+  /** Resolves when no write is under way any more. */
+  cancelPendingKnobLightingApply(): Promise<void>;
+  knobLightingProgress(): ApplyProgress;
+  /** Brings such a light onto the keyboard, unless it is there. Then the hardware mirror has it. */
+  holdKnobLighting(target: AccentLightingState, manager: MechanicalManager): Promise<void>;
+}
+
+/** The boards with such a light have these. */
+type AccentLightManager = Required<Pick<MechanicalManager, "readKnobLighting" | "writeKnobLighting">>;
+
+export function createAccentLight(context: MechanicalContext): AccentLight {
+  const { dom, model, runtime, parts, ports, texts, controls } = context;
+  const queue = createApplyQueue(context, writeLatest);
+  const effects = createEffectButtons(dom.proKnobLightModes, controls.followArrows, (effect) =>
+    edit(chooseAccentEffect(model.key(), runtime.knobLighting, effect)),
+  );
+
+  function renderKnobLighting(): void {
+    const section = dom.proKnobLightControls;
+    section.hidden = !model.hasAccentLight();
+    section.ariaHidden = String(section.hidden);
+    if (section.hidden) return;
+    showLabel(model.accentLightLabel());
+
+    const { knobLighting: light, manager, config } = runtime;
+    const lit = light.enabled !== false;
+    const rainbow = light.colorMode === 1;
+    const effect = shownAccentEffect(model.key(), light);
+    dom.proKnobLightPower.checked = lit;
+    dom.proKnobLightRainbow.checked = rainbow;
+    dom.proKnobLightRainbow.disabled = !lit;
+    const offered = proSeriesAccentLightEffects(model.key());
+    effects.show([{ label: "", effects: offered }], effect?.mode ?? -1, lit && manager !== null);
+
+    const { proKnobLightBrightness: brightness, proKnobLightSpeed: speed, proKnobLightColor: color } = dom;
+    brightness.max = String(config?.knobMaxBrightness ?? 85);
+    speed.max = String(model.accentSpeedSteps());
+    ports.ranges.setRangeValue(brightness, light.brightness);
+    ports.ranges.setRangeValue(speed, light.speed);
+    brightness.disabled = !lit;
+    speed.disabled = !(lit && effect?.speed);
+    showColor(color, light);
+    color.disabled = !lit || rainbow;
+  }
+
+  function showLabel(label: string): void {
+    const { proKnobLightControls: section, proKnobLightColor: color } = dom;
+    texts.setText(section.querySelector("h3"), label);
+    texts.setText(color.labels?.[0]?.querySelector("span"), `${label} color`);
+    section.ariaLabel = `${label} controls`;
+    color.ariaLabel = `${label} color`;
+    color.title = `${label} color — available for solid-color effects`;
+    dom.proKnobLightModes.ariaLabel = `${label} effects`;
+  }
+
+  function show(light: AccentLightingState): void {
+    runtime.knobLighting = light;
+    renderKnobLighting();
+    parts.renderEdgeLight();
+    parts.renderKeyColors();
+    parts.notifyLightingChange();
+  }
+
+  function edit(light: AccentLightingState, rest = 0): void {
+    show(light);
+    queue.schedule(rest);
+  }
+
+  /** Previews follow once the keyboard has it. */
+  function slide(slider: HTMLInputElement, field: "brightness" | "speed"): void {
+    ports.ranges.updateRangeProgress(slider);
+    runtime.knobLighting = { ...runtime.knobLighting, [field]: Number(slider.value) };
+    queue.schedule();
+  }
+
+  dom.proKnobLightPower.addEventListener("input", () =>
+    edit({ ...runtime.knobLighting, enabled: dom.proKnobLightPower.checked }),
+  );
+  dom.proKnobLightRainbow.addEventListener("input", () =>
+    edit(switchAccentRainbow(model.key(), runtime.knobLighting, dom.proKnobLightRainbow.checked)),
+  );
+  dom.proKnobLightBrightness.addEventListener("input", () => slide(dom.proKnobLightBrightness, "brightness"));
+  dom.proKnobLightSpeed.addEventListener("input", () => slide(dom.proKnobLightSpeed, "speed"));
+  dom.proKnobLightColor.addEventListener("input", () => {
+    const color = pickedColor(dom.proKnobLightColor);
+    edit(chooseAccentColor(model.key(), runtime.knobLighting, color), COLOR_REST_MS);
+  });
+
+  async function writeLatest({ manager, isLatest }: Turn): Promise<void> {
+    if (!model.hasAccentLight()) return;
+    const target = normalizeProSeriesAccentLighting(model.key(), runtime.knobLighting);
+    const written = await writeVerifiedKnobLighting(target, manager);
+    if (!isLatest()) return;
+    show(written);
+    ports.saveActiveProfile();
+    const effect = proSeriesAccentLightEffects(model.key()).find(({ mode }) => mode === written.mode);
+    ports.log(`${model.accentLightLabel()} applied`, effect?.label ?? `Mode ${written.mode}`);
+  }
+
+  /** Gives what the keyboard holds then. */
+  async function writeVerifiedKnobLighting(
+    target: AccentLightingState,
+    manager: MechanicalManager,
+  ): Promise<AccentLightingState> {
+    if (runtime.hardware) runtime.hardware.knobLighting = null;
+    const light = manager as AccentLightManager;
+    await light.writeKnobLighting(target);
+    const read = await readUntilTaken(
+      () => light.readKnobLighting(),
+      (actual) => proSeriesAccentReadbackIssues(model.key(), target, actual),
+      (fields) => `${model.label()} ${model.accentLightLabel()} ${fields.join(", ")} did not verify.`,
+    );
+    const taken = withOwnEffect(target, read);
+    if (runtime.hardware && runtime.manager === manager) runtime.hardware.knobLighting = { ...taken };
+    return taken;
+  }
+
+  return {
+    renderKnobLighting,
+    cancelPendingKnobLightingApply: queue.cancel,
+    knobLightingProgress: queue.progress,
+
+    async holdKnobLighting(target, manager) {
+      const { hardware } = runtime;
+      const held = hardware?.knobLighting;
+      if (!held || proSeriesAccentReadbackIssues(model.key(), target, held).length > 0) {
+        await writeVerifiedKnobLighting(target, manager);
+      } else hardware.knobLighting = withOwnEffect(target, held);
+    },
+  };
+}
+
+/** A board that keeps no effect while its light is off reads 0. The page keeps it until the light is on again. */
+function withOwnEffect(target: AccentLightingState, read: AccentLightingState): AccentLightingState {
+  return read.mode === 0 ? { ...read, mode: target.mode, colorMode: target.colorMode } : read;
+}

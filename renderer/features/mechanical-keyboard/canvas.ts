@@ -1,0 +1,190 @@
+import { hsvBytesToRgb } from "../../devices/hsv-bytes";
+import { keyButton, keyContent, showKeyPaint } from "../../he-workspace/canvas/key-button";
+import { layKeyboard } from "../../he-workspace/canvas/keyboard-layer";
+import { canvasScale } from "../../he-workspace/canvas/scale";
+import { countLabel } from "../../he-workspace/canvas/selection-info";
+import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
+import { span } from "../../ui/span";
+import { createKeySelectionGesture, elementKeyBounds, hasSelectionModifier } from "../ov-key-drag";
+import type { MechanicalContext } from "./context";
+
+export interface KeyboardCanvas {
+  /** The keys, and what stands beside them. A board's caps stay as long as it is on screen. */
+  renderKeyboard(): void;
+  /** Marks the selected keys and counts them, and draws nothing else. */
+  showSelection(): void;
+  /** The strip at the left edge of some boards, in the colour of their accent light. */
+  renderEdgeLight(): void;
+  /** The cap of a key on the flat keyboard. */
+  keycap(index: number): HTMLElement | null;
+}
+
+type Legend = { text: string; title: string };
+
+const SMALLEST_SCALE = 0.3;
+/** In pixels of the layout; longer words are broken. */
+const SMALLEST_LEGEND = 7;
+const LAYER_HINT =
+  "Choose a layer to preview and edit its saved assignments. This does not change the physical keyboard's active layer.";
+
+export function createKeyboardCanvas(context: MechanicalContext): KeyboardCanvas {
+  const { state, dom, ports, model, runtime, parts } = context;
+  const { setText } = context.texts;
+  const { mechanicalKeyboardCanvas: canvas, mechanicalKeyboardWrap: wrap } = dom;
+  const caps = new Map<number, HTMLButtonElement>();
+  const edgeLight = span("edge-light");
+  const settleTabStop = context.controls.followArrows(canvas);
+  const sizeThatFits = legendFitter(getComputedStyle(canvas).fontFamily);
+  let drawn: LayoutRecord | null = null;
+
+  function build(layout: LayoutRecord): void {
+    const layer = layKeyboard(canvas, wrap, layout);
+    caps.clear();
+    for (const key of layout.keys) caps.set(key.index, keyButton(key));
+    layer.append(edgeLight, ...caps.values());
+    drawn = layout;
+  }
+
+  function showCap(cap: HTMLButtonElement, key: LayoutKey, { text, title }: Legend, enabled: boolean): void {
+    const mapping = runtime.keyMaps[runtime.layer]?.get(key.index);
+    const marks = {
+      keycap: true,
+      "is-knob": key.code === "RotaryKnob" || key.name === "Knob",
+      "is-compact-label": text.length > 5 || key.width <= 35,
+      "is-remapped": mapping !== undefined && !parts.hasDefaultMapping(key, runtime.layer),
+    };
+    for (const [name, on] of Object.entries(marks)) cap.classList.toggle(name, on);
+    const label = cap.querySelector(".keycap-label");
+    if (label?.textContent !== text) {
+      label?.remove();
+      cap.prepend(...keyContent({ label: text, points: null, control: null, pair: null }, () => ""));
+      cap.style.setProperty("--legend-fits", `${sizeThatFits(text, key.width)}px`);
+    }
+    if (cap.title !== title) {
+      cap.title = title;
+      cap.ariaLabel = title;
+    }
+    cap.disabled = !enabled;
+    showKeyPaint(cap, parts.keyPaint(key));
+  }
+
+  function showSelection(): void {
+    const { selected } = runtime;
+    for (const [index, cap] of caps) {
+      cap.classList.toggle("is-selected", selected.has(index));
+      cap.ariaPressed = String(selected.has(index));
+    }
+    setText(dom.mechanicalSelectedCount, countLabel(selected.size));
+    dom.mechanicalSelectAll.disabled = selected.size === caps.size;
+    dom.mechanicalDeselect.disabled = selected.size === 0;
+  }
+
+  function renderEdgeLight(): void {
+    const { enabled, hue, saturation, value } = runtime.knobLighting;
+    edgeLight.hidden = model.can("accentLightLocation") !== "left-edge";
+    edgeLight.classList.toggle("is-off", !enabled);
+    edgeLight.style.setProperty("background-color", `rgb(${hsvBytesToRgb({ hue, saturation, value })})`);
+  }
+
+  function showSeries(): void {
+    const series = model.isRPro() ? "R PRO SERIES" : model.isPro() ? "PRO SERIES" : "R SERIES";
+    const layer = model.layers().find((option) => option.layer === runtime.layer);
+    const name = layer?.label ?? `Layer ${runtime.layer}`;
+    const inKeymap = state.activeTab === "keymap";
+    const label = dom.mechanicalSeriesLabel;
+    setText(label, `${series} · ${inKeymap ? `${name.toUpperCase()} LAYER` : "MECHANICAL"}`);
+    label.title = inKeymap ? LAYER_HINT : "";
+  }
+
+  function scaleKeys(): void {
+    const scale = state.layout && canvasScale(canvas.getBoundingClientRect(), state.layout);
+    if (!scale) return;
+    const keys = Math.max(SMALLEST_SCALE, scale.keys);
+    canvas.style.setProperty("--keyboard-scale", String(keys));
+    canvas.style.setProperty("--key-label-scale", String((scale.legends * scale.keys) / keys));
+  }
+
+  let frame = 0;
+  function fitInNextFrame(): void {
+    cancelAnimationFrame(frame);
+    frame = requestAnimationFrame(() => {
+      scaleKeys();
+      parts.positionLightingPalette();
+    });
+  }
+
+  function keyFromEvent({ target, clientX, clientY }: MouseEvent): string | undefined {
+    // While the pointer is captured, the canvas is the target.
+    for (const element of [target, document.elementFromPoint(clientX, clientY)]) {
+      const key = element instanceof Element && element.closest<HTMLElement>(".keycap:not(:disabled)");
+      if (key && canvas.contains(key)) return key.dataset.index;
+    }
+    return undefined;
+  }
+
+  createKeySelectionGesture({
+    surface: canvas,
+    overlayHost: wrap,
+    keyIndexFromEvent: keyFromEvent,
+    getKeyBounds: () => elementKeyBounds(canvas),
+    getSelected: () => runtime.selected,
+    isAdditiveSelection: (event) => hasSelectionModifier(event) || parts.keepsOtherKeys(),
+    onSelectionPreview: (indices, { anchorIndex }) =>
+      parts.setSelection(indices, { anchorIndex, preview: true }),
+    onSelectionCommit: (indices, { anchorIndex }) => parts.setSelection(indices, { anchorIndex }),
+    onKeyPress: (index) => parts.registerRSeriesPreviewPress(index),
+    onKeyClick(index, { detail, shiftKey }) {
+      // Enter and Space press a cap too.
+      if (detail === 0) parts.registerRSeriesPreviewPress(index);
+      parts.selectKey(index, shiftKey || parts.keepsOtherKeys());
+    },
+    onEmptyClick: () => parts.clearSelection(),
+  });
+  new ResizeObserver(fitInNextFrame).observe(canvas);
+
+  return {
+    showSelection,
+    renderEdgeLight,
+    keycap: (index) => caps.get(index) ?? null,
+
+    renderKeyboard() {
+      const { layout } = state;
+      if (!layout || !model.isActive()) {
+        parts.stopRSeriesLightingPreview();
+        return;
+      }
+      if (layout !== drawn) build(layout);
+      const legends = new Map(parts.keyLegends());
+      const selectable = new Set(model.keys());
+      for (const key of layout.keys) {
+        const cap = caps.get(key.index);
+        const legend = legends.get(key.index);
+        if (cap && legend) showCap(cap, key, legend, selectable.has(key));
+      }
+      settleTabStop();
+      renderEdgeLight();
+      showSeries();
+      ports.onKeyLegendsChange();
+      parts.syncRSeriesLightingPreview();
+      showSelection();
+      fitInNextFrame();
+      parts.renderRemapPanel();
+      parts.renderRemapPalette();
+      parts.renderLightingPalette();
+    },
+  };
+}
+
+/**
+ * Gives the largest letters at which the longest word of a legend fits a cap of some width, and its words fit one below
+ * the other.
+ */
+function legendFitter(font: string): (text: string, width: number) => number {
+  const pen = document.createElement("canvas").getContext("2d");
+  if (pen) pen.font = `500 100px ${font}`;
+  return (text, width) => {
+    const words = text.split(/[ /]/);
+    const longest = Math.max(...words.map((word) => pen?.measureText(word).width ?? 0)) / 100;
+    return Math.max(SMALLEST_LEGEND, Math.min((width - 7) / longest, 28 / (1.2 * words.length)));
+  };
+}

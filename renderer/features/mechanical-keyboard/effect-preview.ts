@@ -1,0 +1,140 @@
+import {
+  rSeriesLightingPreviewAnimated,
+  rSeriesLightingPreviewColor,
+  rSeriesLightingPreviewEvents,
+  rSeriesLightingPreviewSpeed,
+} from "../../devices/mechanical-keyboard/r-series-lighting";
+import type { LightPress } from "../../devices/mechanical-keyboard/r-series-preview";
+import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
+import type { MechanicalController } from "../../studio/core/controllers";
+import type { MechanicalContext } from "./context";
+import { rgb } from "./lighting-panel";
+
+/** The effects of R Series keyboards, played on the flat keyboard: these boards don't tell what their keys show. */
+export interface EffectPreview extends Pick<MechanicalController, "previewPhysicalKey"> {
+  syncRSeriesLightingPreview(): void;
+  stopRSeriesLightingPreview(): void;
+  registerRSeriesPreviewPress(index: number, stamp?: number): void;
+  clearRSeriesPreviewPresses(): void;
+  restartRSeriesPreviewClock(): void;
+}
+
+const FRAME_MS = 16;
+const MOST_PRESSES = 24;
+/** Seconds. A pointer press may be told once more as a click. */
+const SAME_PRESS = 0.12;
+const REACTIVE: readonly string[] = ["Ripple out", "Ripple on", "Reactive"];
+const FAINTEST = 0.005;
+
+export function createEffectPreview({ state, model, runtime, parts }: MechanicalContext): EffectPreview {
+  let startedAt = performance.now();
+  let request = 0;
+  let paintedAt = 0;
+  let presses: LightPress[] = [];
+
+  const secondsAt = (stamp: number) => (stamp - startedAt) / 1000;
+  const rate = () => rSeriesLightingPreviewSpeed(runtime.lighting.speed, runtime.config?.lightMaxSpeed || 4);
+
+  function canBeSeen(): boolean {
+    return !runtime.backgrounded && !document.hidden && model.isRSeries() && state.keyboardView === "2d";
+  }
+
+  function stop(): void {
+    cancelAnimationFrame(request);
+    request = 0;
+    paintedAt = 0;
+  }
+
+  /** True while there is more to come. */
+  function paint(now: number): boolean {
+    const { layout } = state;
+    if (!canBeSeen() || !layout) return false;
+    const { lighting, lightingColorValue, keyColors } = runtime;
+    const { mode, brightness, direction, colorMode } = lighting;
+    const modelKey = model.key();
+    const time = secondsAt(now);
+    const speed = rate();
+    presses = rSeriesLightingPreviewEvents(modelKey, mode, presses, time, speed);
+    const options = {
+      ...{ modelKey, mode, time, speed, direction, events: presses },
+      brightness: Math.min(4, Math.max(0, brightness)) / 4,
+      rainbow: colorMode === model.rainbow(),
+      solidColor: rgb({ ...lighting, value: lightingColorValue }),
+    };
+    for (const key of layout.keys) {
+      const light = parts.keycap(key.index)?.querySelector<HTMLElement>(".paint");
+      if (!light) continue;
+      const { index } = key;
+      const place = centre(key, layout);
+      const shown = rSeriesLightingPreviewColor({
+        ...options,
+        ...place,
+        index,
+        keyColor: keyColors.get(index),
+      });
+      const { r, g, b } = shown.color;
+      light.hidden = shown.opacity <= FAINTEST;
+      light.style.setProperty("background-color", `rgb(${r} ${g} ${b})`);
+      light.style.setProperty("opacity", String(shown.opacity));
+    }
+    return rSeriesLightingPreviewAnimated(modelKey, mode, presses.length);
+  }
+
+  function run(now: number): void {
+    request = 0;
+    // Screens differ in how often they ask.
+    const animates = now - paintedAt < FRAME_MS || paint(now);
+    if (now - paintedAt >= FRAME_MS) paintedAt = now;
+    if (animates) request = requestAnimationFrame(run);
+  }
+
+  function sync(): void {
+    stop();
+    if (paint(performance.now())) request = requestAnimationFrame(run);
+  }
+
+  function register(index: number, stamp = performance.now()): void {
+    const { mode } = runtime.lighting;
+    const { layout } = state;
+    const key = layout?.keys.find((each) => each.index === index);
+    const { label } = model.effect(mode);
+    if (!layout || !key || !model.isRSeries() || !REACTIVE.includes(label)) return;
+    const moment = secondsAt(stamp);
+    const last = presses.at(-1);
+    if (last?.index === index && moment - (last.startedAt ?? 0) < SAME_PRESS) return;
+    const others = label === "Ripple on" ? [] : presses;
+    presses = [...others, { mode, index, ...centre(key, layout), startedAt: moment }].slice(-MOST_PRESSES);
+    sync();
+  }
+
+  document.addEventListener("visibilitychange", sync);
+
+  return {
+    syncRSeriesLightingPreview: sync,
+    stopRSeriesLightingPreview: stop,
+    registerRSeriesPreviewPress: register,
+    clearRSeriesPreviewPresses() {
+      presses = [];
+    },
+    restartRSeriesPreviewClock() {
+      startedAt = performance.now();
+      presses = [];
+    },
+
+    previewPhysicalKey(index, pressed) {
+      const cap = model.isRSeries() && state.keyboardView === "2d" ? parts.keycap(index) : null;
+      if (!cap) return false;
+      cap.classList.toggle("is-physically-pressed", pressed);
+      if (pressed) register(index);
+      return true;
+    },
+  };
+}
+
+/** As a share of the board. */
+function centre({ x, y, width, height }: LayoutKey, board: LayoutRecord): { x: number; y: number } {
+  return {
+    x: (x + width / 2) / Math.max(1, board.width),
+    y: (y + height / 2) / Math.max(1, board.height),
+  };
+}

@@ -1,0 +1,242 @@
+import { normalizeRSeriesMacroData } from "../../devices/mechanical-keyboard/r-series-macros";
+import type {
+  AccentLightingState,
+  KeyColorEntry,
+  MechanicalKeyboardConfig,
+  MechanicalKeyEntry,
+  MechanicalLightingState,
+  MechanicalManager,
+} from "../../devices/mechanical-manager";
+import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro-series-lighting";
+import { modelMinimumFirmware } from "../../peripherals";
+import type { MechanicalContext } from "./context";
+import { byIndex, copyKeyMaps, type HardwareMirror, type LayerMaps } from "./runtime";
+
+export interface HardwareAnswers {
+  layers: readonly (readonly MechanicalKeyEntry[])[];
+  keyColors: readonly KeyColorEntry[];
+  lighting: MechanicalLightingState;
+  knobLighting: AccentLightingState | null;
+  macroData: ArrayLike<number>;
+  config: MechanicalKeyboardConfig;
+}
+
+export interface HardwareRead {
+  /** Everything that the keyboard holds, onto the page. False without a keyboard, or when it left meanwhile. */
+  hydrate(): Promise<boolean>;
+  readHardware(manager: MechanicalManager, config: MechanicalKeyboardConfig): Promise<HardwareAnswers>;
+  rememberHardwareState(answers: HardwareAnswers): HardwareMirror;
+  /** The backlight with all that the page remembers of it. `storedValue` is the colour's as a profile has it. */
+  showLighting(lighting: MechanicalLightingState, storedValue?: number): void;
+  showAccentLight(lighting: AccentLightingState): void;
+  /** Takes over what was changed on the keyboard itself. */
+  followKeyboardChanges(manager: MechanicalManager): Promise<void>;
+  schedulePhysicalSettingsRefresh(): void;
+  cancelPhysicalSettingsRefresh(): void;
+}
+
+type FunctionState = Pick<HardwareAnswers, "config" | "lighting"> & { knobLighting: AccentLightingState };
+
+const LIGHTING = ["mode", "brightness", "speed", "colorMode", "paletteIndex", "hue", "saturation", "value"];
+const ACCENT_LIGHT = ["enabled", ...LIGHTING];
+const SETTINGS = ["nKeyRollover", "macMode", "winLock", "scanDelay", "autoSleepTime", "deepSleepTime"];
+/** A turn of the keyboard's knob tells many changes. */
+const REFRESH_MS = 500;
+
+export function differingFields(fields: readonly string[], one: object, other: object): string[] {
+  const value = (record: object, field: string) => Number(record[field as keyof typeof record]);
+  // What both lack is no difference.
+  return fields.filter((field) => !Object.is(value(one, field), value(other, field)));
+}
+
+/** Why a keyboard is too old for the studio; empty when it isn't. A model without a minimum has 0. */
+export function firmwareRefusal(
+  name: string,
+  minimum: number,
+  firmware: MechanicalKeyboardConfig["firmware"],
+): string {
+  const reported = Number.parseFloat(String(firmware));
+  if (minimum === 0 || reported >= minimum) return "";
+  const found = Number.isNaN(reported) ? "unknown" : reported;
+  return `${name} requires firmware ${minimum} or newer. Connected keyboard reports firmware ${found}.`;
+}
+
+export function createHardwareRead(context: MechanicalContext): HardwareRead {
+  const { state, model, runtime, ports, texts, parts } = context;
+  let refreshTimer: ReturnType<typeof setTimeout> | undefined;
+
+  async function readHardware(
+    manager: MechanicalManager,
+    config: MechanicalKeyboardConfig,
+  ): Promise<HardwareAnswers> {
+    const layers = model.isPro() ? [0, 1, 2, 3] : [0, 1];
+    // The manager asks one after the other.
+    const [keyMaps, keyColors, lighting, macroData, knobLighting] = await Promise.all([
+      Promise.all(layers.map((layer) => manager.readKeyMap(layer))),
+      manager.readKeyColors(),
+      manager.readLighting(),
+      manager.readMacroData(),
+      model.hasAccentLight() ? (manager.readKnobLighting?.() ?? null) : null,
+    ]);
+    return { config, layers: keyMaps, keyColors, lighting, macroData, knobLighting };
+  }
+
+  /** Earlier versions stored keys as mouse buttons, which such a keyboard never plays. */
+  async function repairMacros(manager: MechanicalManager, answers: HardwareAnswers): Promise<number> {
+    if (!model.isRSeries()) return 0;
+    const { bytes, repairedEvents } = normalizeRSeriesMacroData(Uint8Array.from(answers.macroData));
+    if (repairedEvents === 0) return 0;
+    await manager.writeMacroData(bytes);
+    answers.macroData = await manager.readMacroData();
+    if (!sameBytes(answers.macroData, bytes)) {
+      throw new Error(`${model.label()} repaired macro data did not verify.`);
+    }
+    return repairedEvents;
+  }
+
+  function showLighting(lighting: MechanicalLightingState, storedValue?: number): void {
+    runtime.lighting = { ...lighting };
+    runtime.lightingColorValue = parts.baseLightingValue(lighting, storedValue);
+    if (lighting.mode !== 0) runtime.lastLightingMode = lighting.mode;
+    if (model.effect(lighting.mode).color) runtime.lastColorMode = lighting.colorMode;
+    parts.rememberVisibleRSeriesBrightness();
+  }
+
+  function showAccentLight(lighting: AccentLightingState): void {
+    runtime.knobLighting = normalizeProSeriesAccentLighting(model.key(), lighting);
+  }
+
+  function rememberHardwareState(answers: HardwareAnswers): HardwareMirror {
+    const { lighting, knobLighting, config } = answers;
+    const hardware = {
+      keyMaps: layerMaps(answers),
+      keyColors: byIndex(answers.keyColors),
+      lighting: { ...lighting },
+      knobLighting: knobLighting && { ...knobLighting },
+      macroData: Array.from(answers.macroData),
+      config: { ...config },
+    };
+    runtime.hardware = hardware;
+    return hardware;
+  }
+
+  /** What differs from the page by now, in words; null when the page was edited meanwhile and knows better. */
+  async function takeChanges(manager: MechanicalManager): Promise<string[] | null> {
+    const { hardware } = runtime;
+    const edits = () => [
+      runtime.manager,
+      runtime.hardware,
+      // Every write puts a record of its own there.
+      ...[hardware?.lighting, hardware?.knobLighting, hardware?.config],
+      ...[parts.lightingProgress(), parts.knobLightingProgress()].flatMap((queue) => [
+        queue.revision,
+        queue.generation,
+      ]),
+    ];
+    const before = edits();
+    if (!hardware?.lighting || !hardware.config || parts.lightingEditPending()) return null;
+    const found = (await manager.readFunctionState?.()) as FunctionState | undefined;
+    if (!found || parts.lightingEditPending() || edits().some((value, place) => value !== before[place])) {
+      return null;
+    }
+
+    const { config, lighting, knobLighting } = found;
+    const changes: string[] = [];
+    if (differingFields(LIGHTING, hardware.lighting, lighting).length > 0) {
+      changes.push("lighting");
+      showLighting(lighting);
+      hardware.lighting = { ...lighting };
+    }
+    const known = model.hasAccentLight() && hardware.knobLighting;
+    if (known && differingFields(ACCENT_LIGHT, known, knobLighting).length > 0) {
+      changes.push(model.accentLightLabel());
+      showAccentLight(knobLighting);
+      hardware.knobLighting = { ...knobLighting };
+    }
+    if (differingFields(SETTINGS, hardware.config, config).length > 0) {
+      changes.push("settings");
+      runtime.config = { ...config };
+      hardware.config = { ...config };
+    }
+    if (changes.length > 0) parts.render();
+    if (changes[0] === "lighting" && runtime.livePreview) parts.scheduleLivePreview();
+    return changes;
+  }
+
+  async function refreshSettings(): Promise<void> {
+    const { manager } = runtime;
+    if (!manager) return;
+    try {
+      // What the person is changing right now comes first.
+      if (!(await takeChanges(manager)) && runtime.manager === manager) schedulePhysicalSettingsRefresh();
+    } catch (error) {
+      if (runtime.manager === manager) ports.log("Keyboard settings refresh", texts.errorMessage(error));
+    }
+  }
+
+  function schedulePhysicalSettingsRefresh(): void {
+    clearTimeout(refreshTimer);
+    refreshTimer = setTimeout(refreshSettings, REFRESH_MS);
+  }
+
+  return {
+    readHardware,
+    rememberHardwareState,
+    showLighting,
+    showAccentLight,
+    schedulePhysicalSettingsRefresh,
+    cancelPhysicalSettingsRefresh: () => clearTimeout(refreshTimer),
+
+    async hydrate() {
+      const { manager } = runtime;
+      if (!manager) return false;
+      parts.syncMacroMemoryFamily();
+      const config = await manager.getKeyboardConfig();
+      const refusal = firmwareRefusal(model.label(), modelMinimumFirmware(model.key()), config.firmware);
+      if (refusal) throw new Error(refusal);
+      const answers = await readHardware(manager, config);
+      const repaired = await repairMacros(manager, answers);
+      // Nothing of a keyboard that left halfway is taken over.
+      if (runtime.manager !== manager) return false;
+
+      const { layers, keyColors, lighting, knobLighting, macroData } = answers;
+      parts.showMacroMemory(macroData);
+      runtime.config = config;
+      runtime.keyMaps = layerMaps(answers);
+      runtime.keyColors = byIndex(keyColors);
+      showLighting(lighting);
+      if (knobLighting) showAccentLight(knobLighting);
+      runtime.factoryKeyMaps ??= copyKeyMaps(layerMaps({ layers }));
+      rememberHardwareState(answers);
+
+      parts.render();
+      if (runtime.livePreview && state.activeTab === "lighting") parts.scheduleLivePreview();
+      if (repaired > 0) {
+        const events = repaired === 1 ? "event" : "events";
+        ports.log(
+          "Macro data repaired",
+          `${repaired} keyboard ${events} restored from the earlier mouse encoding.`,
+        );
+        ports.saveActiveProfile();
+      }
+      return true;
+    },
+
+    async followKeyboardChanges(manager) {
+      const isOpen = runtime.manager === manager && manager.hidDevice?.opened;
+      if (!isOpen || runtime.backgrounded || document.hidden) return;
+      const changes = await takeChanges(manager);
+      if (!changes?.length) return;
+      ports.saveActiveProfile();
+      ports.log("Changed on the keyboard", changes.join(", "));
+    },
+  };
+}
+
+export function layerMaps({ layers }: Pick<HardwareAnswers, "layers">): LayerMaps {
+  return [0, 1, 2, 3].map((layer) => byIndex(layers[layer] ?? [])) as LayerMaps;
+}
+
+export function sameBytes(one: ArrayLike<number>, other: ArrayLike<number>): boolean {
+  return one.length === other.length && Array.from(one).every((byte, place) => byte === other[place]);
+}

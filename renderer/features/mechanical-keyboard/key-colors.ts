@@ -1,0 +1,164 @@
+import type { KeyColorEntry } from "../../devices/mechanical-manager";
+import { showKeyPaint } from "../../he-workspace/canvas/key-button";
+import { colorFromHex, hexFromColor } from "../../he-workspace/keys/colors";
+import type { LayoutKey } from "../../registry/key-records";
+import { createApplyQueue, type Turn } from "./apply-queue";
+import type { MechanicalContext } from "./context";
+import { createKeyColorPalette } from "./key-color-palette";
+import { hsvHex } from "./lighting-panel";
+import { byIndex } from "./runtime";
+
+/** The keys' own colours, which the keyboard shows in its per-key effect. */
+export interface KeyColors {
+  /** The light that the flat keyboard shows on a cap: a colour, or "" for none. */
+  keyPaint(key: LayoutKey): string;
+  /** Shows all lights anew, on the caps that are there. */
+  renderKeyColors(): void;
+  renderLightingPalette(): void;
+  positionLightingPalette(): void;
+  /** Writes what was chosen last without waiting longer; fails when the keyboard didn't take it. */
+  finishKeyColorApply(): Promise<void>;
+  clearPendingKeyColors(): void;
+  isWritingKeyColors(): boolean;
+}
+
+const USUAL_COLOR = "#ff5a1f";
+const UNLIT = "#000000";
+/** Of an R-Pro that doesn't tell it */
+const FULL_BRIGHTNESS = 200;
+
+export function createKeyColors(context: MechanicalContext): KeyColors {
+  const { state, model, runtime, parts, ports } = context;
+  const queue = createApplyQueue(context, writeLatest);
+  const palette = createKeyColorPalette(context, {
+    applyColor,
+    clearSelection: () => parts.clearSelection(),
+  });
+  /** Chosen, and not yet seen on the keyboard. */
+  const pending = new Map<number, KeyColorEntry>();
+  /** A colour that the keyboard didn't take is tried once more: a key without a light would hold up all others. */
+  let refused: readonly KeyColorEntry[] = [];
+
+  function keyPaint(key: LayoutKey): string {
+    const { lighting, keyColors, liveKeyColors, knobLighting } = runtime;
+    if (isKnob(key)) {
+      const hasLight = model.can("accentLightLocation") === "knob" && knobLighting.enabled;
+      return hasLight ? hsvHex(knobLighting) : "";
+    }
+    const live = parts.usesLiveKeyColors() ? liveKeyColors.get(key.index) : undefined;
+    const color = live ?? (lighting.mode === model.perKeyMode() ? keyColors.get(key.index) : undefined);
+    if (color) return hexFromColor(color);
+    // The effect is painted onto it.
+    return model.isRSeries() && lighting.mode !== 0 ? "transparent" : "";
+  }
+
+  function renderKeyColors(): void {
+    for (const key of state.layout?.keys ?? []) {
+      const cap = parts.keycap(key.index);
+      if (cap) showKeyPaint(cap, keyPaint(key));
+    }
+  }
+
+  function showColors(): void {
+    renderKeyColors();
+    parts.notifyLightingChange();
+    renderLightingPalette();
+  }
+
+  const paintedKeys = () => parts.selectedKeys().filter((key) => !isKnob(key));
+
+  function renderLightingPalette(): void {
+    const usable =
+      state.activeTab === "lighting" &&
+      model.can("perKeyLighting") &&
+      (model.isRPro() || runtime.lighting.mode === model.perKeyMode());
+    const keys = usable ? paintedKeys() : [];
+    palette.show(keys, commonColor(keys));
+    requestAnimationFrame(palette.place);
+  }
+
+  function commonColor(keys: readonly LayoutKey[]): string {
+    const [color = USUAL_COLOR, ...others] = new Set(keys.map(({ index }) => colorOf(index)));
+    return others.length > 0 ? USUAL_COLOR : color;
+  }
+
+  function colorOf(index: number): string {
+    const color = runtime.keyColors.get(index);
+    return color ? hexFromColor(color) : UNLIT;
+  }
+
+  function applyColor(color: string, delay = 0): void {
+    if (model.isRPro() && runtime.lighting.mode !== model.perKeyMode()) showOwnColors();
+    for (const { index } of paintedKeys()) {
+      const entry = { index, ...colorFromHex(color) };
+      runtime.keyColors.set(index, entry);
+      pending.set(index, entry);
+    }
+    showColors();
+    queue.schedule(delay);
+  }
+
+  function showOwnColors(): void {
+    const mode = model.perKeyMode();
+    const brightness = runtime.lighting.brightness || runtime.config?.lightMaxBrightness || FULL_BRIGHTNESS;
+    runtime.lastLightingMode = mode;
+    runtime.lighting = { ...runtime.lighting, mode, brightness, colorMode: 0, paletteIndex: 0 };
+    parts.renderLighting();
+    parts.queueLightingApply(0);
+  }
+
+  async function writeLatest({ manager, isCurrent }: Turn): Promise<void> {
+    const targets = [...pending.values()];
+    // A profile may have come onto the page since.
+    for (const target of targets) runtime.keyColors.set(target.index, target);
+    if (runtime.hardware) runtime.hardware.keyColors = new Map();
+    await manager.writeKeyColors(writableColors());
+    const read = byIndex(await manager.readKeyColors());
+    if (!isCurrent()) return;
+    if (runtime.hardware) runtime.hardware.keyColors = byIndex(read.values());
+
+    const missing = targets.filter((target) => !sameColor(target, read.get(target.index)));
+    for (const target of targets) {
+      const isSettled = !missing.includes(target) || refused.includes(target);
+      if (isSettled && pending.get(target.index) === target) pending.delete(target.index);
+    }
+    refused = missing;
+    runtime.keyColors = new Map([...read, ...pending]);
+    showColors();
+    // A profile with a colour that its keyboard doesn't take could never be brought onto it.
+    if (!missing.some(({ index }) => pending.has(index))) ports.saveActiveProfile();
+    if (missing[0]) throw new Error(`${model.label()} key ${missing[0].index} color did not verify.`);
+    const keys = targets.length === 1 ? "key" : "keys";
+    ports.log("Per-key lighting applied", `${targets.length} ${keys} verified.`);
+  }
+
+  /** An R-Pro refuses keys whose address isn't confirmed. */
+  function writableColors(): KeyColorEntry[] {
+    const colors = [...runtime.keyColors.values()];
+    if (!model.isRPro()) return colors;
+    const keys = new Set(model.keys().map(({ index }) => index));
+    return colors.filter(({ index }) => keys.has(index));
+  }
+
+  return {
+    keyPaint,
+    renderKeyColors,
+    renderLightingPalette,
+    positionLightingPalette: palette.place,
+    finishKeyColorApply: queue.flush,
+    clearPendingKeyColors() {
+      void queue.cancel();
+      pending.clear();
+    },
+    isWritingKeyColors: () => queue.progress().isWriting,
+  };
+}
+
+/** It has no light among those of the keys. */
+function isKnob({ code, name }: LayoutKey): boolean {
+  return code === "RotaryKnob" || name === "Knob";
+}
+
+function sameColor(one: KeyColorEntry, other: KeyColorEntry | undefined): boolean {
+  return one.r === other?.r && one.g === other.g && one.b === other.b;
+}

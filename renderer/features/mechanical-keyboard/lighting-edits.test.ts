@@ -1,0 +1,133 @@
+import { expect, test } from "vitest";
+import type { MechanicalLightingState } from "../../devices/mechanical-manager";
+import type { MechanicalContext } from "./context";
+import {
+  type Backlight,
+  chooseColor,
+  chooseEffect,
+  dim,
+  isLit,
+  showsRainbow,
+  switchOff,
+  switchOn,
+  switchRainbow,
+} from "./lighting-edits";
+import { type MechanicalModel, mechanicalModel } from "./model";
+import { createMechanicalRuntime } from "./runtime";
+
+type Edit = (model: MechanicalModel, light: Backlight) => Partial<Backlight>;
+
+const effect =
+  (label: string): Edit =>
+  (model, light) =>
+    chooseEffect(model, light, model.effects().find((each) => each.label === label)?.mode ?? -1);
+const rainbow =
+  (on: boolean): Edit =>
+  (model, light) =>
+    switchRainbow(model, light, on);
+const brightness =
+  (step: number): Edit =>
+  (model, light) =>
+    dim(model, light, step);
+const teal: Edit = (model, light) => chooseColor(model, light, { hue: 121, saturation: 255, value: 200 });
+
+const R_STATIC = { mode: 1, colorMode: 1, brightness: 4, value: 255 };
+const PRO_STATIC = { mode: 4, colorMode: 0, brightness: 60, value: 255 };
+
+function after(modelKey: string, lighting: Partial<MechanicalLightingState>, edits: readonly Edit[]) {
+  const runtime = createMechanicalRuntime();
+  const model = mechanicalModel({ layoutName: modelKey } as MechanicalContext["state"], runtime);
+  Object.assign(runtime.lighting, lighting);
+  for (const edit of edits) Object.assign(runtime, edit(model, runtime));
+  return { model, light: runtime.lighting };
+}
+
+test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, object]>([
+  [
+    "an effect keeps the colour",
+    "OVR61",
+    R_STATIC,
+    [teal, effect("Tide")],
+    "Tide",
+    { colorMode: 1, hue: 121 },
+  ],
+  ["its rainbow is numbered otherwise", "OVR61", R_STATIC, [rainbow(true)], "Static", { colorMode: 0 }],
+  ["it dims by the colour", "OVR61", R_STATIC, [teal, brightness(1)], "Static", { brightness: 1, value: 50 }],
+  [
+    "dimmed to nothing, it comes back as it was",
+    "OVR61",
+    R_STATIC,
+    [brightness(2), brightness(0), switchOn],
+    "Static",
+    { brightness: 2, value: 128 },
+  ],
+  [
+    "so it does for an effect",
+    "OVR61",
+    R_STATIC,
+    [brightness(2), brightness(0), effect("Tide")],
+    "Tide",
+    { brightness: 2 },
+  ],
+  ["and for a colour", "OVR61", R_STATIC, [brightness(0), teal], "Static", { brightness: 3, value: 150 }],
+  [
+    "off and on",
+    "OV75PROV2",
+    PRO_STATIC,
+    [effect("Ripple"), switchOff, switchOn],
+    "Ripple",
+    { colorMode: 1, brightness: 60 },
+  ],
+  [
+    "a rainbow in place of the keys' colours",
+    "OV75PROV2",
+    { mode: 253 },
+    [rainbow(true)],
+    "Spectrum flow",
+    { colorMode: 1 },
+  ],
+  ["on R-Pro boards", "OV87RPRO", { mode: 253 }, [rainbow(true)], "Color cycle", { colorMode: 1 }],
+  [
+    "one colour in place of a fixed rainbow",
+    "OV87RPRO",
+    { mode: 2 },
+    [rainbow(false)],
+    "Spectrum flow",
+    { colorMode: 0 },
+  ],
+  ["on R Series boards", "OVR87", { mode: 3 }, [rainbow(false)], "Static", { colorMode: 1 }],
+  [
+    "where the rainbow is an effect",
+    "VO61PRO",
+    { mode: 5, colorMode: 0 },
+    [rainbow(true)],
+    "Spectrum",
+    { colorMode: 1 },
+  ],
+  [
+    "where effects are grouped by tone",
+    "VO61PROFACTORY",
+    { mode: 1 },
+    [effect("Static")],
+    "Static",
+    { colorMode: 0 },
+  ],
+])("%s (%s)", (_, modelKey, lighting, edits, label, expected) => {
+  const { model, light } = after(modelKey, lighting, edits);
+  expect(model.effect(light.mode).label).toBe(label);
+  expect(light).toMatchObject(expected);
+  expect(isLit(model, light)).toBe(true);
+});
+
+test("an R Series board without brightness counts as off", () => {
+  const dark = after("OVR100", R_STATIC, [brightness(0)]);
+  expect(isLit(dark.model, dark.light)).toBe(false);
+  const pro = after("OV75PROV2", PRO_STATIC, [brightness(0)]);
+  expect(isLit(pro.model, pro.light)).toBe(true);
+});
+
+test("some effects are always a rainbow", () => {
+  const { model, light } = after("OVR61", { mode: 4, colorMode: 1 }, []);
+  expect(showsRainbow(model, light)).toBe(true);
+  expect(showsRainbow(model, { ...light, mode: 1 })).toBe(false);
+});

@@ -1,0 +1,115 @@
+import type { HsvBytes } from "../../devices/hsv-bytes";
+import {
+  rSeriesRestoreVisibleLighting,
+  rSeriesScaledLightingValue,
+} from "../../devices/mechanical-keyboard/r-series-lighting";
+import type { MechanicalModel } from "./model";
+import type { MechanicalRuntime } from "./runtime";
+
+/** The backlight, and what of it comes back when it is switched on again. */
+export type Backlight = Pick<
+  MechanicalRuntime,
+  "lighting" | "lightingColorValue" | "lastLightingMode" | "lastColorMode" | "lastLightingBrightness"
+>;
+
+/** What an edit changes. */
+type Edited = Partial<Backlight>;
+
+export function isLit(model: MechanicalModel, { mode, brightness }: Backlight["lighting"]): boolean {
+  return mode !== 0 && !(model.isRSeries() && brightness === 0);
+}
+
+export function showsRainbow(model: MechanicalModel, { mode, colorMode }: Backlight["lighting"]): boolean {
+  const { fixedRainbow, color } = model.effect(mode);
+  return fixedRainbow === true || (color && colorMode === model.rainbow());
+}
+
+export function chooseEffect(model: MechanicalModel, light: Backlight, mode: number): Edited {
+  const { fixedRainbow, tone, color } = model.effect(mode);
+  const ownColor = color ? light.lastColorMode : 0;
+  // Where effects are grouped by their tones, each stands for the tone of its group.
+  const colorMode = fixedRainbow ? model.rainbow() : tone ? model.oneColor() : ownColor;
+  const lighting = { ...light.lighting, mode, colorMode, paletteIndex: 0 };
+  return { lighting: visible(model, light, lighting), lastLightingMode: mode };
+}
+
+export function switchOff(model: MechanicalModel, light: Backlight): Edited {
+  const { lighting } = light;
+  if (lighting.mode === 0) return {};
+  return {
+    lighting: { ...lighting, mode: 0 },
+    lastLightingMode: lighting.mode,
+    ...(model.effect(lighting.mode).color && { lastColorMode: lighting.colorMode }),
+    ...rememberedBrightness(model, lighting),
+  };
+}
+
+export function switchOn(model: MechanicalModel, light: Backlight): Edited {
+  const mode = light.lighting.mode || light.lastLightingMode || 1;
+  const { fixedRainbow, color } = model.effect(mode);
+  const ownColor = color ? light.lastColorMode : light.lighting.colorMode;
+  const colorMode = fixedRainbow ? model.rainbow() : ownColor;
+  return { lighting: visible(model, light, { ...light.lighting, mode, colorMode }) };
+}
+
+export function switchRainbow(model: MechanicalModel, light: Backlight, on: boolean): Edited {
+  const { mode } = light.lighting;
+  const colorMode = on ? model.rainbow() : model.oneColor();
+  const chosen = rainbowEffect(model, mode, on);
+  const lighting = { ...light.lighting, mode: chosen ?? mode, colorMode };
+  return {
+    lighting: visible(model, light, lighting),
+    lastColorMode: colorMode,
+    ...(chosen !== undefined && { lastLightingMode: chosen }),
+  };
+}
+
+/** Effects that can't change between a rainbow and one colour give way to one that shows what is wanted. */
+function rainbowEffect(model: MechanicalModel, mode: number, on: boolean): number | undefined {
+  if (on) {
+    return mode === model.perKeyMode() || model.can("rainbowModeIsEffect") ? model.rainbowMode() : undefined;
+  }
+  if (!model.effect(mode).fixedRainbow) return undefined;
+  return model.effects().find((each) => each.color && !each.fixedRainbow && !each.perKey)?.mode ?? 1;
+}
+
+export function dim(model: MechanicalModel, light: Backlight, brightness: number): Edited {
+  const value = valueAt(model, light.lightingColorValue, brightness);
+  const lighting = { ...light.lighting, brightness, value };
+  return { lighting, ...rememberedBrightness(model, lighting) };
+}
+
+export function chooseColor(model: MechanicalModel, light: Backlight, color: HsvBytes): Edited {
+  const lightingColorValue = color.value;
+  const colorMode = model.oneColor();
+  const value = valueAt(model, lightingColorValue, light.lighting.brightness);
+  const lighting = { ...light.lighting, ...color, value, colorMode };
+  return {
+    lighting: visible(model, { ...light, lightingColorValue }, lighting),
+    lightingColorValue,
+    lastColorMode: colorMode,
+  };
+}
+
+/** R Series boards dim by the colour's value. */
+function valueAt(model: MechanicalModel, value: number, brightness: number): number {
+  return model.isRSeries() ? rSeriesScaledLightingValue(value, brightness) : value;
+}
+
+/** An R Series board that was dimmed to nothing is lit again by whatever is chosen for it. */
+function visible(
+  model: MechanicalModel,
+  { lastLightingBrightness, lightingColorValue }: Backlight,
+  lighting: Backlight["lighting"],
+): Backlight["lighting"] {
+  if (!model.isRSeries()) return lighting;
+  return rSeriesRestoreVisibleLighting(lighting, lastLightingBrightness, lightingColorValue);
+}
+
+export function rememberedBrightness(
+  model: MechanicalModel,
+  { brightness }: Backlight["lighting"],
+): Pick<Edited, "lastLightingBrightness"> {
+  if (!model.isRSeries() || brightness <= 0) return {};
+  return { lastLightingBrightness: Math.min(4, Math.max(1, Math.round(brightness))) };
+}

@@ -1,0 +1,208 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { pause } from "../../devices/hid/pause";
+import type { ProfileDriver } from "../../studio/core/controllers";
+import type { ProfileData } from "../../studio/core/state/profiles";
+import { openTestBench } from "../../studio/test-bench";
+import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
+import { createMechanicalKeyboardController } from "../mechanical-keyboard-controller";
+
+let leave = () => {};
+afterEach(() => {
+  // The page before would play its effects on.
+  leave();
+  vi.restoreAllMocks();
+});
+
+interface Memory {
+  functions?: Record<number, number>;
+  light?: Record<number, number>;
+  lights?: Record<number, Record<number, readonly number[]>>;
+  colors: readonly Record<string, readonly number[]>[];
+}
+
+/** The backlight as the board has it. */
+function lightOf({ functions, light, lights }: Memory): { mode?: number; brightness?: number } {
+  if (functions) return { mode: functions[1] ? 0 : functions[2], brightness: functions[3] };
+  if (light) return { mode: light[2], brightness: light[3] };
+  return { mode: lights?.[3]?.[2]?.[0], brightness: lights?.[3]?.[1]?.[0] };
+}
+
+async function connect(modelKey: string) {
+  const studio = await openTestBench((opened) => ({
+    mechanical: createMechanicalKeyboardController(wireMechanicalKeyboard(opened)),
+  }));
+  const { bench, page, dom, state } = studio;
+  leave = () => page.mechanical?.setBackgrounded(true);
+  const keyboard = await bench.plug(modelKey);
+  bench.choose(modelKey);
+  expect(await page.connectDevice(), state.log[0]?.detail).toBe(true);
+  page.setKeyboardView("2d");
+  page.mechanical?.setTab("lighting");
+
+  const input = (control: HTMLInputElement, value: string | number) => {
+    control.value = String(value);
+    control.dispatchEvent(new Event("input"));
+  };
+  const button = (group: HTMLElement, label: string) =>
+    [...group.querySelectorAll("button")].find(({ textContent }) => textContent === label);
+  return {
+    ...studio,
+    keyboard,
+    input,
+    light: () => lightOf(keyboard.memory() as Memory),
+    colors: () => (keyboard.memory() as Memory).colors[0] ?? {},
+    chooseEffect: (label: string) => button(dom.mechanicalLightModes, label)?.click(),
+    paint: (color: string) =>
+      dom.mechanicalLightingPalette.querySelector<HTMLElement>(`[data-swatch="${color}"]`)?.click(),
+    cap: (index: number) =>
+      dom.mechanicalKeyboardCanvas.querySelector<HTMLElement>(`.keycap[data-index="${index}"]`),
+    told: () => state.log.map(({ message, detail }) => [message, detail].join(": ")),
+  };
+}
+
+test.each([
+  ["OVR61", "Tide", 15, 2],
+  ["OVR87", "Tide", 14, 2],
+  ["OVR100", "Tide", 15, 2],
+  ["OV75PROV2", "Ripple", 6, 30],
+  ["VO61PROFACTORY", "Ripple", 6, 30],
+  ["VO61PRO", "Starlight", 42, 30],
+  ["VO61RPRO", "Ripple", 6, 30],
+  ["OV87RPRO", "Ripple", 6, 30],
+  ["OV100RPRO", "Ripple", 6, 30],
+])(
+  "%s takes an effect and its brightness, and goes off and on",
+  async (modelKey, label, mode, brightness) => {
+    const { keyboard, light, dom, input, chooseEffect, told } = await connect(modelKey);
+    chooseEffect(label);
+    await expect.poll(told).toContain(`Lighting applied: ${label}`);
+    input(dom.mechanicalBrightness, brightness);
+    await expect.poll(light).toEqual({ mode, brightness });
+    dom.mechanicalLightingPower.click();
+    await expect.poll(() => light().mode).toBe(0);
+    dom.mechanicalLightingPower.click();
+    await expect.poll(light).toEqual({ mode, brightness });
+    expect(keyboard.violations()).toEqual([]);
+  },
+);
+
+test("a choice that the keyboard didn't take stays on the page, and comes with the next one", async () => {
+  const { keyboard, light, dom, input, chooseEffect, told } = await connect("OVR61");
+  keyboard.fail("ignore-write", { times: 4 });
+  chooseEffect("Tide");
+  await expect.poll(() => told()[0]).toContain("lighting verification failed: mode");
+  expect(dom.mechanicalLightModes.querySelector(".is-active")?.textContent).toBe("Tide");
+  input(dom.mechanicalSpeed, 4);
+  await expect.poll(light).toMatchObject({ mode: 15 });
+});
+
+test.each(["OVR61", "VO61PRO"])(
+  "%s forgets its effects while it is dark, and a profile doesn't",
+  async (modelKey) => {
+    const { page, dom, input, chooseEffect, told } = await connect(modelKey);
+    const driver = page.mechanical?.profileDriver as ProfileDriver;
+    chooseEffect("Breathing");
+    input(dom.mechanicalColor, "#00e5c0");
+    input(dom.mechanicalSpeed, 3);
+    dom.mechanicalLightingPower.click();
+    [...dom.proKnobLightModes.querySelectorAll("button")].at(-1)?.click();
+    dom.proKnobLightPower.click();
+    await expect.poll(told).toContain("Lighting applied: Off");
+    if (modelKey === "VO61PRO") await expect.poll(told).toContain("Edge Light applied: Static");
+
+    const data = driver.snapshot() as ProfileData;
+    await driver.hydrate();
+    await driver.apply(data, { silent: true });
+    await driver.sync({ name: "Dark", data }, { logResult: false });
+    expect(driver.snapshot()?.mechanical).toEqual(data.mechanical);
+  },
+);
+
+test("all keys are given a colour at once; the knob has no light among them", async () => {
+  const { keyboard, colors, dom, cap, chooseEffect, paint, told } = await connect("OV75PROV2");
+  chooseEffect("Per-key");
+  await expect.poll(told).toContain("Lighting applied: Per-key");
+  dom.mechanicalSelectAll.click();
+  paint("#00b8ff");
+  await expect.poll(told).toContain("Per-key lighting applied: 81 keys verified.");
+  expect(new Set(Object.values(colors()).slice(0, 81).map(String))).toEqual(new Set(["0,184,255"]));
+
+  dom.mechanicalDeselect.click();
+  cap(33)?.click();
+  paint("#ff2f55");
+  paint("#ffffff");
+  await expect
+    .poll(() => Object.values(colors()).filter((color) => String(color) === "255,255,255"))
+    .toHaveLength(1);
+  expect(keyboard.violations()).toEqual([]);
+});
+
+test("a key that doesn't take its colour holds up no other for long", async () => {
+  const { keyboard, cap, chooseEffect, paint, told } = await connect("OVR61");
+  const shown = (index: number) => cap(index)?.querySelector<HTMLElement>(".paint")?.style.backgroundColor;
+  chooseEffect("Per-key");
+  await expect.poll(told).toContain("Lighting applied: Per-key");
+  const before = shown(20);
+  keyboard.fail("ignore-write", { times: 10_000 });
+  cap(20)?.click();
+  paint("#ffffff");
+  await expect.poll(() => told()[0]).toContain("OVR61 key 20 color did not verify.");
+  expect(shown(20)).toBe("rgb(255, 255, 255)");
+  cap(20)?.click();
+  cap(40)?.click();
+  paint("#ffffff");
+  await expect.poll(() => shown(20)).toBe(before);
+});
+
+test("an R-Pro board shows its keys' colours as soon as one is chosen", async () => {
+  const { light, cap, paint, told } = await connect("OV100RPRO");
+  cap(33)?.click();
+  paint("#a855f7");
+  await expect.poll(told).toContain("Per-key lighting applied: 1 key verified.");
+  await expect.poll(light).toMatchObject({ mode: 253 });
+});
+
+test("the page shows what the keys show, as long as it can be seen and the keyboard tells it", async () => {
+  const { keyboard, page, cap, chooseEffect, input, dom, told } = await connect("OV75PROV2");
+  const shown = () => cap(20)?.querySelector<HTMLElement>(".paint")?.style.backgroundColor;
+  dom.mechanicalRainbow.click();
+  chooseEffect("Static");
+  input(dom.mechanicalColor, "#00ff00");
+  await expect.poll(shown).toBe("rgb(0, 255, 0)");
+
+  page.mechanical?.setTab("macros");
+  expect(shown()).toBeUndefined();
+  await expect
+    .poll(async () => {
+      const before = keyboard.exchanges;
+      await pause(250);
+      return keyboard.exchanges - before;
+    })
+    .toBe(0);
+
+  page.mechanical?.setTab("lighting");
+  await expect.poll(shown).toBe("rgb(0, 255, 0)");
+  keyboard.fail("refuse-write", { times: 20 });
+  await expect.poll(() => told()[0]).toContain("Live RGB Preview stopped");
+  expect(shown()).toBeUndefined();
+});
+
+test("an effect that answers keys plays after a press, and rests", async () => {
+  const { cap, chooseEffect, told, page } = await connect("OVR61");
+  chooseEffect("Reactive");
+  await expect.poll(told).toContain("Lighting applied: Reactive");
+  const light = () => Number(cap(20)?.querySelector<HTMLElement>(".paint")?.style.opacity);
+  const atRest = light();
+  expect(page.mechanical?.previewPhysicalKey(20, true)).toBe(true);
+  expect(light()).toBeGreaterThan(atRest + 0.3);
+  await expect.poll(light).toBe(atRest);
+
+  const frames = vi.spyOn(window, "requestAnimationFrame");
+  await expect
+    .poll(async () => {
+      frames.mockClear();
+      await pause(100);
+      return frames.mock.calls.length;
+    })
+    .toBe(0);
+});

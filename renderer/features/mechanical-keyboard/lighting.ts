@@ -1,0 +1,191 @@
+import { clampByte } from "../../devices/hid/bytes";
+import {
+  rSeriesAdoptLightingReadback,
+  rSeriesBaseLightingValue,
+  rSeriesLightingReadbackIssues,
+  rSeriesNeedsEffectSelection,
+} from "../../devices/mechanical-keyboard/r-series-lighting";
+import type { MechanicalLightingState, MechanicalManager } from "../../devices/mechanical-manager";
+import { proSeriesLightingReadbackIssues } from "../../devices/pro-keyboard/pro-series-lighting";
+import type { MechanicalController } from "../../studio/core/controllers";
+import { type ApplyProgress, createApplyQueue, type Turn } from "./apply-queue";
+import type { MechanicalContext } from "./context";
+import {
+  type Backlight,
+  chooseColor,
+  chooseEffect,
+  dim,
+  rememberedBrightness,
+  switchOff,
+  switchOn,
+  switchRainbow,
+} from "./lighting-edits";
+import { COLOR_REST_MS, createLightingPanel, pickedColor, rgb } from "./lighting-panel";
+import { readUntilTaken } from "./read-back";
+
+export interface Lighting extends Pick<MechanicalController, "lightingPreview"> {
+  renderLighting(): void;
+  notifyLightingChange(): void;
+  queueLightingApply(delay?: number): void;
+  /** Resolves when no write is under way any more. */
+  cancelPendingLightingApply(): Promise<void>;
+  lightingProgress(): ApplyProgress;
+  /** Brings a backlight onto the keyboard, unless it is there. Then the hardware mirror has it. */
+  holdLighting(target: MechanicalLightingState, manager: MechanicalManager): Promise<void>;
+  /** The colour's value byte at full brightness. */
+  baseLightingValue(lighting: MechanicalLightingState, storedValue?: number): number;
+  rememberVisibleRSeriesBrightness(): void;
+}
+
+export function createLighting(context: MechanicalContext): Lighting {
+  const { dom, model, runtime, parts, ports } = context;
+  const queue = createApplyQueue(context, writeLatest);
+  const showBacklight = createLightingPanel(context, {
+    chooseEffect: (mode) => {
+      if (mode !== runtime.lighting.mode) edit(chooseEffect(model, runtime, mode));
+    },
+    chooseDirection: (direction) => edit({ lighting: { ...runtime.lighting, direction } }),
+  });
+
+  function renderLighting(): void {
+    showBacklight();
+    parts.renderKnobLighting();
+    notifyLightingChange();
+  }
+
+  function notifyLightingChange(): void {
+    ports.onLightingChange(lightingPreview());
+    parts.syncRSeriesLightingPreview();
+  }
+
+  /** A choice that changes what else can be chosen. */
+  function edit(changes: Partial<Backlight>): void {
+    Object.assign(runtime, changes);
+    renderLighting();
+    parts.renderKeyboard();
+    queue.schedule(0);
+  }
+
+  /** A step of a slider or a colour picker. */
+  function adjust(changes: Partial<Backlight>, rest?: number): void {
+    Object.assign(runtime, changes);
+    notifyLightingChange();
+    queue.schedule(rest);
+  }
+
+  dom.mechanicalLightingPower.addEventListener("input", ({ target }) => {
+    parts.clearRSeriesPreviewPresses();
+    const { checked } = target as HTMLInputElement;
+    edit(checked ? switchOn(model, runtime) : switchOff(model, runtime));
+  });
+  dom.mechanicalRainbow.addEventListener("input", () =>
+    edit(switchRainbow(model, runtime, dom.mechanicalRainbow.checked)),
+  );
+  dom.mechanicalBrightness.addEventListener("input", () => {
+    ports.ranges.updateRangeProgress(dom.mechanicalBrightness);
+    adjust(dim(model, runtime, Number(dom.mechanicalBrightness.value)));
+  });
+  dom.mechanicalSpeed.addEventListener("input", () => {
+    ports.ranges.updateRangeProgress(dom.mechanicalSpeed);
+    adjust({ lighting: { ...runtime.lighting, speed: Number(dom.mechanicalSpeed.value) } });
+  });
+  dom.mechanicalColor.addEventListener("input", () =>
+    adjust(chooseColor(model, runtime, pickedColor(dom.mechanicalColor)), COLOR_REST_MS),
+  );
+
+  async function writeLatest({ manager, isLatest }: Turn): Promise<void> {
+    const target = { ...runtime.lighting, paletteIndex: 0 };
+    const written = await writeVerifiedLighting(target, manager);
+    if (!isLatest()) return;
+    runtime.lighting = written;
+    renderLighting();
+    ports.saveActiveProfile();
+    ports.log("Lighting applied", model.effect(target.mode).label);
+    if (runtime.livePreview) parts.scheduleLivePreview();
+  }
+
+  /** Gives what the keyboard holds then. */
+  async function writeVerifiedLighting(
+    target: MechanicalLightingState,
+    manager: MechanicalManager,
+  ): Promise<MechanicalLightingState> {
+    const appliedMode = runtime.hardware?.lighting?.mode;
+    if (runtime.hardware) runtime.hardware.lighting = null;
+    if (rSeriesNeedsEffectSelection(appliedMode, target.mode)) await manager.setLightingEffect(target.mode);
+    await manager.writeLighting(target);
+    const read = await readUntilTaken(
+      () => manager.readLighting(),
+      (actual) => differing(target, actual),
+      (fields) => `${model.label()} lighting verification failed: ${fields.join(", ")}.`,
+    );
+    const taken = withUnusedValues(target, read);
+    if (runtime.hardware && runtime.manager === manager) runtime.hardware.lighting = { ...taken };
+    return taken;
+  }
+
+  function differing(target: MechanicalLightingState, actual: MechanicalLightingState): string[] {
+    const issues = model.isRSeries() ? rSeriesLightingReadbackIssues : proSeriesLightingReadbackIssues;
+    return issues(model.key(), target, actual);
+  }
+
+  /** R Series boards forget what their effect doesn't use, all of it while they are off. The page doesn't. */
+  function withUnusedValues(
+    target: MechanicalLightingState,
+    read: MechanicalLightingState,
+  ): MechanicalLightingState {
+    return model.isRSeries()
+      ? { ...target, ...rSeriesAdoptLightingReadback(target, read, model.key()) }
+      : read;
+  }
+
+  function lightingPreview(): ReturnType<Lighting["lightingPreview"]> {
+    const { lighting, lightingColorValue, knobLighting, config, keyColors, liveKeyColors } = runtime;
+    const color = rgb({ ...lighting, value: lightingColorValue });
+    const liveColors = parts.usesLiveKeyColors() && liveKeyColors.size > 0;
+    return {
+      lighting: {
+        ...lighting,
+        power: lighting.mode === 0 ? 1 : 0,
+        fullColor: lighting.colorMode === model.rainbow() ? 1 : 0,
+        foregroundColor: color,
+        backgroundColor: color,
+        liveColors,
+        brightnessMax: config?.lightMaxBrightness ?? (model.isPro() ? 85 : 4),
+        speedMax: model.speedSteps(),
+      },
+      keyColors: new Map(liveColors ? liveKeyColors : keyColors),
+      knobLighting: model.hasAccentLight()
+        ? {
+            ...knobLighting,
+            color: rgb(knobLighting),
+            brightnessMax: config?.knobMaxBrightness ?? 85,
+            speedMax: model.accentSpeedSteps(),
+          }
+        : null,
+    };
+  }
+
+  return {
+    lightingPreview,
+    renderLighting,
+    notifyLightingChange,
+    queueLightingApply: queue.schedule,
+    cancelPendingLightingApply: queue.cancel,
+    lightingProgress: queue.progress,
+
+    async holdLighting(target, manager) {
+      const { hardware } = runtime;
+      if (!hardware?.lighting || differing(target, hardware.lighting).length > 0) {
+        await writeVerifiedLighting(target, manager);
+      } else hardware.lighting = withUnusedValues(target, hardware.lighting);
+    },
+
+    baseLightingValue: (lighting, storedValue) =>
+      model.isRSeries()
+        ? rSeriesBaseLightingValue(lighting, storedValue)
+        : clampByte(storedValue ?? lighting.value),
+    rememberVisibleRSeriesBrightness: () => {
+      Object.assign(runtime, rememberedBrightness(model, runtime.lighting));
+    },
+  };
+}

@@ -1,0 +1,83 @@
+import { createApplyQueue, type Turn } from "./apply-queue";
+import type { MechanicalContext } from "./context";
+import { sameBytes } from "./hardware-read";
+
+export interface MacroSaving {
+  /** The macros were edited. They are written as a whole when no other edit follows for that long. */
+  queueMacroSave(delay?: number): void;
+  /** Drops edits that wait. Resolves when no write is under way any more, however it ended. */
+  cancelPendingMacroSave(): Promise<void>;
+  /** The memory as it will be once the edits that wait are written. */
+  macroImage(): ArrayLike<number>;
+  showMacroStatus(text: string, state?: SaveState): void;
+}
+
+type SaveState = "pending" | "saving" | "saved" | "error";
+
+/** While a number is typed */
+const REST_MS = 320;
+
+export function createMacroSaving(context: MechanicalContext): MacroSaving {
+  const { dom, ports, model, runtime, parts } = context;
+  const queue = createApplyQueue(context, write);
+  let shown: SaveState | undefined;
+
+  function showMacroStatus(text: string, state?: SaveState): void {
+    const status = dom.mechanicalMacroStatus;
+    context.texts.setText(status, text);
+    if (state) status.dataset.state = state;
+    else delete status.dataset.state;
+    shown = state;
+  }
+
+  async function write({ manager, isCurrent, isLatest }: Turn): Promise<void> {
+    const { hardware } = runtime;
+    // A memory that wasn't read yet would lose what it holds.
+    if (!hardware) return;
+    const { decode, encode } = parts.macroMemory();
+    showMacroStatus("Saving…", "saving");
+    try {
+      const image = encode(runtime.macros);
+      hardware.macroData = null;
+      await manager.writeMacroData(image);
+      const read = await manager.readMacroData();
+      if (!sameBytes(read, image)) throw new Error(`Macro ${parts.macroSlotLabel()} did not verify.`);
+      hardware.macroData = Array.from(read);
+      if (!isCurrent()) return;
+      runtime.macroData = Array.from(read);
+      if (!isLatest()) {
+        showMacroStatus("Pending", "pending");
+        return;
+      }
+      runtime.macros = decode(read);
+    } catch (error) {
+      if (isCurrent()) showMacroStatus("Not saved", "error");
+      throw error;
+    }
+    showMacroStatus("Saved", "saved");
+    parts.renderMacroEditor();
+    ports.saveActiveProfile();
+    ports.log("Macro saved", `${parts.macroSlotLabel()} verified in ${model.label()} memory.`);
+  }
+
+  return {
+    showMacroStatus,
+    cancelPendingMacroSave: queue.cancel,
+
+    queueMacroSave(delay = REST_MS) {
+      showMacroStatus("Pending", "pending");
+      queue.schedule(delay);
+    },
+
+    macroImage() {
+      const isWaiting = shown === "pending" || shown === "saving";
+      if (!isWaiting || !runtime.manager || !runtime.hardware) return runtime.macroData;
+      try {
+        return parts.macroMemory().encode(runtime.macros);
+      } catch {
+        // They don't fit, which the write will tell.
+        return runtime.macroData;
+      }
+    },
+  };
+}

@@ -1,0 +1,114 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { decodeRSeriesMacros } from "../../devices/mechanical-keyboard/r-series-macros";
+import type { MacroEvent } from "../../devices/mechanical-manager";
+import { decodeProSeriesMacros } from "../../devices/pro-keyboard/pro-series-macros";
+import { decodeVo61ViaMacros } from "../../devices/pro-keyboard/vo61-via-macros";
+import { decodeRProMacros } from "../../devices/r-pro-keyboard/r-pro-macros";
+import { buttonIn, connectedKeyboard, type } from "./test/connected-keyboard";
+
+afterEach(() => void vi.restoreAllMocks());
+
+async function open(modelKey: string, decode: (image: Uint8Array) => MacroEvent[][]) {
+  const opened = await connectedKeyboard(modelKey, "macros");
+  const { dom, keyboard } = opened;
+  return {
+    ...opened,
+    /** As the board would play it: action, code and delay of each event. */
+    played: (slot = 0) => {
+      const { macros } = keyboard.memory() as { macros: Uint8Array };
+      return decode(macros)[slot]?.map(({ action, code, delay }) => [action, code, delay]);
+    },
+    add(name: string, how = "tap") {
+      const option = [...dom.mechanicalMacroAction.options].find(({ text }) => text === name);
+      dom.mechanicalMacroAction.value = option?.value ?? "";
+      dom.mechanicalMacroPress.value = how;
+      dom.mechanicalAddMacroAction.click();
+    },
+    status: () => dom.mechanicalMacroStatus.textContent,
+    summary: () => dom.mechanicalMacroSummary.textContent,
+    delays: () => [...dom.mechanicalMacroTimeline.querySelectorAll("input")],
+    offered: () => [...dom.mechanicalMacroAction.options].map(({ text }) => text),
+  };
+}
+
+test.each([
+  ["OVR61", decodeRSeriesMacros, "M0", 0, "5", "Wheel Down", 77],
+  ["OV75PROV2", decodeProSeriesMacros, "M1", 10, "10", "Mouse Forward", 75],
+  ["VO61PRO", decodeVo61ViaMacros, "M0", 0, "10", "Right Win", 70],
+  ["OV100RPRO", decodeRProMacros, "M1", 10, "10", "Mouse Forward", 75],
+])(
+  "%s keeps a macro, with delays that it can hold",
+  async (modelKey, decode, label, shortest, delay, last, count) => {
+    const { keyboard, played, add, status, summary, delays, offered, told, dom } = await open(
+      modelKey,
+      decode,
+    );
+    expect([offered().length, offered().at(-1)]).toEqual([count, last]);
+    add("A");
+    await expect.poll(status).toBe("Saved");
+    expect(played()).toEqual([
+      [1, 4, shortest],
+      [2, 4, 50],
+    ]);
+    expect(summary()).toBe(`${label} · 1 step`);
+    expect(told()).toContain(`Macro saved: ${label} verified in`);
+
+    const [field] = delays();
+    if (!field) throw new Error("The step has no delay.");
+    type(field, "5");
+    await expect.poll(() => played()?.[1]).toEqual([2, 4, Number(delay)]);
+    await expect.poll(status).toBe("Saved");
+    // What is being typed stays until it is left.
+    expect([document.activeElement, field.value]).toEqual([field, "5"]);
+    field.blur();
+    expect(field.value).toBe(delay);
+
+    dom.mechanicalClearMacro.click();
+    await expect.poll(() => played()).toEqual([]);
+    expect(keyboard.violations()).toEqual([]);
+  },
+);
+
+test("an R-Pro holds keys, and the page warns of those that nothing lets go", async () => {
+  const { add, summary, played, dom } = await open("OV87RPRO", decodeRProMacros);
+  buttonIn(dom.mechanicalMacroSlots, "M3").click();
+  add("Left Shift", "hold");
+  add("A");
+  expect(summary()).toBe("M3 · 2 steps · Left Shift still held: add Let go");
+  add("Left Shift", "release");
+  expect(summary()).toBe("M3 · 3 steps");
+  await expect
+    .poll(() => played(2)?.map(([action, code]) => [action, code]))
+    .toEqual([
+      [1, 0xe1],
+      [1, 4],
+      [2, 4],
+      [2, 0xe1],
+    ]);
+});
+
+test("an edit made while the keyboard writes comes right after it, also when that write fails", async () => {
+  const { keyboard, add, status, played, dom } = await open("OV75PROV2", decodeProSeriesMacros);
+  const codes = () => played()?.map(([, code]) => code);
+  keyboard.fail("ignore-write");
+  add("A");
+  await expect.poll(status).toBe("Saving…");
+  add("B");
+  await expect.poll(codes).toEqual([4, 4, 5, 5]);
+  await expect.poll(status).toBe("Saved");
+  expect(dom.mechanicalMacroTimeline.children).toHaveLength(2);
+});
+
+test("macros that don't fit are told, and the keyboard keeps what it has", async () => {
+  const { add, status, played, told, dom } = await open("VO61PRO", decodeVo61ViaMacros);
+  add("A");
+  await expect.poll(status).toBe("Saved");
+  for (let step = 0; step < 40; step += 1) add("B");
+  await expect.poll(status).toBe("Not saved");
+  expect(told()).toContain("VO61 Pro macro data exceeds 338 bytes.");
+  expect(played()).toHaveLength(2);
+  for (let step = 0; step < 30; step += 1) {
+    dom.mechanicalMacroTimeline.querySelector<HTMLElement>("[aria-label='Remove B']")?.click();
+  }
+  await expect.poll(played).toHaveLength(22);
+});

@@ -1,0 +1,49 @@
+import type { MechanicalContext } from "./context";
+import { createMacroForm, type MacroForm } from "./macro-form";
+import { type MacroMemory, type MemorySize, macroMemory } from "./macro-memory";
+import { createMacroSaving, type MacroSaving } from "./macro-saving";
+import { createMacroTimeline, type MacroTimeline } from "./macro-timeline";
+
+export interface MacroEditor extends MacroSaving, MacroForm, MacroTimeline {
+  /** Of the keyboard on screen */
+  macroMemory(): MacroMemory;
+  /** Gives the page's copy of the memory the form of the keyboard on screen; one of another form would harm it. */
+  syncMacroMemoryFamily(): void;
+  /** Shows a memory that the keyboard or a profile holds. Fails when it can't be understood. */
+  showMacroMemory(image: ArrayLike<number>): void;
+}
+
+export function createMacroEditor(context: MechanicalContext): MacroEditor {
+  const { model, runtime, parts } = context;
+  /** R-Pro boards, by model: profiles are edited without the keyboard too. */
+  const known = new Map<string, MemorySize>();
+  const memory = () => macroMemory(context, known);
+
+  return {
+    ...createMacroSaving(context),
+    ...createMacroForm(context),
+    ...createMacroTimeline(context),
+    macroMemory: memory,
+
+    syncMacroMemoryFamily() {
+      const { family, bytes, slots } = memory();
+      const { macroFamily, macroData, macros } = runtime;
+      if (macroFamily === family && macroData.length === bytes && macros.length === slots) return;
+      runtime.macroFamily = family;
+      runtime.macroData = new Array(bytes).fill(0);
+      runtime.macros = Array.from({ length: slots }, () => []);
+      runtime.macroSlot = 0;
+    },
+
+    showMacroMemory(image) {
+      const { family, decode } = memory();
+      const macros = decode(Uint8Array.from(image));
+      runtime.macroFamily = family;
+      runtime.macroData = Array.from(image);
+      runtime.macros = macros;
+      if (!macros[runtime.macroSlot]) runtime.macroSlot = 0;
+      if (model.isRPro()) known.set(model.key(), { bytes: image.length, slots: macros.length });
+      parts.showMacroStatus("On-board");
+    },
+  };
+}

@@ -1,0 +1,128 @@
+import { normalizeRSeriesMacroData } from "../../devices/mechanical-keyboard/r-series-macros";
+import type { MechanicalLightingState } from "../../devices/mechanical-manager";
+import { validateRProMacroData } from "../../devices/r-pro-keyboard/r-pro-macros";
+import type { ProfileDriver } from "../../studio/core/controllers";
+import type { ProfileData } from "../../studio/core/state/profiles";
+import type { ApplyProgress } from "./apply-queue";
+import type { MechanicalContext } from "./context";
+import { neutral, type SavedSettings, savedSettings, snapshot } from "./profile-data";
+import { writeProfile } from "./profile-write";
+import { byIndex, copyKeyMaps } from "./runtime";
+
+export function createProfileDriver(context: MechanicalContext): ProfileDriver {
+  const { model, runtime, ports, parts } = context;
+
+  /** What was changed last belongs to the profile that is left, and must not land in the next one. */
+  async function settleEdits(): Promise<void> {
+    await Promise.all([
+      parts.inTurn(() => {}),
+      parts.cancelPendingKnobLightingApply(),
+      parts.cancelPendingLightingApply(),
+      parts.cancelPendingMacroSave(),
+    ]);
+    await parts.finishKeyColorApply();
+  }
+
+  function showLayers({ keyMaps }: SavedSettings): void {
+    for (const [layer, entries] of keyMaps.entries()) {
+      if (entries) runtime.keyMaps[layer] = byIndex(entries);
+    }
+  }
+
+  function showLighting(lighting: MechanicalLightingState, { remembered }: SavedSettings): void {
+    parts.showLighting(lighting, remembered.lightingColorValue);
+    const { lastLightingMode, lastColorMode, lastLightingBrightness } = remembered;
+    if (lastLightingMode) runtime.lastLightingMode = lastLightingMode;
+    if (lastColorMode !== undefined) runtime.lastColorMode = lastColorMode;
+    if (lastLightingBrightness) runtime.lastLightingBrightness = lastLightingBrightness;
+  }
+
+  /** In the form that the family's macro memory has. An R-Pro's own size is told by the image. */
+  function macroImage({ macroData }: SavedSettings): Uint8Array | null {
+    if (!macroData || model.isRPro()) return macroData;
+    parts.syncMacroMemoryFamily();
+    const image = new Uint8Array(runtime.macroData.length);
+    image.set(macroData.subarray(0, image.length));
+    return model.isRSeries() ? normalizeRSeriesMacroData(image).bytes : image;
+  }
+
+  /** The page has what the keyboard holds now, but for lights that were changed meanwhile: they are written next. */
+  function showHardware(saved: SavedSettings): void {
+    const { hardware } = runtime;
+    if (!hardware) return;
+    runtime.keyMaps = copyKeyMaps(hardware.keyMaps);
+    runtime.keyColors = byIndex(hardware.keyColors.values());
+    const isSettled = ({ revision, appliedRevision }: ApplyProgress) => revision === appliedRevision;
+    if (hardware.lighting && isSettled(parts.lightingProgress())) showLighting(hardware.lighting, saved);
+    if (hardware.knobLighting && isSettled(parts.knobLightingProgress())) {
+      parts.showAccentLight(hardware.knobLighting);
+    }
+    if (hardware.macroData) parts.showMacroMemory(hardware.macroData);
+    if (hardware.config) runtime.config = { ...hardware.config };
+    parts.render();
+  }
+
+  async function apply(data: ProfileData, { silent = false }: { silent?: boolean } = {}): Promise<boolean> {
+    const saved = savedSettings(context, data);
+    if (!saved) return false;
+    await settleEdits();
+    parts.stopLivePreview();
+    const { keyColors, lighting, knobLighting, settings } = saved;
+    const macroData = macroImage(saved);
+    if (macroData && model.isRPro()) validateRProMacroData(macroData);
+
+    if (typeof data.riloSkin === "string") ports.setSkin(data.riloSkin);
+    showLayers(saved);
+    if (keyColors) runtime.keyColors = byIndex(keyColors);
+    if (lighting) showLighting(lighting, saved);
+    if (knobLighting) parts.showAccentLight(knobLighting);
+    if (macroData) parts.showMacroMemory(macroData);
+    runtime.config = { ...runtime.config, ...settings };
+    parts.render();
+    if (runtime.livePreview) parts.scheduleLivePreview();
+    if (!silent) ports.log("Profile loaded", `${model.label()} settings staged.`);
+    return true;
+  }
+
+  async function sync({ name, data }: { name: string; data: ProfileData }): Promise<boolean> {
+    const { manager } = runtime;
+    // The settings wait on the page for the next connection.
+    if (!manager) return true;
+    parts.stopLivePreview();
+    try {
+      const saved = savedSettings(context, data);
+      if (!saved) throw new Error(`${model.label()} profile data is missing.`);
+      if (data.layout && data.layout !== model.key())
+        throw new Error("This profile belongs to a different keyboard model.");
+      if (data.previewOnly && !manager.isPreview) {
+        throw new Error("A local preview cannot overwrite a connected keyboard.");
+      }
+      await writeProfile(context, manager, { ...saved, macroData: macroImage(saved) });
+      if (runtime.manager !== manager) return true;
+      showHardware(saved);
+      const hasSettings = model.can("proSettings") || model.can("softwareSleep");
+      const written = hasSettings ? "keymap, lighting, macros and settings" : "keymap, lighting and macros";
+      ports.log("Profile hardware synchronized", `${name} · ${model.label()} ${written} verified.`);
+      return true;
+    } finally {
+      if (runtime.livePreview) parts.scheduleLivePreview();
+    }
+  }
+
+  return Object.freeze({
+    get factoryReset() {
+      return model.can("factoryReset");
+    },
+    settled: () => parts.inTurn(() => {}),
+    snapshot: () => snapshot(context),
+    neutral: () => neutral(context),
+    apply: (data, options) => parts.duringHardwareSync(() => apply(data, options)),
+    sync: (profile) => parts.duringHardwareSync(() => sync(profile)),
+    hydrate: () =>
+      parts.duringHardwareSync(() => {
+        // The keyboard was reset: what its keys do now is what resetting one of them gives back.
+        runtime.factoryKeyMaps = null;
+        return parts.hydrate();
+      }),
+  } satisfies ProfileDriver);
+}

@@ -1,0 +1,164 @@
+import type { MechanicalKeyEntry, MechanicalManager } from "../../devices/mechanical-manager";
+import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro-series-lighting";
+import { validateRProMacroData } from "../../devices/r-pro-keyboard/r-pro-macros";
+import type { MechanicalContext } from "./context";
+import { sameAction } from "./default-mappings";
+import { differingFields, sameBytes } from "./hardware-read";
+import { keyColorEntries, keyMapEntries, type SavedSettings } from "./profile-data";
+import { byIndex, type HardwareMirror } from "./runtime";
+
+const LAYERS = ["base-layer keymap", "Fn-layer keymap", "Fn 2-layer keymap", "Fn 3-layer keymap"];
+
+/**
+ * Writes what the keyboard doesn't hold yet, part by part, and reads each back. What the profile doesn't have stays
+ * as it is on the keyboard. Fails with the part that the keyboard didn't take.
+ */
+export async function writeProfile(
+  context: MechanicalContext,
+  manager: MechanicalManager,
+  saved: SavedSettings,
+): Promise<void> {
+  const { model, runtime, parts } = context;
+  const { macroData } = saved;
+  // Before anything is written: an image that was cut off would be worth nothing.
+  if (macroData && model.isRPro()) validateRProMacroData(macroData, manager.macroMemoryBytes);
+
+  const hardware = await knownHardware(context, manager);
+  const whileThere = <Result>(step: () => Promise<Result>): Promise<Result> => {
+    if (runtime.manager === manager && runtime.hardware === hardware) return step();
+    throw new Error("Keyboard disconnected during profile synchronization.");
+  };
+
+  /** Of keys: what they do, or their colours. */
+  async function hold<Entry extends { readonly index: number }>(
+    label: string,
+    wanted: readonly Entry[] | null | undefined,
+    { known, write, readAgain }: EntryStore<Entry>,
+  ): Promise<void> {
+    if (!wanted || !firstMissing(wanted, known())) return;
+    await whileThere(() => write(wanted));
+    await whileThere(readAgain);
+    const missing = firstMissing(wanted, known());
+    if (missing) {
+      throw new Error(`${model.label()} ${label} did not verify at key ${missing.index}.`);
+    }
+  }
+
+  for (const [layer, wanted] of wantedLayers(context, hardware, saved).entries()) {
+    await hold(LAYERS[layer] ?? "keymap", wanted, {
+      known: () => keyMapEntries(context, hardware.keyMaps[layer]?.values() ?? []),
+      write: (entries) => {
+        hardware.keyMaps[layer] = new Map();
+        return manager.writeKeyMap(entries, layer);
+      },
+      async readAgain() {
+        hardware.keyMaps[layer] = byIndex(await manager.readKeyMap(layer));
+      },
+    });
+  }
+  await hold("per-key colors", model.can("perKeyLighting") ? saved.keyColors : null, {
+    known: () => keyColorEntries(context, hardware.keyColors.values()),
+    write: (entries) => {
+      hardware.keyColors = new Map();
+      return manager.writeKeyColors(entries);
+    },
+    async readAgain() {
+      hardware.keyColors = byIndex(await manager.readKeyColors());
+    },
+  });
+
+  const lighting = saved.lighting && { ...saved.lighting, paletteIndex: 0 };
+  if (lighting) await whileThere(() => parts.holdLighting(lighting, manager));
+  const accentLight = saved.knobLighting && normalizeProSeriesAccentLighting(model.key(), saved.knobLighting);
+  if (accentLight) await whileThere(() => parts.holdKnobLighting(accentLight, manager));
+
+  if (macroData && !sameBytes(macroData, hardware.macroData ?? [])) {
+    hardware.macroData = null;
+    await whileThere(() => manager.writeMacroData(macroData));
+    const found = await whileThere(() => manager.readMacroData());
+    if (!sameBytes(found, macroData)) throw new Error(`${model.label()} macro memory did not verify.`);
+    hardware.macroData = Array.from(found);
+  }
+
+  const { settings } = saved;
+  const fields = Object.keys(settings);
+  if (differingFields(fields, settings, hardware.config ?? {}).length > 0) {
+    hardware.config = null;
+    hardware.config = await whileThere(() => parts.writeVerifiedSettings(settings, manager));
+  }
+}
+
+interface EntryStore<Entry> {
+  /** As the keyboard was seen to hold them. */
+  known(): readonly Entry[];
+  write(entries: readonly Entry[]): Promise<void>;
+  readAgain(): Promise<void>;
+}
+
+/** After a write that failed, only the keyboard knows what it holds. */
+async function knownHardware(
+  { model, runtime, parts }: MechanicalContext,
+  manager: MechanicalManager,
+): Promise<HardwareMirror> {
+  const { hardware } = runtime;
+  const isKnown =
+    hardware?.lighting &&
+    hardware.macroData &&
+    hardware.config &&
+    (hardware.knobLighting || !model.hasAccentLight()) &&
+    (hardware.keyColors.size > 0 || !model.can("perKeyLighting")) &&
+    hardware.keyMaps.every(({ size }, layer) => size > 0 || (layer > 1 && !model.isPro()));
+  if (isKnown) return hardware;
+  const answers = await parts.readHardware(manager, await manager.getKeyboardConfig());
+  if (runtime.manager !== manager) {
+    throw new Error("Keyboard disconnected during profile synchronization.");
+  }
+  return parts.rememberHardwareState(answers);
+}
+
+function firstMissing<Entry extends { readonly index: number }>(
+  wanted: readonly Entry[],
+  held: readonly Entry[],
+): Entry | undefined {
+  const found = byIndex(held);
+  return wanted.find((entry) => {
+    const other = found.get(entry.index);
+    return !other || differingFields(Object.keys(entry), entry, other).length > 0;
+  });
+}
+
+/** The VIA board has each layer for Windows and for macOS: what was changed on the one that is shown is on both. */
+function wantedLayers(
+  context: MechanicalContext,
+  { keyMaps }: HardwareMirror,
+  saved: SavedSettings,
+): readonly (readonly MechanicalKeyEntry[] | null)[] {
+  const { model, runtime, parts } = context;
+  const [base, macBase, fn, macFn] = saved.keyMaps;
+  if (!model.isVia()) return saved.keyMaps;
+
+  const keys = new Map(model.keys().map((key) => [key.index, key]));
+  const pair = (
+    layer: number,
+    shown: readonly MechanicalKeyEntry[] | null | undefined,
+    other: readonly MechanicalKeyEntry[] | null | undefined,
+    standard: (index: number) => MechanicalKeyEntry | undefined,
+  ) => {
+    const paired = byIndex(other ?? keyMapEntries(context, keyMaps[layer + 1]?.values() ?? []));
+    for (const entry of shown ?? []) {
+      const usual = standard(entry.index);
+      if (usual && !sameAction(usual, entry)) paired.set(entry.index, entry);
+    }
+    return [...paired.values()];
+  };
+  const factoryBase = (index: number) => {
+    const key = keys.get(index);
+    return key && parts.factoryEntry(key);
+  };
+  return [
+    base ?? null,
+    pair(0, base, macBase, factoryBase),
+    fn ?? null,
+    pair(2, fn, macFn, (index) => runtime.factoryKeyMaps?.[2].get(index)),
+  ];
+}

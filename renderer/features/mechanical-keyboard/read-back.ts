@@ -1,0 +1,20 @@
+import { pause } from "../../devices/hid/pause";
+
+/** A keyboard needs a moment to take a write. Pauses before each read, in milliseconds. */
+const PAUSES: readonly number[] = [0, 120, 300, 600];
+
+/** Reads until nothing differs from what was written. Fails with the fields of the last read. */
+export async function readUntilTaken<State>(
+  read: () => Promise<State>,
+  differing: (state: State) => readonly string[],
+  failure: (fields: readonly string[]) => string,
+): Promise<State> {
+  let fields: readonly string[] = [];
+  for (const milliseconds of PAUSES) {
+    if (milliseconds > 0) await pause(milliseconds);
+    const state = await read();
+    fields = differing(state);
+    if (fields.length === 0) return state;
+  }
+  throw new Error(failure(fields));
+}

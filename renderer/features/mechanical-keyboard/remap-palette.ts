@@ -1,0 +1,217 @@
+import { noSuggestions, suggestionButton } from "../../he-workspace/keymap/suggestions";
+import { lineIcon } from "../../ui/line-icon";
+import { showSegments } from "../../ui/segments";
+import type { KeyAction } from "./action-tables";
+import type { MechanicalContext } from "./context";
+import { suggestedActions } from "./remap-search";
+
+export interface RemapPalette {
+  /** The bar under the keyboard: which keys, on which layer, and what they do. */
+  renderRemapPalette(): void;
+  /** Forgets what was searched for; drawn with the next change. */
+  closeRemapSearch(): void;
+}
+
+/** Until the list closes after its box was left, in milliseconds. */
+const LINGER = 100;
+const NONE = -1;
+
+const ICONS = {
+  clear: "M18 6 6 18M6 6l12 12",
+  arrow: "M5 12h14M12 5l7 7-7 7",
+  search: "m21 21-4.3-4.3M19 11a8 8 0 1 1-16 0 8 8 0 0 1 16 0Z",
+} as const;
+
+/** Filled with the keyboard's own layers, keys and actions. */
+const PALETTE = `
+  <div class="segments remap-layers" role="group" aria-label="Keyboard layer"></div>
+  <div class="remap-source">
+    <p><span>Selected key</span> <strong></strong></p>
+    <button type="button" class="icon-button" aria-label="Clear selected keys" title="Clear selection"></button>
+  </div>
+  <div class="remap-search">
+    <label for="mechanicalRemapSearch">Remapped to</label>
+    <input id="mechanicalRemapSearch" type="text" role="combobox" autocomplete="off" spellcheck="false"
+      aria-autocomplete="list" aria-controls="mechanicalRemapSuggestions" aria-expanded="false">
+    <div id="mechanicalRemapSuggestions" class="remap-suggestions" role="listbox" aria-label="Actions" hidden></div>
+  </div>
+  <div class="remap-actions"><button type="button" class="button is-text">Reset</button></div>`;
+
+export function createRemapPalette(context: MechanicalContext): RemapPalette {
+  const { state, dom, ports, model, runtime, parts } = context;
+  const { setText } = context.texts;
+  const { mechanicalRemapPalette: palette } = dom;
+  palette.role = "group";
+  palette.ariaLabel = "Remap keys";
+  palette.innerHTML = PALETTE;
+  const part = <Part extends HTMLElement>(selector: string) => palette.querySelector(selector) as Part;
+  const layers = part(".remap-layers");
+  const source = part(".remap-source strong");
+  const clear = part<HTMLButtonElement>(".remap-source > button");
+  const search = part<HTMLInputElement>(".remap-search > input");
+  const list = part(".remap-suggestions");
+  const reset = part<HTMLButtonElement>(".remap-actions > button");
+  clear.append(lineIcon(ICONS.clear));
+  part(".remap-source").after(lineIcon(ICONS.arrow));
+  search.after(lineIcon(ICONS.search));
+  let drawnLayers = "";
+  let choices: KeyAction[] = [];
+  /** What Enter takes: nothing before something is typed or an arrow pressed. */
+  let marked = NONE;
+
+  function chooseLayer(layer: number): void {
+    if (layer === runtime.layer) return;
+    runtime.layer = layer;
+    parts.renderKeyboard();
+  }
+
+  function showLayers(): void {
+    const options = model.layers();
+    const labels = options.map(({ label }) => label);
+    if (labels.join() !== drawnLayers) layers.replaceChildren();
+    drawnLayers = labels.join();
+    const shown = options.findIndex(({ layer }) => layer === runtime.layer);
+    showSegments(layers, labels, shown, (place) => chooseLayer(model.layers()[place]?.layer ?? 0));
+  }
+
+  function showSuggestions(): void {
+    const { remapOpen: open, remapQuery, actionGroup } = runtime;
+    const current = parts.selectedAction()?.id;
+    choices = open ? suggestedActions(parts.actionGroups(), remapQuery, actionGroup) : [];
+    marked = Math.min(marked, choices.length - 1);
+    const options = choices.map((action, place) => {
+      const { name: label, group } = action;
+      const option = suggestionButton({
+        ...{ id: optionId(place), label, place: group, offer: "Apply" },
+        ...{ isCurrent: action.id === current, isMarked: place === marked },
+      });
+      option.addEventListener("click", () => choose(action));
+      return option;
+    });
+    list.replaceChildren(...options);
+    if (open && choices.length === 0) list.append(noSuggestions("Try another key or category."));
+    list.hidden = !open;
+    search.ariaExpanded = String(open);
+    search.setAttribute("aria-activedescendant", marked === NONE ? "" : optionId(marked));
+  }
+
+  function choose(action: KeyAction): void {
+    closeList();
+    void parts.chooseRemapAction(action);
+  }
+
+  function openList(query: string): void {
+    runtime.remapOpen = true;
+    runtime.remapQuery = query;
+    marked = query ? 0 : NONE;
+    search.value = query;
+    showSuggestions();
+  }
+
+  function closeList(): void {
+    closeRemapSearch();
+    search.value = parts.selectedAction()?.name ?? "";
+    showSuggestions();
+  }
+
+  function closeRemapSearch(): void {
+    runtime.remapOpen = false;
+    runtime.remapQuery = "";
+  }
+
+  /** A press on an action beside the keyboard takes its time, and it must not be drawn anew under the pointer. */
+  function closeListSoon(): void {
+    setTimeout(() => {
+      if (document.activeElement === search) return;
+      if (document.querySelector(":active")) closeListSoon();
+      else if (runtime.remapOpen) closeList();
+    }, LINGER);
+  }
+
+  function moveMark(step: number): void {
+    if (!runtime.remapOpen) {
+      openList("");
+      return;
+    }
+    const start = marked === NONE && step < 0 ? 0 : marked;
+    if (choices.length > 0) marked = (start + step + choices.length) % choices.length;
+    showSuggestions();
+    list.children[marked]?.scrollIntoView({ block: "nearest" });
+  }
+
+  /** Who works without a mouse goes on from the key. */
+  function backToKey(): void {
+    search.blur();
+    parts.keycap(runtime.selectionAnchor ?? -1)?.focus({ preventScroll: true });
+  }
+
+  const keys: Readonly<Record<string, () => unknown>> = {
+    ArrowDown: () => moveMark(1),
+    ArrowUp: () => moveMark(-1),
+    Enter() {
+      const action = runtime.remapOpen ? choices[marked] : undefined;
+      if (!action) return;
+      choose(action);
+      backToKey();
+    },
+    Escape() {
+      closeList();
+      backToKey();
+    },
+  };
+
+  function pressKey(event: KeyboardEvent): void {
+    const act = event.isComposing ? undefined : keys[event.key];
+    if (!act) return;
+    event.preventDefault();
+    event.stopPropagation();
+    act();
+  }
+
+  clear.addEventListener("click", () => {
+    backToKey();
+    parts.clearSelection();
+  });
+  reset.addEventListener("click", async () => {
+    await ports.runAction(reset, () => parts.resetSelectedRemap());
+    // The button has gone, and the focus with it.
+    if (document.activeElement === document.body) backToKey();
+  });
+  search.addEventListener("focus", () => openList(""));
+  search.addEventListener("click", () => runtime.remapOpen || openList(""));
+  search.addEventListener("input", () => openList(search.value));
+  search.addEventListener("blur", closeListSoon);
+  search.addEventListener("keydown", pressKey);
+  // The box keeps the focus while an action is chosen from its list.
+  list.addEventListener("mousedown", (event) => event.preventDefault());
+
+  return {
+    closeRemapSearch,
+
+    renderRemapPalette() {
+      palette.hidden = state.activeTab !== "keymap";
+      if (palette.hidden) return;
+      const selected = parts.selectedKeys();
+      const [first, ...others] = selected;
+      const name = others.length > 0 ? `${selected.length} keys` : (first?.name ?? "No key selected");
+      palette.classList.toggle("is-empty", !first);
+      showLayers();
+      setText(source, name);
+      source.title = name;
+      clear.hidden = !first;
+
+      search.disabled = !first || !runtime.manager;
+      search.placeholder = first ? "Search actions" : "Select a key first";
+      // What is being typed stays, whatever else is drawn anew.
+      if (!runtime.remapOpen) {
+        search.value = first ? (parts.selectedAction()?.name ?? "Mixed mappings") : "";
+      }
+      showSuggestions();
+      reset.hidden = selected.every((key) => parts.hasDefaultMapping(key, runtime.layer));
+    },
+  };
+}
+
+function optionId(place: number): string {
+  return `mechanicalRemapOption${place}`;
+}

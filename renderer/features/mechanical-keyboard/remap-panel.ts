@@ -1,0 +1,90 @@
+import type { KeyAction } from "./action-tables";
+import type { MechanicalContext } from "./context";
+
+export interface RemapPanel {
+  /** The list of actions beside the keyboard, by group. */
+  renderRemapPanel(): void;
+}
+
+export function createRemapPanel(context: MechanicalContext): RemapPanel {
+  const { dom, runtime, parts } = context;
+  const { setText } = context.texts;
+  const { mechanicalKeymapCategories: categories, mechanicalKeymapActions: list } = dom;
+  const settleCategories = context.controls.followArrows(categories);
+  const settleChips = context.controls.followArrows(list);
+  let chips: { action: KeyAction; button: HTMLButtonElement }[] = [];
+  let drawnCategories = "";
+  let drawnList = "";
+
+  function chooseGroup(name: string): void {
+    runtime.actionGroup = runtime.actionGroup === name ? null : name;
+    renderRemapPanel();
+  }
+
+  function drawCategories(names: readonly string[]): void {
+    const buttons = names.map((name) => actionButton(name, () => chooseGroup(name)));
+    categories.replaceChildren(...buttons);
+  }
+
+  function drawList(groups: ReturnType<typeof parts.actionGroups>): void {
+    chips = [];
+    const sections = groups.map(({ name, actions }) => {
+      const section = document.createElement("section");
+      const heading = document.createElement("h3");
+      heading.textContent = name;
+      const row = document.createElement("div");
+      row.className = "action-chips";
+      for (const action of actions) {
+        const button = actionButton(action.name, () => parts.chooseRemapAction(action));
+        chips.push({ action, button });
+        row.append(button);
+      }
+      section.append(heading, row);
+      return section;
+    });
+    list.replaceChildren(...sections);
+    list.scrollTop = 0;
+  }
+
+  /** The same buttons stay, with focus and scroll position, as long as they offer the same. */
+  function renderRemapPanel(): void {
+    const keys = parts.selectedKeys();
+    const title = keys.length > 1 ? `${keys.length} keys` : (keys[0]?.name ?? "Choose an action");
+    setText(dom.mechanicalKeymapTitle, title);
+
+    const groups = parts.actionGroups();
+    const names = groups.map(({ name }) => name);
+    if (names.join() !== drawnCategories) drawCategories(names);
+    drawnCategories = names.join();
+    for (const button of categories.querySelectorAll("button")) {
+      mark(button, button.textContent === runtime.actionGroup);
+    }
+    settleCategories();
+
+    const shown = groups.filter(({ name }) => runtime.actionGroup === null || name === runtime.actionGroup);
+    const offered = shown.flatMap(({ actions }) => actions.map(({ id, name }) => id + name)).join();
+    if (offered !== drawnList) drawList(shown);
+    drawnList = offered;
+    const current = parts.selectedAction()?.id;
+    for (const { action, button } of chips) {
+      button.disabled = keys.length === 0 || !runtime.manager;
+      mark(button, action.id === current);
+    }
+    settleChips();
+  }
+
+  return { renderRemapPanel };
+}
+
+function actionButton(label: string, press: () => unknown): HTMLButtonElement {
+  const button = document.createElement("button");
+  button.type = "button";
+  button.textContent = label;
+  button.addEventListener("click", press);
+  return button;
+}
+
+function mark(button: HTMLElement, on: boolean): void {
+  button.classList.toggle("is-active", on);
+  button.ariaPressed = String(on);
+}

@@ -1,0 +1,109 @@
+import { pause } from "../../devices/hid/pause";
+import { SerialQueue } from "../../devices/hid/serial-queue";
+import type { MechanicalKeyEntry, MechanicalManager } from "../../devices/mechanical-manager";
+import { vo61ViaWriteLayers } from "../../devices/pro-keyboard/vo61-via-layers";
+import type { LayoutKey } from "../../registry/key-records";
+import type { KeyAction } from "./action-tables";
+import type { MechanicalContext } from "./context";
+import { defaultEntry, sameEntry } from "./default-mappings";
+import { byIndex } from "./runtime";
+
+export interface RemapWrites {
+  /** False when the key does something else than it would after a reset. */
+  hasDefaultMapping(key: LayoutKey, layer: number): boolean;
+  /** Gives the selected keys an action on the shown layer. False when there is nothing to do. */
+  applyRemap(action: KeyAction): Promise<boolean>;
+  resetSelectedRemap(): Promise<boolean>;
+}
+
+interface KeyWrite {
+  entriesOn(layer: number): MechanicalKeyEntry[];
+  /** How an error goes on that names a key. */
+  failure: string;
+  /** The log's entry about it. `pair` names the layers where there are two. */
+  done(pair: string): readonly [title: string, detail: string];
+}
+
+/** While a profile is brought onto the keyboard */
+const BUSY_MS = 100;
+
+export function createRemapWrites(context: MechanicalContext): RemapWrites {
+  const { ports, model, runtime, parts } = context;
+  const choices = new SerialQueue();
+
+  /** Each layer counts only as the keyboard has given it back. */
+  async function writeLayer(
+    manager: MechanicalManager,
+    layer: number,
+    entries: readonly MechanicalKeyEntry[],
+    failure: string,
+  ): Promise<void> {
+    if (runtime.hardware) runtime.hardware.keyMaps[layer] = new Map();
+    for (const entry of entries) await manager.writeKey(entry, layer);
+    const read = byIndex(await manager.readKeyMap(layer));
+    const missing = entries.find((entry) => !sameEntry(read.get(entry.index), entry));
+    if (missing) throw new Error(`${model.label()} layer ${layer} key ${missing.index} ${failure}`);
+    if (runtime.manager !== manager) return;
+    runtime.keyMaps[layer] = read;
+    if (runtime.hardware) runtime.hardware.keyMaps[layer] = byIndex(read.values());
+  }
+
+  /** What was chosen when it was asked for, whatever is selected by the time of its turn. */
+  function write(keys: readonly LayoutKey[], { entriesOn, failure, done }: KeyWrite): Promise<boolean> {
+    const { manager, layer: shown } = runtime;
+    if (!manager || keys.length === 0) return Promise.resolve(false);
+    const layers = model.isVia() ? vo61ViaWriteLayers(shown) : [shown];
+    const writeAll = async () => {
+      if (runtime.manager !== manager) return false;
+      const writes = layers.map((layer) => [layer, entriesOn(layer)] as const);
+      try {
+        for (const [layer, entries] of writes) await writeLayer(manager, layer, entries, failure);
+      } finally {
+        parts.renderKeyboard();
+      }
+      if (runtime.manager !== manager) return false;
+      ports.saveActiveProfile();
+      ports.log(...done(layers.length > 1 ? " · Windows and macOS layers" : ""));
+      return true;
+    };
+    return choices.run(async () => {
+      // A profile that is on its way to the keyboard would take the choice back.
+      while (parts.isSyncingHardware()) await pause(BUSY_MS);
+      return parts.inTurn(writeAll);
+    });
+  }
+
+  function resetEntry(key: LayoutKey, layer: number): MechanicalKeyEntry {
+    const entry = defaultEntry(context, key, layer);
+    if (!entry) throw new Error(`${model.label()} layer ${layer} factory mapping is unavailable.`);
+    return entry;
+  }
+
+  return {
+    hasDefaultMapping(key, layer) {
+      const expected = defaultEntry(context, key, layer);
+      return expected !== null && sameEntry(runtime.keyMaps[layer]?.get(key.index), expected);
+    },
+
+    applyRemap({ type, code1, code2, code3 }) {
+      const keys = parts.selectedKeys();
+      const entries = keys.map(({ index }) => ({ index, type, code1, code2, code3 }));
+      const count = `${keys.length} ${model.label()} ${keys.length === 1 ? "key" : "keys"}`;
+      return write(keys, {
+        entriesOn: () => entries,
+        failure: "did not verify after remapping.",
+        done: (pair) => ["Key mapping applied", `${count}${pair} verified.`],
+      });
+    },
+
+    resetSelectedRemap() {
+      const keys = parts.selectedKeys();
+      const count = keys.length === 1 ? "1 key" : `${keys.length} keys`;
+      return write(keys, {
+        entriesOn: (layer) => keys.map((key) => resetEntry(key, layer)),
+        failure: "did not return to its default mapping.",
+        done: (pair) => ["Key mapping reset", `${count}${pair} restored.`],
+      });
+    },
+  };
+}

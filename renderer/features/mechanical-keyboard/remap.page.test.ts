@@ -1,0 +1,155 @@
+import { afterEach, expect, test, vi } from "vitest";
+import type { MechanicalController } from "../../studio/core/controllers";
+import type { ProfileData } from "../../studio/core/state/profiles";
+import { buttonIn, connectedKeyboard, type } from "./test/connected-keyboard";
+
+afterEach(() => void vi.restoreAllMocks());
+
+type Layer = Record<string, number[]>;
+
+async function open(modelKey: string) {
+  const opened = await connectedKeyboard(modelKey, "keymap");
+  const { dom, keyboard } = opened;
+  const palette = dom.mechanicalRemapPalette;
+  const search = palette.querySelector("input") as HTMLInputElement;
+  return {
+    ...opened,
+    palette,
+    search,
+    /** What a key of the board does on its layers. */
+    held(code: string, board = keyboard): (string | undefined)[] {
+      const { layers } = board.memory() as { layers: Layer[] | Layer[][] };
+      const profile = (Array.isArray(layers[0]) ? layers[0] : layers) as Layer[];
+      return profile.map((layer) => layer[code]?.join());
+    },
+    chooseAction: (name: string) => buttonIn(dom.mechanicalKeymapActions, name).click(),
+    press: (key: string) => search.dispatchEvent(new KeyboardEvent("keydown", { key, bubbles: true })),
+    suggestions: () =>
+      [...palette.querySelectorAll("[role=option] > b")].map(({ textContent }) => textContent),
+    reset: () => buttonIn(palette, "Reset"),
+  };
+}
+
+test.each([
+  ["OVR61", "32,0,4,0", "48,226,0,0", "OVR61 key"],
+  ["OVR87", "32,0,4,0", "48,226,0,0", "OVR87 key"],
+  ["OVR100", "32,0,4,0", "48,226,0,0", "OVR100 key"],
+  ["OV75PROV2", "16,0,4", "48,226,0", "OV75 Pro V2 key"],
+  ["VO61PROFACTORY", "16,0,4", "48,226,0", "VO61 Pro key"],
+  ["VO61PRO", "0,4", "0,168", "VO61 Pro key · Windows and macOS layers"],
+  ["VO61RPRO", "16,0,4", "48,226,0", "VO61R PRO key"],
+  ["OV87RPRO", "16,0,4", "48,226,0", "OV87R PRO key"],
+  ["OV100RPRO", "16,0,4", "48,226,0", "OV100R PRO key"],
+])("%s takes an action, and its own one back", async (modelKey, factory, mute, words) => {
+  const { keyboard, held, cap, chooseAction, reset, told } = await open(modelKey);
+  const [, second, ...others] = held("KeyA");
+  const isVia = modelKey === "VO61PRO";
+  expect(held("KeyA")[0]).toBe(factory);
+
+  cap("KeyA").click();
+  chooseAction("Mute");
+  await expect.poll(told).toBe(`Key mapping applied: 1 ${words} verified.`);
+  expect(held("KeyA")).toEqual([mute, isVia ? mute : second, ...others]);
+  expect([cap("KeyA").textContent, cap("KeyA").classList.contains("is-remapped")]).toEqual(["Mute", true]);
+
+  reset().click();
+  await expect.poll(told).toContain("Key mapping reset: 1 key");
+  expect(held("KeyA")).toEqual([factory, second, ...others]);
+  expect([cap("KeyA").textContent, reset().hidden]).toEqual(["A", true]);
+  expect(keyboard.violations()).toEqual([]);
+});
+
+test("an action is searched for with the keyboard alone, and given to several keys", async () => {
+  const { held, cap, search, press, suggestions, told, dom, chooseAction } = await open("OV75PROV2");
+  expect([search.disabled, search.placeholder]).toEqual([true, "Select a key first"]);
+  cap("KeyA").click();
+  cap("KeyS").dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1, shiftKey: true }));
+  expect([search.value, dom.mechanicalKeymapTitle.textContent]).toEqual(["Mixed mappings", "2 keys"]);
+
+  type(search, " Mouse ");
+  expect(suggestions()).toHaveLength(7);
+  type(search, "no such thing");
+  expect(suggestions()).toEqual([]);
+  type(search, "volume");
+  press("ArrowDown");
+  press("Enter");
+  await expect.poll(told).toContain("2 OV75 Pro V2 keys verified.");
+  expect([held("KeyA")[0], held("KeyS")[0]]).toEqual(["48,234,0", "48,234,0"]);
+  expect([search.value, document.activeElement]).toEqual(["Volume Down", cap("KeyS")]);
+
+  // The list beside the keyboard narrows down the one in the bar.
+  buttonIn(dom.mechanicalKeymapCategories, "Media").click();
+  search.focus();
+  expect(suggestions()).toHaveLength(8);
+  // Nothing is chosen yet.
+  press("Enter");
+  press("Escape");
+  expect(search.value).toBe("Volume Down");
+  expect(() => chooseAction("Escape")).toThrow();
+});
+
+test("quick choices are written one after the other, each on its own layer", async () => {
+  const { held, cap, palette, chooseAction, told, state, dom } = await open("OV87RPRO");
+  cap("KeyA").click();
+  chooseAction("Mute");
+  chooseAction("Escape");
+  buttonIn(palette, "Layer 3").click();
+  expect(dom.mechanicalSeriesLabel.textContent).toBe("R PRO SERIES · LAYER 3 LAYER");
+  cap("KeyS").click();
+  chooseAction("Home");
+  await expect.poll(() => held("KeyS")[3]).toBe("16,0,74");
+  await expect.poll(told).toContain("Key mapping applied");
+  expect(held("KeyA")[0]).toBe("16,0,41");
+  expect(state.log.map(({ message }) => message).join()).not.toContain("failed");
+});
+
+test("a key that didn't take its action is told, and shown as it was", async () => {
+  const { keyboard, held, cap, chooseAction, told } = await open("OVR61");
+  cap("KeyA").click();
+  keyboard.fail("ignore-write");
+  chooseAction("Mute");
+  await expect.poll(told).toContain("OVR61 layer 0 key 29 did not verify after remapping.");
+  expect(cap("KeyA").textContent).toBe("A");
+  chooseAction("Mute");
+  await expect.poll(() => held("KeyA")[0]).toBe("48,226,0,0");
+});
+
+test.each(["OV75PROV2", "VO61PRO"])(
+  "%s: a key that was remapped before the keyboard came gets its factory action back",
+  async (modelKey) => {
+    const { keyboard, connect, held, cap, chooseAction, reset, told, state } = await open(modelKey);
+    const before = held("KeyA");
+    cap("KeyA").click();
+    chooseAction("Mute");
+    await expect.poll(told).toContain("Key mapping applied");
+    keyboard.unplug();
+    await expect.poll(() => state.connected).toBe(false);
+
+    const again = await connect();
+    expect(cap("KeyA").classList).toContain("is-remapped");
+    cap("KeyA").click();
+    reset().click();
+    await expect.poll(told).toContain("Key mapping reset");
+    expect(held("KeyA", again)).toEqual(before);
+  },
+);
+
+test("a key that is remapped while a profile comes onto the keyboard keeps both", async () => {
+  const { held, cap, chooseAction, reset, told, page } = await open("OV75PROV2");
+  const { profileDriver } = page.mechanical as MechanicalController;
+  cap("KeyS").click();
+  chooseAction("Mute");
+  await expect.poll(told).toContain("Key mapping applied");
+  const data = structuredClone(profileDriver.snapshot()) as ProfileData;
+  reset().click();
+  await expect.poll(told).toContain("Key mapping reset");
+
+  await profileDriver.apply(data, { silent: true });
+  const synced = profileDriver.sync({ name: "Other", data }, { logResult: false });
+  cap("KeyA").click();
+  chooseAction("Escape");
+  expect(await synced).toBe(true);
+  await expect.poll(told).toContain("Key mapping applied");
+  expect([held("KeyA")[0], held("KeyS")[0]]).toEqual(["16,0,41", "48,226,0"]);
+  expect([cap("KeyA").textContent, cap("KeyS").textContent]).toEqual(["Escape", "Mute"]);
+});

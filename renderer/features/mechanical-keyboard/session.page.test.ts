@@ -1,0 +1,170 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import { timerClock } from "../../../simulator/clock";
+import type { PlugOptions } from "../../../simulator/firmware";
+import * as rProReceivers from "../../devices/r-pro-keyboard/r-pro-receiver";
+import type { ProfileController } from "../../studio/core/controllers";
+import { openTestBench } from "../../studio/test-bench";
+import { passing, until } from "../../studio/test-time";
+import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
+import { createMechanicalKeyboardController } from "../mechanical-keyboard-controller";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+async function connect(modelKey: string, options?: PlugOptions) {
+  const saveActiveProfile = vi.fn();
+  const studio = await openTestBench(
+    (opened) => ({
+      mechanical: createMechanicalKeyboardController(wireMechanicalKeyboard(opened)),
+      rProReceivers,
+      profiles: {
+        saveActiveProfile,
+        persistProfiles: () => {},
+        activateProfileForLayout: async () => ({}),
+        reconcileActiveProfileAfterHydration: async () => true,
+        rememberConnectedPeripheral: () => true,
+        syncProfileAuthPlacement: () => {},
+      } as unknown as ProfileController,
+    }),
+    { clock: timerClock() },
+  );
+  const { bench, page, dom, state } = studio;
+  const keyboard = await passing(bench.plug(modelKey, options));
+  bench.choose(modelKey);
+  expect(await passing(page.connectDevice()), state.log[0]?.detail).toBe(true);
+  page.mechanical?.setTab("settings");
+  /** As a switch on the board does it, which tells nothing. */
+  const move = (place: number, value: number) => {
+    const memory = structuredClone(keyboard.memory()) as { functions: Uint8Array };
+    memory.functions[place] = value;
+    keyboard.firmware.restore(memory);
+  };
+  const functions = () => (keyboard.memory() as { functions: Uint8Array }).functions;
+  return {
+    ...studio,
+    keyboard,
+    functions,
+    move,
+    saveActiveProfile,
+    wait: (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds),
+    brightness: () => dom.mechanicalBrightness.value,
+    told: (message: string) => state.log.find((entry) => entry.message === message)?.detail,
+  };
+}
+
+describe("what is changed on the keyboard itself", () => {
+  test("is seen on a PRO board, and saved", async () => {
+    const { keyboard, wait, brightness, told, saveActiveProfile, dom } = await connect("OV75PROV2");
+    saveActiveProfile.mockClear();
+    await wait(5000);
+    expect([brightness(), told("Changed on the keyboard")]).toEqual(["85", undefined]);
+    keyboard.press("Fn+ArrowUp");
+    await wait(2000);
+    expect([brightness(), told("Changed on the keyboard")]).toEqual(["75", "lighting"]);
+    expect(saveActiveProfile).toHaveBeenCalledOnce();
+    keyboard.press("Fn+KeyS");
+    keyboard.press("Fn+PageUp");
+    await wait(2000);
+    expect([dom.proMacMode.checked, told("Changed on the keyboard")]).toEqual([true, "Knob Light, settings"]);
+  });
+
+  test("is seen on an R-Pro board, which tells it; a newer edit on the page stays", async () => {
+    const { keyboard, wait, brightness, told, dom, page } = await connect("VO61RPRO");
+    keyboard.press("Fn+ArrowUp");
+    keyboard.press("Fn+ArrowUp");
+    await wait(700);
+    expect([brightness(), told("Changed on the keyboard")]).toEqual(["100", undefined]);
+
+    page.mechanical?.setTab("lighting");
+    keyboard.press("Fn+ArrowUp");
+    await wait(480);
+    dom.mechanicalBrightness.value = "30";
+    dom.mechanicalBrightness.dispatchEvent(new Event("input"));
+    await wait(100);
+    expect(brightness()).toBe("30");
+    await wait(3000);
+    expect([brightness(), (keyboard.memory() as { functions: Uint8Array }).functions[3]]).toEqual(["30", 30]);
+  });
+
+  test.each([
+    ["by its cable", {}, "lighting", "Mac"],
+    ["by its receiver", { link: "receiver" }, "lighting", "Windows"],
+    ["by its receiver, with its settings on screen", { link: "receiver" }, "settings", "Mac"],
+  ])("the Mac/Windows switch of a board that is connected %s", async (_how, options, tab, mode) => {
+    const { move, wait, dom, page } = await connect("OV87RPRO", options);
+    const shown = () => /Current mode: (\w+)/.exec(dom.mechanicalPhysicalGuide.textContent)?.[1];
+    expect(shown()).toBe("Windows");
+    page.mechanical?.setTab(tab);
+    move(39, 1);
+    await wait(3000);
+    expect(shown()).toBe(mode);
+  });
+
+  test("waits until the studio is seen again", async () => {
+    const { keyboard, wait, brightness, page } = await connect("OV75PROV2");
+    page.mechanical?.setBackgrounded(true);
+    await wait(100);
+    const { exchanges } = keyboard;
+    keyboard.press("Fn+ArrowUp");
+    await wait(10_000);
+    expect([brightness(), keyboard.exchanges]).toEqual(["85", exchanges]);
+    page.mechanical?.setBackgrounded(false);
+    await wait(2000);
+    expect(brightness()).toBe("75");
+  });
+});
+
+describe("settings", () => {
+  function choose(control: HTMLInputElement | HTMLSelectElement, value: string): void {
+    control.value = value;
+    control.dispatchEvent(new Event("change"));
+  }
+
+  test("changed quickly one after the other, all of them hold", async () => {
+    const { dom, functions, told } = await connect("OV75PROV2");
+    dom.proMacMode.click();
+    dom.proWinLock.click();
+    choose(dom.proScanDelay, "5");
+    choose(dom.mechanicalSleepTime, "600");
+    await until(() => told("Keyboard setting applied") === "Auto sleep · 600");
+    const held = functions();
+    expect([held[39], held[40], held[42], (held[46] ?? 0) + 256 * (held[47] ?? 0)]).toEqual([1, 1, 5, 600]);
+    expect([dom.proMacMode.checked, dom.proWinLock.checked, dom.proScanDelay.value]).toEqual([
+      true,
+      true,
+      "5",
+    ]);
+  });
+
+  test("one that the keyboard doesn't take is told, and shown as it is", async () => {
+    const { dom, keyboard, told } = await connect("OV75PROV2");
+    dom.proMacMode.focus();
+    keyboard.fail("refuse-write", { times: 9 });
+    dom.proMacMode.click();
+    await until(() => told("OV75 Pro V2 action failed"));
+    expect([dom.proMacMode.checked, document.activeElement]).toEqual([false, dom.proMacMode]);
+  });
+
+  test("an R Series board sleeps when it is told to, and shows times that aren't on the list", async () => {
+    const { dom, keyboard, saveActiveProfile } = await connect("OVR61");
+    const sleep = () => (keyboard.memory() as { sleep: number }).sleep;
+    expect([sleep(), dom.mechanicalSleepTime.value]).toEqual([300, "300"]);
+    saveActiveProfile.mockClear();
+    choose(dom.mechanicalSleepTime, "1800");
+    await until(() => saveActiveProfile.mock.calls.length > 0);
+    expect(sleep()).toBe(1800);
+  });
+});
+
+test("keys that an earlier version stored as mouse buttons are keys again", async () => {
+  // One key, pressed and let go
+  const { keyboard, told, dom, page } = await connect("OVR61", { firmware: "older" });
+  expect(told("Macro data repaired")).toBe("2 keyboard events restored from the earlier mouse encoding.");
+  const { macros } = keyboard.memory() as { macros: Uint8Array };
+  expect([...macros.subarray(0x40, 0x48)]).toEqual([0x0a, 0, 0x42, 0x1e, 0x0a, 0, 0x82, 0x1e]);
+  page.mechanical?.setTab("macros");
+  expect(dom.mechanicalMacroTimeline.textContent).toContain("1");
+});

@@ -1,0 +1,196 @@
+import { SerialQueue } from "../../devices/hid/serial-queue";
+import type { MechanicalManager } from "../../devices/mechanical-manager";
+import type { MechanicalController } from "../../studio/core/controllers";
+import type { MechanicalContext } from "./context";
+
+export interface MechanicalSession
+  extends Pick<MechanicalController, "attachManager" | "detachManager" | "setBackgrounded" | "setTab"> {
+  /** Draws everything anew. */
+  render(): void;
+  /** For what a choice writes at once: two such writes would find each other's values when they read back. */
+  inTurn<Result>(task: () => Result | Promise<Result>): Promise<Result>;
+  /** The keyboard isn't asked for changes of its own meanwhile. */
+  duringHardwareSync<Result>(task: () => Result | Promise<Result>): Promise<Result>;
+  isSyncingHardware(): boolean;
+  /** To be awaited before a choice is written: a profile that is on its way would take it back. */
+  hardwareSyncEnded(): Promise<void>;
+  /** Lights are being changed, or a profile is; what the keyboard answers now is older than the page. */
+  lightingEditPending(): boolean;
+}
+
+const TABS: readonly string[] = ["keymap", "lighting", "macros", "settings", "typing"];
+/** A PRO board doesn't tell what its own keys change. */
+const FOLLOW_MS = 1500;
+/** Nor does any board tell that its Mac/Windows switch was moved. */
+const MODE_SWITCH_MS = 2000;
+
+export function createMechanicalSession(context: MechanicalContext): MechanicalSession {
+  const { state, model, runtime, parts } = context;
+  const turns = new SerialQueue();
+  let stopWatching = () => {};
+  let hardwareSyncs = 0;
+  const waiting = new Set<() => void>();
+  let shownModel = "";
+
+  function lightingEditPending(): boolean {
+    const queues = [parts.lightingProgress(), parts.knobLightingProgress()];
+    return (
+      hardwareSyncs > 0 ||
+      parts.isWritingKeyColors() ||
+      queues.some(({ isWriting, revision, appliedRevision }) => isWriting || appliedRevision < revision)
+    );
+  }
+
+  /** Another model may lack what was chosen on the one before. */
+  function followModel(): void {
+    if (shownModel === model.key()) return;
+    shownModel = model.key();
+    const keys = new Set(model.keys().map(({ index }) => index));
+    runtime.selected = new Set([...runtime.selected].filter((index) => keys.has(index)));
+    if (runtime.selectionAnchor !== null && !keys.has(runtime.selectionAnchor))
+      runtime.selectionAnchor = null;
+    if (!model.layers().some(({ layer }) => layer === runtime.layer)) runtime.layer = 0;
+    runtime.actionGroup = null;
+    parts.closeRemapSearch();
+  }
+
+  function render(): void {
+    followModel();
+    parts.syncMacroMemoryFamily();
+    parts.populateMacroActions();
+    parts.renderKeyboard();
+    parts.renderLighting();
+    parts.renderSettings();
+    parts.renderMacroEditor();
+  }
+
+  /** Reads only. A keyboard that has gone or sleeps is the connection's affair. */
+  async function followModeSwitch(manager: MechanicalManager): Promise<void> {
+    const isOpen = () => runtime.manager === manager && manager.hidDevice?.opened;
+    if (!isOpen() || runtime.backgrounded || document.hidden || hardwareSyncs > 0) return;
+    // Through the receiver every question costs the keyboard's battery.
+    if (manager.isReceiver && state.activeTab !== "settings") return;
+    await manager.functionQueue;
+    const config = await manager.getKeyboardConfig();
+    if (!isOpen() || hardwareSyncs > 0) return;
+    const moved = config.macMode !== runtime.config?.macMode;
+    runtime.config = config;
+    if (runtime.hardware) runtime.hardware.config = { ...config };
+    if (moved) render();
+  }
+
+  function watch(manager: MechanicalManager): void {
+    const stops: (() => void)[] = [];
+    // A preview that lives in memory tells nothing.
+    if (!manager.isPreview) {
+      stops.push(manager.on("settingsChanged", parts.schedulePhysicalSettingsRefresh));
+      if (model.isWireless()) stops.push(every(MODE_SWITCH_MS, () => followModeSwitch(manager)));
+      if (model.isPro() && !model.isRPro() && !model.isVia()) {
+        stops.push(every(FOLLOW_MS, () => parts.followKeyboardChanges(manager)));
+      }
+    }
+    stopWatching = () => {
+      for (const stop of stops) stop();
+      parts.cancelPhysicalSettingsRefresh();
+      stopWatching = () => {};
+    };
+  }
+
+  /** What was begun on the keyboard before. Its writes that are under way end by themselves. */
+  function dropPendingEdits(): void {
+    void parts.cancelPendingKnobLightingApply();
+    void parts.cancelPendingLightingApply();
+    void parts.cancelPendingMacroSave();
+    parts.clearPendingKeyColors();
+    parts.stopRSeriesLightingPreview();
+    parts.clearRSeriesPreviewPresses();
+  }
+
+  return {
+    render,
+    lightingEditPending,
+    isSyncingHardware: () => hardwareSyncs > 0,
+    inTurn: (task) => turns.run(task),
+
+    async hardwareSyncEnded() {
+      while (hardwareSyncs > 0) await new Promise<void>((resolve) => waiting.add(resolve));
+    },
+
+    async duringHardwareSync(task) {
+      hardwareSyncs += 1;
+      try {
+        return await task();
+      } finally {
+        hardwareSyncs -= 1;
+        for (const goOn of waiting) goOn();
+        waiting.clear();
+      }
+    },
+
+    attachManager(opened) {
+      const manager = opened as MechanicalManager;
+      stopWatching();
+      dropPendingEdits();
+      parts.stopLivePreview();
+      parts.restartRSeriesPreviewClock();
+      runtime.manager = manager;
+      runtime.hardware = null;
+      runtime.factoryKeyMaps = null;
+      runtime.livePreview = model.can("liveLightingPreview");
+      runtime.macroSlot = 0;
+      watch(manager);
+      render();
+    },
+
+    /** Settings stay: a profile is edited on without the keyboard, and the next connection brings them to it. */
+    detachManager() {
+      stopWatching();
+      dropPendingEdits();
+      runtime.manager = null;
+      runtime.hardware = null;
+      runtime.factoryKeyMaps = null;
+      runtime.livePreview = false;
+      parts.stopLivePreview();
+      render();
+    },
+
+    setBackgrounded(backgrounded) {
+      runtime.backgrounded = backgrounded;
+      if (backgrounded) {
+        parts.stopRSeriesLightingPreview();
+        parts.stopLivePreview();
+        return;
+      }
+      parts.syncRSeriesLightingPreview();
+      if (runtime.livePreview && state.activeTab === "lighting") parts.scheduleLivePreview();
+    },
+
+    setTab(tab) {
+      const shown = TABS.includes(tab) ? tab : "lighting";
+      state.activeTab = shown;
+      document.body.dataset.activeTab = shown;
+      for (const button of document.querySelectorAll<HTMLElement>(".rail-button[data-rail-item]")) {
+        button.classList.toggle("is-active", button.dataset.railItem === shown);
+      }
+      for (const panel of document.querySelectorAll<HTMLElement>(".panel[data-panel]")) {
+        panel.classList.toggle("is-visible", panel.dataset.panel === shown);
+      }
+      if (shown === "lighting") parts.scheduleLivePreview();
+      else parts.stopLivePreview();
+      render();
+    },
+  };
+}
+
+/** One task at a time: a slow keyboard makes the next ones wait for their turn. */
+function every(milliseconds: number, task: () => Promise<void>): () => void {
+  let running = false;
+  const timer = setInterval(async () => {
+    if (running) return;
+    running = true;
+    // What fails is asked again at the next turn.
+    await task().catch(() => {});
+    running = false;
+  }, milliseconds);
+  return () => clearInterval(timer);
+}

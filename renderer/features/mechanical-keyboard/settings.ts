@@ -1,0 +1,235 @@
+import type {
+  KeyboardSettings,
+  MechanicalKeyboardConfig,
+  MechanicalManager,
+} from "../../devices/mechanical-manager";
+import { rProFirmwareTarget } from "../../devices/r-pro-keyboard/r-pro-firmware";
+import type { MechanicalContext } from "./context";
+import { differingFields } from "./hardware-read";
+import { createPhysicalControls } from "./physical-controls";
+import { readUntilTaken } from "./read-back";
+
+export interface SettingsPanel {
+  renderSettings(): void;
+  /** Fails with the setting that the keyboard didn't take. */
+  writeVerifiedSettings(
+    settings: KeyboardSettings,
+    manager: MechanicalManager,
+  ): Promise<MechanicalKeyboardConfig>;
+}
+
+type Setting = keyof KeyboardSettings;
+type SleepTimes = readonly (readonly [seconds: number, label: string])[];
+
+const LABELS: Readonly<Record<Setting, string>> = {
+  autoSleepTime: "Auto sleep",
+  deepSleepTime: "Deep sleep",
+  nKeyRollover: "N-key rollover",
+  macMode: "Mac mode",
+  winLock: "Win key lock",
+  scanDelay: "Key delay",
+};
+
+const R_SERIES_SLEEP_TIMES: SleepTimes = [
+  [120, "2 minutes"],
+  [300, "5 minutes"],
+  [600, "10 minutes"],
+  [1800, "30 minutes"],
+  [65535, "Off"],
+];
+
+const PRO_SLEEP_TIMES: SleepTimes = [
+  [60, "1 minute"],
+  [300, "5 minutes"],
+  [600, "10 minutes"],
+  [1200, "20 minutes"],
+  [1800, "30 minutes"],
+  [2700, "45 minutes"],
+  [3600, "60 minutes"],
+  [0, "Off"],
+];
+
+export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
+  const { dom, model, runtime, ports, texts, controls, parts } = context;
+  const { setText } = texts;
+  const renderPhysicalControls = createPhysicalControls(context);
+  /** On their way to the keyboard. Another one's answer doesn't know them yet. */
+  const underWay = new Map<Setting, unknown>();
+
+  const switches = [
+    [dom.proNKeyRollover, "nKeyRollover"],
+    [dom.proMacMode, "macMode"],
+    [dom.proWinLock, "winLock"],
+  ] as const;
+
+  function renderNames(): void {
+    const name = model.label();
+    setText(dom.mechanicalModelName, name);
+    setText(dom.mechanicalSettingsModel, name);
+    dom.mechanicalStage.ariaLabel = `${name} mechanical keyboard`;
+    dom.mechanicalKeyboardCanvas.ariaLabel = `${name} keyboard layout`;
+    dom.mechanicalLightModes.ariaLabel = `${name} lighting effects`;
+  }
+
+  function renderFacts(): void {
+    const firmware = Number.parseFloat(String(runtime.config?.firmware));
+    setText(dom.mechanicalSettingsFirmware, Number.isNaN(firmware) ? "—" : runtime.config?.firmware);
+    const device = runtime.manager?.hidDevice;
+    const usb = device && [device.vendorId, device.productId].map(usbId).join(":");
+    setText(dom.mechanicalSettingsUsb, device ? `${device.productName || model.label()} · ${usb}` : "—");
+  }
+
+  /** The studio can't write firmware to these boards yet, and says what is missing. */
+  function renderFirmware(): void {
+    const target = rProFirmwareTarget(model.key());
+    dom.rProFirmware.hidden = !model.isRPro();
+    dom.rProFirmwareUpdate.hidden = !target;
+    setText(
+      dom.rProFirmwareStatus,
+      target
+        ? `Version ${target.version} · Browser update support. Hardware validation pending.`
+        : "Software firmware updates are not supported on VO61R PRO.",
+    );
+    const isPreview = runtime.manager?.isPreview;
+    setText(
+      dom.rProFirmwareUpdate,
+      isPreview ? "Connect keyboard to update" : "Awaiting hardware validation",
+    );
+  }
+
+  function showSleepTime(
+    select: HTMLSelectElement,
+    times: SleepTimes,
+    seconds: number,
+    otherLabel: (seconds: number) => string,
+  ): void {
+    const family = times === PRO_SLEEP_TIMES ? "pro" : "r-series";
+    if (select.dataset.sleepFamily !== family) {
+      select.dataset.sleepFamily = family;
+      select.replaceChildren(...times.map(([value, label]) => new Option(label, String(value))));
+    }
+    if (![...select.options].some(({ value }) => value === String(seconds))) {
+      select.add(new Option(seconds === 0 ? "Off" : otherLabel(seconds), String(seconds)));
+    }
+    select.value = String(seconds);
+    controls.selectChanged(select);
+  }
+
+  function renderValues(): void {
+    if (!runtime.config) return;
+    const config = { ...runtime.config, ...Object.fromEntries(underWay) } as KeyboardSettings;
+    if (model.can("softwareSleep")) {
+      const times = model.isPro() ? PRO_SLEEP_TIMES : R_SERIES_SLEEP_TIMES;
+      const { autoSleepTime = 0 } = config;
+      showSleepTime(dom.mechanicalSleepTime, times, autoSleepTime, (seconds) => `${seconds} seconds`);
+    }
+    if (!model.can("proSettings")) return;
+    for (const [input, setting] of switches) input.checked = Boolean(config[setting]);
+    dom.proScanDelay.max = model.isRPro() ? "3" : "7";
+    // Not under the pointer that drags it.
+    if (!dom.proScanDelay.matches(":active")) {
+      ports.ranges.setRangeValue(dom.proScanDelay, config.scanDelay ?? 0);
+    }
+    const { deepSleepTime = 0 } = config;
+    const inMinutes = (seconds: number) => `${Math.round(seconds / 60)} minutes`;
+    showSleepTime(dom.proDeepSleepTime, PRO_SLEEP_TIMES, deepSleepTime, inMinutes);
+  }
+
+  function renderSettings(): void {
+    renderNames();
+    renderFacts();
+    renderFirmware();
+    const sleepField = dom.mechanicalSleepTime.closest<HTMLElement>(".field-row");
+    if (sleepField) sleepField.hidden = !model.can("softwareSleep");
+    dom.proPerformanceSettings.hidden = !model.can("proSettings");
+    dom.mechanicalFactoryReset.hidden = !model.can("factoryReset");
+    renderValues();
+    renderPhysicalControls();
+  }
+
+  async function writeVerifiedSettings(
+    settings: KeyboardSettings,
+    manager: MechanicalManager,
+  ): Promise<MechanicalKeyboardConfig> {
+    const fields = Object.keys(settings);
+    const { autoSleepTime = 0 } = settings;
+    if (model.can("proSettings")) await manager.updateSettings?.(settings);
+    else await manager.setAutoSleepTime(autoSleepTime);
+    return readUntilTaken(
+      () => manager.getKeyboardConfig(),
+      (config) => differingFields(fields, settings, config),
+      ([field]) =>
+        `${model.label()} ${model.can("proSettings") ? field : "auto-sleep"} setting did not verify.`,
+    );
+  }
+
+  function takeConfig(manager: MechanicalManager, config: MechanicalKeyboardConfig): void {
+    if (runtime.manager !== manager) return;
+    runtime.config = config;
+    if (runtime.hardware) runtime.hardware.config = { ...config };
+  }
+
+  /** Only this setting is written, so that quick changes of several never undo each other. */
+  async function write(manager: MechanicalManager, setting: Setting, value: number | boolean): Promise<void> {
+    if (runtime.manager !== manager) return;
+    try {
+      if (model.can("proSettings")) {
+        takeConfig(manager, await writeVerifiedSettings({ [setting]: value }, manager));
+        return;
+      }
+      await manager.setAutoSleepTime(Number(value));
+      takeConfig(manager, await manager.getKeyboardConfig());
+    } catch (error) {
+      // It may hold the setting all the same: only its answer got lost then.
+      const held = await manager.getKeyboardConfig().catch(() => null);
+      if (held) takeConfig(manager, held);
+      throw error;
+    }
+  }
+
+  async function change(setting: Setting, value: number | boolean): Promise<void> {
+    const { manager } = runtime;
+    if (!manager) return renderSettings();
+    underWay.set(setting, value);
+    try {
+      await parts.hardwareSyncEnded();
+      await parts.inTurn(() => parts.duringHardwareSync(() => write(manager, setting, value)));
+      if (runtime.manager !== manager) return;
+      ports.saveActiveProfile();
+      if (!model.can("proSettings")) return;
+      const shown = typeof value === "number" ? value : value ? "On" : "Off";
+      ports.log("Keyboard setting applied", `${LABELS[setting]} · ${shown}`);
+    } finally {
+      underWay.delete(setting);
+      // Also after a failure: the control shows what the keyboard holds.
+      renderSettings();
+    }
+  }
+
+  function onChange(
+    control: HTMLInputElement | HTMLSelectElement,
+    setting: Setting,
+    value: () => number | boolean,
+  ): void {
+    control.addEventListener("change", () => ports.runAction(control, () => change(setting, value())));
+  }
+
+  for (const [input, setting] of switches) onChange(input, setting, () => input.checked);
+  for (const [control, setting] of [
+    [dom.mechanicalSleepTime, "autoSleepTime"],
+    [dom.proDeepSleepTime, "deepSleepTime"],
+    [dom.proScanDelay, "scanDelay"],
+  ] as const) {
+    onChange(control, setting, () => Number(control.value));
+  }
+  dom.proScanDelay.addEventListener("input", () => ports.ranges.updateRangeProgress(dom.proScanDelay));
+  dom.mechanicalFactoryReset.addEventListener("click", () =>
+    ports.runAction(dom.mechanicalFactoryReset, ports.factoryReset),
+  );
+
+  return { renderSettings, writeVerifiedSettings };
+}
+
+function usbId(id: number): string {
+  return id.toString(16).toUpperCase().padStart(4, "0");
+}

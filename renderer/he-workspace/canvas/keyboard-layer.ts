@@ -1,0 +1,21 @@
+import type { LayoutRecord } from "../../registry/key-records";
+
+/** The board that a layout's keys stand on, put into its canvas. `holder` is around it, and knows its size. */
+export function layKeyboard(canvas: HTMLElement, holder: HTMLElement, layout: LayoutRecord): HTMLElement {
+  const { width, height, keys } = layout;
+  holder.style.setProperty("--layout-aspect", String(width / height));
+  holder.style.setProperty("--layout-width", String(width));
+
+  const layer = document.createElement("div");
+  layer.className = "keyboard-layer";
+  layer.style.setProperty("width", `${width}px`);
+  layer.style.setProperty("height", `${height}px`);
+  // Some layouts leave more room after the last key than before the first.
+  const first = { x: Math.min(...keys.map(({ x }) => x)), y: Math.min(...keys.map(({ y }) => y)) };
+  const right = Math.max(...keys.map((key) => key.x + key.width));
+  const bottom = Math.max(...keys.map((key) => key.y + key.height));
+  layer.style.setProperty("--centre-x", `${(width - right - first.x) / 2}px`);
+  layer.style.setProperty("--centre-y", `${(height - bottom - first.y) / 2}px`);
+  canvas.replaceChildren(layer);
+  return layer;
+}
