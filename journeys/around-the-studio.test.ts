@@ -41,16 +41,12 @@ it("leads from the gate to a keyboard, to all devices and back, by clicks and by
   await reaches(page, "keyboard /");
 });
 
-it("goes over to another keyboard from its card, and says which ones it can't open yet", async () => {
+it("goes over to another keyboard from its card", async () => {
   const page = await studio.open();
   await reaches(page, "gate /");
   await connect(page, "VE75VIRADU");
   await page.locator("#deviceHubButton").click();
   await reaches(page, "devices /devices");
-
-  await page.getByRole("button", { name: "OV Corda Black" }).click();
-  await expect.poll(() => page.locator("#deviceHubStatus").innerText()).toContain("can't configure headsets");
-  expect(await place(page)).toBe("devices /devices");
 
   await page.evaluate(() =>
     simulator.plug("DT61USQMHMHEPLRGB").then(() => simulator.choose("DT61USQMHMHEPLRGB")),

@@ -46,9 +46,10 @@ import { turnOffMissingFeatures } from "./studio/start-up/missing-features";
 import { startStudio } from "./studio/start-up/start-up";
 import { wireGamepad } from "./studio/wiring/gamepad";
 import { wireMechanicalKeyboard } from "./studio/wiring/mechanical-keyboard";
+import { wireHeadset, wireMouse } from "./studio/wiring/peripherals";
 import { wireProfiles } from "./studio/wiring/profiles";
 import { wireTypingTest } from "./studio/wiring/typing-test";
-import { createMechanicalLoading } from "./studio/workspaces/mechanical-controller";
+import { createLateControllers } from "./studio/workspaces/late-controllers";
 import { holdFocusInDialogs } from "./ui/dialog-focus";
 import { createEnhancedSelectController } from "./ui/enhanced-select";
 import { createRangeFields } from "./ui/range-fields";
@@ -58,9 +59,19 @@ const { page, fill } = createPage();
 const dom = createDom();
 const studio: Studio = { state: createStudioState(), dom, page };
 const activityLog = createActivityLog(studio);
-const mechanical = createMechanicalLoading(async () => {
-  const controller = await import("./features/mechanical-keyboard-controller");
-  return controller.createMechanicalKeyboardController(wireMechanicalKeyboard(studio));
+const late = createLateControllers({
+  async headset() {
+    const controller = await import("./features/ov-corda-controller");
+    return controller.createOvCordaController(wireHeadset(studio));
+  },
+  async mechanical() {
+    const controller = await import("./features/mechanical-keyboard-controller");
+    return controller.createMechanicalKeyboardController(wireMechanicalKeyboard(studio));
+  },
+  async mouse() {
+    const controller = await import("./features/tormak-mouse-controller");
+    return controller.createTormakMouseController(wireMouse(studio));
+  },
 });
 
 fill({
@@ -90,9 +101,15 @@ fill({
   cleanup: createCleanup(studio),
   gamepad: createGamepadController(wireGamepad(studio)),
   profiles: createProfileController(wireProfiles(studio)),
-  ensureControllerForModel: mechanical.ensureControllerForModel,
+  ensureControllerForModel: late.ensureControllerForModel,
+  get headset() {
+    return late.controllers.headset;
+  },
   get mechanical() {
-    return mechanical.mechanicalController();
+    return late.controllers.mechanical;
+  },
+  get mouse() {
+    return late.controllers.mouse;
   },
   rProReceivers: { resolveRProReceivers, rProReceiverModel, rProReceiverError },
   typingTest: createTypingTestController(wireTypingTest(studio)),

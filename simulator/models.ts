@@ -1,5 +1,6 @@
 import type { Models } from "./firmware";
 import { HE_KEYBOARDS } from "./he-keyboard/models";
+import { HEADSETS } from "./headset/dongle";
 import { MICE } from "./mice/models";
 import { PRO_KEYBOARDS } from "./pro-keyboard/firmware";
 import { R_PRO_KEYBOARDS } from "./r-pro-keyboard/firmware";
@@ -14,4 +15,5 @@ export const MODELS: Models = {
   ...R_PRO_KEYBOARDS,
   ...R_SERIES_KEYBOARDS,
   ...MICE,
+  ...HEADSETS,
 };

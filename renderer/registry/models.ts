@@ -84,9 +84,6 @@ export interface ModelRecord {
   readonly connectionUnavailable?: string;
 }
 
-const MOUSE_UNAVAILABLE = "This version of Orvanta Studio can't configure mice yet.";
-const HEADSET_UNAVAILABLE = "This version of Orvanta Studio can't configure headsets yet.";
-
 const BLACK_WHITE: readonly Skin[] = [
   ["black", "Black"],
   ["white", "White"],
@@ -151,7 +148,6 @@ function mouse({ deviceFilters, ...facts }: MouseFacts): ModelRecord {
     sdk: filtersOnly(deviceFilters),
     defaultSkin: "black",
     skins: BLACK_WHITE,
-    connectionUnavailable: MOUSE_UNAVAILABLE,
   });
 }
 
@@ -336,6 +332,5 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
     skins: BLACK_WHITE,
     sdk: filtersOnly([OV_CORDA_USB_FILTER]),
     capabilities: capabilities(),
-    connectionUnavailable: HEADSET_UNAVAILABLE,
   } as const),
 ]);

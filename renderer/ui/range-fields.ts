@@ -23,16 +23,7 @@ export function createRangeFields({ triggerUnitMm }: RangeFieldPorts) {
     return rangeFormat === "percent" ? `${Math.round(rangePercent(slider))}%` : String(value);
   }
 
-  function updateRangeProgress(slider: HTMLInputElement): void {
-    const progress = `${rangePercent(slider)}%`;
-    slider.style.setProperty("--range-progress", progress);
-    const parts = enhanceRangeField(slider);
-    if (!parts) return;
-    parts.field.style.setProperty("--range-progress", progress);
-    const text = rangeValueText(slider);
-    showRangeText(parts.output, text);
-    slider.setAttribute("aria-valuetext", text);
-  }
+  const updateRangeProgress = (slider: HTMLInputElement) => drawRange(slider, rangeValueText);
 
   function setRangeValue(slider: HTMLInputElement, value: number): void {
     const { min, max } = rangeLimits(slider);
@@ -41,12 +32,26 @@ export function createRangeFields({ triggerUnitMm }: RangeFieldPorts) {
   }
 
   function syncRangeProgress(): void {
-    for (const slider of document.querySelectorAll<HTMLInputElement>('input[type="range"]')) {
+    // The mice's workspace has units of its own.
+    const sliders = 'input[type="range"]:not([data-mouse-range-format])';
+    for (const slider of document.querySelectorAll<HTMLInputElement>(sliders)) {
       updateRangeProgress(slider);
     }
   }
 
   return { rangeValueText, enhanceRangeField, updateRangeProgress, setRangeValue, syncRangeProgress };
+}
+
+/** Draws a slider and its field as it stands now. */
+export function drawRange(slider: HTMLInputElement, valueText: (slider: HTMLInputElement) => string): void {
+  const progress = `${rangePercent(slider)}%`;
+  slider.style.setProperty("--range-progress", progress);
+  const parts = enhanceRangeField(slider);
+  if (!parts) return;
+  parts.field.style.setProperty("--range-progress", progress);
+  const text = valueText(slider);
+  showRangeText(parts.output, text);
+  slider.setAttribute("aria-valuetext", text);
 }
 
 /** Gives the slider's field its icon and its value element, once. */
@@ -77,9 +82,9 @@ function addOutput(field: HTMLElement, slider: HTMLInputElement): HTMLOutputElem
 }
 
 /** Writes a value with its unit set apart, so that the figures stand out. */
-function showRangeText(output: HTMLElement, text: string): void {
+export function showRangeText(output: HTMLElement, text: string): void {
   if (output.textContent === text) return;
-  const figures = /^-?[\d.]+/.exec(text)?.[0] ?? text;
+  const figures = /^[-+]?[\d.]+/.exec(text)?.[0] ?? text;
   const unit = text.slice(figures.length);
   const { firstChild, lastElementChild } = output;
   // While it slides, only the figures change.
@@ -97,7 +102,7 @@ function rangeLimits(slider: HTMLInputElement): { min: number; max: number } {
   return { min: Number(slider.min || 0), max: Number(slider.max || 100) };
 }
 
-function rangePercent(slider: HTMLInputElement): number {
+export function rangePercent(slider: HTMLInputElement): number {
   const { min, max } = rangeLimits(slider);
   return ((Number(slider.value) - min) / Math.max(1, max - min)) * 100;
 }

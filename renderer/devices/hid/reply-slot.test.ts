@@ -36,6 +36,15 @@ test("foreign frames leave the wait alone, a refusal ends it", async () => {
   await expect(answer).rejects.toThrow("Refused.");
 });
 
+test("a reply that came while the page stood still isn't late", async () => {
+  const slot = new ReplySlot<number[]>();
+  vi.spyOn(performance, "now").mockReturnValueOnce(0).mockReturnValueOnce(900);
+  const answer = slot.ask(read(1), sent);
+  await vi.advanceTimersByTimeAsync(100);
+  slot.offer([1, 42]);
+  await expect(answer).resolves.toBe(42);
+});
+
 test("a late reply never answers the next request", async () => {
   const slot = new ReplySlot<number[]>();
   const first = expect(slot.ask(read(1), sent)).rejects.toThrow(new ReplyTimeout("No answer for 1."));

@@ -22,6 +22,9 @@ interface Wait<Frame> {
   fail(error: unknown): void;
 }
 
+/** A deadline that is noticed so late has passed while the page stood still. */
+const STOOD_STILL_MS = 50;
+
 /** How many overdue requests are remembered; a device that misses more doesn't answer at all. */
 const REMEMBERED = 8;
 
@@ -58,9 +61,15 @@ export class ReplySlot<Frame = Uint8Array> {
           reject(error);
         },
       };
-      const timer = setTimeout(() => {
+      const giveUp = () => {
         if (reply.echoes) this.#overdue = [...this.#overdue, reply].slice(-REMEMBERED);
         wait.fail(new ReplyTimeout(reply.timeoutText));
+      };
+      const deadline = performance.now() + reply.within;
+      let timer = setTimeout(() => {
+        // What has arrived meanwhile hasn't been handed over yet.
+        if (performance.now() - deadline > STOOD_STILL_MS) timer = setTimeout(giveUp, STOOD_STILL_MS);
+        else giveUp();
       }, reply.within);
       this.#wait = wait;
       startSending(send).catch(wait.fail);

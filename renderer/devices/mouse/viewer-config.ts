@@ -73,6 +73,18 @@ export interface MouseRegion {
   readonly minFacing?: number;
 }
 
+/** How the lights of the 3D model look. Without one they show the model's own colours. */
+export interface MouseLightingPreview {
+  readonly effect: "off" | "static" | "breathing" | "flow" | "wave" | "spectrum" | "mixed" | "flash";
+  readonly colors?: readonly string[];
+  /** 1 to 4. */
+  readonly speed?: number;
+  /** 0 to 1, which it is when missing. */
+  readonly brightness?: number;
+  /** A flow that runs the other way. */
+  readonly reverse?: boolean;
+}
+
 export const UP: Vector = [0, 1, 0];
 export const DOWN: Vector = [0, -1, 0];
 export const THUMB_SIDE: Vector = [-1, 0, 0];

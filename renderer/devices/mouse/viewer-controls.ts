@@ -13,7 +13,8 @@ export interface ModelMesh {
   readonly z: number;
 }
 
-const LEAST_FACING = 0.42;
+/** A surface that leans further away from a region is none of it. */
+export const LEAST_FACING = 0.42;
 
 /** Exporters change punctuation and case and add numbers, so names match by their beginnings without those. */
 export function hasPrefix(name: string, prefix: string): boolean {

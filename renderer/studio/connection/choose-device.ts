@@ -1,6 +1,7 @@
+import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
 import { modelDeviceFilters, OV_CORDA_MODEL_KEY, peripheralModel } from "../../peripherals";
 import type { Studio } from "../core/page";
-import { GATE_DEVICE_FILTERS, isOvCordaIdentity, isRProReceiver } from "../identity/config-interfaces";
+import { GATE_DEVICE_FILTERS, isRProReceiver } from "../identity/config-interfaces";
 import { routeDevices } from "./device-routing";
 import { refusesModel } from "./refuses-model";
 

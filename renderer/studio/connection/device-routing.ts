@@ -1,5 +1,6 @@
+import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
 import { isSelkaUsbIdentity } from "../../devices/mouse/selka";
-import { type HidRecord, isOvCordaIdentity, MOUSE_IDENTITIES } from "../identity/config-interfaces";
+import { type HidRecord, MOUSE_IDENTITIES } from "../identity/config-interfaces";
 
 /** Whose a chosen device is, before any keyboard is looked for. */
 export type DeviceRoute<Device> =

@@ -270,6 +270,12 @@ interface PeripheralController {
 export interface HeadsetController extends PeripheralController {
   connect(options?: { request?: boolean; device?: HIDDevice }): Promise<boolean>;
   open(options: { skin: string }): Promise<unknown>;
+  /** The headset has come back while its page is open. */
+  reconnect(): Promise<boolean>;
+  /** The headset has taken changes that its profile doesn't have: the person had left its page by then. */
+  hasUnsavedChanges(): boolean;
+  /** As soon as no profile is being applied. */
+  saveWhenProfileIdle(): void;
   /** Why the window must stay on screen, or nothing. */
   backgroundBlocker(): string;
 }
@@ -281,9 +287,14 @@ export interface MouseController extends PeripheralController {
   /** The chooser was closed without a choice. */
   connectionCancelled(): boolean;
   connectionAsleep(): boolean;
+  /** The profile's data with the DPI stage that the person has chosen on the mouse itself. */
+  withOwnDpiStage(data: ProfileData): ProfileData;
   modelKey(): string;
   selectModel(modelKey: string): Promise<boolean>;
   open(options: { modelKey: string; skin: string }): Promise<boolean>;
+  /** What a button of the mouse can do, as a click on it shows it; for the local test mode. */
+  openControl(control: string, options?: { buttonIndex?: number }): boolean;
+  closeControl(): void;
 }
 
 export interface TypingTestController {

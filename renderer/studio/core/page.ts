@@ -30,7 +30,7 @@ import type { StartUpGates } from "../start-up/gates";
 import type { CloudRefresh } from "../workspaces/cloud-refresh";
 import type { HeadsetWorkspace } from "../workspaces/headset";
 import type { KeyboardWorkspaces } from "../workspaces/keyboard";
-import type { MechanicalLoading } from "../workspaces/mechanical-controller";
+import type { LateControllers } from "../workspaces/late-controllers";
 import type { MouseWorkspace } from "../workspaces/mouse";
 import type { ActiveSdk } from "./active-sdk";
 import type { ActivityLog } from "./activity-log";
@@ -71,7 +71,7 @@ export interface PageFunctions
     LayoutSelect,
     DeviceHub,
     KeyboardWorkspaces,
-    Pick<MechanicalLoading, "ensureControllerForModel">,
+    Pick<LateControllers, "ensureControllerForModel">,
     HeadsetWorkspace,
     MouseWorkspace,
     CloudRefresh,

@@ -55,7 +55,6 @@ export function createBackgroundConnect(
     return outcome;
   };
 
-  /** An open page of the family has a Connect button of its own. */
   const isOpen = (family: string) => state.deviceLibrary.family === family;
 
   return {
@@ -64,17 +63,21 @@ export function createBackgroundConnect(
 
     async selectMouseModel(modelKey) {
       await running.get("tormak-mouse");
+      await page.ensureControllerForModel(modelKey);
       return page.mouse?.selectModel(modelKey) ?? false;
     },
 
     async connectMouseInBackground(modelKey, skin = "") {
       const family = "tormak-mouse";
-      const { mouse } = page;
       const earlier = running.get(family);
       if (earlier) return earlier;
-      if (!mouse || !modelKey || mouse.connected() || isOpen(family)) return false;
+      // The page of a mouse waits for that one, and must not turn into another's.
+      const isAwaited = isOpen(family) && state.deviceLibrary.modelKey === modelKey;
+      if (!modelKey || page.mouse?.connected() || (isOpen(family) && !isAwaited)) return false;
       return connectPeripheralInBackground({ family, modelKey, skin }, async (entry) => {
-        if (!(await mouse.selectModel(modelKey))) return false;
+        await page.ensureControllerForModel(modelKey);
+        const { mouse } = page;
+        if (!mouse || !(await mouse.selectModel(modelKey))) return false;
         entry.skin = mouse.skin() || skin;
         page.renderDeviceHub();
         const connected = await mouse.connect({ request: false });
@@ -83,18 +86,22 @@ export function createBackgroundConnect(
           const name = peripheralModel(modelKey)?.displayName ?? "Mouse";
           page.log(`${name} is asleep`, "Studio connects it when you move it over this window.");
         }
+        if (connected && isAwaited) await page.settleMouseProfile();
         return connected;
       });
     },
 
     async connectOvCordaInBackground(skin = "") {
       const family = "headset";
-      const { headset } = page;
       const earlier = running.get(family);
       if (earlier) return earlier;
-      if (!headset || headset.connected() || isOpen(family)) return false;
-      const entry = { family, modelKey: OV_CORDA_MODEL_KEY, skin: headset.skin() || skin };
-      return connectPeripheralInBackground(entry, () => headset.connect({ request: false }));
+      if (page.headset?.connected()) return false;
+      const isAwaited = isOpen(family);
+      const entry = { family, modelKey: OV_CORDA_MODEL_KEY, skin: page.headset?.skin() || skin };
+      return connectPeripheralInBackground(entry, async () => {
+        await page.ensureControllerForModel(OV_CORDA_MODEL_KEY);
+        return isAwaited ? page.reconnectOvCorda() : page.headset?.connect({ request: false });
+      });
     },
   };
 }

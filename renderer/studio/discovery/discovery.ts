@@ -1,8 +1,9 @@
+import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
 import { PERIPHERAL_KEYBOARD, peripheralTypeForFamily } from "../../peripherals";
 import { setButtonLoading } from "../core/button-feedback";
 import type { Studio } from "../core/page";
 import { errorMessage, setText } from "../core/texts";
-import { isOvCordaIdentity, isRProReceiver, mouseModelForHidDevice } from "../identity/config-interfaces";
+import { isRProReceiver, mouseModelForHidDevice } from "../identity/config-interfaces";
 import { ROOT_ROUTE } from "../navigation/routes";
 import { type BackgroundConnect, createBackgroundConnect } from "./background-connect";
 import type { DeviceCardEntry } from "./device-memory";

@@ -1,13 +1,9 @@
+import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
 import { pause } from "../../devices/hid/pause";
 import type { FirmwareController } from "../core/controllers";
 import type { Studio } from "../core/page";
 import type { FirmwareSession } from "../core/state/firmware";
-import {
-  isIllumiConfigDevice,
-  isOvCordaIdentity,
-  isRProReceiver,
-  mouseModelForHidDevice,
-} from "../identity/config-interfaces";
+import { isIllumiConfigDevice, isRProReceiver, mouseModelForHidDevice } from "../identity/config-interfaces";
 import { bindAll } from "./bind";
 
 /** Every open tab hears of a device, and only one can have it: the one in front, where the person is. */

@@ -27,8 +27,9 @@ export async function openDeviceCard({ state, page }: Studio, card: DeviceCard):
 
 /** Connects first: closing the chooser means staying here. Whatever else goes wrong, the mouse's page tells. */
 export async function openMouseCard(page: Studio["page"], modelKey: string, skin: string): Promise<boolean> {
+  if (!(await page.selectMouseModel(modelKey))) return false;
   const { mouse } = page;
-  if (!mouse || !(await page.selectMouseModel(modelKey))) return false;
+  if (!mouse) return false;
   if (skin) mouse.setSkin(skin);
   if (!mouse.connected()) {
     const connected = await mouse.connect({ request: true });

@@ -10,9 +10,7 @@ import {
   ILLUMI_VENDOR_ID,
   isMechanicalFamily,
   modelDeviceFilters,
-  OV_CORDA_PRODUCT_ID,
   OV_CORDA_USB_FILTER,
-  OV_CORDA_VENDOR_ID,
   OV_PRO_CONFIG_USAGE,
   OV_PRO_CONFIG_USAGE_PAGE,
   OV_PRO_VENDOR_ID,
@@ -73,10 +71,6 @@ export function isIllumiConfigDevice(device: HidRecord): boolean {
     usagePage: ILLUMI_CONFIG_USAGE_PAGE,
     usage: ILLUMI_CONFIG_USAGE,
   });
-}
-
-export function isOvCordaIdentity(device: HidRecord): boolean {
-  return device.vendorId === OV_CORDA_VENDOR_ID && device.productId === OV_CORDA_PRODUCT_ID;
 }
 
 interface MouseIdentity {

@@ -5,6 +5,7 @@ import {
 } from "../../device-layout-detection";
 import { DT61_FIRMWARE_MODEL, VO61_FIRMWARE_MODEL } from "../../devices/he-keyboard/key-addresses";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
 import {
   familyForModel,
   ILLUMI_VENDOR_ID,
@@ -26,7 +27,6 @@ import {
   cabledMechanicalModel,
   type HidRecord,
   isIllumiConfigDevice,
-  isOvCordaIdentity,
   isRProReceiver,
   mouseModelForHidDevice,
 } from "./config-interfaces";

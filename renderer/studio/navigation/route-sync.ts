@@ -9,16 +9,20 @@ export interface RouteSync {
   resumeHeldRoute(): void;
 }
 
-export type Destination = "library" | "no-library" | "keyboard" | "home-library" | "test-workspace" | "gate";
+export type Destination =
+  "here" | "library" | "no-library" | "keyboard" | "home-library" | "test-workspace" | "gate";
 
 /** Where an address leads. */
 export function destination(facts: {
   route: Route;
   libraryAccessible: boolean;
+  /** The page of a mouse or headset is open, and the address isn't another one's. */
+  onDevicePage: boolean;
   keyboardConnected: boolean;
   signedIn: boolean;
   testWorkspace: boolean;
 }): Destination {
+  if (facts.onDevicePage && facts.libraryAccessible) return "here";
   if (facts.route === DEVICES_ROUTE) return facts.libraryAccessible ? "library" : "no-library";
   if (facts.keyboardConnected) return "keyboard";
   if (facts.signedIn) return "home-library";
@@ -34,6 +38,12 @@ export function createRouteSync({ state, dom, page }: Studio): RouteSync {
     page.showConnectGate(message);
   }
 
+  /** They share the library's address; in the desktop app no page has one. */
+  function onDevicePage(): boolean {
+    const isOpen = ["mouse", "headset"].includes(state.deviceLibrary.view);
+    return isOpen && (page.appRoutePath() === DEVICES_ROUTE || location.protocol === "file:");
+  }
+
   async function syncAppRoute({ replace = true } = {}): Promise<boolean> {
     // Its switch is the only control that works then, so it has to stay on screen.
     if (state.cleanupModeActive || state.cleanupModeBusy) {
@@ -44,6 +54,7 @@ export function createRouteSync({ state, dom, page }: Studio): RouteSync {
     while (state.deviceLibrary.switching) await page.familySwitchSettled();
 
     const actions: Record<Destination, () => boolean | Promise<boolean>> = {
+      here: () => true,
       library: () => page.openDeviceHub(undefined, { historyMode: "none", promptAuth: false }),
       "no-library": () => gate("Sign in to view your devices"),
       keyboard: () => page.showStudioWorkspace("Keyboard connected"),
@@ -56,6 +67,7 @@ export function createRouteSync({ state, dom, page }: Studio): RouteSync {
       destination({
         route: page.appRoutePath(),
         libraryAccessible: page.deviceHubIsAccessible(),
+        onDevicePage: onDevicePage(),
         keyboardConnected: state.connected,
         signedIn: Boolean(state.auth.user),
         testWorkspace: page.hasLocalRilo3dTestUnlock(),

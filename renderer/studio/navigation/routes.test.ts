@@ -20,13 +20,23 @@ test.each([
   expect(addressFor(route, current)).toBe(address);
 });
 
-const nobody = { libraryAccessible: false, keyboardConnected: false, signedIn: false, testWorkspace: false };
+const nobody = {
+  libraryAccessible: false,
+  onDevicePage: false,
+  keyboardConnected: false,
+  signedIn: false,
+  testWorkspace: false,
+};
 const keyboard = { ...nobody, libraryAccessible: true, keyboardConnected: true };
 const account = { ...nobody, libraryAccessible: true, signedIn: true };
 
 test.each([
   [DEVICES_ROUTE, keyboard, "library"],
   [DEVICES_ROUTE, nobody, "no-library"],
+  // Who signs in on a mouse's page stays there, in the desktop app too.
+  [DEVICES_ROUTE, { ...account, onDevicePage: true }, "here"],
+  [ROOT_ROUTE, { ...keyboard, onDevicePage: true }, "here"],
+  [DEVICES_ROUTE, { ...nobody, onDevicePage: true }, "no-library"],
   [ROOT_ROUTE, { ...keyboard, signedIn: true }, "keyboard"],
   [ROOT_ROUTE, account, "home-library"],
   // A mouse alone opens the library, and the desktop app always may; neither makes it the start page.

@@ -28,14 +28,16 @@ export async function openTestWorkspace({ page }: Studio): Promise<boolean> {
     page.syncKeyboardView();
     page.log("3D test mode", "Local test mode.");
   }
-  if (page.headset && page.hasLocalOvCordaTestUnlock()) {
+  if (page.hasLocalOvCordaTestUnlock()) {
+    await page.ensureControllerForModel(OV_CORDA_MODEL_KEY);
     Object.assign(globalThis, { __ovCordaTest: page.headset });
     await page.openOvCordaWorkspace(OV_CORDA_MODEL_KEY, skin || "black");
     page.log("OV Corda test mode", "Local read-only device workspace.");
     return true;
   }
-  if (page.mouse && page.hasLocalTormakMouseTestUnlock()) {
+  if (page.hasLocalTormakMouseTestUnlock()) {
     const modelKey = MICE[model] ?? PB318_MODEL_KEY;
+    await page.ensureControllerForModel(modelKey);
     Object.assign(globalThis, { __tormakMouseTest: page.mouse });
     await page.openTormakMouseWorkspace(modelKey, skin);
     const name = peripheralModel(modelKey)?.displayName ?? "Mouse";

@@ -1,15 +1,26 @@
+import { OV_CORDA_MODEL_KEY } from "../../peripherals";
 import type { HidUser } from "../connection/hid-tab-lock";
 import type { PeripheralRecord } from "../core/controllers";
 import type { Studio } from "../core/page";
+import { errorMessage } from "../core/texts";
 
 /** What the headset's controller is given of the page. */
 export function wireHeadset(studio: Studio) {
-  const { state, dom } = studio;
+  const { state, dom, page } = studio;
   return {
     dom,
     ports: {
       ...peripheralPorts(studio, "headset"),
-      profileBusy: () => state.profileBusy || state.profileApplyingId !== "",
+      profileBusy: () => state.profileBusy || state.profileApplyingId !== "" || page.settingsAreMixed(),
+      /** The finish it had when it was connected last. */
+      rememberedSkin: () =>
+        page.readConnectedDeviceMemory().find(({ family }) => family === "headset")?.skin ?? "",
+      /** False while another device's profiles are in use. */
+      saveActiveProfile(): boolean {
+        if (!page.profiles || state.deviceLibrary.profileModelKey !== OV_CORDA_MODEL_KEY) return false;
+        page.profiles.saveActiveProfile();
+        return true;
+      },
     },
   };
 }
@@ -19,8 +30,10 @@ export function wireMouse(studio: Studio) {
   const { dom, page } = studio;
   return {
     dom,
+    texts: { errorMessage },
     ports: {
       ...peripheralPorts(studio, "mouse"),
+      saveActiveProfile: (modelKey: string) => saveMouseProfile(studio, modelKey),
       destroySelects: page.selects.destroy,
       enhanceSelects: page.selects.enhanceAll,
       refreshSelect: page.selects.refresh,
@@ -31,13 +44,26 @@ export function wireMouse(studio: Studio) {
   };
 }
 
+/** A write can end when the person has left the mouse's page, and the profiles in use are another device's. */
+function saveMouseProfile({ state, page }: Studio, modelKey: string): void {
+  if (state.deviceLibrary.profileModelKey === modelKey && !state.profileBusy) {
+    page.profiles?.saveActiveProfile();
+    return;
+  }
+  const profile = state.profiles.find(({ id }) => id === state.activeProfileIds[modelKey]);
+  const data = page.mouse?.modelKey() === modelKey && page.mouse.profileDriver.snapshot();
+  if (!profile || !data) return;
+  profile.data = { ...data, keyboardView: profile.data.keyboardView };
+  profile.updatedAt = new Date().toISOString();
+  page.profiles?.persistProfiles();
+}
+
 function peripheralPorts({ state, page }: Studio, user: HidUser) {
   return {
     log: page.log,
     acquireHidTabLock: () => page.acquireHidTabLock(user),
     releaseHidTabLock: () => page.releaseHidTabLock(user),
     rememberPeripheral: (record: PeripheralRecord) => page.rememberPeripheralWhenAccountReady(record),
-    saveActiveProfile: () => page.profiles?.saveActiveProfile(),
     onConnectionChange: () => page.renderDeviceHub(),
     onSectionChange(section: string) {
       state.deviceLibrary.previewFeature = section;

@@ -126,7 +126,8 @@ const EMPTY_PROFILES: ProfileDriver = Object.freeze({
 export type ProfileModelPorts = ReturnType<typeof profileModelPorts>;
 
 /** Whose profiles are in use, and what a keyboard's read-in allows them. */
-export function profileModelPorts({ state, page }: Studio) {
+export function profileModelPorts(studio: Studio) {
+  const { state, page } = studio;
   return {
     /** The device on the page; every keyboard's profiles follow the layout on screen. */
     profileModelKey(): string {
@@ -142,14 +143,21 @@ export function profileModelPorts({ state, page }: Studio) {
     profileDriverForModel(modelKey: string): ProfileDriver | null {
       const family = familyForModel(modelKey);
       if (isMechanicalFamily(family)) return page.mechanical?.profileDriver ?? EMPTY_PROFILES;
-      if (modelKey === OV_CORDA_MODEL_KEY) return page.headset?.profileDriver ?? null;
-      return family === "tormak-mouse" ? (page.mouse?.profileDriver ?? null) : null;
+      if (modelKey === OV_CORDA_MODEL_KEY) return page.headset?.profileDriver ?? EMPTY_PROFILES;
+      if (family !== "tormak-mouse") return null;
+      return page.mouse?.modelKey() === modelKey ? page.mouse.profileDriver : EMPTY_PROFILES;
     },
 
     /** A profile is made only of a keyboard that was read in full. */
     readSettings: () => page.readSettings(),
-    settingsAreMixed: () => page.settingsAreMixed(),
+    settingsAreMixed: () => page.settingsAreMixed() || showsAnotherMouse(studio),
   };
+}
+
+/** One is chosen before its page opens, and until then the profiles are those of the mouse before. */
+function showsAnotherMouse({ state, page }: Studio): boolean {
+  const { profileModelKey } = state.deviceLibrary;
+  return familyForModel(profileModelKey) === "tormak-mouse" && page.mouse?.modelKey() !== profileModelKey;
 }
 
 export type HeSettings = ReturnType<typeof heSettings>;

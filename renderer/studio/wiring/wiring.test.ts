@@ -2,6 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { PageFunctions } from "../core/page";
 import { testStudio } from "../core/test-studio";
 import { wireMechanicalKeyboard } from "./mechanical-keyboard";
+import { wireMouse } from "./peripherals";
 import { profileModelPorts } from "./profiles";
 
 const ports = (parts: object = {}) => {
@@ -13,18 +14,51 @@ test("profiles find their device's driver as soon as it exists, and follow the d
   const parts: Record<string, object> = {};
   const studio = ports(parts);
   const { profileDriverForModel, profileModelKey } = profileModelPorts(studio);
-  expect(profileDriverForModel("SELKA")).toBeNull();
-  // Its controller comes later, and nobody may take it for a Hall-effect keyboard until then.
-  expect(profileDriverForModel("OVR87")?.neutral()).toEqual({ needsDeviceSeed: true });
-  const driver = {};
-  Object.assign(studio.page, { mouse: { profileDriver: driver }, mechanical: { profileDriver: {} } });
-  expect(profileDriverForModel("SELKA")).toBe(driver);
+  const isPlaceholder = { layout: "", needsDeviceSeed: true };
+  expect({ layout: "", ...profileDriverForModel("SELKA")?.neutral() }).toEqual(isPlaceholder);
+  const profileDriver = {};
+  const mouse = { profileDriver, modelKey: () => "SELKA" };
+  Object.assign(studio.page, { mouse, mechanical: { profileDriver: {} } });
+  expect(profileDriverForModel("SELKA")).toBe(profileDriver);
+  expect(profileDriverForModel("PB318")).not.toBe(profileDriver);
   expect(profileDriverForModel("VE75VIRADU")).toBeNull();
 
   studio.state.deviceLibrary.profileModelKey = "OVR87";
   expect(profileModelKey()).toBe("VE75VIRADU");
   studio.state.deviceLibrary.profileModelKey = "SELKA";
   expect(profileModelKey()).toBe("SELKA");
+});
+
+test("until the page of another mouse has opened, nothing of that mouse goes into a profile", () => {
+  let chosen = "SELKA";
+  const studio = ports({ settingsAreMixed: () => false, mouse: { modelKey: () => chosen } });
+  const { settingsAreMixed } = profileModelPorts(studio);
+  studio.state.deviceLibrary.profileModelKey = "SELKA";
+  expect(settingsAreMixed()).toBe(false);
+  chosen = "PB318";
+  expect(settingsAreMixed()).toBe(true);
+  studio.state.deviceLibrary.profileModelKey = "VE75VIRADU";
+  expect(settingsAreMixed()).toBe(false);
+});
+
+test("what a mouse takes after its page was left is kept in its own profile", () => {
+  vi.stubGlobal("window", {});
+  const profiles = { saveActiveProfile: vi.fn(), persistProfiles: vi.fn() };
+  const profileDriver = { snapshot: () => ({ layout: "SELKA", tormakMouse: "new" }) };
+  const studio = ports({ mouse: { modelKey: () => "SELKA", profileDriver }, profiles, selects: {} });
+  const record = (layout: string) => ({ id: layout, name: "", data: { layout, tormakMouse: "former" } });
+  studio.state.profiles = [record("VE75VIRADU"), record("SELKA")];
+  studio.state.activeProfileIds = { SELKA: "SELKA", VE75VIRADU: "VE75VIRADU" };
+  const { saveActiveProfile } = wireMouse(studio).ports;
+  const held = () => studio.state.profiles.map(({ data }) => data.tormakMouse);
+
+  studio.state.deviceLibrary.profileModelKey = "SELKA";
+  saveActiveProfile("SELKA");
+  expect([profiles.saveActiveProfile.mock.calls.length, held()]).toEqual([1, ["former", "former"]]);
+  studio.state.deviceLibrary.profileModelKey = "VE75VIRADU";
+  saveActiveProfile("SELKA");
+  expect([profiles.saveActiveProfile.mock.calls.length, held()]).toEqual([1, ["former", "new"]]);
+  expect(profiles.persistProfiles).toHaveBeenCalledOnce();
 });
 
 test("a mechanical keyboard's page sees the view on screen and changes the person's choice", () => {

@@ -1,10 +1,13 @@
 import { OV_CORDA_MODEL_KEY } from "../../peripherals";
+import { reportConnectionFailure } from "../connection/connection-failure";
 import type { Studio } from "../core/page";
 import { DEVICES_ROUTE } from "../navigation/routes";
 import { createProfileOwner } from "./profile-owner";
 
 export interface HeadsetWorkspace {
   openOvCordaWorkspace(modelKey?: string, skin?: string): Promise<boolean>;
+  /** The headset has come back while its page is open. */
+  reconnectOvCorda(): Promise<boolean>;
   /** Opens what the person picked in the chooser. */
   connectSelectedOvCorda(device: HIDDevice): Promise<boolean>;
 }
@@ -16,23 +19,33 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
   /** The account whose profiles the page has waited for: later visits apply what is there. */
   let cloudRefreshedFor = "";
 
-  async function applyProfile(): Promise<void> {
-    const { profiles } = page;
-    if (!auth.localProfilesReady || !profiles) return;
-    if (auth.user && cloudRefreshedFor !== auth.user.id) {
-      cloudRefreshedFor = auth.user.id;
-      await page.refreshCloudProfilesBeforeDeviceApply();
-    }
-    const profile = await profiles.activateProfileForLayout(OV_CORDA_MODEL_KEY, { apply: false });
-    await profiles.reconcileActiveProfileAfterHydration(profile);
-    profiles.persistProfiles();
+  /** Reads the headset and brings it together with its profile. Meanwhile nothing is saved from the page. */
+  function settleProfile(connect: () => Promise<unknown>): Promise<void> {
+    return page.whileSettingsAreMixed(async () => {
+      await connect();
+      const { headset, profiles } = page;
+      if (!auth.localProfilesReady || !headset || !profiles) return;
+      // Its sound comes from Windows, which takes longer than the headset.
+      await headset.profileDriver.settled?.();
+      if (auth.user && cloudRefreshedFor !== auth.user.id) {
+        cloudRefreshedFor = auth.user.id;
+        await page.refreshCloudProfilesBeforeDeviceApply();
+      }
+      // The person may have gone on to another device.
+      if (deviceLibrary.profileModelKey !== OV_CORDA_MODEL_KEY) return;
+      const profile = await profiles.activateProfileForLayout(OV_CORDA_MODEL_KEY, { apply: false });
+      if (headset.hasUnsavedChanges()) headset.saveWhenProfileIdle();
+      else await profiles.reconcileActiveProfileAfterHydration(profile);
+      profiles.persistProfiles();
+    });
   }
 
   /** `clickedSkin` is the finish of a card; without one the headset keeps that of its profile. */
   async function openPage(clickedSkin = ""): Promise<boolean> {
+    await page.peripheralConnectSettled("headset");
+    await page.ensureControllerForModel(OV_CORDA_MODEL_KEY);
     const { headset } = page;
     if (!headset) return false;
-    await page.peripheralConnectSettled("headset");
     const opened = await page.openDevicePage({
       family: "headset",
       view: "headset",
@@ -47,9 +60,10 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
     });
     if (!opened) return false;
 
-    await headset.open({ skin: clickedSkin || headset.skin() });
-    if (!headset.connected()) await headset.connect({ request: true });
-    await applyProfile();
+    await settleProfile(async () => {
+      await headset.open({ skin: clickedSkin || headset.skin() });
+      if (!headset.connected()) await headset.connect({ request: true });
+    });
     if (clickedSkin && headset.skin() !== clickedSkin) {
       headset.setSkin(clickedSkin);
       page.profiles?.saveActiveProfile();
@@ -58,23 +72,38 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
     return true;
   }
 
+  async function connectSelected(device: HIDDevice): Promise<boolean> {
+    await page.peripheralConnectSettled("headset");
+    await page.ensureControllerForModel(OV_CORDA_MODEL_KEY);
+    const { headset } = page;
+    if (!headset) return false;
+    page.setGateState("connecting", "Opening OV Corda");
+    if (!(await headset.connect({ device, request: false }))) {
+      page.setGateState("error", "OV Corda could not be opened");
+      return false;
+    }
+    await page.waitForLocalProfiles();
+    await openPage();
+    return true;
+  }
+
   return {
+    async reconnectOvCorda() {
+      await settleProfile(async () => page.headset?.reconnect());
+      return page.headset?.connected() ?? false;
+    },
+
     async openOvCordaWorkspace(modelKey = OV_CORDA_MODEL_KEY, skin = "black") {
       return modelKey === OV_CORDA_MODEL_KEY && openPage(skin);
     },
 
     async connectSelectedOvCorda(device) {
-      const { headset } = page;
-      if (!headset) return false;
-      await page.peripheralConnectSettled("headset");
-      page.setGateState("connecting", "Opening OV Corda");
-      if (!(await headset.connect({ device, request: false }))) {
-        page.setGateState("error", "OV Corda could not be opened");
+      try {
+        return await connectSelected(device);
+      } catch (error) {
+        await reportConnectionFailure(studio, error);
         return false;
       }
-      await page.waitForLocalProfiles();
-      await openPage();
-      return true;
     },
   };
 }

@@ -1,4 +1,5 @@
 import { PB318_MODEL_KEY, peripheralModel } from "../../peripherals";
+import { reportConnectionFailure } from "../connection/connection-failure";
 import type { Studio } from "../core/page";
 import { DEVICES_ROUTE } from "../navigation/routes";
 import { createProfileOwner } from "./profile-owner";
@@ -6,6 +7,8 @@ import { createSleepingMouse } from "./sleeping-mouse";
 
 export interface MouseWorkspace {
   openTormakMouseWorkspace(modelKey?: string, skin?: string): Promise<boolean>;
+  /** The mouse whose page is open has just been connected. */
+  settleMouseProfile(): Promise<void>;
   /** Opens what the person picked in the chooser. */
   connectSelectedTormakMouse(device: HIDDevice, modelKey?: string): Promise<boolean>;
   /** A mouse that moves over the window is awake: one that slept through its connection is asked again. */
@@ -25,8 +28,44 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
     return model?.family === "tormak-mouse" ? model.displayName : "";
   }
 
+  /** Without a mouse the page shows what its profile holds. */
+  async function settleMouseProfile(): Promise<void> {
+    const { mouse, profiles } = page;
+    if (!mouse || !profiles || !state.auth.localProfilesReady) return;
+    const modelKey = mouse.modelKey();
+    if (deviceLibrary.profileModelKey !== modelKey) return;
+    const isThere = mouse.profileDriver.connected?.() ?? false;
+    const profile = await profiles.activateProfileForLayout(modelKey, { apply: !isThere });
+    if (isThere) {
+      profile.data = mouse.withOwnDpiStage(profile.data);
+      await profiles.reconcileActiveProfileAfterHydration(profile);
+    }
+    profiles.persistProfiles();
+  }
+
+  async function connectSelected(device: HIDDevice, modelKey: string): Promise<boolean> {
+    const name = mouseName(modelKey);
+    if (!name || !(await page.selectMouseModel(modelKey))) return false;
+    const { mouse } = page;
+    if (!mouse) return false;
+    page.setGateState("connecting", `Opening ${name}`);
+    if (!(await mouse.connect({ device, request: false }))) {
+      const reason = mouse.connectionError() || `${name} could not be opened`;
+      sleeping.openPageWhenAwake(mouse.connectionAsleep());
+      page.setGateState("error", reason);
+      page.log(`${name} connection failed`, reason);
+      return false;
+    }
+    await page.waitForLocalProfiles();
+    await page.openTormakMouseWorkspace(modelKey, mouse.skin());
+    return true;
+  }
+
   return {
+    settleMouseProfile,
+
     async openTormakMouseWorkspace(modelKey = PB318_MODEL_KEY, skin = "") {
+      await page.ensureControllerForModel(modelKey);
       const { mouse } = page;
       const name = mouseName(modelKey);
       if (!mouse || !name || deviceLibrary.switching || !(await mouse.selectModel(modelKey))) return false;
@@ -45,29 +84,18 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
       if (!opened) return false;
 
       await mouse.open({ modelKey, skin });
-      if (state.auth.localProfilesReady && page.profiles) {
-        await page.profiles.activateProfileForLayout(modelKey);
-        page.profiles.persistProfiles();
-      }
+      await settleMouseProfile();
       page.rail.render();
       return true;
     },
 
     async connectSelectedTormakMouse(device, modelKey = PB318_MODEL_KEY) {
-      const { mouse } = page;
-      const name = mouseName(modelKey);
-      if (!mouse || !name || !(await page.selectMouseModel(modelKey))) return false;
-      page.setGateState("connecting", `Opening ${name}`);
-      if (!(await mouse.connect({ device, request: false }))) {
-        const reason = mouse.connectionError() || `${name} could not be opened`;
-        sleeping.openPageWhenAwake(mouse.connectionAsleep());
-        page.setGateState("error", reason);
-        page.log(`${name} connection failed`, reason);
+      try {
+        return await connectSelected(device, modelKey);
+      } catch (error) {
+        await reportConnectionFailure(studio, error);
         return false;
       }
-      await page.waitForLocalProfiles();
-      await page.openTormakMouseWorkspace(modelKey, mouse.skin());
-      return true;
     },
 
     retrySleepingMouse: sleeping.retry,

@@ -27,6 +27,7 @@ function openWith(parts: Partial<PageFunctions> = {}) {
     setRiloSkin: (skin) => {
       studio.state.riloSkin = skin;
     },
+    whileSettingsAreMixed: (task) => task(),
     ...parts,
   });
   studio.state.auth.localProfilesReady = true;
@@ -115,6 +116,8 @@ describe("headset", () => {
       },
       setVisible: () => {},
       matchesCard: () => false,
+      profileDriver: {},
+      hasUnsavedChanges: () => false,
     };
   };
 
@@ -124,7 +127,7 @@ describe("headset", () => {
   ])("opened from %s, it ends in the finish %s", async (_way, clicked, finish) => {
     const device = headset();
     const { page, saved } = openWith({
-      headset: device as Partial<HeadsetController> as HeadsetController,
+      headset: device as unknown as HeadsetController,
     });
     const { profiles } = page;
     if (profiles)
@@ -138,6 +141,60 @@ describe("headset", () => {
     expect(device.skin()).toBe(finish);
     expect(saved).toEqual(clicked ? ["VE75VIRADU", "OVCORDA"] : ["VE75VIRADU"]);
   });
+
+  test("a headset that connects after its page was left doesn't bring its profile along", async () => {
+    const device = headset();
+    const { state, page, activated } = openWith({ headset: device as unknown as HeadsetController });
+    vi.spyOn(device, "connect").mockImplementation(async () => {
+      state.deviceLibrary.profileModelKey = "SELKA";
+      return true;
+    });
+    expect(await page.openOvCordaWorkspace("OVCORDA")).toBe(true);
+    expect(activated).toEqual([]);
+  });
+});
+
+test.each([
+  ["without a mouse its page shows the profile", false, ["shown"]],
+  ["a mouse that is there takes the profile", true, ["written"]],
+])("%s", async (_case, connected, expected) => {
+  const done: string[] = [];
+  const mouse = {
+    selectModel: async () => true,
+    modelKey: () => "SELKA",
+    open: async () => true,
+    setVisible: () => {},
+    profileDriver: { connected: () => connected },
+    withOwnDpiStage: (data: object) => data,
+  };
+  const { state, page } = openWith({
+    mouse: mouse as unknown as MouseController,
+    profiles: {
+      activateProfileForLayout: async (layout, { apply = true } = {}) => {
+        if (apply) done.push("shown");
+        return { id: "", name: "", data: { layout } };
+      },
+      reconcileActiveProfileAfterHydration: async () => done.push("written"),
+      saveActiveProfile: () => false,
+      persistProfiles: () => {},
+      syncProfileAuthPlacement: () => {},
+    } as Partial<ProfileController> as ProfileController,
+  });
+  state.deviceLibrary.profileModelKey = "SELKA";
+  expect(await page.openTormakMouseWorkspace("SELKA")).toBe(true);
+  expect(done).toEqual(expected);
+});
+
+test.each([
+  ["mouse", "connectSelectedTormakMouse"],
+  ["headset", "connectSelectedOvCorda"],
+] as const)("a %s whose part of the studio can't be loaded leaves the gate usable", async (_device, open) => {
+  const missing = () => Promise.reject(new Error("Failed to fetch dynamically imported module: x.js"));
+  const { page, dom } = openWith({ selectMouseModel: missing, ensureControllerForModel: missing });
+  page.setGateState("connecting", "Opening device chooser");
+  expect(await page[open]({} as HIDDevice)).toBe(false);
+  expect(dom.gateStatus.textContent).toBe("A part of Orvanta Studio is missing. Reload the page.");
+  expect(dom.gateConnectButton?.disabled).toBe(false);
 });
 
 describe("a mouse that sleeps", () => {
@@ -156,6 +213,8 @@ describe("a mouse that sleeps", () => {
       connectionError: () => "The mouse is asleep",
       selectModel: async () => true,
       modelKey: () => "SELKA",
+      profileDriver: { connected: () => connected },
+      withOwnDpiStage: (data: object) => data,
       skin: () => "black",
       setVisible: () => {},
       open: async () => true,
@@ -167,7 +226,7 @@ describe("a mouse that sleeps", () => {
     let awake = false;
     const mouse = sleeper(() => awake);
     const { state, page } = openWith({
-      mouse: mouse as Partial<MouseController> as MouseController,
+      mouse: mouse as unknown as MouseController,
       selectMouseModel: async () => true,
       connectPeripheralInBackground: async (entry, task) => Boolean(await task(entry)),
     });
@@ -226,12 +285,14 @@ describe("a click on a card", () => {
       connected: () => false,
       connectionCancelled: () => cancelled,
       selectModel: async () => true,
+      modelKey: () => "SELKA",
+      profileDriver: {},
       setSkin: () => {},
       setVisible: () => {},
       open: async () => true,
     };
     const studio = openWith({
-      mouse: mouse as Partial<MouseController> as MouseController,
+      mouse: mouse as unknown as MouseController,
       selectMouseModel: async () => true,
     });
     expect(await openMouseCard(studio.page, "SELKA", "white")).toBe(false);

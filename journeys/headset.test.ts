@@ -1,0 +1,89 @@
+import type { Page } from "playwright";
+import { expect, it } from "vitest";
+import { useStudio } from "./studio";
+
+const studio = useStudio();
+
+const SURROUND = 2;
+const NOISE_REDUCTION = 14;
+
+function hands(page: Page) {
+  const held = () =>
+    page.evaluate(
+      (features) => {
+        const memory = simulator.devices().at(-1)?.memory() as Record<number, number[]> | undefined;
+        return features.map((feature) => memory?.[feature]?.[0] === 1);
+      },
+      [SURROUND, NOISE_REDUCTION],
+    );
+  return {
+    held,
+    /** On the headset, and then on the page. */
+    async shows(surround: boolean, noiseReduction: boolean) {
+      await expect.poll(held).toEqual([surround, noiseReduction]);
+      const toggles = page.locator("#ovCordaSurroundToggle, #ovCordaAiNrToggle");
+      const states = () =>
+        toggles.evaluateAll((all) => all.map((toggle) => (toggle as HTMLInputElement).checked));
+      await expect.poll(states).toEqual([surround, noiseReduction]);
+    },
+    section: (name: string) => page.locator(`[data-rail-item="${name}"]`).click(),
+    finish: page.locator("#ovCordaSkinSelectButton"),
+    connection: page.locator("#ovCordaConnectionLabel"),
+    unplugAll: () =>
+      page.evaluate(() => {
+        for (const device of simulator.devices()) device.unplug();
+      }),
+    async choose(profile: string) {
+      await page.locator("#profileSelectButton").click();
+      await page.getByRole("menuitemradio", { name: new RegExp(`^${profile}`) }).click();
+      await page.locator("#profileSelectLabel").getByText(profile).waitFor();
+    },
+  };
+}
+
+it("what is set on the headset is on it at once, and in the profile that it was set in", async () => {
+  const page = await studio.open();
+  const { shows, section, finish, connection, unplugAll, choose } = hands(page);
+  await page.waitForFunction(() => simulator.devices().length > 0);
+  await unplugAll();
+  await page.evaluate(() => simulator.plug("OVCORDA").then(() => simulator.choose("OVCORDA")));
+  await page.locator("#gateConnectButton").click();
+  await connection.getByText("Connected", { exact: true }).waitFor({ state: "attached" });
+  await page.getByLabel("Virtual 7.1").click();
+  await shows(true, false);
+  await finish.click();
+  await page.getByRole("option", { name: "White" }).click();
+
+  // Another profile begins as a copy of this one, and goes its own way.
+  await page.locator("#profileSelectButton").click();
+  await page.getByRole("menuitem", { name: "New profile" }).click();
+  await page.getByLabel("Email address").fill("mara@player.example");
+  await page.getByRole("button", { name: "Email me a code" }).click();
+  const mail = page.frameLocator('[title="Simulated devices"]').getByText("Mail to mara@player.example");
+  await page.getByLabel("Verification code").fill((await mail.innerText()).slice(-6));
+  await page.getByRole("button", { name: "Verify & continue" }).click();
+  await page.locator("#profileSelectLabel").getByText("Profile 2").waitFor();
+  await page.getByLabel("Virtual 7.1").click();
+  await shows(false, false);
+  await section("microphone");
+  await page.getByLabel("AI noise reduction").click();
+  await shows(false, true);
+
+  await choose("Default profile");
+  await shows(true, false);
+  await choose("Profile 2");
+  await shows(false, true);
+
+  // Its page stays, and the headset comes back as it left the factory.
+  await unplugAll();
+  await connection.getByText("Disconnected").waitFor({ state: "attached" });
+  await page.evaluate(() => simulator.reset());
+  await page.evaluate(() => simulator.plug("OVCORDA", { granted: true }).then(() => {}));
+  await shows(false, true);
+
+  await page.reload();
+  await page.getByRole("button", { name: "OV Corda White" }).first().click();
+  await shows(false, true);
+  expect((await finish.innerText()).trim()).toBe("White");
+  expect(await page.evaluate(() => simulator.devices().at(-1)?.violations())).toEqual([]);
+});

@@ -1,0 +1,118 @@
+import type { Page } from "playwright";
+import { expect, it } from "vitest";
+import { useStudio } from "./studio";
+
+const MODEL = "PB318";
+const studio = useStudio();
+
+/** Where the mouse's store has them. */
+const STORE = {
+  rate: [0, 1],
+  stage: [4, 1],
+  secondStage: [16, 4],
+  back: [0x60 + 4 * 3, 3],
+  macro: [0x300 + 384 * 4, 43],
+} as const;
+
+function hands(page: Page) {
+  const panel = page.locator("[data-mouse-panel]:visible");
+  const status = page.locator("#tormakMouseActionStatus");
+  return {
+    panel,
+    status,
+    section: (name: string) => page.locator(`[data-rail-item="${name}"]`).click(),
+    saved: (label: string) => status.getByText(`${label} · saved and read back`).waitFor(),
+    connected: () => status.getByText("connected · settings verified").waitFor(),
+    async choose(field: string, option: string) {
+      await panel.getByRole("button", { name: new RegExp(`^${field}: `) }).click();
+      await page.getByRole("option", { name: option, exact: true }).click();
+    },
+    plug: () => page.evaluate((model) => simulator.plug(model, { granted: true }).then(() => {}), MODEL),
+    unplug: () =>
+      page.evaluate(() => {
+        for (const device of simulator.devices()) device.unplug();
+      }),
+    held: () =>
+      page.evaluate((store) => {
+        const memory = simulator.devices().at(-1)?.memory() as { stores: Uint8Array[] } | undefined;
+        const bytes = Array.from(memory?.stores[0] ?? []);
+        const entries = Object.entries(store).map(([name, [start, length]]) => [
+          name,
+          bytes.slice(start, start + length),
+        ]);
+        return Object.fromEntries(entries) as Record<keyof typeof store, number[]>;
+      }, STORE),
+  };
+}
+
+it("what is set on a mouse is on it at once, and in the profile that it was set in", async () => {
+  const page = await studio.open();
+  const { panel, status, section, saved, connected, choose, plug, unplug, held } = hands(page);
+  await page.waitForFunction(() => simulator.devices().length > 0);
+  await unplug();
+  await page.evaluate((model) => simulator.plug(model).then(() => {}), MODEL);
+  await page.evaluate((model) => simulator.choose(model), MODEL);
+  await page.locator("#gateConnectButton").click();
+  await connected();
+  const factory = await held();
+
+  await section("buttons");
+  await choose("Back side button", "Polling switch");
+  await saved("Back side button assignment");
+  await choose("Physical button", "Forward side button");
+  await choose("Action type", "Macro");
+  await panel.getByLabel("Macro name").fill("Hello");
+  await panel.getByRole("button", { name: "Add event" }).click();
+  await panel.getByRole("button", { name: "Save to mouse" }).click();
+  await saved("Advanced button action");
+
+  await section("dpi");
+  await panel.getByLabel("DPI stage 2 X axis").fill("1250");
+  await panel.getByLabel("DPI stage 2 X axis").press("Enter");
+  await saved("DPI stage 2");
+
+  await section("polling");
+  await panel.getByRole("button", { name: "2K" }).click();
+  await saved("Polling rate");
+  const own = await held();
+  for (const name of Object.keys(STORE) as (keyof typeof STORE)[]) {
+    if (name !== "stage") expect([name, own[name]]).not.toEqual([name, factory[name]]);
+  }
+
+  // Another profile begins as a copy of this one, and goes its own way.
+  await page.locator("#profileSelectButton").click();
+  await page.getByRole("menuitem", { name: "New profile" }).click();
+  await page.getByLabel("Email address").fill("mara@player.example");
+  await page.getByRole("button", { name: "Email me a code" }).click();
+  const mail = page.frameLocator('[title="Simulated devices"]').getByText("Mail to mara@player.example");
+  await page.getByLabel("Verification code").fill((await mail.innerText()).slice(-6));
+  await page.getByRole("button", { name: "Verify & continue" }).click();
+  const profile = page.locator("#profileSelectLabel");
+  await profile.getByText("Profile 2").waitFor();
+  await section("buttons");
+  await choose("Forward side button", "Disabled");
+  await saved("Forward side button assignment");
+  await section("dpi");
+  await panel.getByRole("button", { name: "1", exact: true }).click();
+  await saved("Active DPI stage");
+  const other = await held();
+
+  const switchTo = async (name: string) => {
+    await page.locator("#profileSelectButton").click();
+    await page.getByRole("menuitemradio", { name: new RegExp(`^${name}`) }).click();
+    await profile.getByText(name).waitFor();
+  };
+  await switchTo("Default profile");
+  await expect.poll(held).toEqual(own);
+  await switchTo("Profile 2");
+  await expect.poll(held).toEqual(other);
+  await switchTo("Default profile");
+
+  // Its page stays, and the mouse comes back as it left the factory.
+  await unplug();
+  await status.getByText("disconnected").waitFor();
+  await page.evaluate(() => simulator.reset());
+  await plug();
+  await expect.poll(held).toEqual(own);
+  expect(await page.evaluate(() => simulator.devices().at(-1)?.violations())).toEqual([]);
+});

@@ -1,0 +1,19 @@
+import type { Material, Mesh, Object3D, Texture } from "three";
+import { meshesOf } from "../keyboard-3d/originals";
+
+/** Frees what an object and all below it hold on the graphics card. */
+export function disposeObject(root: Object3D): void {
+  const textures = new Set<Texture>();
+  for (const mesh of meshesOf(root)) {
+    mesh.geometry.dispose();
+    for (const material of materialsOf(mesh)) {
+      for (const value of Object.values(material)) if (value?.isTexture) textures.add(value);
+      material.dispose();
+    }
+  }
+  for (const texture of textures) texture.dispose();
+}
+
+export function materialsOf({ material }: Mesh): Material[] {
+  return [material].flat();
+}

@@ -1,0 +1,63 @@
+import { Color, Mesh, type Object3D, type Raycaster } from "three";
+import { OV_CORDA_CONTROLS } from "../../devices/headset/ov-corda-model";
+import { type GlowingMaterial, glowingMaterials, ownMaterials } from "../materials";
+
+export type HeadsetControl = keyof typeof OV_CORDA_CONTROLS;
+
+/** What of a loaded model belongs to its controls. */
+export interface HeadsetControls {
+  readonly meshes: ReadonlyMap<Object3D, HeadsetControl>;
+  readonly glows: readonly Glow[];
+}
+
+interface Glow {
+  readonly control: HeadsetControl;
+  readonly material: GlowingMaterial;
+  readonly emissive: Color;
+  readonly intensity: number;
+}
+
+const HIGHLIGHT = new Color(0xff4f18);
+const HIGHLIGHT_INTENSITY = 0.55;
+
+export const HEADSET_CONTROLS = Object.keys(OV_CORDA_CONTROLS) as HeadsetControl[];
+
+export function findControls(model: Object3D): HeadsetControls {
+  const meshes = new Map<Object3D, HeadsetControl>();
+  const glows: Glow[] = [];
+  model.traverse((object) => {
+    const control = object instanceof Mesh && controlOf(object);
+    if (!control) return;
+    meshes.set(object, control);
+    // Other parts may share its materials, and don't light up with it.
+    ownMaterials(object);
+    for (const material of glowingMaterials(object)) {
+      const { emissive, emissiveIntensity } = material;
+      glows.push({ control, material, emissive: emissive.clone(), intensity: emissiveIntensity });
+    }
+  });
+  return { meshes, glows };
+}
+
+/** The nearest name that says so decides, on the way up from a part. */
+function controlOf(object: Object3D | null): HeadsetControl | undefined {
+  if (!object) return undefined;
+  const isOwn = (control: HeadsetControl) =>
+    OV_CORDA_CONTROLS[control].meshPrefixes.some((prefix) => object.name.startsWith(prefix));
+  return HEADSET_CONTROLS.find(isOwn) ?? controlOf(object.parent);
+}
+
+/** Lights one control; all others get their own look back. */
+export function highlight({ glows }: HeadsetControls, lit: string | null): void {
+  for (const { control, material, emissive, intensity } of glows) {
+    const isLit = control === lit;
+    material.emissive.copy(isLit ? HIGHLIGHT : emissive);
+    material.emissiveIntensity = isLit ? HIGHLIGHT_INTENSITY : intensity;
+  }
+}
+
+/** Controls are small, so they answer behind other parts too. */
+export function hitControl({ meshes }: HeadsetControls, raycaster: Raycaster): HeadsetControl | null {
+  const [nearest] = raycaster.intersectObjects([...meshes.keys()], false);
+  return (nearest && meshes.get(nearest.object)) ?? null;
+}

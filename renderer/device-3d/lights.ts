@@ -1,0 +1,12 @@
+import { DirectionalLight } from "three";
+
+/** Shines from its place towards the model. */
+export function directionalLight(
+  color: number,
+  intensity: number,
+  place: [number, number, number],
+): DirectionalLight {
+  const light = new DirectionalLight(color, intensity);
+  light.position.set(...place);
+  return light;
+}

@@ -1,0 +1,151 @@
+import type { GLTF } from "three/addons/loaders/GLTFLoader.js";
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { loadGltf } from "../keyboard-3d/model-loader";
+import { MouseModelViewer, type MouseViewerOptions } from "./mouse-viewer";
+import { MOUSE_CONFIG, mouseModel } from "./test-mouse-model";
+import { openStage } from "./test-stage";
+
+vi.mock("../keyboard-3d/model-loader", () => ({ loadGltf: vi.fn(), compileScene: async () => true }));
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  vi.mocked(loadGltf).mockImplementation(async () => ({ scene: mouseModel() }) as unknown as GLTF);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  vi.mocked(loadGltf).mockReset();
+});
+
+const fetched = () => vi.mocked(loadGltf).mock.calls.map(([url]) => url);
+
+/** A viewer on the page, and what it told. */
+function openViewer(options: Partial<MouseViewerOptions> = {}) {
+  const stage = openStage(200, 150);
+  const hotspotLayer = document.createElement("div");
+  stage.container.append(hotspotLayer);
+  const told: string[] = [];
+  const viewer = new MouseModelViewer({
+    ...stage,
+    hotspotLayer,
+    config: MOUSE_CONFIG,
+    onControlActivate: (control, { source }) => told.push(`${control} on the ${source}`),
+    onControlHover: (control) => told.push(`over ${control}`),
+    onEmptyClick: () => told.push("nothing"),
+    ...options,
+  });
+  onTestFinished(() => viewer.destroy());
+  return {
+    ...stage,
+    viewer,
+    told,
+    /** The buttons that the keyboard can reach. */
+    reachable: () =>
+      [...hotspotLayer.querySelectorAll("button")]
+        .filter(({ tabIndex }) => tabIndex === 0)
+        .map(({ ariaLabel }) => ariaLabel),
+  };
+}
+
+async function readyViewer() {
+  const open = openViewer();
+  open.viewer.setVisible(true);
+  await vi.advanceTimersByTimeAsync(100);
+  expect([open.isReady(), open.status.textContent]).toEqual([true, ""]);
+  return open;
+}
+
+test("buttons are pointed at and clicked on the model; a drag only turns it", async () => {
+  const { viewer, told, tooltip, point, click } = await readyViewer();
+  const left = viewer.controlClientPoint("left") ?? { x: 0, y: 0 };
+  const wheel = viewer.controlClientPoint("wheel") ?? { x: 0, y: 0 };
+
+  point("pointermove", left.x, left.y);
+  expect([told, tooltip.textContent, tooltip.hidden]).toEqual([["over left"], "Left click", false]);
+  told.length = 0;
+
+  click(left.x, left.y);
+  click(wheel.x, wheel.y);
+  click(wheel.x, wheel.y, 3);
+  // The bare shell on the right, and beside the mouse.
+  click(200 - left.x, left.y);
+  click(5, 5);
+  expect(told.filter((line) => !line.startsWith("over"))).toEqual([
+    "left on the model",
+    "wheel on the model",
+    "wheel on the model",
+    "nothing",
+    "nothing",
+  ]);
+
+  told.length = 0;
+  click(wheel.x, wheel.y, 60);
+  expect(told.filter((line) => !line.startsWith("over"))).toEqual([]);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(viewer.controlClientPoint("wheel")).toEqual(wheel);
+});
+
+test("the keyboard reaches the buttons that the view shows", async () => {
+  const { viewer, told, container, reachable } = await readyViewer();
+  expect(reachable()).toEqual(["Left click", "Scroll wheel"]);
+  expect(viewer.setView("nowhere")).toBe(false);
+  viewer.setView(viewer.viewForControl("forward"));
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(reachable()).toContain("Forward");
+  container.querySelector<HTMLElement>("[data-mouse-hotspot=forward]")?.click();
+  expect(told).toEqual(["forward on the hotspot"]);
+});
+
+test("only the finish that is wanted at last is fetched, and none for a hidden view", async () => {
+  const { viewer, isReady } = openViewer();
+  viewer.setSkin("white");
+  await vi.advanceTimersByTimeAsync(100);
+  expect(fetched()).toEqual([]);
+  viewer.setVisible(true);
+  viewer.setSkin("black");
+  viewer.setSkin("white");
+  await vi.advanceTimersByTimeAsync(100);
+  expect([fetched(), isReady()]).toEqual([["white.glb"], true]);
+
+  // Hidden and shown again it is still there; after five minutes it has to be loaded anew.
+  viewer.setVisible(false);
+  await vi.advanceTimersByTimeAsync(299_000);
+  viewer.setVisible(true);
+  expect([fetched().length, isReady()]).toEqual([1, true]);
+  viewer.setVisible(false);
+  await vi.advanceTimersByTimeAsync(300_000);
+  expect(isReady()).toBe(false);
+  viewer.setVisible(true);
+  await vi.advanceTimersByTimeAsync(100);
+  expect([fetched().length, isReady()]).toEqual([2, true]);
+});
+
+test("a model that arrives late doesn't replace the one that was chosen since", async () => {
+  const { viewer, status, isReady } = openViewer();
+  let arrive = () => {};
+  vi.mocked(loadGltf).mockImplementationOnce(async () => {
+    await new Promise<void>((resolve) => {
+      arrive = resolve;
+    });
+    throw new Error("gone");
+  });
+  viewer.setVisible(true);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(status.textContent).toBe("Loading TEST MOUSE Black");
+  viewer.setSkin("white");
+  await vi.advanceTimersByTimeAsync(100);
+  arrive();
+  await vi.advanceTimersByTimeAsync(100);
+  expect([isReady(), status.textContent]).toEqual([true, ""]);
+});
+
+test("a model that can't be loaded is named, and tried again", async () => {
+  const { viewer, status, isReady } = openViewer();
+  vi.spyOn(console, "error").mockReturnValueOnce();
+  vi.mocked(loadGltf).mockRejectedValueOnce(new Error("no network"));
+  viewer.setVisible(true);
+  await vi.advanceTimersByTimeAsync(100);
+  expect(status.textContent).toBe("3D model failed: no network");
+  viewer.setSkin("black");
+  await vi.advanceTimersByTimeAsync(100);
+  expect(isReady()).toBe(true);
+});

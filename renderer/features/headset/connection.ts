@@ -1,0 +1,169 @@
+import { OV_CORDA_MODEL_KEY } from "../../peripherals";
+import type { HeadsetController } from "../../studio/core/controllers";
+import type { HeadsetContext } from "./context";
+import { hexId, readableError, showText } from "./texts";
+
+export interface HeadsetConnection
+  extends Pick<
+    HeadsetController,
+    | "backgroundBlocker"
+    | "connect"
+    | "connected"
+    | "matchesCard"
+    | "open"
+    | "reconnect"
+    | "setBackgrounded"
+    | "setVisible"
+  > {
+  disconnect(): Promise<void>;
+  /** Everything that depends on the connection or on what was read; every operation with the headset ends with it. */
+  renderConnection(): void;
+  /** Draws the workspace for the first time. */
+  start(): void;
+}
+
+const SETTING_RUNS = "Wait for the current OV Corda setting to finish before hiding Studio.";
+
+export function createConnection({ dom, ports, state, session, parts }: HeadsetContext): HeadsetConnection {
+  const connected = () => Boolean(session.device?.opened);
+
+  session.subscribe(({ type }) => {
+    if (type === "disconnect" && !state.connecting) ports.releaseHidTabLock();
+    if (type === "connect" || type === "disconnect") renderConnection();
+  });
+
+  function renderConnection(): void {
+    const isConnected = connected();
+    dom.ovCordaWorkspace?.classList.toggle("is-connected", isConnected);
+    dom.ovCordaConnectionBadge?.classList.toggle("is-connected", isConnected);
+    showText(dom.ovCordaConnectionLabel, isConnected ? "Connected" : "Disconnected");
+    parts.renderProtocolState();
+    parts.renderWindowsAudio();
+    parts.renderEqualizer();
+    ports.onConnectionChange();
+  }
+
+  async function tryToConnect(request: boolean, device: HIDDevice | undefined): Promise<boolean> {
+    parts.setActionMessage(
+      request ? "Choose OV Corda in the device dialog" : "Checking previously approved devices…",
+    );
+    if (!(await ports.acquireHidTabLock())) {
+      parts.setActionMessage("Close the other Orvanta Studio window before connecting OV Corda.");
+      return false;
+    }
+    const descriptor = await (device ? session.open(device) : session.connect({ request }));
+    if (!descriptor) {
+      parts.setActionMessage(
+        request ? "No OV Corda dongle selected" : "Open Devices and select OV Corda to approve it in Studio",
+      );
+      return false;
+    }
+    parts.resetProtocolState();
+    parts.setActionMessage("Connected · official capability query is ready");
+    const ids = [descriptor.vendorId, descriptor.productId].map((id) => hexId(id, 4)).join(":");
+    ports.log("OV Corda connected", `${ids} · isolated control session`);
+    void ports.rememberPeripheral({
+      peripheralType: "headset",
+      modelKey: OV_CORDA_MODEL_KEY,
+      displayName: parts.displayName(),
+    });
+    await parts.readCapabilities();
+    return connected();
+  }
+
+  async function connect({ request = true, device }: { request?: boolean; device?: HIDDevice } = {}) {
+    if (state.connecting) return false;
+    state.connecting = true;
+    renderConnection();
+    try {
+      return await tryToConnect(request, device);
+    } catch (error) {
+      if (error instanceof Error && error.name === "NotFoundError") {
+        parts.setActionMessage("Chooser closed · no device was changed");
+        return false;
+      }
+      const reason = readableError(error);
+      parts.setActionMessage(reason);
+      ports.log("OV Corda connection failed", reason);
+      return false;
+    } finally {
+      if (!connected()) ports.releaseHidTabLock();
+      state.connecting = false;
+      renderConnection();
+    }
+  }
+
+  return {
+    connect,
+    connected,
+    renderConnection,
+
+    start() {
+      parts.setSkin(ports.rememberedSkin());
+      parts.setActionMessage(state.actionMessage);
+      renderConnection();
+    },
+
+    async disconnect() {
+      await session
+        .disconnect()
+        .catch((error) => ports.log("OV Corda disconnect failed", readableError(error)));
+      ports.releaseHidTabLock();
+      parts.resetProtocolState();
+      parts.setActionMessage("HID session closed · Windows audio remains available");
+      renderConnection();
+    },
+
+    async open({ skin }) {
+      state.visible = true;
+      parts.setSkin(skin);
+      parts.setView("profile");
+      parts.setSection("sound");
+      parts.syncViewer();
+      renderConnection();
+      // Windows can take seconds for it, and the browser opens its chooser only shortly after a click.
+      void parts.refreshEqualizer();
+      if (!connected()) await connect({ request: false });
+    },
+
+    async reconnect() {
+      state.reconnecting = true;
+      try {
+        const isBack = await connect({ request: false });
+        if (isBack) await parts.completeEqualizerActivation();
+        return isBack;
+      } finally {
+        state.reconnecting = false;
+        renderConnection();
+      }
+    },
+
+    matchesCard(modelKey, skin = "") {
+      return connected() && modelKey === OV_CORDA_MODEL_KEY && (!skin || skin === state.skin);
+    },
+
+    setVisible(visible) {
+      state.visible = visible;
+      if (!visible) parts.stopMicrophone();
+      parts.syncViewer();
+    },
+
+    setBackgrounded(backgrounded, options) {
+      state.backgrounded = backgrounded;
+      if (backgrounded) parts.stopMicrophone();
+      parts.suspendViewer(backgrounded, options);
+    },
+
+    backgroundBlocker() {
+      const { equalizer, protocol, windowsAudio } = state;
+      if (equalizer.installing) {
+        return "Finish installing the OV Corda audio driver before hiding Studio.";
+      }
+      if (state.connecting || state.reconnecting) {
+        return "Wait for OV Corda to finish connecting before hiding Studio.";
+      }
+      const isBusy = protocol.busy || windowsAudio.busy || parts.volumeWriteActive() || equalizer.busy;
+      return isBusy ? SETTING_RUNS : "";
+    },
+  };
+}

@@ -1,0 +1,46 @@
+import type { OvCordaHidSession } from "../../devices/headset/ov-corda-sdk";
+import type { DesktopBridge } from "../../studio/core/desktop-bridge";
+import type { wireHeadset } from "../../studio/wiring/peripherals";
+import type { HeadsetChanges } from "./changes";
+import type { HeadsetConnection } from "./connection";
+import type { DriverInstall } from "./driver-install";
+import type { HeadsetEqualizer } from "./equalizer";
+import type { HeadsetFeatures } from "./features";
+import type { FinishMenu } from "./finishes";
+import type { ControlGuide } from "./guide";
+import type { MicrophoneMeter } from "./microphone";
+import type { HeadsetModelView } from "./model-view";
+import type { HeadsetSections } from "./sections";
+import type { HeadsetWorkspaceState } from "./state";
+import type { TestTones } from "./tones";
+import type { WindowsAudio } from "./windows-audio";
+
+/** What the page gives. */
+export type HeadsetWiring = ReturnType<typeof wireHeadset>;
+
+/** What the headset's workspace is made of. */
+export interface HeadsetContext extends HeadsetWiring {
+  readonly state: HeadsetWorkspaceState;
+  readonly session: OvCordaHidSession;
+  /** What only the desktop app can do; empty in a browser. */
+  readonly desktop: Partial<Pick<DesktopBridge, "headsetAudio" | "headsetEqualizer" | "headsetDriver">>;
+  /**
+   * The operations of all parts: they meet here, at call time. A part binds its own controls when it is made, and is
+   * drawn for the first time when all are there.
+   */
+  readonly parts: HeadsetParts;
+}
+
+export interface HeadsetParts
+  extends HeadsetConnection,
+    HeadsetSections,
+    HeadsetFeatures,
+    HeadsetChanges,
+    WindowsAudio,
+    HeadsetEqualizer,
+    DriverInstall,
+    TestTones,
+    MicrophoneMeter,
+    HeadsetModelView,
+    FinishMenu,
+    ControlGuide {}

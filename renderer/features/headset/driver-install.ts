@@ -1,0 +1,96 @@
+import type { DriverInstallation } from "../../studio/core/desktop-bridge";
+import type { HeadsetContext } from "./context";
+import { driverCanRepair } from "./driver-view";
+import type { EqualizerPanelState } from "./state";
+import { readableError } from "./texts";
+
+export interface DriverInstall {
+  installEqualizerDriver(): Promise<boolean>;
+  /** After the headset has come back: is the driver there now? */
+  completeEqualizerActivation(): Promise<boolean>;
+}
+
+const RESTART = { restartRequired: true, awaitingActivation: false, installStatus: "Restart Windows" };
+
+/** What comes of an installation that installed nothing. */
+const NOT_INSTALLED: Readonly<Record<string, Partial<EqualizerPanelState>>> = {
+  cancelled: { installStatus: "Not installed" },
+  "unsupported-architecture": { reason: "unsupported-architecture", installStatus: "Unavailable" },
+  "unsupported-platform": { reason: "unsupported-platform", installStatus: "Unavailable" },
+  "unsupported-windows-version": { reason: "windows-update-required", installStatus: "" },
+};
+
+/** The Windows driver that carries the equalizer. */
+export function createDriverInstall({ dom, ports, state, desktop, parts }: HeadsetContext): DriverInstall {
+  const panel = state.equalizer;
+  const installer = desktop.headsetDriver;
+
+  async function readAfresh(options?: { announce: boolean }): Promise<boolean> {
+    await parts.refreshWindowsAudio();
+    return parts.readEqualizer(options);
+  }
+
+  function askForRestart(): void {
+    Object.assign(panel, RESTART);
+    parts.renderEqualizer();
+  }
+
+  /** A new driver works at once or after a restart: plugging the dongle in again doesn't bring its controls. */
+  async function activate({ restartRequired = false }: DriverInstallation): Promise<boolean> {
+    Object.assign(panel, {
+      restartRequired,
+      awaitingActivation: !restartRequired,
+      installStatus: restartRequired ? "Restart Windows" : "Activating…",
+    });
+    const isReady = await readAfresh();
+    if (isReady) parts.setActionMessage("OV Corda equalizer is ready");
+    else askForRestart();
+    return isReady;
+  }
+
+  async function installEqualizerDriver(): Promise<boolean> {
+    if (!installer || !parts.connected() || !driverCanRepair(panel.reason) || panel.busy) return false;
+    const cleared = { installStatus: "", awaitingActivation: false, restartRequired: false, error: "" };
+    Object.assign(panel, cleared, { installing: true });
+    const answer = await parts.withEqualizer(async () => {
+      try {
+        const answer = await installer.install();
+        Object.assign(panel, NOT_INSTALLED[answer.status]);
+        return answer;
+      } catch (error) {
+        panel.error = readableError(error);
+        panel.installStatus = "Install failed";
+        parts.setActionMessage(panel.error);
+        ports.log("OV Corda driver not installed", panel.error);
+        return null;
+      } finally {
+        panel.installing = false;
+      }
+    });
+    if (!answer || NOT_INSTALLED[answer.status]) return false;
+    if (!answer.dryRun && answer.status !== "verified") return activate(answer);
+    panel.installStatus = "Package verified";
+    parts.renderEqualizer();
+    return true;
+  }
+
+  async function completeEqualizerActivation(): Promise<boolean> {
+    if (!desktop.headsetEqualizer || panel.busy) return false;
+    const isReady = await readAfresh({ announce: true });
+    if (!isReady && panel.reason === "driver-required") askForRestart();
+    return isReady;
+  }
+
+  const button = dom.ovCordaEqInstallButton;
+  button.addEventListener("click", async () => {
+    const canInstall = installer && parts.connected() && driverCanRepair(panel.reason);
+    await (canInstall && !panel.awaitingActivation
+      ? installEqualizerDriver()
+      : completeEqualizerActivation());
+    // It is hidden or disabled meanwhile, and loses the focus.
+    if (document.activeElement !== document.body) return;
+    (parts.equalizerIsReady() ? dom.ovCordaEqEnabled : button).focus();
+  });
+
+  return { installEqualizerDriver, completeEqualizerActivation };
+}

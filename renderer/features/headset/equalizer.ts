@@ -1,0 +1,256 @@
+import type { DesktopBridge, EqualizerState } from "../../studio/core/desktop-bridge";
+import type { HeadsetContext } from "./context";
+import { driverView } from "./driver-view";
+import { endpointHelp } from "./endpoint-help";
+import {
+  EQUALIZER_LIMIT,
+  equalizerPreset,
+  hasAllBands,
+  isEqualizerPreset,
+  normalizedBands,
+  OV_CORDA_EQ_PRESETS,
+  sameBands,
+} from "./equalizer-presets";
+import { oneAtATime } from "./one-at-a-time";
+import { readableError, showText } from "./texts";
+
+export interface HeadsetEqualizer {
+  /** True when it can be changed. Refused while another operation runs. */
+  refreshEqualizer(options?: { announce?: boolean }): Promise<boolean>;
+  /** The same, after whatever runs. */
+  readEqualizer(options?: { announce?: boolean }): Promise<boolean>;
+  setEqualizerEnabled(enabled: boolean): Promise<boolean>;
+  setEqualizerBand(band: number, level: number): Promise<boolean>;
+  /** Switches the equalizer on, too. */
+  setEqualizerPreset(name: string): Promise<boolean>;
+  /** Alone with the driver. */
+  withEqualizer<Result>(task: () => Promise<Result>): Promise<Result>;
+  /** Takes what the driver has answered. */
+  applyEqualizerState(answer: EqualizerState): void;
+  equalizerIsReady(): boolean;
+  renderEqualizer(): void;
+}
+
+type EqualizerSettings = Pick<EqualizerState, "enabled" | "bands">;
+type EqualizerBridge = DesktopBridge["headsetEqualizer"];
+
+/** An effect of the headset's Windows driver. The page shows what that has read back. */
+export function createHeadsetEqualizer({
+  dom,
+  ports,
+  state,
+  desktop,
+  parts,
+}: HeadsetContext): HeadsetEqualizer {
+  const panel = state.equalizer;
+  const bridge = desktop.headsetEqualizer;
+  const operations = oneAtATime(panel, renderEqualizer);
+  const sliders = document.querySelectorAll<HTMLInputElement>("[data-corda-eq-band]");
+  const presets = document.querySelectorAll<HTMLButtonElement>("[data-corda-eq-preset]");
+
+  /** What the person has chosen, until the driver has it. */
+  let wanted: Partial<EqualizerSettings> | null = null;
+  /** Choices since the last write began. */
+  let choices = 0;
+  /** A slider that hasn't been let go. */
+  let dragged: { band: number; level: number } | null = null;
+
+  const shown = (): EqualizerSettings => ({ enabled: panel.enabled, bands: panel.bands, ...wanted });
+  const equalizerIsReady = () => bridge !== undefined && panel.supported && panel.writable;
+
+  function renderEqualizer(): void {
+    const isReady = equalizerIsReady();
+    const view = driverView(panel, {
+      hasEqualizer: bridge !== undefined,
+      hasInstaller: desktop.headsetDriver !== undefined,
+      isConnected: parts.connected(),
+    });
+    dom.ovCordaEqUnavailable.hidden = isReady;
+    dom.ovCordaEqControls.hidden = !isReady;
+    showText(dom.ovCordaEqDriverStatus, view.status);
+    showText(dom.ovCordaEqDriverHelp, view.help);
+    const button = dom.ovCordaEqInstallButton;
+    button.hidden = !view.button;
+    button.disabled = panel.busy;
+    if (view.button) showText(button, view.button);
+
+    const { enabled, bands } = shown();
+    dom.ovCordaEqEnabled.checked = enabled;
+    dom.ovCordaEqEnabled.disabled = !isReady;
+    for (const [band, slider] of sliders.entries()) {
+      drawBand(slider, dragged?.band === band ? dragged.level : (bands[band] ?? 0));
+      slider.disabled = !isReady || !enabled;
+    }
+    const preset = dragged ? "custom" : equalizerPreset(bands);
+    for (const button of presets) {
+      const name = button.dataset.cordaEqPreset;
+      button.classList.toggle("is-active", name === preset);
+      button.ariaPressed = String(name === preset);
+      button.disabled = !isReady || name === "custom";
+    }
+  }
+
+  function applyEqualizerState(answer: EqualizerState): void {
+    panel.supported = Boolean(answer.supported);
+    panel.writable = Boolean(answer.writable);
+    panel.enabled = Boolean(answer.enabled);
+    panel.bands = normalizedBands(answer.bands);
+    panel.isRead = equalizerIsReady() && hasAllBands(answer.bands);
+    panel.reason = String(answer.reason ?? "");
+  }
+
+  async function read({ getState }: EqualizerBridge, announce: boolean): Promise<boolean> {
+    try {
+      applyEqualizerState(await getState());
+      const isReady = equalizerIsReady();
+      if (isReady) {
+        Object.assign(panel, { installStatus: "", awaitingActivation: false, restartRequired: false });
+      }
+      if (announce) {
+        const problem = endpointHelp(panel.reason) || "OV Corda equalizer is unavailable";
+        parts.setActionMessage(isReady ? "Equalizer refreshed" : problem);
+      }
+      return isReady;
+    } catch (error) {
+      Object.assign(panel, { supported: false, writable: false, isRead: false, reason: "" });
+      panel.error = readableError(error);
+      if (announce) parts.setActionMessage(panel.error);
+      return false;
+    }
+  }
+
+  const refreshEqualizer: HeadsetEqualizer["refreshEqualizer"] = async ({ announce = false } = {}) => {
+    if (!bridge || panel.busy) {
+      renderEqualizer();
+      return false;
+    }
+    panel.error = "";
+    return parts.track(operations.run(() => read(bridge, announce)));
+  };
+
+  /** `isKept` looks at what the driver has read back. */
+  async function write(
+    change: (driver: EqualizerBridge) => Promise<EqualizerState>,
+    isKept: () => boolean,
+  ): Promise<boolean> {
+    if (!bridge || !equalizerIsReady() || panel.busy) return false;
+    let failure = "";
+    const isDone = await operations.run(async () => {
+      try {
+        applyEqualizerState(await change(bridge));
+        return isKept();
+      } catch (error) {
+        failure = readableError(error);
+        return false;
+      }
+    });
+    if (failure) {
+      parts.setActionMessage(failure);
+      ports.log("Equalizer not changed", failure);
+      await refreshEqualizer();
+    }
+    return isDone;
+  }
+
+  const setEqualizerEnabled = (enabled: boolean) =>
+    write(
+      (driver) => driver.setEnabled(enabled),
+      () => panel.enabled === enabled,
+    );
+
+  const setEqualizerBand = async (band: number, level: number) =>
+    panel.enabled &&
+    write(
+      (driver) => driver.setBand(band, level),
+      () => panel.bands[band] === level,
+    );
+
+  const setEqualizerPreset = async (name: string) =>
+    isEqualizerPreset(name) &&
+    write(
+      (driver) => driver.setState(true, [...OV_CORDA_EQ_PRESETS[name]]),
+      () => panel.enabled && equalizerPreset(panel.bands) === name,
+    );
+
+  const setEqualizer = ({ enabled, bands }: EqualizerSettings) =>
+    write(
+      (driver) => driver.setState(enabled, [...bands]),
+      () => panel.enabled === enabled && sameBands(panel.bands, bands),
+    );
+
+  /**
+   * Shown at once. The driver takes about a second for each write: what is chosen meanwhile goes to it afterwards, all
+   * together.
+   */
+  async function choose(
+    choice: Partial<EqualizerSettings>,
+    change: () => Promise<boolean>,
+  ): Promise<boolean> {
+    const latest = { ...wanted, ...choice };
+    wanted = latest;
+    dragged = null;
+    choices += 1;
+    renderEqualizer();
+    const isKept = await operations.change(() => {
+      const isAlone = choices === 1;
+      choices = 0;
+      return isAlone ? change() : setEqualizer(shown());
+    });
+    if (wanted === latest) wanted = null;
+    renderEqualizer();
+    return isKept;
+  }
+
+  dom.ovCordaEqEnabled.addEventListener("change", () => {
+    const enabled = dom.ovCordaEqEnabled.checked;
+    parts.keep(choose({ enabled }, () => setEqualizerEnabled(enabled)));
+  });
+  for (const [band, slider] of sliders.entries()) {
+    slider.addEventListener("input", () => {
+      const level = Number(slider.value);
+      // Brought back to where it was, it changes nothing, and the browser tells no change either.
+      dragged = level === shown().bands[band] ? null : { band, level };
+      renderEqualizer();
+    });
+    slider.addEventListener("change", () => {
+      const level = Number(slider.value);
+      const bands = shown().bands.with(band, level);
+      parts.keep(choose({ bands }, () => setEqualizerBand(band, level)));
+    });
+  }
+  for (const button of presets) {
+    const name = button.dataset.cordaEqPreset;
+    if (!isEqualizerPreset(name)) continue;
+    button.addEventListener("click", () => {
+      const bands = OV_CORDA_EQ_PRESETS[name];
+      parts.keep(choose({ enabled: true, bands }, () => setEqualizerPreset(name)));
+    });
+  }
+
+  return {
+    refreshEqualizer,
+    setEqualizerEnabled,
+    setEqualizerBand,
+    setEqualizerPreset,
+    applyEqualizerState,
+    equalizerIsReady,
+    renderEqualizer,
+
+    async readEqualizer(options) {
+      while (panel.busy) await operations.idle();
+      return refreshEqualizer(options);
+    },
+
+    async withEqualizer(task) {
+      while (panel.busy) await operations.idle();
+      return operations.run(task);
+    },
+  };
+}
+
+function drawBand(slider: HTMLInputElement, level: number): void {
+  if (Number(slider.value) !== level) slider.value = String(level);
+  slider.style.setProperty("--eq-progress", `${((level + EQUALIZER_LIMIT) / (2 * EQUALIZER_LIMIT)) * 100}%`);
+  const text = level > 0 ? `+${level}` : String(level);
+  showText(slider.closest("label")?.querySelector(".eq-band-value") ?? null, text);
+}

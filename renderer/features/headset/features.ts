@@ -1,0 +1,184 @@
+import { CONTROL_REPORT } from "../../devices/headset/control-messages";
+import { OV_CORDA_FEATURES, ovCordaFeatureById } from "../../devices/headset/ov-corda-features";
+import { bytesToHex } from "../../devices/headset/report-log";
+import type { HeadsetContext } from "./context";
+import { oneAtATime } from "./one-at-a-time";
+import type { HeadsetProfile } from "./profile";
+import { hexId, readableError } from "./texts";
+
+/** What the headset keeps itself: surround sound and the AI noise reduction. */
+export interface HeadsetFeatures {
+  /** What the dongle can do, and how its settings stand. */
+  readCapabilities(): Promise<boolean>;
+  /** Reads one feature. */
+  probeFeature(featureId?: number): Promise<boolean>;
+  /** Written and read back, when it is its turn. */
+  setFeatureEnabled(featureId: number, enabled: boolean): Promise<boolean>;
+  /** Parameter bytes as they were read last. */
+  featureState(featureId: number): readonly number[] | null;
+  resetProtocolState(): void;
+  renderProtocolState(): void;
+}
+
+const { surround, aiNoiseReduction } = OV_CORDA_FEATURES;
+
+/** Those that the page can switch, and their names in a profile. */
+const SWITCHES = new Map<number, keyof HeadsetProfile["features"]>([
+  [surround.id, "surround"],
+  [aiNoiseReduction.id, "aiNoiseReduction"],
+]);
+
+export function createFeatures({ dom, ports, state, session, parts }: HeadsetContext): HeadsetFeatures {
+  const { protocol } = state;
+  const operations = oneAtATime(protocol, () => parts.renderConnection());
+  /** What the person has just switched, until the headset has it. */
+  const switched = new Map<number, boolean>();
+  const toggles: readonly (readonly [featureId: number, toggle: HTMLInputElement])[] = [
+    [surround.id, dom.ovCordaSurroundToggle],
+    [aiNoiseReduction.id, dom.ovCordaAiNrToggle],
+  ];
+
+  for (const [featureId, toggle] of toggles) {
+    toggle.addEventListener("change", () => parts.keep(switchTo(featureId, toggle.checked)));
+  }
+
+  const featureState = (featureId: number) => protocol.featureStates.get(Number(featureId)) ?? null;
+
+  /** Shows how it goes; `failed` names it in the activity log. */
+  function operate(
+    message: string,
+    failed: string,
+    operation: () => Promise<string>,
+    afterwards = "",
+  ): Promise<boolean> {
+    return operations.run(async () => {
+      parts.setActionMessage(message);
+      try {
+        parts.setActionMessage(await operation());
+        return true;
+      } catch (error) {
+        const reason = readableError(error);
+        parts.setActionMessage(`${reason}${afterwards}`);
+        ports.log(failed, reason);
+        return false;
+      }
+    });
+  }
+
+  async function probeNow(featureId: number): Promise<readonly number[]> {
+    const { featureStates, probeErrors } = protocol;
+    try {
+      if (!ovCordaFeatureById(featureId)) throw new Error(`Unknown OV Corda feature ${featureId}.`);
+      const { params } = await session.queryFeature(featureId);
+      featureStates.set(featureId, [...params]);
+      probeErrors.delete(featureId);
+      return params;
+    } catch (error) {
+      featureStates.delete(featureId);
+      probeErrors.set(featureId, readableError(error));
+      throw error;
+    }
+  }
+
+  async function readManifest(): Promise<string> {
+    const manifest = await session.readCapabilities();
+    protocol.capabilityResponse = manifest;
+    protocol.featureStates.clear();
+    protocol.probeErrors.clear();
+    for (const featureId of SWITCHES.keys()) {
+      if (manifest.featureIds.includes(featureId)) await probeNow(featureId).catch(() => {});
+    }
+    const labels = manifest.features.map(({ id, label }) => `${id} (${label})`).join(", ") || "none";
+    ports.log("OV Corda capabilities", labels);
+    const outcome = protocol.probeErrors.size
+      ? "parameter readback is unavailable on this transport"
+      : "supported settings are ready";
+    return `Capabilities: ${labels} · ${outcome}`;
+  }
+
+  async function setFeatureEnabled(featureId: number, enabled: boolean): Promise<boolean> {
+    while (protocol.busy) await operations.idle();
+    const { featureStates, probeErrors } = protocol;
+    const isOn = enabledState(featureState(featureId));
+    if (!parts.connected() || isOn === null) return false;
+    if (isOn === enabled) return true;
+    const label = ovCordaFeatureById(featureId)?.label ?? "feature";
+
+    return operate(
+      `${enabled ? "Enabling" : "Disabling"} ${label} with readback…`,
+      "OV Corda verified feature write failed",
+      async () => {
+        try {
+          const { params } = await session.setFeatureEnabled(featureId, enabled);
+          featureStates.set(featureId, [...params]);
+          probeErrors.delete(featureId);
+        } catch (error) {
+          probeErrors.set(featureId, readableError(error));
+          // The session has put the headset back, and looked what it holds now.
+          const held = session.featureStates.get(featureId);
+          if (held) featureStates.set(featureId, [...held]);
+          throw error;
+        }
+        const name = SWITCHES.get(featureId);
+        if (name) state.profile.features[name] = enabled;
+        return `${label}: ${enabled ? "on" : "off"} · device readback matched`;
+      },
+      " Setting was not kept.",
+    );
+  }
+
+  async function switchTo(featureId: number, enabled: boolean): Promise<boolean> {
+    switched.set(featureId, enabled);
+    const isKept = await setFeatureEnabled(featureId, enabled);
+    if (switched.get(featureId) === enabled) switched.delete(featureId);
+    renderProtocolState();
+    return isKept;
+  }
+
+  function renderProtocolState(): void {
+    for (const [featureId, toggle] of toggles) {
+      const isOn = enabledState(featureState(featureId));
+      const isAdvertised = protocol.capabilityResponse?.featureIds.includes(featureId) ?? false;
+      // Disabled during its own change, it would lose the focus.
+      const isWaiting = protocol.busy && document.activeElement !== toggle;
+      toggle.disabled = !parts.connected() || isWaiting || !isAdvertised || isOn === null;
+      toggle.checked = switched.get(featureId) ?? isOn === true;
+    }
+  }
+
+  return {
+    featureState,
+    renderProtocolState,
+    setFeatureEnabled,
+
+    async readCapabilities() {
+      while (protocol.busy) await operations.idle();
+      if (!parts.connected()) return false;
+      return operate(
+        `Querying official control report ${hexId(CONTROL_REPORT)}…`,
+        "OV Corda capability query failed",
+        readManifest,
+      );
+    },
+
+    async probeFeature(featureId = surround.id) {
+      while (protocol.busy) await operations.idle();
+      if (!parts.connected()) return false;
+      const label = ovCordaFeatureById(featureId)?.label ?? `feature ${featureId}`;
+      return operate(`Probing ${label} readback…`, "OV Corda feature probe failed", async () => {
+        return `${label}: verified ${bytesToHex(await probeNow(featureId))}`;
+      });
+    },
+
+    resetProtocolState() {
+      protocol.capabilityResponse = null;
+      protocol.featureStates.clear();
+      protocol.probeErrors.clear();
+    },
+  };
+}
+
+/** Null for parameters that don't begin with a plain on or off. */
+function enabledState(params: readonly number[] | null): boolean | null {
+  return params?.[0] === 0 || params?.[0] === 1 ? params[0] === 1 : null;
+}

@@ -1,0 +1,38 @@
+import { OV_CORDA_MODELS } from "../../devices/headset/ov-corda-model";
+import { createDropDown } from "../../ui/drop-down";
+import type { HeadsetContext } from "./context";
+import { showText } from "./texts";
+
+export interface FinishMenu {
+  /** Black for a finish that the headset doesn't come in. Keeps nothing in the profile. */
+  setSkin(skin: string): void;
+  /** "OV Corda Black" */
+  displayName(): string;
+}
+
+/** The choice between the headset's finishes, in the header. */
+export function createFinishMenu({ dom, ports, state, parts }: HeadsetContext): FinishMenu {
+  const setOpen = createDropDown(dom.ovCordaSkinSelect, dom.ovCordaSkinSelectButton);
+
+  for (const option of dom.ovCordaSkinButtons) {
+    option.addEventListener("click", () => {
+      setSkin(option.dataset.cordaSkin ?? "");
+      parts.saveWhenProfileIdle();
+    });
+  }
+
+  function setSkin(skin: string): void {
+    state.skin = skin === "white" ? "white" : "black";
+    parts.syncViewer();
+    for (const option of dom.ovCordaSkinButtons) {
+      const isCurrent = option.dataset.cordaSkin === state.skin;
+      option.classList.toggle("is-active", isCurrent);
+      option.ariaSelected = String(isCurrent);
+    }
+    showText(dom.ovCordaSkinSelectLabel, OV_CORDA_MODELS[state.skin].label);
+    setOpen(false);
+    if (parts.connected()) ports.onConnectionChange();
+  }
+
+  return { setSkin, displayName: () => `OV Corda ${OV_CORDA_MODELS[state.skin].label}` };
+}

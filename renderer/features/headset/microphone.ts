@@ -1,0 +1,132 @@
+import { showRangeText } from "../../ui/range-fields";
+import type { HeadsetContext } from "./context";
+import { readableError, showText } from "./texts";
+
+export interface MicrophoneMeter {
+  /** Starts the test, or stops a running one; then false. */
+  startMicrophone(): Promise<boolean>;
+  stopMicrophone(): void;
+}
+
+/** As it comes from the microphone. */
+const RAW: MediaTrackConstraints = {
+  echoCancellation: false,
+  noiseSuppression: false,
+  autoGainControl: false,
+};
+const HEADSET = /ov corda|c-media|usb advanced audio/i;
+const LOUDEST = 380;
+
+/** Shows that the microphone hears something. Nothing is recorded or played back. */
+export function createMicrophoneMeter({ dom, state, parts }: HeadsetContext): MicrophoneMeter {
+  const { microphone } = state;
+  const button = dom.ovCordaMicButton;
+  /** Stopped while the person is still asked for permission, a start must not open the microphone afterwards. */
+  let isWanted = false;
+
+  function showLevel(level: number): void {
+    dom.ovCordaMicMeter.style.setProperty("--mic-level", `${level}%`);
+    showRangeText(dom.ovCordaMicLevel, `${level}%`);
+  }
+
+  function stopMicrophone(): void {
+    isWanted = false;
+    cancelAnimationFrame(microphone.frame);
+    if (microphone.stream) stopTracks(microphone.stream);
+    void microphone.context?.close();
+    Object.assign(microphone, { stream: null, context: null, analyser: null, frame: 0 });
+    showLevel(0);
+    showText(button, "Test microphone");
+  }
+
+  function listen(stream: MediaStream): void {
+    const context = new AudioContext();
+    const analyser = new AnalyserNode(context, { fftSize: 1024, smoothingTimeConstant: 0.72 });
+    Object.assign(microphone, { context, analyser });
+    new MediaStreamAudioSourceNode(context, { mediaStream: stream }).connect(analyser);
+    const samples = new Float32Array(analyser.fftSize);
+    const measure = () => {
+      if (microphone.analyser !== analyser) return;
+      analyser.getFloatTimeDomainData(samples);
+      showLevel(loudness(samples));
+      microphone.frame = requestAnimationFrame(measure);
+    };
+    measure();
+  }
+
+  function finish(message: string): false {
+    stopMicrophone();
+    parts.setActionMessage(message);
+    return false;
+  }
+
+  async function startMicrophone(): Promise<boolean> {
+    if (microphone.stream) return finish("Microphone test stopped");
+    if (button.disabled) return false;
+    if (!navigator.mediaDevices?.getUserMedia) {
+      parts.setActionMessage("Microphone testing is unavailable in this browser");
+      return false;
+    }
+    isWanted = true;
+    const hadFocus = document.activeElement === button;
+    button.disabled = true;
+    try {
+      const { stream, label } = await openHeadset();
+      if (!isWanted) {
+        stopTracks(stream);
+        return false;
+      }
+      microphone.stream = stream;
+      listen(stream);
+      for (const track of stream.getAudioTracks()) {
+        track.onended = () => finish("Microphone test stopped"); // it was unplugged
+      }
+      microphone.label = label;
+      showText(dom.ovCordaMicDevice, label);
+      showText(button, "Stop test");
+      parts.setActionMessage(`Live microphone meter · ${label}`);
+      return true;
+    } catch (error) {
+      const isRefused = error instanceof DOMException && error.name === "NotAllowedError";
+      return finish(isRefused ? "Microphone permission was not granted" : readableError(error));
+    } finally {
+      button.disabled = false;
+      if (hadFocus && document.activeElement === document.body) button.focus();
+    }
+  }
+
+  button.addEventListener("click", startMicrophone);
+
+  return { startMicrophone, stopMicrophone };
+}
+
+/** The headset's microphone, or the one that the browser prefers. Names are known only once one is open. */
+async function openHeadset(): Promise<{ stream: MediaStream; label: string }> {
+  const devices = navigator.mediaDevices;
+  let stream = await devices.getUserMedia({ audio: RAW });
+  try {
+    const headset = (await devices.enumerateDevices()).find(
+      ({ kind, label }) => kind === "audioinput" && HEADSET.test(label),
+    );
+    const { deviceId } = stream.getAudioTracks()[0]?.getSettings() ?? {};
+    if (headset && headset.deviceId !== deviceId) {
+      stopTracks(stream);
+      stream = await devices.getUserMedia({ audio: { ...RAW, deviceId: { exact: headset.deviceId } } });
+    }
+    return { stream, label: stream.getAudioTracks()[0]?.label || headset?.label || "Browser microphone" };
+  } catch (error) {
+    stopTracks(stream);
+    throw error;
+  }
+}
+
+function stopTracks(stream: MediaStream): void {
+  for (const track of stream.getTracks()) track.stop();
+}
+
+/** In percent. */
+function loudness(samples: Float32Array): number {
+  let squares = 0;
+  for (const sample of samples) squares += sample * sample;
+  return Math.min(100, Math.round(Math.sqrt(squares / samples.length) * LOUDEST));
+}

@@ -1,0 +1,82 @@
+import type { OvCordaViewer } from "../../device-3d/headset-viewer";
+import type { SuspendOptions } from "../../studio/core/controllers";
+import type { HeadsetContext } from "./context";
+import { readableError, showText } from "./texts";
+
+/** The live 3D headset. Its viewer is loaded and made when the workspace is shown first. */
+export interface HeadsetModelView {
+  /** Null until it has been loaded. */
+  viewer(): OvCordaViewer | null;
+  /** "profile" for a view that the headset doesn't have. Closes the guide. */
+  setView(view: string): boolean;
+  /** Brings the viewer in line with `state`: shown or hidden, suspended, its finish. */
+  syncViewer(): void;
+  /** The window is in the background, or back; `releaseResources` frees the graphics memory. */
+  suspendViewer(suspended: boolean, options?: SuspendOptions): void;
+  /** Lights a control of the model while the pointer is on no other. */
+  markControl(control: string | null): void;
+}
+
+export function createHeadsetModelView({ dom, ports, state, parts }: HeadsetContext): HeadsetModelView {
+  let viewer: OvCordaViewer | null = null;
+  let isRequested = false;
+
+  for (const button of dom.ovCordaViewButtons) {
+    button.addEventListener("click", () => setView(button.dataset.cordaView ?? ""));
+  }
+
+  /** The 3D library is too large to load before there is a headset to see. */
+  async function loadViewer(): Promise<void> {
+    isRequested = true;
+    try {
+      const { OvCordaViewer } = await import("../../device-3d/headset-viewer");
+      viewer = new OvCordaViewer({
+        container: dom.ovCordaViewer,
+        canvasHost: dom.ovCordaViewerCanvas,
+        status: dom.ovCordaViewerStatus,
+        tooltip: dom.ovCordaModelTooltip,
+        onViewChange: renderViewerState,
+        onControlActivate: (control, point) => parts.showControlGuide(control, point),
+      });
+      viewer.setView(state.view);
+      viewer.highlightControl(state.guide);
+      syncViewer();
+    } catch (error) {
+      isRequested = false; // The next visit tries again.
+      showText(dom.ovCordaViewerStatus, "3D view failed to load");
+      ports.log("3D view failed", readableError(error));
+    }
+  }
+
+  function setView(wanted: string): boolean {
+    parts.hideControlGuide();
+    const view = wanted === "controls" ? "controls" : "profile";
+    if (viewer) return viewer.setView(view);
+    renderViewerState(view);
+    return true;
+  }
+
+  function renderViewerState(view: string): void {
+    state.view = view === "controls" ? "controls" : "profile";
+    for (const button of dom.ovCordaViewButtons) {
+      const isShown = button.dataset.cordaView === state.view;
+      button.classList.toggle("is-active", isShown);
+      button.ariaPressed = String(isShown);
+    }
+  }
+
+  function syncViewer(): void {
+    if (state.visible && !isRequested) void loadViewer();
+    viewer?.setSkin(state.skin);
+    viewer?.setSuspended(state.backgrounded);
+    viewer?.setVisible(state.visible);
+  }
+
+  return {
+    viewer: () => viewer,
+    setView,
+    syncViewer,
+    suspendViewer: (suspended, options) => viewer?.setSuspended(suspended, options),
+    markControl: (control) => viewer?.highlightControl(control),
+  };
+}

@@ -1,0 +1,102 @@
+import { expect, test } from "vitest";
+import type { ProfileData } from "../../studio/core/state/profiles";
+import type { HeadsetProfile } from "./profile";
+import { openHeadset } from "./test/open-headset";
+import { TestWindows } from "./test/test-windows";
+
+type Options = Parameters<typeof openHeadset>[1];
+
+async function openProfiles(options?: Options) {
+  const page = await openHeadset("sound", options);
+  const { driver } = page;
+  await driver.hydrate();
+  const snapshot = () => driver.snapshot() as ProfileData & { ovCorda: HeadsetProfile };
+  return {
+    ...page,
+    snapshot,
+    with(change: Partial<HeadsetProfile>): ProfileData {
+      const data = snapshot();
+      return { ...data, ovCorda: { ...data.ovCorda, ...change } };
+    },
+    async take(data: ProfileData) {
+      await driver.apply(data, { silent: true });
+      return driver.sync({ name: "Other", data }, { logResult: true });
+    },
+  };
+}
+
+const OTHER: Partial<HeadsetProfile> = {
+  skin: "white",
+  features: { surround: true, aiNoiseReduction: true },
+  output: { enabled: false, volume: 30 },
+  input: { enabled: true, volume: 55 },
+  equalizer: { enabled: true, bands: [8, 7, 5, 3, 1, 0, -1, -1, 0, 1] },
+};
+
+test("a profile comes onto the dongle, into Windows and its driver, and the one before comes back", async () => {
+  const windows = new TestWindows();
+  const { headset, snapshot, with: profileWith, take } = await openProfiles({ windows, dongle: true });
+  const first = snapshot();
+  expect(first).toMatchObject({ app: "Orvanta Studio", version: 2, layout: "OVCORDA" });
+  const other = profileWith(OTHER);
+  expect(await take(other)).toBe(true);
+  expect(snapshot().ovCorda).toEqual(other.ovCorda);
+  expect(windows.endpoints).toMatchObject({ render: { volume: 30, muted: true }, capture: { volume: 55 } });
+  expect(windows.equalizer.bands).toEqual(OTHER.equalizer?.bands);
+  expect(headset?.memory()).toMatchObject({ 2: [1, 2, 5], 14: [1, 3] });
+  const { length } = windows.changes;
+  await take(other);
+  expect(windows.changes.slice(length)).toEqual(["apply"]);
+  await take(first);
+  expect(snapshot().ovCorda).toEqual(first.ovCorda);
+});
+
+test("in a browser, a profile keeps the sound that only the desktop app can read", async () => {
+  const { driver, snapshot, with: profileWith, take } = await openProfiles({ dongle: true });
+  expect(snapshot().ovCorda).toMatchObject({ features: { surround: false }, output: null, equalizer: null });
+  await take(profileWith(OTHER));
+  expect(snapshot().ovCorda).toMatchObject(OTHER);
+  expect(driver.connected?.()).toBe(true);
+});
+
+test("a profile that is chosen while the headset is away keeps its settings", async () => {
+  const { headset, controller, snapshot, with: profileWith, take } = await openProfiles({ dongle: true });
+  headset?.unplug();
+  await expect.poll(controller.connected).toBe(false);
+  expect(await take(profileWith(OTHER))).toBe(true);
+  expect(snapshot().ovCorda).toMatchObject(OTHER);
+});
+
+test("a profile without sound leaves that of Windows alone", async () => {
+  const windows = new TestWindows();
+  const { driver, take, snapshot } = await openProfiles({ windows });
+  expect(driver.connected?.()).toBe(true);
+  await take(driver.neutral() as ProfileData);
+  expect(windows.changes).toEqual([]);
+  expect(snapshot().ovCorda.output).toEqual({ enabled: true, volume: 64 });
+});
+
+test("an equalizer that can't be changed fails no profile, and doesn't flatten it", async () => {
+  const windows = new TestWindows();
+  windows.noEqualizer = "driver-read-only";
+  const { with: profileWith, take, snapshot } = await openProfiles({ windows });
+  expect(await take(profileWith(OTHER))).toBe(true);
+  expect(snapshot().ovCorda.equalizer).toEqual(OTHER.equalizer);
+});
+
+test("what isn't taken is named, and the rest is written all the same", async () => {
+  const windows = new TestWindows();
+  const { headset, with: profileWith, take } = await openProfiles({ windows, dongle: true });
+  const other = profileWith(OTHER);
+  headset?.fail("ignore-write", { times: 99 });
+  windows.coarseness = 50;
+  await expect(take(other)).rejects.toThrow("Xear Surround Headphone did not pass device readback.");
+  expect(windows.equalizer.bands).toEqual(OTHER.equalizer?.bands);
+});
+
+test("data of another device isn't taken", async () => {
+  const { driver, snapshot } = await openProfiles();
+  const before = snapshot().ovCorda;
+  expect(driver.apply({ layout: "PB318" }, { silent: false })).toBe(false);
+  expect(snapshot().ovCorda).toEqual(before);
+});

@@ -1,0 +1,156 @@
+import { OV_CORDA_FEATURES } from "../../devices/headset/ov-corda-features";
+import { OV_CORDA_MODEL_KEY } from "../../peripherals";
+import type { ProfileDriver } from "../../studio/core/controllers";
+import type { AudioEndpoint, AudioTarget } from "../../studio/core/desktop-bridge";
+import type { ProfileData } from "../../studio/core/state/profiles";
+import type { HeadsetContext } from "./context";
+import { sameBands } from "./equalizer-presets";
+import {
+  type EndpointProfile,
+  type HeadsetProfile,
+  isRecord,
+  neutralHeadsetProfile,
+  normalizedHeadsetProfile,
+} from "./profile";
+
+const { surround, aiNoiseReduction } = OV_CORDA_FEATURES;
+
+/** Takes the headset's settings into profiles, and brings them back onto the dongle, into Windows and its driver. */
+export function createProfileDriver(context: HeadsetContext): ProfileDriver {
+  const { ports, state, desktop, parts } = context;
+
+  /** Null when the dongle didn't say whether it is on, or is gone: another profile may have come since. */
+  function profileFeatureValue(id: number): boolean | null {
+    const enabled = parts.connected() ? parts.featureState(id)?.[0] : null;
+    return enabled === 0 || enabled === 1 ? enabled === 1 : null;
+  }
+
+  /** What was read; of the rest, what the profile held. */
+  function currentProfile(): HeadsetProfile {
+    const { profile, equalizer } = state;
+    return {
+      ...profile,
+      skin: state.skin,
+      features: {
+        surround: profileFeatureValue(surround.id) ?? profile.features.surround,
+        aiNoiseReduction: profileFeatureValue(aiNoiseReduction.id) ?? profile.features.aiNoiseReduction,
+      },
+      output: endpointProfile(parts.audioEndpoint("render")) ?? profile.output,
+      input: endpointProfile(parts.audioEndpoint("capture")) ?? profile.input,
+      equalizer: equalizer.isRead
+        ? { enabled: equalizer.enabled, bands: [...equalizer.bands] }
+        : profile.equalizer,
+    };
+  }
+
+  async function syncFeatures({ features }: HeadsetProfile): Promise<void> {
+    const wanted = [
+      [surround, features.surround],
+      [aiNoiseReduction, features.aiNoiseReduction],
+    ] as const;
+    for (const [{ id, label }, enabled] of wanted) {
+      if (!parts.connected() || enabled === null || profileFeatureValue(id) === null) continue;
+      if (!(await parts.setFeatureEnabled(id, enabled))) {
+        throw new Error(`${label} did not pass device readback.`);
+      }
+    }
+  }
+
+  async function syncAudio({ output, input }: HeadsetProfile): Promise<void> {
+    if (!desktop.headsetAudio || (!output && !input)) return;
+    const found = await parts.applyWindowsAudio({
+      ...(output && { output: audioTarget(output) }),
+      ...(input && { input: audioTarget(input) }),
+    });
+    const checks = [
+      ["render", output, found.output],
+      ["capture", input, found.input],
+    ] as const;
+    for (const [flow, wanted, endpoint] of checks) {
+      if (!wanted || !endpoint || holds(endpoint, wanted)) continue;
+      throw new Error(`${flow} audio settings did not verify.`);
+    }
+  }
+
+  async function syncEqualizer({ equalizer: wanted }: HeadsetProfile): Promise<void> {
+    const bridge = desktop.headsetEqualizer;
+    if (!bridge || !wanted) return;
+    const { equalizer } = state;
+    const isHeld = () =>
+      equalizer.isRead && equalizer.enabled === wanted.enabled && sameBands(equalizer.bands, wanted.bands);
+    await parts.withEqualizer(async () => {
+      parts.applyEqualizerState(await bridge.getState());
+      if (!parts.equalizerIsReady() || isHeld()) return;
+      parts.applyEqualizerState(await bridge.setState(wanted.enabled, [...wanted.bands]));
+      if (!isHeld()) throw new Error("Equalizer settings did not pass Windows driver readback.");
+    });
+  }
+
+  function snapshotProfile(): ProfileData {
+    state.profile = currentProfile();
+    return { ...profileData(state.profile), exportedAt: new Date().toISOString() };
+  }
+
+  function applyProfile({ ovCorda }: ProfileData, { silent = false }: { silent?: boolean } = {}): boolean {
+    if (!isRecord(ovCorda)) return false;
+    state.profile = normalizedHeadsetProfile(ovCorda);
+    parts.setSkin(state.profile.skin);
+    parts.renderConnection();
+    if (!silent) ports.log("Headset profile loaded", "OV Corda settings staged.");
+    return true;
+  }
+
+  async function syncProfile({ data }: { data: ProfileData }): Promise<true> {
+    const profile = normalizedHeadsetProfile(data.ovCorda);
+    await parts.settled();
+    // One that fails must not keep the others from their settings: the next save would lose these.
+    const failures: unknown[] = [];
+    for (const sync of [syncFeatures, syncAudio, syncEqualizer]) {
+      await sync(profile).catch((error) => failures.push(error));
+    }
+    parts.renderConnection();
+    if (failures.length > 0) throw failures[0];
+    return true;
+  }
+
+  async function hydrateProfile(): Promise<boolean> {
+    await parts.settled();
+    const read = [parts.readCapabilities(), parts.refreshWindowsAudio(), parts.refreshEqualizer()];
+    return (await Promise.all(read)).some(Boolean);
+  }
+
+  return Object.freeze({
+    factoryReset: false,
+    settled: parts.settled,
+    snapshot: snapshotProfile,
+    neutral: () => profileData(neutralHeadsetProfile()),
+    apply: applyProfile,
+    sync: syncProfile,
+    hydrate: hydrateProfile,
+    connected: () =>
+      parts.connected() ||
+      Boolean(parts.audioEndpoint("render") || parts.audioEndpoint("capture")) ||
+      state.equalizer.supported,
+  } satisfies ProfileDriver);
+}
+
+function profileData(profile: HeadsetProfile): ProfileData {
+  return {
+    app: "Orvanta Studio",
+    version: 2,
+    layout: OV_CORDA_MODEL_KEY,
+    ovCorda: structuredClone(profile),
+  };
+}
+
+function endpointProfile(endpoint: AudioEndpoint | null): EndpointProfile | null {
+  return endpoint && { enabled: !endpoint.muted, volume: endpoint.volume };
+}
+
+function audioTarget({ enabled, volume }: EndpointProfile): AudioTarget {
+  return { volume, muted: !enabled };
+}
+
+function holds(endpoint: AudioEndpoint, { enabled, volume }: EndpointProfile): boolean {
+  return Math.round(endpoint.volume) === Math.round(volume) && endpoint.muted !== enabled;
+}

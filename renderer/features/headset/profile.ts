@@ -1,0 +1,58 @@
+import { normalizedBands } from "./equalizer-presets";
+import type { HeadsetSkin } from "./state";
+
+/** What a profile of the headset holds. Null is what was never read, and is never written. */
+export interface HeadsetProfile {
+  schemaVersion: 1;
+  skin: HeadsetSkin;
+  features: { surround: boolean | null; aiNoiseReduction: boolean | null };
+  output: EndpointProfile | null;
+  input: EndpointProfile | null;
+  equalizer: { enabled: boolean; bands: number[] } | null;
+}
+
+export interface EndpointProfile {
+  enabled: boolean;
+  /** Percent. */
+  volume: number;
+}
+
+type Stored = Readonly<Record<string, unknown>>;
+
+export function neutralHeadsetProfile(): HeadsetProfile {
+  return normalizedHeadsetProfile({});
+}
+
+/** A complete record out of what was stored, which may be old or of someone else's making. */
+export function normalizedHeadsetProfile(value: unknown): HeadsetProfile {
+  const { skin, features, output, input, equalizer } = isRecord(value) ? value : ({} as Stored);
+  const { surround, aiNoiseReduction } = isRecord(features) ? features : ({} as Stored);
+  return {
+    schemaVersion: 1,
+    skin: skin === "white" ? "white" : "black",
+    features: { surround: flag(surround), aiNoiseReduction: flag(aiNoiseReduction) },
+    output: normalizedEndpoint(output),
+    input: normalizedEndpoint(input),
+    equalizer: isRecord(equalizer)
+      ? { enabled: Boolean(equalizer.enabled), bands: normalizedBands(equalizer.bands) }
+      : null,
+  };
+}
+
+export function isRecord(value: unknown): value is Stored {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+function flag(value: unknown): boolean | null {
+  return typeof value === "boolean" ? value : null;
+}
+
+function normalizedEndpoint(value: unknown): EndpointProfile | null {
+  if (!isRecord(value)) return null;
+  return { enabled: value.enabled !== false, volume: clampPercent(value.volume) };
+}
+
+function clampPercent(value: unknown): number {
+  const percent = Number(value);
+  return Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : 100;
+}

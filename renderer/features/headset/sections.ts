@@ -1,0 +1,37 @@
+import type { HeadsetContext } from "./context";
+import type { HeadsetSection } from "./state";
+import { showText } from "./texts";
+
+export interface HeadsetSections {
+  /** The sound section for one that there isn't. A guide that brings up its own section stays open. */
+  setSection(section: string, options?: { preserveGuide?: boolean }): void;
+  /** The status line, which is read out. */
+  setActionMessage(message: string): void;
+}
+
+export function createSections({ dom, ports, state, parts }: HeadsetContext): HeadsetSections {
+  return {
+    setSection(wanted, { preserveGuide = false } = {}) {
+      const section = sectionNamed(wanted);
+      state.section = section;
+      if (!preserveGuide) parts.hideControlGuide();
+      for (const panel of document.querySelectorAll<HTMLElement>("[data-corda-panel]")) {
+        panel.classList.toggle("is-visible", panel.dataset.cordaPanel === section);
+      }
+      for (const button of document.querySelectorAll<HTMLElement>("[data-rail-item]")) {
+        button.classList.toggle("is-active", button.dataset.railItem === section);
+      }
+      ports.onSectionChange(section);
+      void (section === "equalizer" ? parts.refreshEqualizer() : parts.refreshWindowsAudio());
+    },
+
+    setActionMessage(message) {
+      state.actionMessage = message;
+      showText(dom.ovCordaActionStatus, message);
+    },
+  };
+}
+
+function sectionNamed(name: string): HeadsetSection {
+  return name === "microphone" || name === "equalizer" ? name : "sound";
+}

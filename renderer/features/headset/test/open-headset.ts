@@ -1,0 +1,57 @@
+import { expect, onTestFinished, vi } from "vitest";
+import { steadyClock } from "../../../../simulator/clock";
+import type { PlugOptions } from "../../../../simulator/firmware";
+import { openTestBench } from "../../../studio/test-bench";
+import { wireHeadset } from "../../../studio/wiring/peripherals";
+import { createOvCordaController } from "../../ov-corda-controller";
+import type { TestWindows } from "./test-windows";
+
+interface HeadsetOptions {
+  /** Without one, the page is in a browser. */
+  windows?: TestWindows;
+  /** The dongle is connected. */
+  dongle?: boolean | PlugOptions;
+}
+
+/** For page tests: the headset's workspace at one of its sections, with everything read. */
+export async function openHeadset(section: string, { windows, dongle }: HeadsetOptions = {}) {
+  if (windows) vi.stubGlobal("ovDesktop", windows.bridge);
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+  });
+  const saveActiveProfile = vi.fn(() => true);
+  const studio = await openTestBench(() => ({}), { clock: steadyClock() });
+  const { bench, dom, state } = studio;
+  document.body.replaceChildren(dom.ovCordaWorkspace);
+  dom.ovCordaWorkspace.hidden = false;
+  const wiring = wireHeadset(studio);
+  const profiles = { busy: false };
+  const ports = { ...wiring.ports, saveActiveProfile, profileBusy: () => profiles.busy };
+  const controller = createOvCordaController({ ...wiring, ports });
+  const { profileDriver: driver } = controller;
+  const settled = async () => driver.settled?.();
+  let headset = null;
+  if (dongle) {
+    headset = await bench.plug("OVCORDA", dongle === true ? {} : dongle);
+    bench.choose("OVCORDA");
+    expect(await controller.connect(), state.log[0]?.detail).toBe(true);
+  }
+  controller.setSection(section);
+  await settled();
+  return {
+    ...studio,
+    controller,
+    driver,
+    headset,
+    settled,
+    profiles,
+    saveActiveProfile,
+    status: () => dom.ovCordaActionStatus.textContent,
+    /** As a person's pointer or key does; `release` ends the drag. */
+    move(slider: HTMLInputElement, level: number, release = true) {
+      slider.value = String(level);
+      slider.dispatchEvent(new Event("input", { bubbles: true }));
+      if (release) slider.dispatchEvent(new Event("change", { bubbles: true }));
+    },
+  };
+}

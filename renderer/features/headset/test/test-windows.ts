@@ -1,0 +1,125 @@
+import type { AudioFlow, DesktopBridge, DriverInstallation } from "../../../studio/core/desktop-bridge";
+
+type Bridge = Pick<DesktopBridge, "headsetAudio" | "headsetEqualizer" | "headsetDriver">;
+
+/** For page tests: a computer with Windows and the headset, as the desktop app reaches it. */
+export class TestWindows {
+  endpoints = {
+    render: { id: "out", name: "Speakers (OV Corda)", isDefault: true, volume: 64, muted: false },
+    capture: { id: "in", name: "Microphone (OV Corda)", isDefault: false, volume: 80, muted: false },
+  };
+  /** Why Windows has no endpoints. */
+  away = "";
+  /** Volumes come in steps of so many percent. */
+  coarseness = 1;
+  equalizer = { enabled: true, bands: [0, 0, 0, 0, 0, 0, 0, 0, 0, 0] };
+  /** Why there is no equalizer. */
+  noEqualizer = "";
+  installation: DriverInstallation | Error = { status: "installed" };
+  /** Of every call that changes something. */
+  readonly changes: string[] = [];
+  failure = "";
+  #answers: (() => void)[] | null = null;
+
+  /** Calls are carried out, but Windows is slow to answer until `answer` is called. */
+  holdAnswers(): void {
+    this.#answers = [];
+  }
+
+  /** Of the oldest call that waits, for later. */
+  takeAnswer(): (() => void) | undefined {
+    return this.#answers?.shift();
+  }
+
+  /** Windows is quick again. */
+  answerAll(): void {
+    for (const answer of this.#answers ?? []) answer();
+    this.#answers = null;
+  }
+
+  async answer(): Promise<void> {
+    this.takeAnswer()?.();
+    await new Promise((resolve) => setTimeout(resolve));
+  }
+
+  readonly bridge: Bridge = {
+    headsetAudio: {
+      getState: () => this.#reply(() => this.#audio()),
+      setVolume: (flow, value) => this.#change(`volume ${flow} ${value}`, () => this.#setVolume(flow, value)),
+      setMute: (flow, muted) =>
+        this.#change(`mute ${flow} ${muted}`, () => Object.assign(this.endpoints[flow], { muted })),
+      applyState: ({ output, input }) =>
+        this.#change("apply", () => {
+          for (const [flow, target] of [
+            ["render", output],
+            ["capture", input],
+          ] as const) {
+            if (!target) continue;
+            this.#setVolume(flow, target.volume);
+            this.endpoints[flow].muted = target.muted;
+          }
+          return this.#audio();
+        }),
+    },
+    headsetEqualizer: {
+      getState: () => this.#reply(() => this.#driver()),
+      setEnabled: (enabled) => this.#set(`equalizer ${enabled}`, { enabled }),
+      setBand: (band, level) =>
+        this.#set(`band ${band} ${level}`, { bands: this.equalizer.bands.with(band, level) }),
+      setState: (enabled, bands) =>
+        this.#set(`equalizer ${enabled} ${[...bands]}`, { enabled, bands: [...bands] }),
+    },
+    headsetDriver: {
+      install: () =>
+        this.#change("install", () => {
+          if (this.installation instanceof Error) throw this.installation;
+          return this.installation;
+        }),
+    },
+  };
+
+  #setVolume(flow: AudioFlow, value: number) {
+    const volume = Math.round(value / this.coarseness) * this.coarseness;
+    return Object.assign(this.endpoints[flow], { volume });
+  }
+
+  #audio() {
+    const { away } = this;
+    const endpoint = (flow: AudioFlow) => (away ? null : this.endpoints[flow]);
+    const status = { reason: away };
+    return {
+      supported: true,
+      output: endpoint("render"),
+      input: endpoint("capture"),
+      outputStatus: status,
+      inputStatus: status,
+    };
+  }
+
+  #driver() {
+    const reason = this.away || this.noEqualizer;
+    const supported = !reason || reason === "driver-read-only";
+    return { supported, writable: !reason, reason, ...this.equalizer };
+  }
+
+  #set(change: string, settings: Partial<TestWindows["equalizer"]>) {
+    return this.#change(change, () => {
+      Object.assign(this.equalizer, settings);
+      return this.#driver();
+    });
+  }
+
+  #change<Result>(change: string, make: () => Result): Promise<Result> {
+    this.changes.push(change);
+    return this.#reply(make);
+  }
+
+  async #reply<Result>(make: () => Result): Promise<Result> {
+    const { failure } = this;
+    // What the page gets is a copy of that moment.
+    const answer = failure ? null : structuredClone(make());
+    if (this.#answers) await new Promise<void>((resolve) => this.#answers?.push(resolve));
+    if (failure) throw new Error(`Error invoking remote method 'headset': Error: ${failure}`);
+    return answer as Result;
+  }
+}

@@ -1,0 +1,14 @@
+/** Of the desktop app's failures only its own words; the rest is what Electron puts around them. */
+export function readableError(error: unknown): string {
+  const message = error instanceof Error ? error.message : String(error);
+  return message.replace(/^Error invoking remote method '[^']*': (?:Error: )?/, "");
+}
+
+export function hexId(value: number, width = 2): string {
+  return `0x${value.toString(16).toUpperCase().padStart(width, "0")}`;
+}
+
+/** Leaves the same text alone, which a screen reader would read out again. */
+export function showText(element: Element | null, text: string): void {
+  if (element && element.textContent !== text) element.textContent = text;
+}

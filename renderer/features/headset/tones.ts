@@ -1,0 +1,53 @@
+import type { HeadsetContext } from "./context";
+import { readableError } from "./texts";
+
+export interface TestTones {
+  /** A short tone in one ear. */
+  playChannel(channel: string): Promise<boolean>;
+}
+
+const LEFT = { side: "Left", hertz: 440, input: 0 };
+const RIGHT = { side: "Right", hertz: 554.37, input: 1 };
+const SILENCE = 0.0001;
+
+export function createTestTones({ parts }: HeadsetContext): TestTones {
+  async function playChannel(channel: string): Promise<boolean> {
+    if (typeof AudioContext === "undefined") {
+      parts.setActionMessage("This browser does not expose Web Audio output testing");
+      return false;
+    }
+    const ear = channel === "left" ? LEFT : RIGHT;
+    let context: AudioContext | undefined;
+    try {
+      context = new AudioContext();
+      await context.resume();
+      playTone(context, ear);
+    } catch (error) {
+      void context?.close();
+      parts.setActionMessage(readableError(error));
+      return false;
+    }
+    parts.setActionMessage(`${ear.side} channel tone sent to the current system output`);
+    return true;
+  }
+
+  for (const button of document.querySelectorAll<HTMLElement>("[data-corda-channel]")) {
+    button.addEventListener("click", () => playChannel(button.dataset.cordaChannel ?? ""));
+  }
+
+  return { playChannel };
+}
+
+function playTone(context: AudioContext, { hertz, input }: typeof LEFT): void {
+  const now = context.currentTime;
+  const tone = new OscillatorNode(context, { type: "sine", frequency: hertz });
+  const loudness = new GainNode(context);
+  const ears = new ChannelMergerNode(context, { numberOfInputs: 2 });
+  loudness.gain.setValueAtTime(SILENCE, now);
+  loudness.gain.exponentialRampToValueAtTime(0.045, now + 0.035);
+  loudness.gain.exponentialRampToValueAtTime(SILENCE, now + 0.52);
+  tone.connect(loudness).connect(ears, 0, input).connect(context.destination);
+  tone.onended = () => context.close();
+  tone.start();
+  tone.stop(now + 0.55);
+}

@@ -1,0 +1,100 @@
+import type { AudioEndpoint, AudioFlow, DesktopBridge } from "../../studio/core/desktop-bridge";
+import type { HeadsetContext } from "./context";
+import { readableError } from "./texts";
+
+export interface VolumeWrites {
+  /**
+   * Brings Windows to the newest level that was asked for; those between are skipped. `commit` keeps it in the profile.
+   * True when Windows has exactly that level.
+   */
+  queueWindowsVolume(flow: AudioFlow, value: number, options?: { commit?: boolean }): Promise<boolean>;
+  /** In this direction, or in any. */
+  volumeWriteActive(flow?: AudioFlow): boolean;
+}
+
+interface Endpoints {
+  read(flow: AudioFlow): AudioEndpoint | null;
+  /** As Windows has just answered. */
+  store(flow: AudioFlow, endpoint: AudioEndpoint | null): void;
+}
+
+interface Write {
+  target: number;
+  commit: boolean;
+  active: boolean;
+  running: Promise<boolean>;
+}
+
+function idle(): Write {
+  return { target: 0, commit: false, active: false, running: Promise.resolve(false) };
+}
+
+/** `target` gives the level that a running write goes for. */
+export function createVolumeWrites(
+  { parts, ports }: Pick<HeadsetContext, "parts" | "ports">,
+  bridge: DesktopBridge["headsetAudio"] | undefined,
+  endpoints: Endpoints,
+): VolumeWrites & { target(flow: AudioFlow): number | null } {
+  const volumeWrites: Readonly<Record<AudioFlow, Write>> = { render: idle(), capture: idle() };
+
+  async function drainVolumeWrites(flow: AudioFlow): Promise<boolean> {
+    const write = volumeWrites[flow];
+    let hasWritten = false;
+    /** Windows has taken the newest level as far as it can: some devices know only coarse steps. */
+    let isSettled = false;
+    let isMatched = false;
+    let failure = "";
+    try {
+      for (let endpoint = endpoints.read(flow); bridge && endpoint; endpoint = endpoints.read(flow)) {
+        const { target } = write;
+        isMatched = Math.round(endpoint.volume) === target;
+        isSettled ||= isMatched;
+        if (isSettled) break;
+        const answer = (await bridge.setVolume(flow, target)) ?? null;
+        endpoints.store(flow, answer);
+        hasWritten = true;
+        isSettled = answer !== null && write.target === target;
+      }
+    } catch (error) {
+      failure = readableError(error);
+    }
+    // In one go with the last look at the target: what is asked for from here on starts the next run.
+    write.active = false;
+
+    const { commit } = write;
+    write.commit = false;
+    const endpoint = endpoints.read(flow);
+    if (failure) {
+      parts.setActionMessage(failure);
+      ports.log("Windows volume not changed", failure);
+      void parts.refreshWindowsAudio();
+    } else if (hasWritten && isSettled && endpoint) {
+      const volume = Math.round(endpoint.volume);
+      parts.setActionMessage(
+        isMatched
+          ? `${endpoint.name}: volume ${volume}% · Windows readback matched`
+          : `${endpoint.name}: Windows set volume to ${volume}%`,
+      );
+    }
+    if (isSettled && commit) parts.saveWhenProfileIdle();
+    parts.renderWindowsAudio();
+    return isMatched;
+  }
+
+  return {
+    volumeWriteActive: (flow) =>
+      (flow ? [volumeWrites[flow]] : Object.values(volumeWrites)).some(({ active }) => active),
+    target: (flow) => (volumeWrites[flow].active ? volumeWrites[flow].target : null),
+
+    async queueWindowsVolume(flow, value, { commit = false } = {}) {
+      const write = volumeWrites[flow];
+      write.target = Math.min(100, Math.max(0, Math.round(value) || 0));
+      write.commit ||= commit;
+      if (!write.active) {
+        write.active = true;
+        write.running = parts.track(drainVolumeWrites(flow));
+      }
+      return write.running;
+    },
+  };
+}

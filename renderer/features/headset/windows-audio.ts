@@ -1,0 +1,183 @@
+import type { AudioEndpoint, AudioFlow, AudioState, DesktopBridge } from "../../studio/core/desktop-bridge";
+import { drawRange } from "../../ui/range-fields";
+import type { HeadsetContext } from "./context";
+import { endpointHelp } from "./endpoint-help";
+import { oneAtATime } from "./one-at-a-time";
+import type { WindowsAudioState } from "./state";
+import { readableError, showText } from "./texts";
+import { createVolumeWrites, type VolumeWrites } from "./volume-writes";
+
+export interface WindowsAudio extends VolumeWrites {
+  /** True when Windows has at least one endpoint of the headset. Refused while another one runs. */
+  refreshWindowsAudio(options?: { announce?: boolean }): Promise<boolean>;
+  setWindowsEnabled(flow: AudioFlow, enabled: boolean): Promise<boolean>;
+  /** Several settings at once. Gives what Windows has then. */
+  applyWindowsAudio(targets: Parameters<AudioBridge["applyState"]>[0]): Promise<AudioState>;
+  audioEndpoint(flow: AudioFlow): AudioEndpoint | null;
+  renderWindowsAudio(): void;
+}
+
+type AudioBridge = DesktopBridge["headsetAudio"];
+
+const DESKTOP_ONLY = "Standalone Windows feature";
+const FLOWS = ["render", "capture"] as const satisfies AudioFlow[];
+const MEMBERS = {
+  render: { endpoint: "output", status: "outputStatus" },
+  capture: { endpoint: "input", status: "inputStatus" },
+} as const satisfies Record<AudioFlow, Record<string, keyof WindowsAudioState>>;
+
+/** Volume and mute of the headset and of its microphone, which Windows has. */
+export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
+  const { dom, ports, state, desktop, parts } = context;
+  const audio = state.windowsAudio;
+  const bridge = desktop.headsetAudio;
+  /** What a refresh brings may be older than what a write has answered meanwhile. */
+  const answers: Record<AudioFlow, number> = { render: 0, capture: 0 };
+  /** What the person has just switched, until Windows has it. */
+  const switched: Partial<Record<AudioFlow, boolean>> = {};
+  const operations = oneAtATime(audio, renderWindowsAudio);
+  const controls = {
+    render: {
+      name: dom.ovCordaOutputEndpoint,
+      slider: dom.ovCordaOutputVolume,
+      toggle: dom.ovCordaOutputMute,
+    },
+    capture: { name: dom.ovCordaInputEndpoint, slider: dom.ovCordaInputVolume, toggle: dom.ovCordaInputMute },
+  };
+
+  const audioEndpoint = (flow: AudioFlow) => audio[MEMBERS[flow].endpoint];
+
+  function setAudioEndpoint(flow: AudioFlow, endpoint: AudioEndpoint | null): void {
+    answers[flow] += 1;
+    audio[MEMBERS[flow].endpoint] = endpoint;
+  }
+
+  const { target, ...volumeWrites } = createVolumeWrites(context, bridge, {
+    read: audioEndpoint,
+    store: setAudioEndpoint,
+  });
+
+  function endpointText(flow: AudioFlow): string {
+    if (!bridge) return DESKTOP_ONLY;
+    const endpoint = audioEndpoint(flow);
+    if (endpoint) return endpoint.isDefault ? `${endpoint.name} · default` : endpoint.name;
+    const { reason } = audio[MEMBERS[flow].status] ?? {};
+    return endpointHelp(reason, flow) || audio.error || "Checking OV Corda audio…";
+  }
+
+  function renderWindowsAudio(): void {
+    for (const flow of FLOWS) {
+      const { name, slider, toggle } = controls[flow];
+      const endpoint = audioEndpoint(flow);
+      showText(name, endpointText(flow));
+      syncRangeControl(slider, endpoint && (target(flow) ?? endpoint.volume), endpoint !== null);
+      // Disabled during its own change, it would lose the focus.
+      toggle.disabled = !endpoint || (audio.busy && document.activeElement !== toggle);
+      toggle.checked = switched[flow] ?? endpoint?.muted === false;
+    }
+  }
+
+  function store(flow: AudioFlow, found: Partial<WindowsAudioState>): void {
+    const { endpoint, status } = MEMBERS[flow];
+    setAudioEndpoint(flow, found[endpoint] ?? null);
+    audio[status] = found[status] ?? null;
+  }
+
+  async function read({ getState }: AudioBridge, announce: boolean): Promise<boolean> {
+    const before = { ...answers };
+    const storeAll = (found: Partial<WindowsAudioState>) => {
+      for (const flow of FLOWS) if (answers[flow] === before[flow]) store(flow, found);
+    };
+    try {
+      const found = await getState();
+      storeAll(found);
+      if (found.supported === false) audio.error = DESKTOP_ONLY;
+      if (announce) parts.setActionMessage("Windows OV Corda audio endpoints refreshed");
+      return found.supported && FLOWS.some(audioEndpoint);
+    } catch (error) {
+      storeAll({});
+      audio.error = readableError(error);
+      if (announce) parts.setActionMessage(audio.error);
+      return false;
+    }
+  }
+
+  const setWindowsEnabled: WindowsAudio["setWindowsEnabled"] = async (flow, enabled) => {
+    if (!bridge || audio.busy || !audioEndpoint(flow)) {
+      renderWindowsAudio();
+      return false;
+    }
+    return operations.run(async () => {
+      try {
+        const endpoint = await bridge.setMute(flow, !enabled);
+        setAudioEndpoint(flow, endpoint);
+        parts.setActionMessage(`${endpoint.name}: ${endpoint.muted ? "muted" : "active"}`);
+        return endpoint.muted !== enabled;
+      } catch (error) {
+        const message = readableError(error);
+        parts.setActionMessage(message);
+        ports.log("Windows mute not changed", message);
+        return false;
+      }
+    });
+  };
+
+  async function switchTo(flow: AudioFlow, enabled: boolean): Promise<boolean> {
+    switched[flow] = enabled;
+    const isKept = await operations.change(() => setWindowsEnabled(flow, enabled));
+    delete switched[flow];
+    renderWindowsAudio();
+    return isKept;
+  }
+
+  for (const flow of FLOWS) {
+    const { slider, toggle } = controls[flow];
+    const changeVolume = (commit: boolean) => {
+      const level = Number(slider.value);
+      syncRangeControl(slider, level, true);
+      if (audioEndpoint(flow)) void volumeWrites.queueWindowsVolume(flow, level, { commit });
+    };
+    slider.addEventListener("input", () => changeVolume(false));
+    slider.addEventListener("change", () => changeVolume(true));
+    toggle.addEventListener("change", () => {
+      parts.keep(switchTo(flow, toggle.checked));
+    });
+  }
+
+  return {
+    ...volumeWrites,
+    audioEndpoint,
+    renderWindowsAudio,
+    setWindowsEnabled,
+
+    async applyWindowsAudio(targets) {
+      while (audio.busy) await operations.idle();
+      return operations.run(async () => {
+        if (!bridge) throw new Error(DESKTOP_ONLY);
+        const found = await bridge.applyState(targets);
+        for (const flow of FLOWS) store(flow, found);
+        return found;
+      });
+    },
+
+    async refreshWindowsAudio({ announce = false } = {}) {
+      if (!bridge || audio.busy) {
+        renderWindowsAudio();
+        return false;
+      }
+      audio.error = "";
+      return parts.track(operations.run(() => read(bridge, announce)));
+    },
+  };
+}
+
+/** Without a level, it isn't known. */
+function syncRangeControl(slider: HTMLInputElement, level: number | null, enabled: boolean): void {
+  const value = level === null ? slider.min : String(Math.round(level));
+  // Written again, the thumb would jump from under the pointer.
+  if (slider.value !== value) slider.value = value;
+  slider.disabled = !enabled;
+  slider.closest(".range-field")?.classList.toggle("is-disabled", !enabled);
+  drawRange(slider, () => (level === null ? "--" : `${value}%`));
+  if (level === null) slider.setAttribute("aria-valuetext", "Unavailable");
+}

@@ -1,0 +1,220 @@
+import type { KeyContext } from "../../../devices/mouse/mouse-settings";
+import type { MouseContext } from "../context";
+import { MOUSE_IDS } from "../control-ids";
+import { control } from "../elements";
+import type { ActionKind } from "../state";
+import { editableButtons, editorKind } from "./button-actions";
+import { createMacroForm } from "./macro-form";
+import { createNamedShortcut } from "./named-shortcut";
+import { createStepList, type StepList } from "./step-list";
+
+export interface ActionEditor {
+  renderAdvancedActions(): void;
+  /** Points the editor at a button. What was typed stays if it was for the same. */
+  editAction(buttonIndex: number, kind: ActionKind): void;
+}
+
+const RAW_OPTION = "raw";
+
+/** Shortcuts, macros and raw actions, from their parts to the mouse. */
+export function createActionEditor(context: MouseContext): ActionEditor {
+  const { state, product, session, parts } = context;
+  const { refreshSelect } = context.ports;
+  const card = control(MOUSE_IDS.actionEditor, HTMLElement);
+  const buttonSelect = control(MOUSE_IDS.actionButton, HTMLSelectElement);
+  const kindSelect = control(MOUSE_IDS.actionKind, HTMLSelectElement);
+  const rawBytes = MOUSE_IDS.rawAction.map((id) => control(id, HTMLInputElement));
+  const shortcut = createStepList(context, "shortcut");
+  const timeline = createStepList(context, "macro");
+  const namedShortcut = createNamedShortcut(context);
+  const macro = createMacroForm(context, timeline);
+  /** Counts what the person changes, to tell what came while the mouse was being written. */
+  let edits = 0;
+  /** What the card was filled with; empty when it has been changed since. */
+  let shown = "";
+
+  function markChanged(): void {
+    edits += 1;
+    state.actionEditor.dirty = true;
+    shown = "";
+  }
+
+  /** The button and the kind that the card can show. */
+  function settleTarget(): { buttonIndex: number; kind: ActionKind } {
+    const { actionEditor } = state;
+    const buttons = editableButtons(product());
+    const known = buttons.find(({ index }) => index === actionEditor.buttonIndex) ?? buttons[0];
+    actionEditor.buttonIndex = known?.index ?? 0;
+    const isRaw = actionEditor.kind === "raw" && product().functions.raw !== undefined;
+    const kind = isRaw || actionEditor.kind === "macro" ? actionEditor.kind : "shortcut";
+    return { buttonIndex: actionEditor.buttonIndex, kind };
+  }
+
+  function showTarget({ buttonIndex, kind }: ReturnType<typeof settleTarget>): void {
+    const buttons = editableButtons(product());
+    parts.configureSelect(
+      MOUSE_IDS.actionButton,
+      buttons.map(({ index, label }) => [index, label]),
+    );
+    const rawOption = [...kindSelect.options].find(({ value }) => value === RAW_OPTION);
+    if (product().functions.raw === undefined) rawOption?.remove();
+    else if (!rawOption) kindSelect.add(new Option("Advanced raw action", RAW_OPTION));
+    buttonSelect.value = String(buttonIndex);
+    kindSelect.value = kind;
+    refreshSelect(buttonSelect);
+    refreshSelect(kindSelect);
+
+    const hasNames = product().namedKeys === true;
+    parts.setFeature("advanced-actions", product().spec.capabilities.advancedActions !== false);
+    parts.setFeature("raw-hid-note", !hasNames);
+    parts.setFeature("macro-playback", hasNames);
+    parts.setFeature("macro-record", hasNames);
+    const editors: readonly (readonly [id: string, isShown: boolean])[] = [
+      [MOUSE_IDS.namedShortcutEditor, kind === "shortcut" && hasNames],
+      [MOUSE_IDS.shortcutEditor, kind === "shortcut" && !hasNames],
+      [MOUSE_IDS.macroEditor, kind === "macro"],
+      [MOUSE_IDS.rawActionEditor, kind === "raw"],
+    ];
+    for (const [id, isShown] of editors) control(id, HTMLElement).hidden = !isShown;
+  }
+
+  function enable(): void {
+    shortcut.enable();
+    timeline.enable();
+    namedShortcut.enable();
+  }
+
+  function renderAdvancedActions(): void {
+    const target = settleTarget();
+    const { buttonIndex, kind } = target;
+    showTarget(target);
+    const { actionEditor, settings } = state;
+    const renderedTarget = [product().spec.modelKey, buttonIndex, kind].join(":");
+    if (actionEditor.dirty && actionEditor.renderedTarget === renderedTarget) {
+      enable();
+      return;
+    }
+    const { shortcuts, macros, assignments } = settings.buttons;
+    const stored = {
+      shortcut: shortcuts[buttonIndex],
+      macro: macros[buttonIndex],
+      bytes: assignments[buttonIndex]?.bytes,
+    };
+    const content = JSON.stringify([renderedTarget, stored]);
+    // Most renders bring nothing new, and whoever is in a field stays there.
+    if (content === shown) {
+      enable();
+      return;
+    }
+    parts.stopMacroRecording();
+    actionEditor.dirty = false;
+    actionEditor.renderedTarget = renderedTarget;
+    shown = content;
+    macro.show(stored.macro);
+    namedShortcut.show(stored.shortcut);
+    shortcut.show(Array.isArray(stored.shortcut) ? stored.shortcut : []);
+    for (const [place, input] of rawBytes.entries()) input.value = String(stored.bytes?.[place] ?? 0);
+  }
+
+  function editAction(buttonIndex: number, kind: ActionKind): void {
+    Object.assign(state.actionEditor, { buttonIndex, kind });
+    renderAdvancedActions();
+  }
+
+  async function saveAction(buttonIndex: number, kind: ActionKind): Promise<void> {
+    const mouse = session();
+    const { functions, namedKeys } = product();
+    if (kind === "raw") {
+      await mouse.setRawButtonAction?.(
+        buttonIndex,
+        rawBytes.map(({ value }) => Number(value)),
+      );
+      return;
+    }
+    if (kind === "macro") {
+      const typed = macro.read();
+      parts.stopMacroRecording();
+      await mouse.setMacro(buttonIndex, typed);
+      await mouse.setButtonAssignment(buttonIndex, { type: functions.macro, param: namedKeys ? 0 : 1 });
+      return;
+    }
+    if (namedKeys) {
+      await mouse.setShortcut(buttonIndex, namedShortcut.read());
+      return;
+    }
+    const keys: KeyContext[] = shortcut.read().map(({ type, value }) => ({ type, value }));
+    await mouse.setShortcut(buttonIndex, keys);
+    // Where raw actions exist, the shortcut itself is the button's action.
+    if (functions.raw === undefined) {
+      await mouse.setButtonAssignment(buttonIndex, { type: functions.shortcut, param: 0 });
+    }
+  }
+
+  async function disableAction(buttonIndex: number, kind: ActionKind): Promise<void> {
+    const mouse = session();
+    const preset = parts.buttonOptions(buttonIndex).find(({ id }) => id === "disabled");
+    if (kind === "macro") await mouse.clearMacro(buttonIndex);
+    await mouse.setButtonAssignment(buttonIndex, preset ?? { type: product().functions.disabled, param: 0 });
+  }
+
+  function write(label: string, task: typeof saveAction): void {
+    const { buttonIndex, kind } = settleTarget();
+    void parts.mutate(label, async () => {
+      const written = edits;
+      await task(buttonIndex, kind);
+      if (edits === written) state.actionEditor.dirty = false;
+    });
+  }
+
+  function add(list: StepList, kinds: string): void {
+    const limit = list.limit();
+    if (list.count() < limit) {
+      list.appendNext();
+      return;
+    }
+    const message = `${kinds} support up to ${limit} contexts.`;
+    parts.setActionMessage(message);
+    // The status line is only in sight on the overview.
+    context.ports.log(message);
+  }
+
+  buttonSelect.addEventListener("change", () => {
+    const index = Number(buttonSelect.value);
+    editAction(index, editorKind(product(), state.settings.buttons.assignments[index]?.type));
+  });
+  kindSelect.addEventListener("change", () => {
+    editAction(state.actionEditor.buttonIndex, kindSelect.value as ActionKind);
+  });
+
+  for (const type of ["input", "change"]) {
+    card.addEventListener(type, ({ target }) => {
+      if (target !== buttonSelect && target !== kindSelect) markChanged();
+    });
+  }
+  control(MOUSE_IDS.macroRecord, HTMLButtonElement).addEventListener("click", markChanged);
+  for (const [list, addId, kinds] of [
+    [shortcut, MOUSE_IDS.addShortcutContext, "Shortcuts"],
+    [timeline, MOUSE_IDS.addMacroEvent, "Macros"],
+  ] as const) {
+    const addButton = control(addId, HTMLButtonElement);
+    addButton.addEventListener("click", () => {
+      markChanged();
+      add(list, kinds);
+    });
+    list.element.addEventListener("click", ({ target }) => {
+      const button = target instanceof Element ? target.closest(".tormak-context-row > button") : null;
+      if (!button?.parentElement) return;
+      markChanged();
+      const next = list.remove(button.parentElement);
+      (next ?? addButton).focus();
+    });
+  }
+  control(MOUSE_IDS.saveAction, HTMLButtonElement).addEventListener("click", () =>
+    write("Advanced button action", saveAction),
+  );
+  control(MOUSE_IDS.disableAction, HTMLButtonElement).addEventListener("click", () =>
+    write("Advanced button action cleared", disableAction),
+  );
+
+  return { renderAdvancedActions, editAction };
+}

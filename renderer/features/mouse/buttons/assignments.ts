@@ -1,0 +1,133 @@
+import type { ButtonAssignment, ButtonPreset } from "../../../devices/mouse/mouse-settings";
+import type { MouseButton } from "../../../devices/mouse/mouse-spec";
+import { span } from "../../../ui/span";
+import type { MouseContext } from "../context";
+import { MOUSE_IDS } from "../control-ids";
+import { control } from "../elements";
+import { isPrimaryButton, PRIMARY_BUTTON_ID, PRIMARY_CLICK_LOCKED_MESSAGE } from "../left-click-lock";
+import { actionLabel, editorKind, presetIdOf, presetsForButton } from "./button-actions";
+
+export interface ButtonAssignments {
+  /** What a button can be given: Left click only for the primary one. */
+  buttonOptions(index: number): readonly ButtonPreset[];
+  /** The id of the preset that an action stands for. */
+  assignmentId(assignment: ButtonAssignment | undefined): string;
+  /** What a button does, in words. */
+  assignmentLabel(index: number): string;
+  renderAssignments(): void;
+  /** Writes an action that needs no editor. */
+  assignAction(index: number, preset: ButtonPreset): void;
+}
+
+export function createButtonAssignments(context: MouseContext): ButtonAssignments {
+  const { state, product, parts } = context;
+  const { destroySelects, enhanceSelects, refreshSelect } = context.ports;
+  const grid = control(MOUSE_IDS.assignments, HTMLElement);
+  let drawnModel = "";
+
+  const buttonOptions = (index: number) => presetsForButton(product(), state.settings, index);
+  const assignmentId = (assignment: ButtonAssignment | undefined) =>
+    presetIdOf(product(), state.settings, assignment ?? {});
+  const assignmentLabel = (index: number) => actionLabel(product(), state.settings, index);
+
+  function assignAction(index: number, preset: ButtonPreset): void {
+    const name = product().spec.buttons.find((button) => button.index === index)?.label ?? "Button";
+    // A label of its own: a write that waits must not give way to one for another button.
+    void parts.mutate(`${name} assignment`, () => context.session().setButtonAssignment(index, preset));
+  }
+
+  function choose({ index }: MouseButton, id: string): void {
+    const preset = buttonOptions(index).find((offered) => offered.id === id);
+    if (!preset) return;
+    if (preset.advanced) parts.editAction(index, editorKind(product(), preset.type));
+    else assignAction(index, preset);
+  }
+
+  function createRow(button: MouseButton): HTMLElement {
+    const caption = document.createElement("small");
+    caption.textContent = `Button ${String(button.index + 1).padStart(2, "0")}`;
+    const select = document.createElement("select");
+    select.className = "control";
+    select.ariaLabel = button.label;
+    select.addEventListener("change", () => choose(button, select.value));
+    const row = document.createElement("label");
+    row.className = "tormak-assignment-row";
+    row.dataset.mouseControl = button.control ?? button.id;
+    row.append(span("", caption, button.label), select);
+    return row;
+  }
+
+  function renderRow({ index }: MouseButton, row: HTMLElement): void {
+    const select = row.querySelector("select");
+    if (!select) return;
+    const { connected } = context.session();
+    const assignment = state.settings.buttons.assignments[index];
+    const current = assignmentId(assignment);
+    const label = connected ? assignmentLabel(index) : "—";
+    const isPrimary = isPrimaryButton(product().spec, index);
+    const isLocked = isPrimary && current === PRIMARY_BUTTON_ID;
+
+    const options: OptionEntry[] = buttonOptions(index).map((preset) => ({
+      ...preset,
+      label: preset.advanced && connected && preset.id === current ? label : preset.label,
+    }));
+    // Another program has changed it: the list shows what, and offers the way back.
+    if (isPrimary && !isLocked) options.unshift({ id: current, label, disabled: true });
+    showOptions(select, options);
+    select.disabled = !context.ready() || !assignment?.supported || isLocked;
+    select.title = isPrimary ? PRIMARY_CLICK_LOCKED_MESSAGE : "";
+    row.title = select.title;
+    // An open list stays as it is, unless there is something new.
+    if (select.value === current) return;
+    select.value = current;
+    refreshSelect(select);
+  }
+
+  return {
+    buttonOptions,
+    assignmentId,
+    assignmentLabel,
+    assignAction,
+
+    renderAssignments() {
+      const { buttons, modelKey } = product().spec;
+      // The rows stay, and with them an open list and the focus.
+      if (drawnModel !== modelKey) {
+        drawnModel = modelKey;
+        destroySelects(grid);
+        grid.replaceChildren(...buttons.map(createRow));
+        enhanceSelects(grid);
+      }
+      for (const [place, row] of [...grid.children].entries()) {
+        const button = buttons[place];
+        if (button) renderRow(button, row as HTMLElement);
+      }
+    },
+  };
+}
+
+type OptionEntry = Pick<ButtonPreset, "id" | "label" | "group"> & { disabled?: boolean };
+
+/** Nothing happens while the options are those that the list has. */
+function showOptions(select: HTMLSelectElement, entries: readonly OptionEntry[]): void {
+  const wanted = JSON.stringify(entries.map(({ id, label, group }) => [id, label, group]));
+  if (select.dataset.options === wanted) return;
+  select.dataset.options = wanted;
+  select.replaceChildren();
+  const groups = new Map<string, HTMLOptGroupElement>();
+  for (const { id, label, group: name, disabled = false } of entries) {
+    const option = new Option(label, id);
+    option.disabled = disabled;
+    if (!name) {
+      select.append(option);
+      continue;
+    }
+    const group = groups.get(name) ?? document.createElement("optgroup");
+    if (!groups.has(name)) {
+      group.label = name;
+      groups.set(name, group);
+      select.append(group);
+    }
+    group.append(option);
+  }
+}

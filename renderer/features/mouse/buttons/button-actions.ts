@@ -1,0 +1,72 @@
+import type { ButtonAssignment, ButtonPreset, MouseSettings } from "../../../devices/mouse/mouse-settings";
+import type { MouseButton } from "../../../devices/mouse/mouse-spec";
+import { isPrimaryButton, PRIMARY_BUTTON_ID } from "../left-click-lock";
+import type { MouseProduct } from "../products";
+import type { ActionKind } from "../state";
+
+const MIN_ACTION_BYTES = 3;
+
+/** Without those whose feature the mouse lacks. */
+export function offeredPresets({ spec, assignments }: MouseProduct, settings: MouseSettings): ButtonPreset[] {
+  const { decorationLighting, hardwareProfiles } = spec.capabilities;
+  const lacking: Readonly<Partial<Record<string, boolean>>> = {
+    lighting: decorationLighting !== true,
+    profile: hardwareProfiles === false || settings.hardwareProfile === null,
+  };
+  return assignments.filter(({ id }) => !lacking[id]);
+}
+
+export function presetsForButton(
+  product: MouseProduct,
+  settings: MouseSettings,
+  index: number,
+): ButtonPreset[] {
+  const presets = offeredPresets(product, settings);
+  return isPrimaryButton(product.spec, index)
+    ? presets.filter(({ id }) => id === PRIMARY_BUTTON_ID)
+    : presets;
+}
+
+/** The preset that an action stands for; an action that none describes has the most general one. */
+export function presetIdOf(
+  product: MouseProduct,
+  settings: MouseSettings,
+  { type, param, bytes = [] }: Partial<ButtonAssignment>,
+): string {
+  const presets = offeredPresets(product, settings);
+  if (bytes.length >= MIN_ACTION_BYTES) {
+    const same = presets.find(
+      (preset) => preset.id !== "advanced" && preset.bytes?.every((byte, place) => byte === bytes[place]),
+    );
+    if (same) return same.id;
+  }
+  if (type === product.functions.shortcut) return "shortcut";
+  if (type === product.functions.macro) return "macro";
+  const same = presets.find((preset) => preset.type === type && preset.param === param);
+  return same?.id ?? (presets.some(({ id }) => id === "advanced") ? "advanced" : "disabled");
+}
+
+export function actionLabel(product: MouseProduct, settings: MouseSettings, index: number): string {
+  const { assignments, macros } = settings.buttons;
+  const assignment = assignments[index];
+  if (!assignment) return "—";
+  if (product.describeAction) {
+    if (assignment.type !== product.functions.macro) return product.describeAction(assignment.bytes);
+    const name = macros[index]?.name;
+    return name ? `Macro · ${name}` : "Macro";
+  }
+  const id = presetIdOf(product, settings, assignment);
+  return offeredPresets(product, settings).find((preset) => preset.id === id)?.label ?? "Custom action";
+}
+
+/** The editor in which an action is made. */
+export function editorKind({ functions }: MouseProduct, type: number | undefined): ActionKind {
+  if (type === functions.macro) return "macro";
+  if (type === functions.shortcut || functions.raw === undefined) return "shortcut";
+  return "raw";
+}
+
+/** Buttons that take more than Left click. */
+export function editableButtons({ spec }: MouseProduct): MouseButton[] {
+  return spec.buttons.filter(({ index }) => !isPrimaryButton(spec, index));
+}

@@ -1,0 +1,104 @@
+import { selkaUsageForKeyboardCode } from "../../../devices/mouse/selka-protocol";
+import type { MouseContext } from "../context";
+import { MOUSE_IDS } from "../control-ids";
+import { control } from "../elements";
+import { createStepList } from "./step-list";
+
+export interface MacroRecorder {
+  startMacroRecording(): void;
+  /** Without a message the line about the recording goes. */
+  stopMacroRecording(message?: string): void;
+}
+
+const DELAY_STEP_MS = 10;
+const LONGEST_DELAY_MS = 50_000;
+
+/** Takes the keys that are pressed, with the time between them, as events of the macro that is being edited. */
+export function createMacroRecorder(context: MouseContext): MacroRecorder {
+  const button = control(MOUSE_IDS.macroRecord, HTMLButtonElement);
+  const status = control(MOUSE_IDS.macroRecordStatus, HTMLElement);
+  const editor = control(MOUSE_IDS.actionEditor, HTMLElement);
+  const timeline = createStepList(context, "macro");
+  let recording: AbortController | null = null;
+
+  function tell(message: string): void {
+    status.textContent = message;
+    status.hidden = message === "";
+  }
+
+  function stopMacroRecording(message = ""): void {
+    recording?.abort();
+    recording = null;
+    button.textContent = "Record keys";
+    button.classList.remove("is-recording");
+    tell(message);
+  }
+
+  function startMacroRecording(): void {
+    if (recording) return;
+    recording = new AbortController();
+    const { signal } = recording;
+    const limit = timeline.limit();
+    const held = new Set<string>();
+    let last: number | null = null;
+
+    function record(event: KeyboardEvent): void {
+      // Its button is disabled now, so nobody could stop it.
+      if (!context.session().connected) {
+        stopMacroRecording();
+        return;
+      }
+      // Also a repeated key would reach the page: Enter the button that has the focus, for one.
+      event.preventDefault();
+      event.stopImmediatePropagation();
+      const isPress = event.type === "keydown";
+      const value = selkaUsageForKeyboardCode(event.code);
+      // Without its press, a release comes from the key that started the recording.
+      if (event.repeat || value === 0 || (!isPress && !held.delete(event.code))) return;
+      const stopAtLimit = () => stopMacroRecording(`Stopped at the ${limit}-event limit.`);
+      if (timeline.count() >= limit) {
+        stopAtLimit();
+        return;
+      }
+      if (isPress) held.add(event.code);
+      if (last !== null) timeline.setLastDelay(delayOf(event.timeStamp - last));
+      last = event.timeStamp;
+      timeline.append({ status: isPress ? 0 : 1, value, delay: DELAY_STEP_MS });
+      const count = timeline.count();
+      tell(`Recording · ${count} ${count === 1 ? "event" : "events"}. Click Stop when done.`);
+      if (count >= limit) stopAtLimit();
+    }
+
+    window.addEventListener("keydown", record, { capture: true, signal });
+    window.addEventListener("keyup", record, { capture: true, signal });
+    window.addEventListener(
+      "blur",
+      () => stopMacroRecording("Recording stopped because the window lost focus."),
+      { signal },
+    );
+    window.addEventListener(
+      "focusin",
+      ({ target }) => {
+        // The person has gone elsewhere, and may want to type there.
+        if (!editor.contains(target as Node)) stopMacroRecording();
+      },
+      { signal },
+    );
+    button.textContent = "Stop";
+    button.classList.add("is-recording");
+    tell("Recording · press the keys for your macro, then click Stop.");
+  }
+
+  button.addEventListener("click", () => {
+    if (recording) {
+      stopMacroRecording("Recording saved to the timeline. Review it, then save to the mouse.");
+    } else startMacroRecording();
+  });
+
+  return { startMacroRecording, stopMacroRecording };
+}
+
+function delayOf(milliseconds: number): number {
+  const rounded = DELAY_STEP_MS * Math.round(milliseconds / DELAY_STEP_MS);
+  return Math.min(LONGEST_DELAY_MS, Math.max(DELAY_STEP_MS, rounded));
+}

@@ -1,0 +1,78 @@
+import { expect, test } from "vitest";
+import type { MouseSettings } from "../../devices/mouse/mouse-settings";
+import { connectedMouse } from "./test/connected-mouse";
+
+const read = (model: string) => `OV ${model} connected · settings verified`;
+
+test("a mouse that sleeps is no failure to be told again and again, and wakes up connected", async () => {
+  const { bench, controller, mouse, status, state, devicesAreFree } = await connectedMouse("SELKA", "dpi");
+  mouse.unplug();
+  await expect.poll(status).toBe("OV SELKA disconnected");
+  await expect.poll(devicesAreFree).toBe(true);
+  const again = await bench.plug("SELKA", { granted: true });
+  again.press("power");
+  expect(await controller.connect({ request: false })).toBe(false);
+  expect([controller.connectionAsleep(), controller.connectionCancelled(), controller.connected()]).toEqual([
+    true,
+    false,
+    false,
+  ]);
+  const [told, entries] = [status(), state.log.length];
+  expect(told).toBe("OV SELKA did not answer. Move the mouse to wake it, then try again.");
+
+  expect(await controller.connect({ request: false, quick: true })).toBe(false);
+  expect([controller.connectionAsleep(), status(), state.log.length]).toEqual([true, told, entries]);
+  await expect.poll(devicesAreFree).toBe(true);
+
+  again.press("power");
+  expect(await controller.connect({ request: false, quick: true })).toBe(true);
+  expect([status(), controller.connectionError()]).toEqual([read("SELKA"), ""]);
+});
+
+test("closing the chooser is no failure of a mouse", async () => {
+  const { bench, controller, mouse, status } = await connectedMouse("PB318", "dpi");
+  mouse.unplug();
+  await expect.poll(() => controller.connected()).toBe(false);
+  bench.choose(null);
+  expect(await controller.connect()).toBe(false);
+  expect(controller.connectionCancelled()).toBe(true);
+  const again = await bench.plug("PB318", { granted: true });
+  again.fail("refuse-open", { times: 9 });
+  expect(await controller.connect({ request: false })).toBe(false);
+  expect([controller.connectionCancelled(), status()]).toEqual([false, controller.connectionError()]);
+});
+
+test("another model begins anew, after what was changed on the one before", async () => {
+  const { controller, mouse, workspace, status } = await connectedMouse("TORMAK_V2", "lighting");
+  const speed = () => (mouse.memory() as { profiles: { lighting: Uint8Array }[] }).profiles[0]?.lighting;
+  const before = speed()?.slice();
+  const mode = workspace.querySelector("#tormakMouseLightingMode") as HTMLSelectElement;
+  mode.value = "3";
+  mode.dispatchEvent(new Event("change", { bubbles: true }));
+  expect(await controller.selectModel("SELKA")).toBe(true);
+  expect(speed()).not.toEqual(before);
+  expect([controller.connected(), controller.modelKey()]).toEqual([false, "SELKA"]);
+  expect(status()).toContain("Plug in the OV SELKA 2.4 GHz receiver");
+  expect(await controller.selectModel("VE75VIRADU")).toBe(false);
+  expect(workspace.querySelector<HTMLElement>('[data-mouse-panel="overview"]')?.hidden).toBe(false);
+});
+
+test("the card of another finish doesn't stand for the connected mouse", async () => {
+  const { controller } = await connectedMouse("PB318", "overview");
+  controller.setSkin("white");
+  const matches = (skin?: string) => controller.matchesCard("PB318", skin);
+  expect([matches("white"), matches("black"), matches("gone"), matches()]).toEqual([true, false, true, true]);
+  expect(controller.matchesCard("SELKA", "white")).toBe(false);
+});
+
+test("after the mouse has changed its onboard profile, the page shows that one's settings", async () => {
+  const { controller, mouse } = await connectedMouse("TORMAK_V2", "dpi");
+  const memory = mouse.memory() as { profiles: { lighting: Uint8Array }[] };
+  // Both axes of the third stage
+  for (const place of [7, 15]) memory.profiles[1]?.lighting.set([11], place);
+  mouse.firmware.restore(memory);
+  const settings = () => controller.profileDriver.snapshot()?.tormakMouse as MouseSettings;
+  expect(settings().dpiStages[2]?.x).toBe(1600);
+  mouse.press("profile");
+  await expect.poll(() => settings().dpiStages[2]?.x).toBe(1200);
+});

@@ -1,0 +1,288 @@
+import type { MouseEvent, MouseSession } from "../../devices/mouse/mouse-session";
+import type { MouseController } from "../../studio/core/controllers";
+import type { MouseContext, MouseWiring } from "./context";
+import { defaultSettings } from "./default-settings";
+import { lockPrimaryClick } from "./left-click-lock";
+import { MOUSE_PRODUCTS, type MouseProduct, mouseProduct } from "./products";
+import { modelState } from "./state";
+
+export interface MouseConnection
+  extends Pick<
+    MouseController,
+    | "connect"
+    | "connected"
+    | "connectionAsleep"
+    | "connectionCancelled"
+    | "connectionError"
+    | "matchesCard"
+    | "modelKey"
+    | "open"
+    | "selectModel"
+    | "setBackgrounded"
+    | "setVisible"
+  > {
+  /** Once, when all parts are there. */
+  start(): void;
+  /** The connected mouse was read in full, so that its settings may go into a profile. */
+  wasRead(): boolean;
+}
+
+/** The model on the page, and what speaks to such a mouse. */
+export interface MouseDevice {
+  product: MouseProduct;
+  session: MouseSession;
+}
+
+export function deviceFor(product: MouseProduct, ports: MouseWiring["ports"]): MouseDevice {
+  return { product, session: lockPrimaryClick(product.createSession(ports), product) };
+}
+
+export function firstDevice(ports: MouseWiring["ports"]): MouseDevice {
+  return deviceFor(MOUSE_PRODUCTS.PB318, ports);
+}
+
+export function createMouseConnection(context: MouseContext, device: MouseDevice): MouseConnection {
+  const { state, ports, texts, parts } = context;
+  let stopListening = () => {};
+  let connecting: Promise<boolean> | null = null;
+  let wasRead = false;
+
+  const name = () => device.product.spec.displayName;
+  const modelKey = () => device.product.spec.modelKey;
+
+  /** The mouse is gone, and what is known of it with it; what the person chose stays on the page and in the profile. */
+  function forgetDevice(): void {
+    wasRead = false;
+    const { identity, connection, battery, version, password = [] } = defaultSettings(device.product);
+    state.settings = { ...state.settings, identity, connection, battery, version, password };
+  }
+
+  /** The person has changed the onboard profile on the mouse itself. */
+  async function readOtherSlot(): Promise<void> {
+    const before = parts.heldSettings();
+    await parts.writesSettled();
+    if (before && parts.heldSettings() === before) await parts.refresh();
+  }
+
+  const handlers: { [Type in MouseEvent["type"]]?: (event: Extract<MouseEvent, { type: Type }>) => void } = {
+    waking() {
+      parts.setActionMessage(`Waiting for ${name()}… move the mouse to wake it.`);
+      // The status line is on one panel only.
+      if (!state.connecting) ports.log(`Waiting for ${name()}`, "Move the mouse to wake it.");
+    },
+    awake: () => parts.setActionMessage(`${name()} is awake · reading settings…`),
+
+    battery({ level, charging }) {
+      state.settings.battery = { level, charging: Boolean(charging), voltage: null };
+      parts.renderBattery();
+    },
+
+    status({ route }) {
+      const { left, right } = state.settings.buttons.trigger;
+      left.route = route.left;
+      right.route = route.right;
+      parts.renderTriggerRoutes();
+    },
+
+    dpi({ profile, stage, x, y }) {
+      if (profile !== state.settings.hardwareProfile) void readOtherSlot();
+      for (const settings of new Set([state.settings, parts.heldSettings()])) {
+        if (!settings) continue;
+        settings.hardwareProfile = profile;
+        settings.currentDpiStage = stage;
+        const record = settings.dpiStages[stage];
+        if (record && x !== null) record.x = x;
+        if (record && y !== null) record.y = y;
+      }
+      parts.renderSettings();
+    },
+
+    profile: () => void readOtherSlot(),
+
+    disconnect() {
+      parts.dropWrites();
+      if (state.probing) return;
+      forgetDevice();
+      ports.releaseHidTabLock();
+      if (!state.connecting) parts.setActionMessage(`${name()} disconnected`);
+      ports.onConnectionChange();
+      parts.render();
+    },
+  };
+
+  function listen(): void {
+    stopListening();
+    stopListening = device.session.subscribe((event: MouseEvent) => {
+      (handlers[event.type] as ((event: MouseEvent) => void) | undefined)?.(event);
+    });
+  }
+
+  async function disconnect(): Promise<void> {
+    await device.session.disconnect();
+    ports.releaseHidTabLock();
+    parts.setActionMessage(`${name()} HID session closed`);
+  }
+
+  function announce(request: boolean): void {
+    state.lastConnectionError = "";
+    state.lastConnectionCancelled = false;
+    parts.renderConnection();
+    parts.setActionMessage(request ? `Choose ${name()} in the browser device dialog` : `Opening ${name()}…`);
+  }
+
+  function refuse(reason: string): false {
+    state.lastConnectionError = reason;
+    parts.setActionMessage(reason);
+    return false;
+  }
+
+  /** One that the page may use already comes before the chooser. */
+  async function openDevice(request: boolean, wanted: HIDDevice | undefined): Promise<HIDDevice | null> {
+    const { session } = device;
+    const known = request && !wanted ? await session.connect({ request: false }).catch(() => null) : null;
+    return known ?? session.connect({ request, device: wanted ?? null });
+  }
+
+  async function tryToConnect(
+    request: boolean,
+    wanted: HIDDevice | undefined,
+    quick: boolean,
+  ): Promise<boolean> {
+    const { session } = device;
+    if (!quick) announce(request);
+    if (!(await ports.acquireHidTabLock())) {
+      return refuse(`Close the other Orvanta Studio tab before connecting ${name()}.`);
+    }
+    if (!(await openDevice(request, wanted))) {
+      state.lastConnectionCancelled = true;
+      return refuse(`No ${name()} configuration interface was selected`);
+    }
+    if (quick) {
+      if (session.isAwake && !(await session.isAwake())) {
+        state.lastConnectionAsleep = true;
+        state.probing = true;
+        await session.disconnect().catch(() => {});
+        state.probing = false;
+        return false;
+      }
+      announce(request);
+    }
+    const settings = await session.readSettings({ fresh: true });
+    if (!session.connected) throw new Error(`${name()} disconnected`);
+    parts.showReading(settings, session);
+    wasRead = true;
+    ports.rememberPeripheral({ peripheralType: "mouse", modelKey: modelKey(), displayName: name() });
+    ports.onConnectionChange();
+    parts.setActionMessage(`${name()} connected · settings verified`);
+    const { vendorId = 0, productId = 0 } = session.descriptor() ?? {};
+    ports.log(`${name()} connected`, [vendorId, productId].map(usbId).join(":"));
+    return true;
+  }
+
+  async function connect(request: boolean, wanted: HIDDevice | undefined, quick: boolean): Promise<boolean> {
+    const { session } = device;
+    state.connecting = true;
+    state.lastConnectionAsleep = false;
+    try {
+      return await tryToConnect(request, wanted, quick);
+    } catch (error) {
+      const reason = texts.errorMessage(error);
+      const { name: kind, details } = (error ?? {}) as { name?: string; details?: { asleep?: unknown } };
+      state.lastConnectionCancelled = kind === "NotFoundError";
+      state.lastConnectionAsleep = Boolean(details?.asleep);
+      ports.log(`${name()} connection failed`, reason);
+      await session.disconnect().catch(() => {});
+      return refuse(state.lastConnectionCancelled ? "Chooser closed · no device was changed" : reason);
+    } finally {
+      if (!session.connected) ports.releaseHidTabLock();
+      state.connecting = false;
+      parts.render();
+    }
+  }
+
+  /** Another model: its session, and nothing of the former one. */
+  function take(product: MouseProduct): void {
+    Object.assign(device, deviceFor(product, ports));
+    listen();
+    Object.assign(state, modelState(product), { lastConnectionError: "", lastConnectionAsleep: false });
+    parts.closeControlPopover();
+    parts.stopMacroRecording();
+    parts.setSkin(parts.storedSkin(modelKey()), { persist: false });
+    parts.syncViewer();
+    parts.render();
+    parts.setSection(state.section);
+  }
+
+  async function selectModel(wanted: string): Promise<boolean> {
+    const product = mouseProduct(wanted);
+    if (!product) return false;
+    await connecting;
+    if (product === device.product) return true;
+    if (device.session.connected) {
+      // What was changed last belongs on the mouse that is left.
+      await parts.writesSettled();
+      await disconnect();
+    }
+    take(product);
+    return true;
+  }
+
+  return {
+    wasRead: () => wasRead && device.session.connected,
+    connected: () => device.session.connected,
+    connectionError: () => state.lastConnectionError,
+    connectionCancelled: () => state.lastConnectionCancelled,
+    connectionAsleep: () => state.lastConnectionAsleep,
+    modelKey,
+    selectModel,
+
+    start() {
+      listen();
+      parts.setSkin(parts.storedSkin(modelKey()), { persist: false });
+      parts.render();
+    },
+
+    async connect({ request = true, device: wanted, quick = false } = {}) {
+      if (connecting) return false;
+      connecting = connect(request, wanted, quick);
+      try {
+        return await connecting;
+      } finally {
+        connecting = null;
+      }
+    },
+
+    async open({ modelKey: wanted, skin }) {
+      if (!(await selectModel(wanted))) return false;
+      if (skin in device.product.viewer.models) parts.setSkin(skin);
+      state.visible = true;
+      parts.syncViewer();
+      parts.setSection(state.section);
+      parts.render();
+      return true;
+    },
+
+    matchesCard(wanted, skin = "") {
+      const isOwnSkin = !(skin in device.product.viewer.models) || skin === state.skin;
+      return device.session.connected && wanted === modelKey() && isOwnSkin;
+    },
+
+    setVisible(visible) {
+      state.visible = visible;
+      if (!visible) {
+        parts.closeControlPopover();
+        parts.stopMacroRecording();
+      }
+      parts.syncViewer();
+    },
+
+    setBackgrounded(backgrounded, options) {
+      state.backgrounded = backgrounded;
+      parts.suspendViewer(backgrounded, options);
+    },
+  };
+}
+
+function usbId(number: number): string {
+  return number.toString(16).padStart(4, "0");
+}

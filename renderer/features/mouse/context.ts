@@ -1,0 +1,50 @@
+import type { MouseSession } from "../../devices/mouse/mouse-session";
+import type { wireMouse } from "../../studio/wiring/peripherals";
+import type { ActionEditor } from "./buttons/action-editor";
+import type { ButtonAssignments } from "./buttons/assignments";
+import type { MacroRecorder } from "./buttons/recorder";
+import type { ButtonSummary } from "./buttons/summary";
+import type { MouseConnection } from "./connection";
+import type { DpiStages } from "./dpi";
+import type { LightingPreview } from "./lighting-preview";
+import type { ModelView } from "./model-view";
+import type { ControlPopover } from "./popover";
+import type { MouseProduct } from "./products";
+import type { MouseControls } from "./screen/controls";
+import type { MouseScreen } from "./screen/screen";
+import type { SettingsPanels } from "./settings/panels";
+import type { MouseWorkspaceState } from "./state";
+import type { WriteQueue } from "./write-queue";
+
+/** What the page gives. */
+export type MouseWiring = ReturnType<typeof wireMouse>;
+
+/** What the mice's workspace is made of. */
+export interface MouseContext extends MouseWiring {
+  readonly state: MouseWorkspaceState;
+  /** Of the model on the page. Another one can come with every model, as can another session: don't keep them. */
+  product(): MouseProduct;
+  session(): MouseSession;
+  /** A mouse is connected, and nothing is being read or written. */
+  ready(): boolean;
+  /**
+   * The operations of all parts: they meet here, at call time. A part binds its own controls when it is made, and is
+   * drawn for the first time when all are there.
+   */
+  readonly parts: MouseParts;
+}
+
+export interface MouseParts
+  extends MouseConnection,
+    WriteQueue,
+    LightingPreview,
+    MouseScreen,
+    MouseControls,
+    SettingsPanels,
+    DpiStages,
+    ButtonAssignments,
+    ButtonSummary,
+    ActionEditor,
+    MacroRecorder,
+    ModelView,
+    ControlPopover {}

@@ -1,0 +1,111 @@
+import { expect, test } from "vitest";
+import { connectedMouse } from "./test/connected-mouse";
+
+async function openStages(modelKey: string) {
+  const opened = await connectedMouse(modelKey, "dpi");
+  const { workspace, controller, status } = opened;
+  const rows = () => [...workspace.querySelectorAll<HTMLElement>(".tormak-dpi-row")];
+  const field = (name: string) =>
+    workspace.querySelector(`.tormak-dpi-row [aria-label="DPI stage ${name}"]`) as HTMLInputElement;
+  return {
+    ...opened,
+    rows,
+    field,
+    activate: (stage: number) => rows()[stage - 1]?.querySelector("button")?.click(),
+    type(name: string, text: string) {
+      field(name).value = text;
+      field(name).dispatchEvent(new Event("input", { bubbles: true }));
+      field(name).dispatchEvent(new Event("change", { bubbles: true }));
+    },
+    /** As soon as it holds at a change of the status line. */
+    byStatus: (holds: () => boolean) =>
+      new Promise<void>((resolve) => {
+        const observer = new MutationObserver(() => {
+          if (!holds()) return;
+          observer.disconnect();
+          resolve();
+        });
+        observer.observe(workspace, { subtree: true, childList: true, characterData: true });
+      }),
+    /** All that is waiting was written, and everything is read anew. */
+    async readBack() {
+      await expect.poll(() => workspace.querySelector(".status-dot.is-busy")).toBeNull();
+      expect(status()).toMatch(/saved and read back$/);
+      expect(await controller.profileDriver.hydrate()).toBe(true);
+    },
+    /** Each stage: "*" for the active one, what its fields say, "-" when it is out of use. */
+    stages: () =>
+      rows().map((row) =>
+        [
+          row.querySelector("button")?.ariaPressed === "true" ? "*" : "",
+          [...row.querySelectorAll("input")]
+            .map((input) => (input.type === "checkbox" ? (input.checked ? "on" : "off") : input.value))
+            .join(" "),
+          row.classList.contains("is-configured") ? "" : "-",
+        ].join(""),
+      ),
+  };
+}
+
+test("stages as each model has them", async () => {
+  expect((await openStages("PB318")).stages()).toEqual([
+    "400 400 #ff0000",
+    "*800 800 #00ffff",
+    "1600 1600 #00ff00",
+    "3200 3200 #ffffff",
+    "6400 6400 #ffff00",
+  ]);
+  expect((await openStages("TORMAK_V2")).stages().slice(3, 6)).toEqual([
+    "on 3200 3200 #bf5af2",
+    "on 6400 6400 #ff9f0a",
+    "off 12000 12000 #64d2ff-",
+  ]);
+  const { stages, field, type, readBack } = await openStages("SELKA");
+  expect([field("2 enabled").disabled, field("2 enabled").title]).toEqual([
+    true,
+    "The active stage stays on",
+  ]);
+  field("3 enabled").click();
+  await readBack();
+  type("3", "2620");
+  await readBack();
+  expect(stages().slice(0, 3)).toEqual(["on 800 #ff0000", "*on 1600 #00ff00", "off 2600 #0000ff-"]);
+});
+
+test("a stage that wasn't in use becomes the active one", async () => {
+  const { mouse, stages, activate, readBack } = await openStages("TORMAK_V2");
+  activate(2);
+  activate(8);
+  // In place of the one that still waits.
+  activate(7);
+  expect(stages()[6]).toMatch(/^\*/);
+  await readBack();
+  expect(stages().flatMap((stage, index) => (stage.startsWith("*") ? index + 1 : []))).toEqual([7]);
+  const { profiles } = mouse.memory() as { profiles: { lighting: Uint8Array }[] };
+  // The active one and their number, both from 1.
+  expect(profiles[0]?.lighting[3]).toBe(0x77);
+});
+
+test("quick changes of one stage all reach the mouse", async () => {
+  const { state, stages, type, readBack, byStatus } = await openStages("TORMAK_V2");
+  type("2 X axis", "900");
+  type("2 Y axis", "1000");
+  // The first one is on the mouse, the second on its way.
+  await byStatus(() => state.log[0]?.message === "DPI stage 2");
+  type("2 color", "#123456");
+  type("3 X axis", "1700");
+  type("3 Y axis", "");
+  await readBack();
+  expect(stages().slice(1, 3)).toEqual(["on 900 1000 #123456", "on 1700 1600 #0a84ff"]);
+});
+
+test("the mouse's own button changes the stage, and not what somebody is typing", async () => {
+  const { mouse, stages, field } = await openStages("TORMAK_V2");
+  const y = field("1 Y axis");
+  y.focus();
+  y.value = "12";
+  y.dispatchEvent(new Event("input", { bubbles: true }));
+  mouse.press("dpi-up", 1);
+  await expect.poll(() => stages()[1]).toMatch(/^\*/);
+  expect([y.isConnected, y.value, document.activeElement]).toEqual([true, "12", y]);
+});

@@ -1,0 +1,129 @@
+import type { StageChange } from "../../devices/mouse/mouse-session";
+import type { DpiStage, MouseSettings } from "../../devices/mouse/mouse-settings";
+import { tormakSensorSpec } from "../../devices/mouse/tormak-sensors";
+import { PB318_MODEL_KEY } from "../../registry/usb-identities";
+import type { MouseContext } from "./context";
+import { MOUSE_IDS } from "./control-ids";
+import { createStageRow, type StageLayout, type StageRow } from "./dpi-row";
+
+export interface DpiStages {
+  renderDpiStages(): void;
+}
+
+export function createDpiStages({ state, product, session, parts }: MouseContext): DpiStages {
+  const toolbar = document.getElementById(MOUSE_IDS.dpiToolbar);
+  const list = document.getElementById(MOUSE_IDS.dpiStages);
+  let rows: StageRow[] = [];
+  let shownLayout = "";
+
+  /** A Garrow PRO has only the stages that are in use. */
+  function listedStages({ dpiStages, dpiStageCount }: MouseSettings): DpiStage[] {
+    if (product().spec.modelKey !== PB318_MODEL_KEY) return dpiStages;
+    return dpiStages.filter(({ index, supported }) => supported && index < dpiStageCount);
+  }
+
+  function layout(): StageLayout {
+    const { spec } = product();
+    const { sensor, optional } = state.settings;
+    const { ranges } = tormakSensorSpec(sensor.id || spec.sensor);
+    return {
+      hasSwitch: optional.dpiStageEnable === true,
+      isSingleAxis: spec.capabilities.independentDpiAxes === false,
+      min: ranges[0].min,
+      max: ranges.at(-1)?.max ?? ranges[0].max,
+      step: ranges[0].step,
+    };
+  }
+
+  function renderToolbar({ hasSwitch, isSingleAxis }: StageLayout): void {
+    parts.setFeature("dpi-stage-enable", hasSwitch);
+    parts.setFeature("dpi-x-label", !isSingleAxis);
+    parts.setFeature("dpi-y-axis", !isSingleAxis);
+    parts.setFeature("dpi-single-label", isSingleAxis);
+    toolbar?.classList.toggle("has-stage-enable", hasSwitch);
+    toolbar?.classList.toggle("is-single-axis", isSingleAxis);
+  }
+
+  function activate(index: number): void {
+    const write = async () => {
+      if (index >= state.settings.dpiStageCount) await session().setDpiStageCount(index + 1);
+      await session().setCurrentDpiStage(index);
+    };
+    const shows = (settings: MouseSettings): MouseSettings => ({ ...settings, currentDpiStage: index });
+    void parts.mutate("Active DPI stage", write, { shows });
+    renderDpiStages();
+  }
+
+  function edit(index: number, change: StageChange): void {
+    const { x, y, color, enabled = true } = { ...(state.settings.dpiStages[index] as DpiStage), ...change };
+    const record = { x, y, color, enabled };
+    const shows = (settings: MouseSettings): MouseSettings => ({
+      ...settings,
+      dpiStages: settings.dpiStages.map((stage) => (stage.index === index ? { ...stage, ...record } : stage)),
+    });
+    void parts.mutate(`DPI stage ${index + 1}`, () => session().setDpiStage(index, record), { shows });
+    renderDpiStages();
+  }
+
+  function addRow(index: number, layout: StageLayout): StageRow {
+    const row = createStageRow(index, layout);
+    const { button, x, y, color, enabled } = row;
+    button.addEventListener("click", () => activate(index));
+    for (const [axis, field] of Object.entries({ x, y })) {
+      // An emptied field gets its value back.
+      field?.addEventListener("change", () => {
+        if (field.value) edit(index, { [axis]: Number(field.value) });
+        else renderDpiStages();
+      });
+    }
+    color.addEventListener("change", () => edit(index, { color: color.value }));
+    enabled?.addEventListener("change", () => edit(index, { enabled: enabled.checked }));
+    return row;
+  }
+
+  /** Rows stay while they fit: somebody may be typing in one. */
+  function matchRows(stages: readonly DpiStage[], layout: StageLayout): void {
+    const wanted = JSON.stringify([product().spec.modelKey, layout, stages.map(({ index }) => index)]);
+    if (wanted === shownLayout) return;
+    shownLayout = wanted;
+    rows = stages.map(({ index }) => addRow(index, layout));
+    list?.replaceChildren(...rows.map(({ element }) => element));
+  }
+
+  function renderRow(row: StageRow, stage: DpiStage): void {
+    const { dpiStageCount, currentDpiStage } = state.settings;
+    const { capabilities } = product().spec;
+    const isActive = stage.index === currentDpiStage;
+    const isOn = stage.enabled !== false;
+    row.element.classList.toggle("is-active", isActive);
+    row.element.classList.toggle("is-configured", isOn && stage.index < dpiStageCount);
+    row.button.style.setProperty("--dpi-color", stage.color);
+    row.button.ariaPressed = String(isActive);
+    parts.fillControl(row.x, stage.x);
+    if (row.y) parts.fillControl(row.y, stage.y);
+    parts.fillControl(row.color, stage.color);
+    if (row.enabled) parts.fillControl(row.enabled, isOn, "checked");
+
+    // What is changed while another write runs waits for it.
+    const isUsable = session().connected;
+    for (const control of [row.button, row.x, row.y]) if (control) control.disabled = !isUsable;
+    row.color.disabled = !isUsable || capabilities.dpiColors === false;
+    if (!row.enabled) return;
+    const staysOn = isActive && capabilities.activeDpiStageRequired === true;
+    row.enabled.disabled = !isUsable || staysOn;
+    row.enabled.title = staysOn ? "The active stage stays on" : "";
+  }
+
+  function renderDpiStages(): void {
+    const stages = listedStages(state.settings);
+    const now = layout();
+    renderToolbar(now);
+    matchRows(stages, now);
+    for (const [place, stage] of stages.entries()) {
+      const row = rows[place];
+      if (row) renderRow(row, stage);
+    }
+  }
+
+  return { renderDpiStages };
+}

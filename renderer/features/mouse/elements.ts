@@ -1,0 +1,18 @@
+/** Null too when the element is of another kind. */
+export function element<Kind extends HTMLElement>(id: string, kind: new () => Kind): Kind | null {
+  const found = document.getElementById(id);
+  return found instanceof kind ? found : null;
+}
+
+/** One that a part can't do without. */
+export function control<Kind extends HTMLElement>(id: string, kind: new () => Kind): Kind {
+  const found = element(id, kind);
+  if (!found) throw new Error(`The page has no ${kind.name} "${id}".`);
+  return found;
+}
+
+/** Leaves the same text alone, which a screen reader would read out again. */
+export function showText(place: string | Element | null, text: string): void {
+  const target = typeof place === "string" ? document.getElementById(place) : place;
+  if (target && target.textContent !== text) target.textContent = text;
+}

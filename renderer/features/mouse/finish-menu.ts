@@ -1,0 +1,49 @@
+import { createDropDown } from "../../ui/drop-down";
+import type { MouseContext } from "./context";
+import { control } from "./elements";
+
+export interface FinishMenu {
+  renderFinishMenu(): void;
+  closeFinishMenu(): void;
+}
+
+/** The choice among the finishes of the 3D model, in the header. */
+export function createFinishMenu({ state, product, parts }: MouseContext): FinishMenu {
+  const select = control("tormakMouseSkinSelect", HTMLElement);
+  const button = control("tormakMouseSkinSelectButton", HTMLButtonElement);
+  const label = control("tormakMouseSkinSelectLabel", HTMLElement);
+  const menu = control("tormakMouseSkinSelectMenu", HTMLElement);
+  const setOpen = createDropDown(select, button);
+  let drawnModel = "";
+
+  function createOption(id: string, text: string): HTMLButtonElement {
+    const option = document.createElement("button");
+    option.type = "button";
+    option.className = "select-option";
+    option.role = "option";
+    option.dataset.mouseSkin = id;
+    option.textContent = text;
+    option.addEventListener("click", () => parts.setSkin(id));
+    return option;
+  }
+
+  return {
+    closeFinishMenu: () => setOpen(false),
+
+    renderFinishMenu() {
+      const { spec, viewer } = product();
+      const finishes = Object.entries(viewer.models);
+      select.hidden = finishes.length < 2;
+      if (drawnModel !== spec.modelKey) {
+        drawnModel = spec.modelKey;
+        menu.replaceChildren(...finishes.map(([id, finish]) => createOption(id, finish.label)));
+      }
+      for (const option of menu.querySelectorAll<HTMLElement>("[data-mouse-skin]")) {
+        const isCurrent = option.dataset.mouseSkin === state.skin;
+        option.classList.toggle("is-active", isCurrent);
+        option.ariaSelected = String(isCurrent);
+      }
+      label.textContent = viewer.models[state.skin]?.label ?? "";
+    },
+  };
+}

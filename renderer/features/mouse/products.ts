@@ -1,0 +1,134 @@
+import type { MouseSession } from "../../devices/mouse/mouse-session";
+import type {
+  ButtonAssignment,
+  ButtonPreset,
+  MouseLighting,
+  MouseSettings,
+} from "../../devices/mouse/mouse-settings";
+import type { MouseSpec } from "../../devices/mouse/mouse-spec";
+import { PB318_SPEC } from "../../devices/mouse/pb318";
+import { PB318_VIEWER_CONFIG } from "../../devices/mouse/pb318-viewer-config";
+import { SELKA_SPEC } from "../../devices/mouse/selka";
+import {
+  createSelkaMouseSession,
+  describeSelkaAction,
+  SELKA_ACTIONS,
+  SELKA_BUTTON_ASSIGNMENTS,
+} from "../../devices/mouse/selka-protocol";
+import { SELKA_VIEWER_CONFIG } from "../../devices/mouse/selka-viewer-config";
+import {
+  createTormakMouseSession,
+  TORMAK_BUTTON_ASSIGNMENTS,
+  TORMAK_MOUSE_KEY_FUNCTIONS,
+} from "../../devices/mouse/tormak-protocol";
+import { TORMAK_V2_SPEC } from "../../devices/mouse/tormak-v2";
+import {
+  createTormakV2MouseSession,
+  TORMAK_V2_BUTTON_ASSIGNMENTS,
+  TORMAK_V2_BUTTON_TYPES,
+  TORMAK_V2_LIGHTING_MODES,
+} from "../../devices/mouse/tormak-v2-protocol";
+import { TORMAK_V2_VIEWER_CONFIG } from "../../devices/mouse/tormak-v2-viewer-config";
+import type { MouseLightingPreview, MouseViewerConfig } from "../../devices/mouse/viewer-config";
+import { GARROW_STEPS, SELKA_STEPS, type StepFields, TORMAK_V2_STEPS } from "./buttons/step-fields";
+import type { MouseWiring } from "./context";
+import { pb318LightingPreview, tormakV2LightingGroup, tormakV2LightingPreview } from "./lighting-preview";
+
+/** What the workspace knows of a model beyond its declaration. */
+export interface MouseProduct {
+  readonly spec: MouseSpec;
+  createSession(ports: Pick<MouseWiring["ports"], "nativeHid">): MouseSession;
+  /** The actions that its buttons can take. */
+  readonly assignments: readonly ButtonPreset[];
+  /** Types of action. */
+  readonly functions: {
+    readonly shortcut: number;
+    readonly macro: number;
+    readonly disabled: number;
+    /** Four bytes of the person's own. */
+    readonly raw?: number;
+  };
+  /** What its buttons do from the factory, as ids of `assignments`. */
+  readonly defaultAssignmentIds: readonly string[];
+  /** Where it is missing: the seven basic ones. */
+  readonly lightingModes?: readonly (readonly [mode: number, name: string])[];
+  /** Which details belong to the mode; empty for none. Without it all are shown. */
+  lightingGroup?(lighting: MouseLighting): string;
+  lightingPreview?(settings: MouseSettings): MouseLightingPreview | null;
+  readonly viewer: MouseViewerConfig;
+  describeAction?(bytes: ButtonAssignment["bytes"]): string;
+  /** Shortcuts and macros are made of named keys, not of the mouse's own numbers. */
+  readonly namedKeys?: boolean;
+  /** The steps that they are typed in. */
+  readonly stepFields: StepFields;
+  /** The first status line. */
+  readonly connectionHint?: string;
+  /** In place of a panel's description; an empty text hides it. */
+  readonly panelCopy?: Readonly<Record<string, string>>;
+}
+
+const MAIN_BUTTONS = ["left", "right", "middle", "back", "forward"] as const;
+
+export const MOUSE_PRODUCTS = Object.freeze({
+  PB318: Object.freeze({
+    spec: PB318_SPEC,
+    createSession: () => createTormakMouseSession({ spec: PB318_SPEC }),
+    assignments: TORMAK_BUTTON_ASSIGNMENTS,
+    functions: {
+      shortcut: TORMAK_MOUSE_KEY_FUNCTIONS.shortcut,
+      macro: TORMAK_MOUSE_KEY_FUNCTIONS.macro,
+      disabled: TORMAK_MOUSE_KEY_FUNCTIONS.disabled,
+    },
+    stepFields: GARROW_STEPS,
+    defaultAssignmentIds: [...MAIN_BUTTONS, "dpi"],
+    lightingPreview: pb318LightingPreview,
+    viewer: PB318_VIEWER_CONFIG,
+  } satisfies MouseProduct),
+
+  TORMAK_V2: Object.freeze({
+    spec: TORMAK_V2_SPEC,
+    createSession: ({ nativeHid }) =>
+      createTormakV2MouseSession({
+        spec: TORMAK_V2_SPEC,
+        shortFeatureReader: nativeHid && ((commands) => nativeHid.tormakV2ReadShort(commands)),
+      }),
+    assignments: TORMAK_V2_BUTTON_ASSIGNMENTS,
+    functions: {
+      shortcut: TORMAK_V2_BUTTON_TYPES.keyboard,
+      macro: TORMAK_V2_BUTTON_TYPES.macro,
+      disabled: TORMAK_V2_BUTTON_TYPES.control,
+      raw: 0,
+    },
+    stepFields: TORMAK_V2_STEPS,
+    defaultAssignmentIds: [...MAIN_BUTTONS, "dpi-up", "dpi-down"],
+    lightingModes: TORMAK_V2_LIGHTING_MODES,
+    lightingGroup: tormakV2LightingGroup,
+    lightingPreview: tormakV2LightingPreview,
+    viewer: TORMAK_V2_VIEWER_CONFIG,
+  } satisfies MouseProduct),
+
+  SELKA: Object.freeze({
+    spec: SELKA_SPEC,
+    createSession: () => createSelkaMouseSession({ spec: SELKA_SPEC }),
+    assignments: SELKA_BUTTON_ASSIGNMENTS,
+    functions: {
+      shortcut: SELKA_ACTIONS.keyboard,
+      macro: SELKA_ACTIONS.macro,
+      disabled: SELKA_ACTIONS.disabled,
+    },
+    defaultAssignmentIds: [...MAIN_BUTTONS, "dpi", "scroll-up", "scroll-down"],
+    viewer: SELKA_VIEWER_CONFIG,
+    describeAction: (bytes) => describeSelkaAction(bytes ?? []),
+    namedKeys: true,
+    stepFields: SELKA_STEPS,
+    connectionHint:
+      "Plug in the OV SELKA 2.4 GHz receiver and switch the mouse on. Move the mouse if it has gone to sleep.",
+    panelCopy: { dpi: "" },
+  } satisfies MouseProduct),
+});
+
+export function mouseProduct(modelKey: string): MouseProduct | undefined {
+  return Object.hasOwn(MOUSE_PRODUCTS, modelKey)
+    ? MOUSE_PRODUCTS[modelKey as keyof typeof MOUSE_PRODUCTS]
+    : undefined;
+}

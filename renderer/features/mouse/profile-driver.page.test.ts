@@ -1,0 +1,135 @@
+import { expect, test } from "vitest";
+import type {
+  ButtonAssignment,
+  ContextMacro,
+  MouseMacro,
+  MouseSettings,
+} from "../../devices/mouse/mouse-settings";
+import type { ProfileData } from "../../studio/core/state/profiles";
+import { connectedMouse } from "./test/connected-mouse";
+
+async function openProfiles(modelKey: string) {
+  const opened = await connectedMouse(modelKey, "overview");
+  const { profileDriver: driver } = opened.controller;
+  const snapshot = () => driver.snapshot() as ProfileData;
+  return {
+    ...opened,
+    driver,
+    snapshot,
+    /** As they would be saved now. */
+    settings: () => snapshot().tormakMouse as MouseSettings,
+    profileWith(change: (settings: MouseSettings) => void): ProfileData {
+      const data = snapshot();
+      change(data.tormakMouse as MouseSettings);
+      return data;
+    },
+    async take(data: ProfileData) {
+      await driver.apply(data, { silent: true });
+      return driver.sync({ name: "Other", data }, { logResult: true });
+    },
+  };
+}
+
+const MACRO: ContextMacro = { name: "", contexts: [{ status: 0, type: 1, value: 4, delay: 20 }] };
+
+const FAMILIES: [modelKey: string, rate: number, action: Partial<ButtonAssignment>, macro: MouseMacro][] = [
+  ["PB318", 1000, { type: 0x06, param: 1 }, { ...MACRO, name: "Hi" }],
+  ["TORMAK_V2", 500, { type: 0x70, param: 0x010204, bytes: [0x70, 4, 2, 1] }, MACRO],
+  [
+    "SELKA",
+    250,
+    { type: 0x12, param: 4, bytes: [0x12, 0, 4] },
+    { name: "Hi", mode: "hold", repeat: 2, events: [{ action: "press", code: 4, delay: 30 }] },
+  ],
+];
+
+test.each(FAMILIES)("%s takes a profile as a whole, and the one before comes back", async (...family) => {
+  const [modelKey, rate, action, macro] = family;
+  const { mouse, snapshot, settings, profileWith, take } = await openProfiles(modelKey);
+  const first = snapshot();
+  const other = profileWith((wanted) => {
+    const { dpiStages, buttons, sensor } = wanted;
+    wanted.reportRate = rate;
+    wanted.currentDpiStage = 0;
+    Object.assign(dpiStages[2] ?? {}, { x: 1500, y: 1500, color: "#123456" });
+    sensor.motionSync = !sensor.motionSync;
+    Object.assign(buttons.assignments[3] ?? {}, action);
+    buttons.macros[3] = macro;
+    if (modelKey === "TORMAK_V2") Object.assign(wanted.lighting, { mode: 3, state: true });
+  });
+  expect(await take(other)).toBe(true);
+  expect(settings()).toMatchObject(other.tormakMouse as object);
+  const held = structuredClone(mouse.memory());
+  await take(other);
+  expect(mouse.memory()).toEqual(held);
+  await take(first);
+  expect(settings()).toEqual(first.tormakMouse);
+});
+
+test("a macro that a profile doesn't know isn't played with the keys of the profile before", async () => {
+  const { mouse, profileWith, take } = await openProfiles("TORMAK_V2");
+  const withMacro = (macro: ContextMacro | null) =>
+    profileWith(({ buttons }) => {
+      Object.assign(buttons.assignments[3] ?? {}, { type: 0x70, param: 0x010204, bytes: [0x70, 4, 2, 1] });
+      buttons.macros[3] = macro;
+    });
+  const actions = () => (mouse.memory() as { macros: Record<number, Uint8Array> }).macros[4]?.[2];
+  const unknown = withMacro(null);
+  await take(withMacro(MACRO));
+  expect(actions()).toBe(1);
+  await take(unknown);
+  expect(actions()).toBe(0);
+});
+
+test("a profile that the mouse was just read to hold costs nothing", async () => {
+  const { mouse, snapshot, take } = await openProfiles("SELKA");
+  const { exchanges } = mouse;
+  expect(await take(snapshot())).toBe(true);
+  expect(mouse.exchanges).toBe(exchanges);
+});
+
+test("the DPI stage that was chosen on the mouse stays when its profile comes back", async () => {
+  const { mouse, controller, settings, snapshot, take } = await openProfiles("SELKA");
+  const saved = snapshot();
+  mouse.press("dpi");
+  await expect.poll(() => settings().currentDpiStage).toBe(2);
+  await take(controller.withOwnDpiStage(saved));
+  expect(settings()).toEqual({ ...(saved.tormakMouse as object), currentDpiStage: 2 });
+});
+
+test("fewer DPI stages than the mouse has reached", async () => {
+  const { settings, profileWith, take } = await openProfiles("PB318");
+  await take(profileWith((wanted) => Object.assign(wanted, { dpiStageCount: 5, currentDpiStage: 4 })));
+  await take(profileWith((wanted) => Object.assign(wanted, { dpiStageCount: 2, currentDpiStage: 1 })));
+  expect(settings()).toMatchObject({ dpiStageCount: 2, currentDpiStage: 1 });
+});
+
+test("what the mouse doesn't take fails, and the page shows what it holds", async () => {
+  const { mouse, driver, settings, profileWith } = await openProfiles("TORMAK_V2");
+  const data = profileWith((wanted) => Object.assign(wanted, { reportRate: 250 }));
+  await driver.apply(data, { silent: true });
+  expect(settings().reportRate).toBe(250);
+  mouse.fail("ignore-write", { times: 999 });
+  await expect(driver.sync({ name: "", data }, { logResult: true })).rejects.toThrow();
+  expect(settings().reportRate).toBe(1000);
+});
+
+test("a profile of another device isn't taken, and without a mouse it waits on the page", async () => {
+  const { mouse, controller, driver, snapshot, settings, profileWith, take } = await openProfiles("SELKA");
+  const wanted = profileWith((settings) => Object.assign(settings, { reportRate: 250 }));
+  expect(await take({ ...wanted, layout: "PB318" })).toBe(false);
+  expect(await take({ layout: "SELKA" })).toBe(false);
+  const before = snapshot();
+
+  mouse.unplug();
+  await expect.poll(() => controller.connected()).toBe(false);
+  // A profile that is saved now keeps what it had.
+  expect(snapshot().tormakMouse).toEqual(before.tormakMouse);
+  expect([await take(wanted), settings().reportRate, driver.connected?.()]).toEqual([true, 250, false]);
+});
+
+test("a rate that the connection can't carry leaves the mouse's own", async () => {
+  const { settings, profileWith, take } = await openProfiles("SELKA");
+  await take(profileWith((wanted) => Object.assign(wanted, { reportRate: 8000 })));
+  expect(settings().reportRate).toBe(1000);
+});

@@ -1,0 +1,149 @@
+import type { MouseSettings } from "../../devices/mouse/mouse-settings";
+import type { ProfileDriver } from "../../studio/core/controllers";
+import type { ProfileData } from "../../studio/core/state/profiles";
+import type { MouseContext } from "./context";
+import { defaultSettings } from "./default-settings";
+import { differs, isRecord, normalizedProfile, profileSettings } from "./profile-data";
+import { writeProfile } from "./profile-write";
+
+export function createProfileDriver(context: MouseContext): ProfileDriver {
+  const { state, ports, product, session, parts } = context;
+  const modelKey = () => product().spec.modelKey;
+
+  function profileData(settings: MouseSettings): ProfileData {
+    return { app: "Orvanta Studio", version: 2, layout: modelKey(), tormakMouse: profileSettings(settings) };
+  }
+
+  /** DPI depends on the sensor that the mouse really has. Null for the settings of another device. */
+  function settingsOf({ layout, tormakMouse }: ProfileData): MouseSettings | null {
+    if (!isRecord(tormakMouse) || (layout && layout !== modelKey())) return null;
+    return normalizedProfile(tormakMouse, product(), state.settings.sensor.id || undefined);
+  }
+
+  return Object.freeze({
+    factoryReset: false,
+    settled: parts.writesSettled,
+    connected: parts.wasRead,
+    hydrate: () => parts.refresh(),
+    snapshot: () => ({ ...profileData(state.settings), exportedAt: new Date().toISOString() }),
+    neutral: () => profileData(defaultSettings(product())),
+
+    apply(data, { silent = false }: { silent?: boolean } = {}) {
+      const wanted = settingsOf(data);
+      if (!wanted) return false;
+      state.settings = stagedOn(state.settings, wanted, context);
+      parts.render();
+      if (!silent) ports.log("Mouse profile loaded", `${product().spec.displayName} settings staged.`);
+      return true;
+    },
+
+    async sync({ name, data }) {
+      if (!session().connected) return true;
+      const wanted = settingsOf(data);
+      if (!wanted) return false;
+      await parts.writesSettled();
+      const held = parts.heldSettings();
+      if (held && isHeld(held, data.tormakMouse, wanted)) parts.showReading(held, session());
+      else {
+        await parts.withoutWrites(`${name}…`, () => writeProfile(context, wanted));
+        parts.setActionMessage(`${name} · saved and read back`);
+      }
+      return true;
+    },
+  } satisfies ProfileDriver);
+}
+
+export function withOwnDpiStage(held: MouseSettings | null, data: ProfileData): ProfileData {
+  const { tormakMouse } = data;
+  const stage = held?.currentDpiStage ?? Number.POSITIVE_INFINITY;
+  if (!isRecord(tormakMouse) || stage >= Number(tormakMouse.dpiStageCount)) return data;
+  return { ...data, tormakMouse: { ...tormakMouse, currentDpiStage: stage } };
+}
+
+/** Most mice come back as they left, and to read one again takes seconds by radio. */
+function isHeld(held: MouseSettings, stored: unknown, wanted: MouseSettings): boolean {
+  const actions = ({ buttons }: MouseSettings) =>
+    buttons.assignments.map(({ type, param }) => ({ type, param }));
+  return !differs(profileSettings(held), stored) && !differs(actions(held), actions(wanted));
+}
+
+/** The profile's settings as the mouse on the page can have them, beside what is a fact of that mouse. */
+function stagedOn(shown: MouseSettings, wanted: MouseSettings, { product }: MouseContext): MouseSettings {
+  const { capabilities, pollingRates } = product().spec;
+  const staged = { ...wanted };
+  if (capabilities.configurableDpiStages === false) {
+    staged.dpiStageCount = shown.dpiStageCount;
+    if (!staged.dpiStages[staged.currentDpiStage] || staged.currentDpiStage >= staged.dpiStageCount) {
+      staged.currentDpiStage = shown.currentDpiStage;
+    }
+  }
+  const isOffered = !pollingRates || pollingRates.includes(staged.reportRate);
+  if (!isOffered || (pollingRates && staged.reportRate > shown.identity.maxReportRate)) {
+    staged.reportRate = shown.reportRate;
+  }
+  staged.dpiStages = wanted.dpiStages.map((stage, index) => ({
+    ...stage,
+    supported: shown.dpiStages[index]?.supported ?? false,
+    color: (capabilities.dpiColors === false && shown.dpiStages[index]?.color) || stage.color,
+  }));
+  const { buttons, sensor, power, dongle } = wanted;
+  const { trigger } = shown.buttons;
+  return {
+    ...shown,
+    ...staged,
+    buttons: {
+      ...buttons,
+      assignments: buttons.assignments.map((assignment, index) => ({
+        ...shown.buttons.assignments[index],
+        ...assignment,
+        supported: shown.buttons.assignments[index]?.supported ?? false,
+      })),
+      trigger: {
+        left: { ...buttons.trigger.left, ...pickSupport(trigger.left), route: trigger.left.route },
+        right: { ...buttons.trigger.right, ...pickSupport(trigger.right), route: trigger.right.route },
+      },
+    },
+    sensor: {
+      ...shown.sensor,
+      ...sensor,
+      angleTune: { ...sensor.angleTune, ...pickSupport(shown.sensor.angleTune) },
+    },
+    power: { ...power, longDistanceSupported: shown.power.longDistanceSupported },
+    flywheel: { ...wanted.flywheel, ...pickSupport(shown.flywheel) },
+    virtualCenter: { ...wanted.virtualCenter, ...pickSupport(shown.virtualCenter) },
+    motor: { ...wanted.motor, ...pickSupport(shown.motor) },
+    lighting: { ...wanted.lighting, ...pickSupport(shown.lighting) },
+    dpiLighting: { ...wanted.dpiLighting, ...pickSupport(shown.dpiLighting) },
+    dongle: {
+      fourK: { ...dongle.fourK, ...pickSupport(shown.dongle.fourK) },
+      bar: { ...dongle.bar, ...pickSupport(shown.dongle.bar) },
+      threeLed: { ...dongle.threeLed, ...pickSupport(shown.dongle.threeLed) },
+    },
+    ...factsOf(shown),
+  };
+}
+
+function pickSupport({ supported }: { supported: boolean }) {
+  return { supported };
+}
+
+/** What no profile changes. */
+function factsOf({
+  identity,
+  connection,
+  battery,
+  version,
+  password,
+  hardwareProfile,
+  optional,
+}: MouseSettings) {
+  return {
+    identity,
+    connection,
+    battery,
+    version,
+    ...(password && { password }),
+    hardwareProfile,
+    optional,
+  };
+}

@@ -1,0 +1,64 @@
+import { pause } from "../../../devices/hid/pause";
+import { PB318_MODEL_KEY } from "../../../registry/usb-identities";
+import type { MouseContext } from "../context";
+import { MOUSE_IDS } from "../control-ids";
+import { element } from "../elements";
+import { bindSettings, setting, unsupported } from "./setting";
+
+/** The mouse is away for a moment after a reset. */
+const RESET_MS = 800;
+const QUESTION = "Reset the mouse and this profile?";
+
+const HARDWARE_SLOT = setting({
+  label: "Hardware profile",
+  controls: [[MOUSE_IDS.hardwareProfile, ({ hardwareProfile }) => hardwareProfile ?? ""]],
+  offered: ({ hardwareProfile }, { capabilities }) =>
+    capabilities.hardwareProfiles !== false && hardwareProfile !== null,
+  write: (session, [slot]) => session.setProfile(Number(slot)),
+});
+
+export function bindOverview(context: MouseContext): () => void {
+  const { state, product, session, parts } = context;
+  const renderSlot = bindSettings(context, [HARDWARE_SLOT]);
+
+  element(MOUSE_IDS.savePassword, HTMLButtonElement)?.addEventListener("click", () => {
+    const fields = MOUSE_IDS.password.flatMap((id) => element(id, HTMLInputElement) ?? []);
+    // Cut to a byte, another code than the typed one would lock the mouse.
+    if (!fields.every((field) => field.reportValidity())) return;
+    const bytes = fields.map(({ value }) => Number(value));
+    void parts.mutate("Device access code", () =>
+      (session().setPassword ?? unsupported).call(session(), bytes),
+    );
+  });
+
+  const reset = element(MOUSE_IDS.factoryReset, HTMLButtonElement);
+  const name = reset?.textContent ?? "";
+  const ask = (asks: boolean) => {
+    if (!reset) return;
+    reset.textContent = asks ? QUESTION : name;
+    reset.classList.toggle("is-asking", asks);
+  };
+  reset?.addEventListener("blur", () => ask(false));
+  reset?.addEventListener("click", ({ detail }) => {
+    const isSure = reset.classList.contains("is-asking");
+    // The second half of a double click is no answer.
+    if (isSure && detail > 1) return;
+    ask(!isSure);
+    if (!isSure) return;
+    void parts.mutate("Factory reset", async () => {
+      await session().factoryReset();
+      await pause(RESET_MS);
+    });
+  });
+
+  return () => {
+    const { modelKey, capabilities } = product().spec;
+    const isGarrow = modelKey === PB318_MODEL_KEY;
+    for (const feature of ["device-firmware", "dongle-firmware", "factory-identity"]) {
+      parts.setFeature(feature, isGarrow);
+    }
+    parts.setFeature("factory-reset", isGarrow && capabilities.factoryReset !== false);
+    parts.setFeature("password", state.settings.optional.password === true);
+    renderSlot();
+  };
+}

@@ -1,0 +1,15 @@
+import type { MouseSettings } from "../../../devices/mouse/mouse-settings";
+
+const HIGH_PERFORMANCE = 1;
+const CORDED = 256;
+
+/** The cable and the faster polling rates leave the sensor no choice. */
+export function sensorModeView({
+  identity,
+  reportRate,
+  sensor,
+}: Pick<MouseSettings, "identity" | "reportRate" | "sensor">): { mode: number; isForced: boolean } {
+  const isForced = identity.wired || sensor.fps20k || reportRate >= 2000;
+  if (identity.wired || reportRate === 8000) return { mode: CORDED, isForced };
+  return { mode: reportRate >= 2000 && sensor.id === "3955" ? HIGH_PERFORMANCE : sensor.mode, isForced };
+}

@@ -1,0 +1,89 @@
+import type { MouseSession } from "../../../devices/mouse/mouse-session";
+import type { MouseSettings } from "../../../devices/mouse/mouse-settings";
+import type { MouseSpec } from "../../../devices/mouse/mouse-spec";
+import type { MouseContext } from "../context";
+import { element } from "../elements";
+
+type Value = boolean | number | string;
+
+interface SliderRange {
+  readonly min: number;
+  readonly max: number;
+  readonly step?: number;
+  readonly format?: string;
+}
+
+interface Definition<Values extends readonly Value[]> {
+  /** How the write is called. A later one with the same label takes the place of one that still waits. */
+  readonly label: string;
+  /** Controls that are written together, and what each shows. */
+  readonly controls: {
+    readonly [Place in keyof Values]: readonly [
+      id: string,
+      shows: (settings: MouseSettings) => Values[Place],
+    ];
+  };
+  /** Without it the setting is always there. */
+  readonly offered?: (settings: MouseSettings, spec: MouseSpec) => boolean;
+  /** What to hide where it isn't offered; else the card or group around each control. */
+  readonly feature?: string;
+  /** Of the slider, where models differ. */
+  readonly range?: (spec: MouseSpec) => SliderRange;
+  readonly write: (session: MouseSession, values: Values) => unknown;
+}
+
+/** A setting of the mouse with all its controls. */
+export type Setting = Definition<readonly Value[]>;
+
+/** Checks that what is written is what the controls show. */
+export function setting<const Values extends readonly Value[]>(definition: Definition<Values>): Setting {
+  return definition as unknown as Setting;
+}
+
+/** Binds the controls of some settings. Gives what fills them, and hides those that the mouse lacks. */
+export function bindSettings(
+  { state, product, session, parts }: MouseContext,
+  settings: readonly Setting[],
+): () => void {
+  for (const { label, controls, write } of settings) {
+    for (const [id] of controls) {
+      document.getElementById(id)?.addEventListener("change", () => {
+        const values = controls.map(([each]) => controlValue(each));
+        void parts.mutate(label, () => write(session(), values));
+      });
+    }
+  }
+
+  return () => {
+    const { spec } = product();
+    for (const { controls, offered, feature, range } of settings) {
+      const isOffered = offered?.(state.settings, spec) ?? true;
+      if (feature) parts.setFeature(feature, isOffered);
+      for (const [id, shows] of controls) {
+        if (offered && !feature) parts.setSupported(id, isOffered);
+        // First, since a value beyond the former range would be held back.
+        if (range) setRange(id, range(spec));
+        const value = shows(state.settings);
+        parts.setControl(id, value, typeof value === "boolean" ? "checked" : "value");
+      }
+    }
+  };
+}
+
+export function controlValue(id: string): Value {
+  const control = document.getElementById(id) as HTMLInputElement | HTMLSelectElement | null;
+  if (control?.type === "checkbox") return (control as HTMLInputElement).checked;
+  return control?.type === "color" ? control.value : Number(control?.value);
+}
+
+/** In place of a member that the mouse's family lacks. Its control is hidden, so nobody should get here. */
+export function unsupported(): never {
+  throw new Error("This mouse doesn't have the setting.");
+}
+
+function setRange(id: string, { min, max, step = 1, format }: SliderRange): void {
+  const slider = element(id, HTMLInputElement);
+  if (!slider) return;
+  Object.assign(slider, { min: String(min), max: String(max), step: String(step) });
+  if (format) slider.dataset.mouseRangeFormat = format;
+}

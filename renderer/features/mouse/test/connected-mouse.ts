@@ -1,0 +1,37 @@
+import { expect, onTestFinished } from "vitest";
+import { timerClock } from "../../../../simulator/clock";
+import type { PlugOptions } from "../../../../simulator/firmware";
+import { skipWaiting } from "../../../devices/mouse/test-mouse";
+import { openTestBench } from "../../../studio/test-bench";
+import { wireMouse } from "../../../studio/wiring/peripherals";
+import { createTormakMouseController } from "../../tormak-mouse-controller";
+
+/** Without the desktop app, the studio can read only some. */
+const READABLE: Readonly<Partial<Record<string, PlugOptions>>> = { TORMAK_V2: { firmware: "readable" } };
+
+/** For page tests: a mouse that was just connected, and its workspace. What the mouse waits for takes no time. */
+export async function connectedMouse(modelKey: string, section: string, options?: PlugOptions) {
+  skipWaiting();
+  const studio = await openTestBench(() => ({}), { clock: timerClock() });
+  const { bench, dom, state } = studio;
+  const workspace = dom.tormakMouseWorkspace;
+  document.body.replaceChildren(workspace);
+  workspace.hidden = false;
+  const controller = createTormakMouseController(wireMouse(studio));
+  const mouse = await bench.plug(modelKey, { ...READABLE[modelKey], ...options });
+  onTestFinished(() => expect(mouse.violations()).toEqual([]));
+  await controller.selectModel(modelKey);
+  bench.choose(modelKey);
+  expect(await controller.connect(), state.log[0]?.detail).toBe(true);
+  controller.setSection(section);
+  studio.page.selects.enhanceAll(workspace);
+  return {
+    ...studio,
+    controller,
+    workspace,
+    mouse,
+    status: () => document.getElementById("tormakMouseActionStatus")?.textContent,
+    /** The newest entry of the log. */
+    told: () => [state.log[0]?.message, state.log[0]?.detail].join(": "),
+  };
+}

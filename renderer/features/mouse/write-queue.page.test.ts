@@ -1,0 +1,72 @@
+import { expect, test } from "vitest";
+import type { MouseSettings } from "../../devices/mouse/mouse-settings";
+import type { MouseParts } from "./context";
+import { connectedMouse } from "./test/connected-mouse";
+
+async function openQueue(modelKey: string) {
+  const opened = await connectedMouse(modelKey, "overview");
+  const { controller } = opened;
+  const { mutate, changeLighting, writesSettled, refresh } = controller as unknown as MouseParts;
+  const done: string[] = [];
+  return {
+    ...opened,
+    changeLighting,
+    writesSettled,
+    refresh,
+    mutate,
+    done,
+    write: (label: string) => mutate(label, () => done.push(label)),
+    lighting: () =>
+      (controller.profileDriver.snapshot() as unknown as { tormakMouse: MouseSettings }).tormakMouse.lighting,
+  };
+}
+
+test("of the changes that wait, the last of each kind is written, in the order in which they were made", async () => {
+  const { write, writesSettled, done, mutate, changeLighting, lighting, mouse, bench, controller } =
+    await openQueue("SELKA");
+  for (const label of ["First", "A", "B", "A"]) void write(label);
+  await writesSettled();
+  expect(done).toEqual(["First", "B", "A"]);
+
+  const { mode } = lighting();
+  void mutate("Last", () => mouse.unplug());
+  void write("Never");
+  void changeLighting({ mode: mode + 1 });
+  await writesSettled();
+  expect(lighting().mode).toBe(mode);
+  await bench.plug("SELKA", { granted: true });
+  expect(await controller.connect({ request: false })).toBe(true);
+  await writesSettled();
+  expect(done).not.toContain("Never");
+});
+
+test("quick changes of the lighting don't undo one another", async () => {
+  const { changeLighting, writesSettled, lighting, mouse, mutate } = await openQueue("TORMAK_V2");
+  void mutate("Other", () => {});
+  const reading = mouse.exchanges;
+  void changeLighting({ mode: 3 });
+  void changeLighting({ extended: { breathingSpeed: 4 } });
+  // The first of them is being written by now.
+  await expect.poll(() => mouse.exchanges > reading + 4).toBe(true);
+  void changeLighting({ extended: { breathingColorCount: 5 } });
+  await writesSettled();
+  expect(lighting()).toMatchObject({ mode: 3, extended: { breathingSpeed: 4, breathingColorCount: 5 } });
+});
+
+test("a change that fails says so, and those behind it are made", async () => {
+  const { mutate, write, writesSettled, state, done } = await openQueue("PB318");
+  void mutate("Left click", () => Promise.reject(new Error("Not that one.")));
+  void write("Next");
+  await writesSettled();
+  expect(done).toEqual(["Next"]);
+  expect(state.log.find(({ message }) => message === "Left click failed")?.detail).toBe("Not that one.");
+});
+
+test("what is changed while the mouse is being read is written afterwards", async () => {
+  const { refresh, write, writesSettled, done } = await openQueue("PB318");
+  const reading = refresh();
+  expect([await refresh(), await write("Change"), done]).toEqual([false, true, []]);
+  expect(await reading).toBe(true);
+  await writesSettled();
+  expect(done).toEqual(["Change"]);
+});

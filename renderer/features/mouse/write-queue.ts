@@ -1,0 +1,197 @@
+import type { MouseSession } from "../../devices/mouse/mouse-session";
+import type { ExtendedLighting, MouseLighting, MouseSettings } from "../../devices/mouse/mouse-settings";
+import type { MouseContext } from "./context";
+import { differs } from "./profile-data";
+
+export interface WriteOptions {
+  /** Keep the result in the active profile: yes, unless it says no. */
+  save?: boolean;
+  /** Read the mouse afterwards: yes, unless it says no. */
+  refreshAfter?: boolean;
+  /**
+   * The settings with this change in them. They count at once and until the write has ended, so that the next change
+   * of the same record builds on this one.
+   */
+  shows?: (settings: MouseSettings) => MouseSettings;
+}
+
+export type LightingChange = Partial<Omit<MouseLighting, "extended">> & {
+  extended?: Partial<ExtendedLighting>;
+};
+
+export interface WriteQueue {
+  /**
+   * Changes the mouse and reads back what it holds now. While another write runs it waits, and takes the place of an
+   * older one with the same label. True when it was done or waits; failures are shown, never thrown.
+   */
+  mutate(label: string, task: () => unknown, options?: WriteOptions): Promise<boolean>;
+  /** Shown at once, and written together with the changes before it. */
+  changeLighting(change: LightingChange): Promise<boolean>;
+  /** Reads everything anew. */
+  refresh(options?: { message?: string }): Promise<boolean>;
+  /** Alone with the mouse: what is changed meanwhile is written afterwards. Fails as the task does. */
+  withoutWrites<Result>(message: string, task: () => Promise<Result>): Promise<Result>;
+  /** Resolves when nothing is being written or read any more. */
+  writesSettled(): Promise<void>;
+  /** The mouse is gone: what waits must not reach the next one. */
+  dropWrites(): void;
+  /** The settings become what was read, with the changes in them that still wait. */
+  showReading(settings: MouseSettings, mouse: MouseSession): void;
+  /** As read last, whatever the page shows; null without a mouse. */
+  heldSettings(): MouseSettings | null;
+}
+
+interface Write {
+  readonly label: string;
+  readonly task: () => unknown;
+  readonly options: WriteOptions;
+}
+
+export function createWriteQueue(context: MouseContext): WriteQueue {
+  const { state, ports, texts, product, session, parts } = context;
+  let waiting: Write[] = [];
+  let held: MouseSettings | null = null;
+  let settled: Promise<void> = Promise.resolve();
+  let settle = () => {};
+
+  const name = () => product().spec.displayName;
+
+  function begin(message: string): void {
+    state.busy = true;
+    settled = new Promise((resolve) => {
+      settle = resolve;
+    });
+    parts.renderConnection();
+    parts.setActionMessage(message);
+  }
+
+  /** Until the last write has ended, controls keep what they were set to. */
+  function next(): void {
+    const write = waiting.shift();
+    if (write && session().connected) {
+      void run(write);
+      return;
+    }
+    waiting = [];
+    state.busy = false;
+    parts.render();
+    settle();
+  }
+
+  function showReading(settings: MouseSettings, mouse: MouseSession): void {
+    if (mouse !== session()) return;
+    held = held ? withUnreadActions(settings, held) : settings;
+    state.settings = waiting.reduce((shown, { options }) => options.shows?.(shown) ?? shown, held);
+  }
+
+  async function run({ label, task, options }: Write): Promise<boolean> {
+    const { save = true, refreshAfter = true } = options;
+    const mouse = session();
+    parts.setActionMessage(`${label}…`);
+    try {
+      await task();
+      if (refreshAfter) showReading(await mouse.readSettings(), mouse);
+      if (save && mouse === session()) ports.saveActiveProfile(product().spec.modelKey);
+      parts.setActionMessage(`${label} · saved and read back`);
+      ports.log(label, refreshAfter ? `Saved and verified on ${name()}.` : `Command sent to ${name()}.`);
+      return true;
+    } catch (error) {
+      const message = texts.errorMessage(error);
+      parts.setActionMessage(`${message} Setting was not kept.`);
+      ports.log(`${label} failed`, message);
+      if (refreshAfter && mouse.connected) {
+        const settings = await mouse.readSettings().catch(() => null);
+        if (settings) showReading(settings, mouse);
+      }
+      return false;
+    } finally {
+      next();
+    }
+  }
+
+  const mutate: WriteQueue["mutate"] = async (label, task, options = {}) => {
+    if (!session().connected || state.connecting) return false;
+    const write = { label, task, options };
+    state.settings = options.shows?.(state.settings) ?? state.settings;
+    if (state.busy) {
+      waiting = [...waiting.filter((other) => other.label !== label), write];
+      return true;
+    }
+    begin(`${label}…`);
+    return run(write);
+  };
+
+  async function writesSettled(): Promise<void> {
+    while (state.busy) await settled;
+  }
+
+  return {
+    mutate,
+    writesSettled,
+    showReading,
+    heldSettings: () => held,
+
+    dropWrites() {
+      waiting = [];
+      // Changes that were shown before they were written were never made.
+      if (held) state.settings = held;
+      held = null;
+    },
+
+    async changeLighting(change) {
+      const { lighting } = state.settings;
+      const next = { ...lighting, ...change, extended: { ...lighting.extended, ...change.extended } };
+      const written = mutate("Mouse lighting", () => session().setDecorationLighting(next), {
+        shows: (settings) => ({ ...settings, lighting: next }),
+      });
+      parts.renderLighting();
+      return written;
+    },
+
+    async withoutWrites(message, task) {
+      await writesSettled();
+      begin(message);
+      try {
+        return await task();
+      } finally {
+        next();
+      }
+    },
+
+    async refresh({ message = "Settings read from the mouse" } = {}) {
+      const mouse = session();
+      if (!mouse.connected || state.busy || state.connecting) return false;
+      begin(`Reading the verified ${name()} configuration…`);
+      try {
+        showReading(await mouse.readSettings({ fresh: true }), mouse);
+        parts.setActionMessage(message);
+        ports.log(`${name()} settings`, "Read and verified from hardware.");
+        return true;
+      } catch (error) {
+        const reason = texts.errorMessage(error);
+        parts.setActionMessage(reason);
+        ports.log(`${name()} read failed`, reason);
+        return false;
+      } finally {
+        next();
+      }
+    },
+  };
+}
+
+/** A macro or shortcut that couldn't be read is still there, as long as its button does the same. */
+function withUnreadActions({ buttons, ...settings }: MouseSettings, known: MouseSettings): MouseSettings {
+  const isSame = (index: number) => !differs(known.buttons.assignments[index], buttons.assignments[index]);
+  return {
+    ...settings,
+    buttons: {
+      ...buttons,
+      shortcuts: buttons.shortcuts.map(
+        (shortcut, index) => shortcut ?? (isSame(index) ? (known.buttons.shortcuts[index] ?? null) : null),
+      ),
+      macros: buttons.macros.map(
+        (macro, index) => macro ?? (isSame(index) ? (known.buttons.macros[index] ?? null) : null),
+      ),
+    },
+  };
+}
