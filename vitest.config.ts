@@ -5,12 +5,12 @@ import { CHROMIUM_SWITCHES, findChromium } from "./tools/chromium.mjs";
 import { studioPage } from "./tools/page/vite-plugin";
 
 /** How long a test may wait. Only one that would never end reaches these; how quick something is, the bench tells. */
-const PATIENCE: TestProjectInlineConfiguration["test"] = {
+const PATIENCE = {
   testTimeout: 60_000,
   hookTimeout: 120_000,
   expect: { poll: { timeout: 20_000 } },
   setupFiles: [resolve(import.meta.dirname, "tools/patient-waits.ts")],
-};
+} satisfies TestProjectInlineConfiguration["test"];
 
 // `*.test.ts` runs in Node.js, `*.page.test.ts` in a real browser, `journeys/` against the built studio.
 export default defineConfig({
@@ -32,6 +32,25 @@ export default defineConfig({
         test: {
           ...PATIENCE,
           name: "browser",
+          setupFiles: [
+            ...PATIENCE.setupFiles,
+            resolve(import.meta.dirname, "tools/quick-replaced-timers.ts"),
+          ],
+          // What a page has. `quick-replaced-timers.ts` explains why it has to be listed.
+          fakeTimers: {
+            toFake: [
+              "Date",
+              "performance",
+              "setTimeout",
+              "clearTimeout",
+              "setInterval",
+              "clearInterval",
+              "requestAnimationFrame",
+              "cancelAnimationFrame",
+              "requestIdleCallback",
+              "cancelIdleCallback",
+            ],
+          },
           include: ["{renderer,simulator}/**/*.page.test.ts"],
           browser: {
             enabled: true,

@@ -1,14 +1,7 @@
 import { vi } from "vitest";
+import { nextTask } from "../devices/hid/next-task";
 
 /** For page tests that replace the clock: what they wait for may also take real time. */
-
-const nextTask = () => {
-  const { port1, port2 } = new MessageChannel();
-  return new Promise((resolve) => {
-    port1.onmessage = resolve;
-    port2.postMessage(null);
-  });
-};
 
 /**
  * Lets time pass until it is so. Without a limit, as much as passes while the browser does what takes real time, like
