@@ -25,16 +25,14 @@ async function openStudio() {
       if (modelKey === "OVR87") throw new Error("offline");
     },
   }));
-  const { bench, page, state } = desk;
+  const { bench, page, state, indexOf } = desk;
   const profiles = page.profiles as unknown as ProfileParts;
   await profiles.loadStoredProfiles();
   const stored = () => JSON.parse(localStorage.getItem(STORE) ?? "{}");
-  const indexOf = (code: string) => state.layout?.keys.find((key) => key.code === code)?.index ?? -1;
   return {
     ...desk,
     profiles,
     stored,
-    indexOf,
     active: () => state.profiles.find(({ id }) => id === state.activeProfileId),
     logged: () => state.log.map(({ message }) => message),
     /** `board` is what the keyboard holds, if it was changed elsewhere. */

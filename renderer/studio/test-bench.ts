@@ -98,6 +98,8 @@ export async function openTestBench(
     bench,
     readJson,
     status: () => studio.dom.gateStatus.textContent,
+    /** Of a key on the page. */
+    indexOf: (code: string) => studio.state.layout?.keys.find((key) => key.code === code)?.index ?? -1,
     /** Another page may have them. */
     devicesAreFree: lock.isFree,
   };

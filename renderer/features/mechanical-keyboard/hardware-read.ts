@@ -1,3 +1,4 @@
+import { sameBytes } from "../../devices/hid/bytes";
 import { normalizeRSeriesMacroData } from "../../devices/mechanical-keyboard/r-series-macros";
 import type {
   AccentLightingState,
@@ -233,10 +234,6 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
   };
 }
 
-export function layerMaps({ layers }: Pick<HardwareAnswers, "layers">): LayerMaps {
+function layerMaps({ layers }: Pick<HardwareAnswers, "layers">): LayerMaps {
   return [0, 1, 2, 3].map((layer) => byIndex(layers[layer] ?? [])) as LayerMaps;
-}
-
-export function sameBytes(one: ArrayLike<number>, other: ArrayLike<number>): boolean {
-  return one.length === other.length && Array.from(one).every((byte, place) => byte === other[place]);
 }

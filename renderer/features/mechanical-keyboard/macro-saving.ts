@@ -1,6 +1,6 @@
+import { sameBytes } from "../../devices/hid/bytes";
 import { createApplyQueue, type Turn } from "./apply-queue";
 import type { MechanicalContext } from "./context";
-import { sameBytes } from "./hardware-read";
 
 export interface MacroSaving {
   /** The macros were edited. They are written as a whole when no other edit follows for that long. */

@@ -1,8 +1,6 @@
-import type { Box, Size } from "../../he-workspace/canvas/palette-place";
+import { type Box, GAP, type Size, within } from "../../he-workspace/canvas/palette-place";
 import { clamp } from "../../studio/core/texts";
 
-const GAP = 14;
-const INSET = 12;
 /** Between the notch's middle and a corner */
 const NOTCH_INSET = 24;
 
@@ -26,8 +24,4 @@ export function placeBeside(key: Box, palette: Size, area: Size): PlaceBeside {
     isLeft,
     notch: clamp(middle - top, NOTCH_INSET, palette.height - NOTCH_INSET),
   };
-}
-
-function within(start: number, size: number, room: number): number {
-  return clamp(start, INSET, Math.max(INSET, room - size - INSET));
 }

@@ -1,9 +1,10 @@
+import { sameBytes } from "../../devices/hid/bytes";
 import type { MechanicalKeyEntry, MechanicalManager } from "../../devices/mechanical-manager";
 import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro-series-lighting";
 import { validateRProMacroData } from "../../devices/r-pro-keyboard/r-pro-macros";
 import type { MechanicalContext } from "./context";
 import { sameAction } from "./default-mappings";
-import { differingFields, sameBytes } from "./hardware-read";
+import { differingFields } from "./hardware-read";
 import { keyColorEntries, keyMapEntries, type SavedSettings } from "./profile-data";
 import { byIndex, type HardwareMirror } from "./runtime";
 

@@ -19,13 +19,12 @@ beforeEach(() => {
 
 async function openWith(modelKey = OV75, firmware = "") {
   const desk = await openTestBench();
-  const { state, page, bench, dom } = desk;
+  const { state, page, bench, dom, indexOf } = desk;
   state.activeTab = "keymap";
   const keyboard = await bench.plug(modelKey, firmware ? { firmware } : {});
   bench.choose(modelKey);
   expect(await page.connectDevice(false, null, modelKey)).toBe(true);
   page.refreshKeySelects();
-  const indexOf = (code: string) => state.layout?.keys.find((key) => key.code === code)?.index ?? -1;
   const field = (drawer: string, name: string) =>
     dom.advancedRemaps.querySelector(
       `[data-advanced-remap="${drawer}"] [data-advanced-field="${name}"]`,

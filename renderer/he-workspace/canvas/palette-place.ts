@@ -24,7 +24,7 @@ export interface PalettePlace {
 }
 
 /** Between the keys and the palette */
-const GAP = 14;
+export const GAP = 14;
 /** Between the palette and the edge of the stage */
 const INSET = 12;
 const NOTCH = 12;
@@ -79,7 +79,8 @@ function centre({ left, right, top, bottom }: Box): { x: number; y: number } {
   return { x: (left + right) / 2, y: (top + bottom) / 2 };
 }
 
-function within(start: number, size: number, room: number): number {
+/** Where a palette of that size begins, so that all of it is in the room. */
+export function within(start: number, size: number, room: number): number {
   return clamp(start, INSET, Math.max(INSET, room - size - INSET));
 }
 

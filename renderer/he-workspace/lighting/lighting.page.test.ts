@@ -15,7 +15,7 @@ afterEach(() => vi.restoreAllMocks());
 /** The lighting section on a connected keyboard, by key codes. */
 async function openLighting(modelKey = OV75, options: PlugOptions = {}) {
   const desk = await openTestBench();
-  const { bench, state, dom, page } = desk;
+  const { bench, state, dom, page, indexOf } = desk;
   const keyboard = await bench.plug(modelKey, options);
   bench.choose(modelKey);
   expect(await page.connectDevice(false, null, modelKey)).toBe(true);
@@ -23,7 +23,6 @@ async function openLighting(modelKey = OV75, options: PlugOptions = {}) {
   page.setTab("lighting");
   await page.syncLiveTriggerTest();
 
-  const indexOf = (code: string) => state.layout?.keys.find((key) => key.code === code)?.index ?? -1;
   const memory = () => keyboard.memory() as Memory;
   const light = (code: string, layer: 0 | 1) => hexOf(memory().keys[code]?.colors[layer] ?? []);
   /** What the keyboard keeps for each of its keys. */

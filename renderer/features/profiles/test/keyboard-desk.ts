@@ -50,11 +50,9 @@ export async function openKeyboardDesk(
   await passing(page.stopLiveTriggerTest());
   navigator.hid.addEventListener("connect", ({ device }) => void deviceArrived(desk, device));
 
-  const indexOf = (code: string) => state.layout?.keys.find((key) => key.code === code)?.index ?? -1;
   return {
     ...desk,
     profiles,
-    indexOf,
     get keyboard() {
       return keyboard;
     },
