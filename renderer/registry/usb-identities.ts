@@ -47,7 +47,7 @@ export const OV100_R_PRO_PRODUCT_ID = 0x5006;
 /** The 2.4 GHz receiver of the 87- and 100-size R-Pro boards. */
 export const OV_R_PRO_RECEIVER_PRODUCT_ID = 0x5002;
 /** R-Pro boards while they take new firmware. */
-export const OV_R_PRO_UPDATE_PRODUCT_IDS: readonly number[] = Object.freeze([0x33ff, 0x55ff]);
+const OV_R_PRO_UPDATE_PRODUCT_IDS: readonly number[] = Object.freeze([0x33ff, 0x55ff]);
 
 // R Series keyboards
 export const OVR61_LAYOUT = "OVR61";

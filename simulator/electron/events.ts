@@ -6,7 +6,7 @@ export interface Refusable {
   preventDefault(): void;
 }
 
-export function refusable<Facts extends object>(facts = {} as Facts): Facts & Refusable {
+function refusable<Facts extends object>(facts = {} as Facts): Facts & Refusable {
   let prevented = false;
   return Object.defineProperty(
     {

@@ -29,7 +29,7 @@ export interface WindowWorld {
   openPage(host: PageHost, options: Record<string, unknown>, app: SimulatedApp): ShownPage;
 }
 
-export class SimulatedWebContents extends EventEmitter {
+class SimulatedWebContents extends EventEmitter {
   readonly session: SimulatedSession;
   page!: ShownPage;
   #url = "";

@@ -21,7 +21,7 @@ export interface Request {
 export type Bytes = ArrayLike<number>;
 
 /** Why a request isn't fulfilled. */
-export const REASON = { unknown: 1, malformed: 2, outOfRange: 3, full: 4, inUse: 5, notNow: 6 } as const;
+const REASON = { unknown: 1, malformed: 2, outOfRange: 3, full: 4, inUse: 5, notNow: 6 } as const;
 
 export class Refusal extends Error {
   constructor(

@@ -46,7 +46,7 @@ function program(layout: Layout, details: Details): Program {
 }
 
 /** The newest version of each. */
-export const PROGRAMS: readonly Program[] = [
+const PROGRAMS: readonly Program[] = [
   program(largeLayout, {
     model: "VE75VIRADU",
     version: "3.22.13",

@@ -38,7 +38,7 @@ function describeReports({ usagePage, usage }: Collection, reports: Report[] = [
 }
 
 /** The reports of one kind that the interface declares anywhere. */
-export function declaredReports(face: Face, kind: ReportKind): Report[] {
+function declaredReports(face: Face, kind: ReportKind): Report[] {
   const within = (collections: Collection[]): Report[] =>
     collections.flatMap((collection) => [...(collection[kind] ?? []), ...within(collection.children ?? [])]);
   return within(face.collections);

@@ -14,7 +14,7 @@ export interface Wire {
   forget(): void;
 }
 
-export class InputReportEvent extends Event {
+class InputReportEvent extends Event {
   constructor(
     readonly device: SimulatedDevice,
     readonly reportId: number,

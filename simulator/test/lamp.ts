@@ -25,7 +25,7 @@ const dialCollection: Collection = {
   inputReports: [{ reportId: 3, bytes: 1 }],
 };
 
-export class LampFirmware implements Firmware {
+class LampFirmware implements Firmware {
   readonly modelKey = "LAMP";
   readonly codes = ["dial"];
   readonly faults = ["flicker"];

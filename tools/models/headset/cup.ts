@@ -16,7 +16,7 @@ const RIM = 9;
 /** How far the lid lies below the rim around it. */
 const LID_DEPTH = 0.35;
 /** The cup turns on two screws. */
-export const PIVOT = { x: 12, y: 13 } as const;
+const PIVOT = { x: 12, y: 13 } as const;
 
 /** Distance from the cup's outline, seen from the side. */
 export function outline(y: number, z: number): number {

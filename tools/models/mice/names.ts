@@ -36,7 +36,7 @@ function lightFaults(document: Document, { rgb }: MouseViewerConfig): string[] {
 }
 
 /** Every button must be found where its hotspot lies, and nothing may cover it. */
-export function controlFaults(document: Document, config: MouseViewerConfig): string[] {
+function controlFaults(document: Document, config: MouseViewerConfig): string[] {
   const solids = meshNodes(document).map(solid);
   const boxes = solids.map((mesh) => new Box3().setFromObject(mesh));
   const meshes = solids.map(({ name }, place) => ({
