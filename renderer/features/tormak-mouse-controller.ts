@@ -10,6 +10,7 @@ import { createLightingPreview } from "./mouse/lighting-preview";
 import { createModelView } from "./mouse/model-view";
 import { createControlPopover } from "./mouse/popover";
 import { createProfileDriver, withOwnDpiStage } from "./mouse/profile-driver";
+import { createProfileSlot } from "./mouse/profile-slot";
 import { createMouseControls } from "./mouse/screen/controls";
 import { createMouseScreen } from "./mouse/screen/screen";
 import { createSettingsPanels } from "./mouse/settings/panels";
@@ -32,6 +33,7 @@ export function createTormakMouseController(page: MouseWiring): MouseController 
   Object.assign(parts, {
     ...createMouseConnection(context, device),
     ...createWriteQueue(context),
+    ...createProfileSlot(context),
     ...createLightingPreview(context),
     ...createMouseScreen(context),
     ...createMouseControls(context),

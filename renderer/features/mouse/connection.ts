@@ -53,6 +53,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
   /** The mouse is gone, and what is known of it with it; what the person chose stays on the page and in the profile. */
   function forgetDevice(): void {
     wasRead = false;
+    parts.forgetProfile();
     const { identity, connection, battery, version, password = [] } = defaultSettings(device.product);
     state.settings = { ...state.settings, identity, connection, battery, version, password };
   }
@@ -61,7 +62,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
   async function readOtherSlot(): Promise<void> {
     const before = parts.heldSettings();
     await parts.writesSettled();
-    if (before && parts.heldSettings() === before) await parts.refresh();
+    if (before && parts.heldSettings() === before && (await parts.refresh())) parts.followSlot();
   }
 
   const handlers: { [Type in MouseEvent["type"]]?: (event: Extract<MouseEvent, { type: Type }>) => void } = {

@@ -10,6 +10,7 @@ import type { LightingPreview } from "./lighting-preview";
 import type { ModelView } from "./model-view";
 import type { ControlPopover } from "./popover";
 import type { MouseProduct } from "./products";
+import type { ProfileSlot } from "./profile-slot";
 import type { MouseControls } from "./screen/controls";
 import type { MouseScreen } from "./screen/screen";
 import type { SettingsPanels } from "./settings/panels";
@@ -37,6 +38,7 @@ export interface MouseContext extends MouseWiring {
 export interface MouseParts
   extends MouseConnection,
     WriteQueue,
+    ProfileSlot,
     LightingPreview,
     MouseScreen,
     MouseControls,

@@ -133,3 +133,24 @@ test("a rate that the connection can't carry leaves the mouse's own", async () =
   await take(profileWith((wanted) => Object.assign(wanted, { reportRate: 8000 })));
   expect(settings().reportRate).toBe(1000);
 });
+
+test("a mouse that comes back in another onboard slot keeps the settings in it", async () => {
+  const { bench, mouse, controller, snapshot, take } = await openProfiles("TORMAK_V2");
+  controller.keepProfileSlot();
+  const saved = snapshot();
+  mouse.unplug();
+  await expect.poll(() => controller.connected()).toBe(false);
+  const again = await bench.plug("TORMAK_V2", { firmware: "readable", granted: true });
+  const memory = () => again.memory() as { profile: number; profiles: { buttons: Uint8Array }[] };
+  const chosen = memory();
+  // Its back button is a right click there.
+  chosen.profiles[1]?.buttons.set([0x11, 0x02], 12);
+  again.firmware.restore(chosen);
+  again.press("profile");
+  const held = structuredClone(memory().profiles);
+
+  expect(await controller.connect({ request: false })).toBe(true);
+  expect(await controller.returnToProfileSlot()).toBe(true);
+  await take(saved);
+  expect(memory()).toMatchObject({ profile: 0, profiles: held });
+});

@@ -91,7 +91,10 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
     try {
       await task();
       if (refreshAfter) showReading(await mouse.readSettings(), mouse);
-      if (save && mouse === session()) ports.saveActiveProfile(product().spec.modelKey);
+      if (save && mouse === session()) {
+        ports.saveActiveProfile(product().spec.modelKey);
+        parts.keepProfileSlot();
+      }
       parts.setActionMessage(`${label} · saved and read back`);
       ports.log(label, refreshAfter ? `Saved and verified on ${name()}.` : `Command sent to ${name()}.`);
       return true;

@@ -289,6 +289,10 @@ export interface MouseController extends PeripheralController {
   connectionAsleep(): boolean;
   /** The profile's data with the DPI stage that the person has chosen on the mouse itself. */
   withOwnDpiStage(data: ProfileData): ProfileData;
+  /** Before the profile is brought onto a mouse with several onboard slots. False when it can't be. */
+  returnToProfileSlot(): Promise<boolean>;
+  /** The mouse holds the profile. */
+  keepProfileSlot(): void;
   modelKey(): string;
   selectModel(modelKey: string): Promise<boolean>;
   open(options: { modelKey: string; skin: string }): Promise<boolean>;

@@ -36,9 +36,9 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
     if (deviceLibrary.profileModelKey !== modelKey) return;
     const isThere = mouse.profileDriver.connected?.() ?? false;
     const profile = await profiles.activateProfileForLayout(modelKey, { apply: !isThere });
-    if (isThere) {
+    if (isThere && (await mouse.returnToProfileSlot())) {
       profile.data = mouse.withOwnDpiStage(profile.data);
-      await profiles.reconcileActiveProfileAfterHydration(profile);
+      if (await profiles.reconcileActiveProfileAfterHydration(profile)) mouse.keepProfileSlot();
     }
     profiles.persistProfiles();
   }

@@ -166,6 +166,8 @@ test.each([
     setVisible: () => {},
     profileDriver: { connected: () => connected },
     withOwnDpiStage: (data: object) => data,
+    returnToProfileSlot: async () => true,
+    keepProfileSlot() {},
   };
   const { state, page } = openWith({
     mouse: mouse as unknown as MouseController,
@@ -215,6 +217,8 @@ describe("a mouse that sleeps", () => {
       modelKey: () => "SELKA",
       profileDriver: { connected: () => connected },
       withOwnDpiStage: (data: object) => data,
+      returnToProfileSlot: async () => true,
+      keepProfileSlot() {},
       skin: () => "black",
       setVisible: () => {},
       open: async () => true,
