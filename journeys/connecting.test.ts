@@ -52,8 +52,7 @@ it("leaves a keyboard to the tab that has it, and takes it over when that is clo
   const second = await first.context().newPage();
   await second.goto(studio.url);
   await status(second).toBe("Close the other Orvanta Studio tab first");
-  // It tries once more at the end of its start.
-  await expect.poll(() => second.getByText("Connection blocked").count()).toBe(2);
+  await expect.poll(() => second.getByText("Connection blocked").count()).toBe(1);
   await first.close();
   const held = () => second.evaluate(async () => (await navigator.locks.query()).held?.length);
   await expect.poll(held).toBe(0);

@@ -48,6 +48,7 @@ export class Bench extends EventTarget {
   readonly #grants: Set<string>;
   readonly #handles = new WeakMap<Unit, DeviceHandle>();
   #units: readonly Unit[] = [];
+  #restoring = false;
 
   constructor(options: BenchOptions) {
     super();
@@ -120,7 +121,9 @@ export class Bench extends EventTarget {
   /** Plugs in what was plugged when the store was last used; false when it never was. */
   restore(): boolean {
     const saved = this.#store.read("plugged") as SavedUnit[] | undefined;
+    this.#restoring = true;
     for (const unit of saved ?? []) if (Object.hasOwn(this.#models, unit.modelKey)) this.#connect(unit);
+    this.#restoring = false;
     return saved !== undefined;
   }
 
@@ -160,7 +163,9 @@ export class Bench extends EventTarget {
   }
 
   #announce(type: "connect" | "disconnect", unit: Unit, devices: readonly SimulatedDevice[]): void {
-    for (const device of devices.filter((each) => unit.isAllowed(each))) {
+    // A page never hears of what was there before it.
+    const heard = this.#restoring ? [] : devices.filter((each) => unit.isAllowed(each));
+    for (const device of heard) {
       this.#clock.after(0, () => this.#host.announce(type, device));
     }
     this.dispatchEvent(new Event("change"));

@@ -15,6 +15,7 @@ import type { PageFunctions, Studio } from "./core/page";
 import { createDeviceMemory } from "./discovery/device-memory";
 import { createDiscovery } from "./discovery/discovery";
 import { createDeviceIdentity } from "./identity/device-identity";
+import { createLinuxSetup } from "./linux-setup";
 import { createModelSwitch } from "./read-in/model-switch";
 import { createReadIn } from "./read-in/read-in";
 import { loadDataFiles } from "./start-up/data-files";
@@ -79,10 +80,7 @@ export async function openTestBench(
     ...createDeviceMemory(studio),
     ...createDiscovery(studio),
     ...createStartUpGates(studio),
-    linuxSetup: {
-      openLinuxSetup: vi.fn(),
-      syncLinuxSupport: vi.fn(),
-    } as unknown as PageFunctions["linuxSetup"],
+    linuxSetup: createLinuxSetup({ dom: studio.dom, log: () => {}, errorMessage: String }),
     applyLocalFirmwareValidationLayout: async () => false,
     refreshCloudProfilesBeforeDeviceApply: async () => false,
     ...parts(studio),

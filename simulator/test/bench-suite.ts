@@ -276,9 +276,12 @@ export function testBench(): void {
     bench.save();
 
     const reloaded = lampBench({ store });
+    const heard = vi.fn();
+    reloaded.hid.addEventListener("connect", heard);
     expect(reloaded.restore()).toBe(true);
     expect(reloaded.devices().map((lamp) => lamp.memory())).toMatchObject([{ brightness: 7 }]);
     expect(await exchange(await openLamp(reloaded), READ)).toEqual([READ, 7]);
+    expect(heard).not.toHaveBeenCalled();
     await reloaded.reset();
 
     const fresh = lampBench({ store });

@@ -63,6 +63,8 @@ export function createConnection(studio: Studio): Connection {
         if (!manager) return refuse("No keyboard selected", "No keyboard selected");
         await enterHeWorkspace(studio, session, manager);
       }
+      // Its last step is to plug the keyboard in again, which connected it.
+      page.linuxSetup.closeLinuxSetup({ restoreFocus: false });
       return true;
     } catch (error) {
       // When it left, its disconnect has told the person and moved the page.

@@ -78,6 +78,18 @@ describe("a profile", () => {
   });
 });
 
+test("the setup that Linux needs is out of the way once its last step, plugging in again, has connected the keyboard", async () => {
+  vi.spyOn(navigator, "platform", "get").mockReturnValue("Linux x86_64");
+  const { bench, dom, page, connect, keyboard } = await openWith();
+  keyboard.fail("refuse-open");
+  expect(await connect()).toBe(false);
+  expect(dom.linuxSetupOverlay?.hidden).toBe(false);
+  keyboard.unplug();
+  await bench.plug(OV75);
+  expect(await page.autoConnectApprovedDevice()).toBe(true);
+  expect(dom.linuxSetupOverlay?.hidden).toBe(true);
+});
+
 test("what wasn't read is told, and doesn't count as read", async () => {
   const { state, page, connect, keyboard } = await openWith();
   keyboard.fail("busy", { after: 15 });

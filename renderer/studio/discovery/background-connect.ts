@@ -25,11 +25,20 @@ export function createBackgroundConnect(
 ): BackgroundConnect {
   const running = new Map<string, Promise<boolean>>();
 
+  /** The gate may still say why the device couldn't be opened before it was plugged in again. */
+  function takeBackRefusal({ modelKey }: DeviceCardEntry): void {
+    const { classList, dataset } = document.body;
+    if (classList.contains("is-studio-open") || dataset.gatePhase !== "error") return;
+    page.setGateState("connected", `${peripheralModel(modelKey)?.displayName ?? "Device"} connected`);
+  }
+
   async function run(entry: DeviceCardEntry, task: (entry: DeviceCardEntry) => unknown): Promise<boolean> {
     try {
       // Only after this run is known, so that the task finds itself running.
       await Promise.resolve();
-      return Boolean(await task(entry));
+      const connected = Boolean(await task(entry));
+      if (connected) takeBackRefusal(entry);
+      return connected;
     } catch (error) {
       page.log("Automatic reconnect paused", errorMessage(error));
       return false;

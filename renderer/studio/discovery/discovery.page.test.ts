@@ -83,6 +83,15 @@ test("a failing connection in the background is told once and gives way to the n
   expect(await page.connectPeripheralInBackground(entry("SELKA"), () => "connected")).toBe(true);
 });
 
+test("the gate takes back why a device couldn't be opened when it connects after all", async () => {
+  const { page, status } = await openTestBench();
+  page.setGateState("error", "The mouse could not be opened.");
+  await page.connectPeripheralInBackground(entry("SELKA"), () => false);
+  expect(status()).toBe("The mouse could not be opened.");
+  await page.connectPeripheralInBackground(entry("SELKA"), () => true);
+  expect(status()).toBe("OV SELKA connected");
+});
+
 test("eight devices are remembered, the latest first, each once", async () => {
   const { page } = await openTestBench();
   const models = ["a", "b", "c", "d", "e", "f", "g", "h"];
