@@ -7,7 +7,7 @@ export interface MacroSaving {
   queueMacroSave(delay?: number): void;
   /** Drops edits that wait. Resolves when no write is under way any more, however it ended. */
   cancelPendingMacroSave(): Promise<void>;
-  /** The memory as it will be once the edits that wait are written. */
+  /** The memory with the edits that the keyboard doesn't have yet, because they wait or couldn't be written. */
   macroImage(): ArrayLike<number>;
   showMacroStatus(text: string, state?: SaveState): void;
 }
@@ -70,8 +70,8 @@ export function createMacroSaving(context: MechanicalContext): MacroSaving {
     },
 
     macroImage() {
-      const isWaiting = shown === "pending" || shown === "saving";
-      if (!isWaiting || !runtime.manager || !runtime.hardware) return runtime.macroData;
+      const isWritten = shown === undefined || shown === "saved";
+      if (isWritten || !runtime.manager || !runtime.hardware) return runtime.macroData;
       try {
         return parts.macroMemory().encode(runtime.macros);
       } catch {

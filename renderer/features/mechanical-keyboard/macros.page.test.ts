@@ -99,6 +99,21 @@ test("an edit made while the keyboard writes comes right after it, also when tha
   expect(dom.mechanicalMacroTimeline.children).toHaveLength(2);
 });
 
+test("a macro that the cable cut off is still in the profile, with the keyboard gone too", async () => {
+  const { keyboard, add, status, page, state } = await open("OV75PROV2", decodeProSeriesMacros);
+  const saved = () => {
+    const { macroData } = page.mechanical?.profileDriver.snapshot()?.mechanical as { macroData: number[] };
+    return decodeProSeriesMacros(Uint8Array.from(macroData))[0]?.map(({ code }) => code);
+  };
+  keyboard.fail("refuse-write", { times: 9 });
+  add("A");
+  await expect.poll(status).toBe("Not saved");
+  expect(saved()).toEqual([4, 4]);
+  keyboard.unplug();
+  await expect.poll(() => state.connected).toBe(false);
+  expect(saved()).toEqual([4, 4]);
+});
+
 test("macros that don't fit are told, and the keyboard keeps what it has", async () => {
   const { add, status, played, told, dom } = await open("VO61PRO", decodeVo61ViaMacros);
   add("A");

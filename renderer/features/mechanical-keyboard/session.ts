@@ -145,6 +145,7 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     /** Settings stay: a profile is edited on without the keyboard, and the next connection brings them to it. */
     detachManager() {
       stopWatching();
+      runtime.macroData = Array.from(parts.macroImage());
       dropPendingEdits();
       runtime.manager = null;
       runtime.hardware = null;
