@@ -102,8 +102,8 @@ test("an edit made while the keyboard writes comes right after it, also when tha
 test("a macro that the cable cut off is still in the profile, with the keyboard gone too", async () => {
   const { keyboard, add, status, page, state } = await open("OV75PROV2", decodeProSeriesMacros);
   const saved = () => {
-    const { macroData } = page.mechanical?.profileDriver.snapshot()?.mechanical as { macroData: number[] };
-    return decodeProSeriesMacros(Uint8Array.from(macroData))[0]?.map(({ code }) => code);
+    const mechanical = page.mechanical?.profileDriver.snapshot()?.mechanical as { macroData?: number[] };
+    return decodeProSeriesMacros(Uint8Array.from(mechanical.macroData ?? []))[0]?.map(({ code }) => code);
   };
   keyboard.fail("refuse-write", { times: 9 });
   add("A");
