@@ -15,6 +15,21 @@ const NAMES = slotNames(LAYOUT, PLACES);
 const MACRO_BYTES = 338;
 const PROTOCOL = 12;
 
+/** The key does what it does on the layer below. */
+const TRANSPARENT = 0x0001;
+/** What keys do together with Fn when the board leaves the factory. */
+const FN_KEYS: Readonly<Record<string, number>> = {
+  KeyR: 0x7e00,
+  KeyQ: 0x7e01,
+  KeyW: 0x7e02,
+  KeyE: 0x7e03,
+  ShiftRight: 0x7e05,
+  MetaLeft: 0x7e06,
+  Space: 0x7e08,
+  KeyZ: 0x7e0c,
+  KeyX: 0x7e0e,
+};
+
 /** Brightness, effect, speed, hue and saturation, as they are numbered. */
 type Light = Record<string, number[]>;
 type Lights = Record<string, Light>;
@@ -150,9 +165,13 @@ class ViaFirmware implements Firmware {
 }
 
 function factoryLayers(): Uint8Array[] {
-  const layer = new Uint8Array(2 * PLACES);
-  for (const [place, [, high = 0, low = 0]] of factoryActions(LAYOUT)) layer.set([high, low], 2 * place);
-  return [layer, layer.slice(), new Uint8Array(2 * PLACES), new Uint8Array(2 * PLACES)];
+  const [base, fn] = [new Uint8Array(2 * PLACES), new Uint8Array(2 * PLACES)];
+  for (const [place, [, high = 0, low = 0]] of factoryActions(LAYOUT)) {
+    base.set([high, low], 2 * place);
+    const action = FN_KEYS[NAMES[place] ?? ""] ?? TRANSPARENT;
+    fn.set([action >> 8, action & 0xff], 2 * place);
+  }
+  return [base, base.slice(), fn, fn.slice()];
 }
 
 export const VIA_KEYBOARDS: Models = {

@@ -108,9 +108,18 @@ export function createRemapPalette(context: MechanicalContext): RemapPalette {
     showSuggestions();
   }
 
+  /** Some actions that a keyboard comes with aren't offered; a single key says what it does all the same. */
+  function currentAction(mixed: string): string {
+    const action = parts.selectedAction();
+    if (action) return action.name;
+    const [key, ...others] = parts.selectedKeys();
+    if (!key) return "";
+    return others.length > 0 ? mixed : (new Map(parts.keyLegends()).get(key.index)?.action ?? "");
+  }
+
   function closeList(): void {
     closeRemapSearch();
-    search.value = parts.selectedAction()?.name ?? "";
+    search.value = currentAction("");
     showSuggestions();
   }
 
@@ -203,9 +212,7 @@ export function createRemapPalette(context: MechanicalContext): RemapPalette {
       search.disabled = !first || !runtime.manager;
       search.placeholder = first ? "Search actions" : "Select a key first";
       // What is being typed stays, whatever else is drawn anew.
-      if (!runtime.remapOpen) {
-        search.value = first ? (parts.selectedAction()?.name ?? "Mixed mappings") : "";
-      }
+      if (!runtime.remapOpen) search.value = currentAction("Mixed mappings");
       showSuggestions();
       reset.hidden = selected.every((key) => parts.hasDefaultMapping(key, runtime.layer));
     },

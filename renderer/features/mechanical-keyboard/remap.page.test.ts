@@ -62,6 +62,9 @@ test.each([
 test("an action is searched for with the keyboard alone, and given to several keys", async () => {
   const { held, cap, search, press, suggestions, told, dom, chooseAction } = await open("OV75PROV2");
   expect([search.disabled, search.placeholder]).toEqual([true, "Select a key first"]);
+  // No action of that name is offered.
+  cap("Minus").click();
+  expect(search.value).toBe("-_");
   cap("KeyA").click();
   cap("KeyS").dispatchEvent(new MouseEvent("click", { bubbles: true, detail: 1, shiftKey: true }));
   expect([search.value, dom.mechanicalKeymapTitle.textContent]).toEqual(["Mixed mappings", "2 keys"]);
