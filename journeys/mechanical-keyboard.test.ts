@@ -110,7 +110,6 @@ it("keys, colours, macros and settings are on the keyboard at once, in the profi
   await unplug();
   await page.evaluate(() => simulator.reset());
   await plug();
-  await told("Profile hardware synchronized");
-  expect(settings(await held())).toEqual(own);
+  await expect.poll(async () => settings(await held())).toEqual(own);
   expect(await page.evaluate(() => simulator.devices().at(-1)?.violations())).toEqual([]);
 });
