@@ -4,11 +4,14 @@ import type { Memory } from "../../simulator/he-keyboard/memory";
 import type { ProfileRecord } from "../studio/core/state/profiles";
 import { bindProfiles } from "../studio/events/profiles";
 import { openTestBench } from "../studio/test-bench";
+import { passTimeAtOnce } from "../studio/test-time";
 import { wireGamepad } from "../studio/wiring/gamepad";
 import { wireProfiles } from "../studio/wiring/profiles";
 import { createGamepadController } from "./gamepad-controller";
 import { createProfileController } from "./profile-controller";
 import type { ProfileParts } from "./profiles/context";
+
+passTimeAtOnce();
 
 const OV75 = "VE75VIRADU";
 const STORE = "ov-he-studio-profiles-v1";

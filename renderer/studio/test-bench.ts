@@ -1,5 +1,6 @@
 import { vi } from "vitest";
 import { Bench, type BenchOptions } from "../../simulator/bench";
+import { timerClock } from "../../simulator/clock";
 import { MODELS } from "../../simulator/models";
 import { createSdkLoader, importModule } from "../device-sdk";
 import * as boardSdk from "../devices/he-keyboard/board-sdk";
@@ -56,13 +57,17 @@ function createLock() {
 
 /**
  * For page tests: the page as `openTestPage` gives it, with all that connects devices, and a desk to plug them in.
- * It is past its start unless `started` says otherwise.
+ * It is past its start unless `started` says otherwise. The devices follow the clock that a test has put in place.
  */
 export async function openTestBench(
   parts: (studio: Studio) => Partial<PageFunctions> = () => ({}),
   { started = true, ...benchOptions }: { started?: boolean } & Pick<BenchOptions, "clock"> = {},
 ) {
-  const bench = new Bench({ models: MODELS, ...benchOptions });
+  const bench = new Bench({
+    models: MODELS,
+    ...(vi.isFakeTimers() && { clock: timerClock() }),
+    ...benchOptions,
+  });
   vi.spyOn(navigator, "hid", "get").mockReturnValue(bench.hid);
   const load = async (specifier: string) => MODULES[specifier] ?? importModule(specifier);
   const lock = createLock();

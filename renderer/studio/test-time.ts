@@ -1,4 +1,4 @@
-import { vi } from "vitest";
+import { afterEach, beforeEach, vi } from "vitest";
 import { nextTask } from "../devices/hid/next-task";
 
 /** For page tests that replace the clock: what they wait for may also take real time. */
@@ -24,4 +24,29 @@ export async function passing<Result>(pending: Promise<Result>): Promise<Result>
   });
   await until(() => settled);
   return pending;
+}
+
+/**
+ * For a whole test file: all the time, time passes as quickly as the page can follow. Not for what waits for something
+ * outside of the page, like an answer of the account's server: that would always come too late. (The same in
+ * `simulator/test/time.ts` is vitest's own way, which is slow in a page.)
+ */
+export function passTimeAtOnce(): void {
+  let passes = false;
+  let passage = Promise.resolve();
+  beforeEach(() => {
+    vi.useFakeTimers();
+    passes = true;
+    passage = (async () => {
+      while (passes) {
+        await vi.advanceTimersByTimeAsync(20);
+        await nextTask();
+      }
+    })();
+  });
+  afterEach(async () => {
+    passes = false;
+    await passage;
+    vi.useRealTimers();
+  });
 }

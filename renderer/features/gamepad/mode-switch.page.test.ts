@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { timerClock } from "../../../simulator/clock";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
@@ -22,9 +21,7 @@ afterEach(() => {
 });
 
 async function openDesk(modelKey = OV75, options: PlugOptions = {}) {
-  const desk = await openTestBench((studio) => ({ gamepad: createGamepadController(wireGamepad(studio)) }), {
-    clock: timerClock(),
-  });
+  const desk = await openTestBench((studio) => ({ gamepad: createGamepadController(wireGamepad(studio)) }));
   const { bench, state, dom, page } = desk;
   const { gamepad } = page;
   if (!gamepad) throw new Error("There is no controller.");

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import { timerClock } from "../../../simulator/clock";
 import type { PlugOptions } from "../../../simulator/firmware";
 import * as rProReceivers from "../../devices/r-pro-keyboard/r-pro-receiver";
 import type { ProfileController } from "../../studio/core/controllers";
@@ -16,21 +15,18 @@ afterEach(() => {
 
 async function connect(modelKey: string, options?: PlugOptions) {
   const saveActiveProfile = vi.fn();
-  const studio = await openTestBench(
-    (opened) => ({
-      mechanical: createMechanicalKeyboardController(wireMechanicalKeyboard(opened)),
-      rProReceivers,
-      profiles: {
-        saveActiveProfile,
-        persistProfiles: () => {},
-        activateProfileForLayout: async () => ({}),
-        reconcileActiveProfileAfterHydration: async () => true,
-        rememberConnectedPeripheral: () => true,
-        syncProfileAuthPlacement: () => {},
-      } as unknown as ProfileController,
-    }),
-    { clock: timerClock() },
-  );
+  const studio = await openTestBench((opened) => ({
+    mechanical: createMechanicalKeyboardController(wireMechanicalKeyboard(opened)),
+    rProReceivers,
+    profiles: {
+      saveActiveProfile,
+      persistProfiles: () => {},
+      activateProfileForLayout: async () => ({}),
+      reconcileActiveProfileAfterHydration: async () => true,
+      rememberConnectedPeripheral: () => true,
+      syncProfileAuthPlacement: () => {},
+    } as unknown as ProfileController,
+  }));
   const { bench, page, dom, state } = studio;
   const keyboard = await passing(bench.plug(modelKey, options));
   bench.choose(modelKey);

@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, describe, expect, it, test, vi } from "vitest";
-import { timerClock } from "../../../simulator/clock";
 import type { FaultOptions } from "../../../simulator/faults";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
@@ -107,7 +106,7 @@ describe("a keyboard that keeps the studio waiting", () => {
   afterEach(() => void vi.useRealTimers());
 
   async function connectPlastic(lostAnswers: FaultOptions) {
-    const desk = await openTestBench(() => ({}), { clock: timerClock() });
+    const desk = await openTestBench();
     const keyboard = await passing(desk.bench.plug(PLASTIC));
     keyboard.fail("lose-reply", lostAnswers);
     desk.bench.choose(PLASTIC);

@@ -1,5 +1,4 @@
 import { expect } from "vitest";
-import { timerClock } from "../../../../simulator/clock";
 import type { PlugOptions } from "../../../../simulator/firmware";
 import type { DeviceHandle } from "../../../../simulator/handle";
 import type { Memory } from "../../../../simulator/he-keyboard/memory";
@@ -29,14 +28,11 @@ export async function openKeyboardDesk(
   prepare: (keyboard: DeviceHandle) => void = () => {},
 ) {
   localStorage.clear();
-  const desk = await openTestBench(
-    (studio) => ({
-      cleanup: createCleanup(studio),
-      gamepad: createGamepadController(wireGamepad(studio)),
-      profiles: createProfileController(wireProfiles(studio)),
-    }),
-    { clock: timerClock() },
-  );
+  const desk = await openTestBench((studio) => ({
+    cleanup: createCleanup(studio),
+    gamepad: createGamepadController(wireGamepad(studio)),
+    profiles: createProfileController(wireProfiles(studio)),
+  }));
   const { bench, state, page } = desk;
   const profiles = page.profiles as unknown as ProfileParts;
   await profiles.loadStoredProfiles();
