@@ -1,5 +1,5 @@
 import type { Page } from "playwright";
-import { afterAll, beforeAll, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
 import { HeadsetOnWindows } from "../../simulator/windows/headset";
 import { SimulatedWindows } from "../../simulator/windows/powershell";
 import { useDesktop } from "./desktop";
@@ -12,10 +12,13 @@ beforeAll(async () => {
   windows = await SimulatedWindows.start(headset.play);
 });
 afterAll(() => windows.stop());
+afterEach(() => {
+  windows.play = headset.play;
+});
 
 async function openHeadset(page: Page): Promise<void> {
   await page.getByRole("button", { name: "OV Corda Black" }).first().click();
-  await page.locator("#ovCordaOutputVolume:enabled").waitFor();
+  await page.locator("#ovCordaWorkspace.is-connected").waitFor();
 }
 
 it("sets the headset's sound in Windows, and brings it back with its profile", async () => {
@@ -28,6 +31,7 @@ it("sets the headset's sound in Windows, and brings it back with its profile", a
   await openHeadset(page);
 
   const volume = page.getByRole("slider", { name: "Volume" });
+  await expect.poll(() => volume.isEnabled()).toBe(true);
   await volume.focus();
   for (let step = 0; step < 24; step += 1) await page.keyboard.press("ArrowLeft");
   await expect.poll(() => headset.endpoints.render.volume).toBe(40);
@@ -52,4 +56,72 @@ it("sets the headset's sound in Windows, and brings it back with its profile", a
   await expect.poll(() => headset.equalizer).toEqual(fps);
   expect(headset.endpoints).toMatchObject({ render: { volume: 40 }, capture: { muted: true } });
   expect(headset.violations).toEqual([]);
+});
+
+/** Windows' next answer about the equalizer waits until the given function is called. */
+function holdDriver(): () => void {
+  let release = () => {};
+  const released = new Promise<void>((resolve) => {
+    release = resolve;
+  });
+  windows.play = async (run) => {
+    if (run.script === "ov-corda-equalizer") await released;
+    return headset.play(run);
+  };
+  return release;
+}
+
+it("keeps what was chosen when its page is left, or the studio ended, before Windows has it", async () => {
+  Object.assign(headset.equalizer, { enabled: false, bands: new Array(10).fill(0) });
+  const computer = desktop.computer("win32");
+  const first = await desktop.start({ computer, env: windows.env });
+  const { page } = first;
+  await page.evaluate(() => simulator.plug("OVCORDA"));
+  await page.reload();
+  await openHeadset(page);
+  const choose = async (preset: string) => {
+    await page.locator('[data-rail-item="equalizer"]').click();
+    await page.getByRole("switch", { name: "Equalizer" }).and(page.locator(":enabled")).waitFor();
+    const release = holdDriver();
+    await page.getByRole("button", { name: preset }).click();
+    return release;
+  };
+  const bassIs = (level: number) => expect.poll(() => headset.equalizer.bands[0]).toBe(level);
+  const profileHasBass = (level: number) =>
+    page.waitForFunction(
+      (bass) => Object.values(localStorage).some((text) => text.includes(`"bands":[${bass},`)),
+      level,
+    );
+
+  // To the library and back
+  const release = await choose("FPS");
+  await page.locator("#deviceHubButton").click();
+  await openHeadset(page);
+  release();
+  await profileHasBass(4);
+  await bassIs(4);
+
+  // To a keyboard, which has profiles of its own
+  const releaseAway = await choose("Bass Boost");
+  await page.evaluate(() => simulator.plug("VE75VIRADU"));
+  await page.locator("#deviceHubButton").click();
+  await page
+    .getByRole("button", { name: /RI75 RO/ })
+    .first()
+    .click();
+  await page.locator("#deviceName", { hasText: "RI75 RO" }).waitFor({ state: "visible" });
+  releaseAway();
+  await bassIs(8);
+  await profileHasBass(8);
+
+  // The studio ends
+  await page.locator("#deviceHubButton").click();
+  await openHeadset(page);
+  await choose("Voice");
+  await first.quit();
+  windows.play = headset.play;
+  const second = await desktop.start({ computer, env: windows.env });
+  await second.page.locator("#deviceHubButton").click();
+  await openHeadset(second.page);
+  await bassIs(-2);
 });

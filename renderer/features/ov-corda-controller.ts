@@ -11,7 +11,7 @@ import { createFinishMenu } from "./headset/finishes";
 import { createControlGuide } from "./headset/guide";
 import { createMicrophoneMeter } from "./headset/microphone";
 import { createHeadsetModelView } from "./headset/model-view";
-import { createProfileDriver } from "./headset/profile-driver";
+import { createCurrentProfile, createProfileDriver } from "./headset/profile-driver";
 import { createSections } from "./headset/sections";
 import { createHeadsetState } from "./headset/state";
 import { createTestTones } from "./headset/tones";
@@ -33,6 +33,7 @@ export function createOvCordaController(page: HeadsetWiring): HeadsetController 
     ...createSections(context),
     ...createFeatures(context),
     ...createHeadsetChanges(context),
+    ...createCurrentProfile(context),
     ...createWindowsAudio(context),
     ...createHeadsetEqualizer(context),
     ...createDriverInstall(context),

@@ -10,6 +10,7 @@ import type { FinishMenu } from "./finishes";
 import type { ControlGuide } from "./guide";
 import type { MicrophoneMeter } from "./microphone";
 import type { HeadsetModelView } from "./model-view";
+import type { CurrentProfile } from "./profile-driver";
 import type { HeadsetSections } from "./sections";
 import type { HeadsetWorkspaceState } from "./state";
 import type { TestTones } from "./tones";
@@ -36,6 +37,7 @@ export interface HeadsetParts
     HeadsetSections,
     HeadsetFeatures,
     HeadsetChanges,
+    CurrentProfile,
     WindowsAudio,
     HeadsetEqualizer,
     DriverInstall,

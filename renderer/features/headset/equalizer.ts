@@ -28,6 +28,8 @@ export interface HeadsetEqualizer {
   /** Takes what the driver has answered. */
   applyEqualizerState(answer: EqualizerState): void;
   equalizerIsReady(): boolean;
+  /** What the page shows: what the driver has, with what the person has just chosen. */
+  chosenEqualizer(): EqualizerSettings;
   renderEqualizer(): void;
 }
 
@@ -203,7 +205,10 @@ export function createHeadsetEqualizer({
 
   dom.ovCordaEqEnabled.addEventListener("change", () => {
     const enabled = dom.ovCordaEqEnabled.checked;
-    parts.keep(choose({ enabled }, () => setEqualizerEnabled(enabled)));
+    parts.keep(
+      "equalizer",
+      choose({ enabled }, () => setEqualizerEnabled(enabled)),
+    );
   });
   for (const [band, slider] of sliders.entries()) {
     slider.addEventListener("input", () => {
@@ -215,7 +220,10 @@ export function createHeadsetEqualizer({
     slider.addEventListener("change", () => {
       const level = Number(slider.value);
       const bands = shown().bands.with(band, level);
-      parts.keep(choose({ bands }, () => setEqualizerBand(band, level)));
+      parts.keep(
+        "equalizer",
+        choose({ bands }, () => setEqualizerBand(band, level)),
+      );
     });
   }
   for (const button of presets) {
@@ -223,7 +231,10 @@ export function createHeadsetEqualizer({
     if (!isEqualizerPreset(name)) continue;
     button.addEventListener("click", () => {
       const bands = OV_CORDA_EQ_PRESETS[name];
-      parts.keep(choose({ enabled: true, bands }, () => setEqualizerPreset(name)));
+      parts.keep(
+        "equalizer",
+        choose({ enabled: true, bands }, () => setEqualizerPreset(name)),
+      );
     });
   }
 
@@ -234,6 +245,7 @@ export function createHeadsetEqualizer({
     setEqualizerPreset,
     applyEqualizerState,
     equalizerIsReady,
+    chosenEqualizer: shown,
     renderEqualizer,
 
     async readEqualizer(options) {

@@ -14,6 +14,8 @@ export interface HeadsetFeatures {
   probeFeature(featureId?: number): Promise<boolean>;
   /** Written and read back, when it is its turn. */
   setFeatureEnabled(featureId: number, enabled: boolean): Promise<boolean>;
+  /** What the person has just switched, until the headset has it. */
+  chosenFeature(featureId: number): boolean | undefined;
   /** Parameter bytes as they were read last. */
   featureState(featureId: number): readonly number[] | null;
   resetProtocolState(): void;
@@ -33,13 +35,13 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
   const operations = oneAtATime(protocol, () => parts.renderConnection());
   /** What the person has just switched, until the headset has it. */
   const switched = new Map<number, boolean>();
-  const toggles: readonly (readonly [featureId: number, toggle: HTMLInputElement])[] = [
-    [surround.id, dom.ovCordaSurroundToggle],
-    [aiNoiseReduction.id, dom.ovCordaAiNrToggle],
-  ];
+  const toggles = [
+    [surround.id, dom.ovCordaSurroundToggle, "surround"],
+    [aiNoiseReduction.id, dom.ovCordaAiNrToggle, "aiNoiseReduction"],
+  ] as const;
 
-  for (const [featureId, toggle] of toggles) {
-    toggle.addEventListener("change", () => parts.keep(switchTo(featureId, toggle.checked)));
+  for (const [featureId, toggle, name] of toggles) {
+    toggle.addEventListener("change", () => parts.keep(name, switchTo(featureId, toggle.checked)));
   }
 
   const featureState = (featureId: number) => protocol.featureStates.get(Number(featureId)) ?? null;
@@ -147,6 +149,7 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
   }
 
   return {
+    chosenFeature: (featureId) => switched.get(featureId),
     featureState,
     renderProtocolState,
     setFeatureEnabled,

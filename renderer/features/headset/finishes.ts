@@ -17,7 +17,7 @@ export function createFinishMenu({ dom, ports, state, parts }: HeadsetContext): 
   for (const option of dom.ovCordaSkinButtons) {
     option.addEventListener("click", () => {
       setSkin(option.dataset.cordaSkin ?? "");
-      parts.saveWhenProfileIdle();
+      parts.saveWhenProfileIdle("skin");
     });
   }
 

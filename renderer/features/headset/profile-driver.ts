@@ -1,8 +1,9 @@
 import { OV_CORDA_FEATURES } from "../../devices/headset/ov-corda-features";
 import { OV_CORDA_MODEL_KEY } from "../../peripherals";
 import type { ProfileDriver } from "../../studio/core/controllers";
-import type { AudioEndpoint, AudioTarget } from "../../studio/core/desktop-bridge";
+import type { AudioEndpoint, AudioFlow, AudioTarget } from "../../studio/core/desktop-bridge";
 import type { ProfileData } from "../../studio/core/state/profiles";
+import type { ProfilePart } from "./changes";
 import type { HeadsetContext } from "./context";
 import { sameBands } from "./equalizer-presets";
 import {
@@ -15,64 +16,83 @@ import {
 
 const { surround, aiNoiseReduction } = OV_CORDA_FEATURES;
 
-/** Takes the headset's settings into profiles, and brings them back onto the dongle, into Windows and its driver. */
-export function createProfileDriver(context: HeadsetContext): ProfileDriver {
-  const { ports, state, desktop, parts } = context;
-
+export interface CurrentProfile {
+  /** What was read; of the rest, what the profile held. */
+  currentProfile(): HeadsetProfile;
   /** Null when the dongle didn't say whether it is on, or is gone: another profile may have come since. */
-  function profileFeatureValue(id: number): boolean | null {
+  featureSetting(id: number): boolean | null;
+}
+
+export function createCurrentProfile({ state, parts }: HeadsetContext): CurrentProfile {
+  function featureSetting(id: number): boolean | null {
     const enabled = parts.connected() ? parts.featureState(id)?.[0] : null;
     return enabled === 0 || enabled === 1 ? enabled === 1 : null;
   }
 
-  /** What was read; of the rest, what the profile held. */
-  function currentProfile(): HeadsetProfile {
-    const { profile, equalizer } = state;
-    return {
-      ...profile,
-      skin: state.skin,
-      features: {
-        surround: profileFeatureValue(surround.id) ?? profile.features.surround,
-        aiNoiseReduction: profileFeatureValue(aiNoiseReduction.id) ?? profile.features.aiNoiseReduction,
-      },
-      output: endpointProfile(parts.audioEndpoint("render")) ?? profile.output,
-      input: endpointProfile(parts.audioEndpoint("capture")) ?? profile.input,
-      equalizer: equalizer.isRead
-        ? { enabled: equalizer.enabled, bands: [...equalizer.bands] }
-        : profile.equalizer,
-    };
-  }
+  return {
+    featureSetting,
 
-  async function syncFeatures({ features }: HeadsetProfile): Promise<void> {
+    currentProfile() {
+      const { profile, closing, equalizer } = state;
+      const feature = (id: number) => (closing ? parts.chosenFeature(id) : undefined) ?? featureSetting(id);
+      const endpoint = (flow: AudioFlow) =>
+        endpointProfile(closing ? parts.chosenEndpoint(flow) : parts.audioEndpoint(flow));
+      const { enabled, bands } = closing ? parts.chosenEqualizer() : equalizer;
+      return {
+        ...profile,
+        skin: state.skin,
+        features: {
+          surround: feature(surround.id) ?? profile.features.surround,
+          aiNoiseReduction: feature(aiNoiseReduction.id) ?? profile.features.aiNoiseReduction,
+        },
+        output: endpoint("render") ?? profile.output,
+        input: endpoint("capture") ?? profile.input,
+        equalizer: equalizer.isRead ? { enabled, bands: [...bands] } : profile.equalizer,
+      };
+    },
+  };
+}
+
+/** Tells what the person has changed meanwhile: that stays, whatever the profile holds. */
+type IsChanged = (part: ProfilePart) => boolean;
+
+/** Takes the headset's settings into profiles, and brings them back onto the dongle, into Windows and its driver. */
+export function createProfileDriver(context: HeadsetContext): ProfileDriver {
+  const { ports, state, desktop, parts } = context;
+
+  async function syncFeatures({ features }: HeadsetProfile, isChanged: IsChanged): Promise<void> {
     const wanted = [
-      [surround, features.surround],
-      [aiNoiseReduction, features.aiNoiseReduction],
+      [surround, "surround"],
+      [aiNoiseReduction, "aiNoiseReduction"],
     ] as const;
-    for (const [{ id, label }, enabled] of wanted) {
-      if (!parts.connected() || enabled === null || profileFeatureValue(id) === null) continue;
+    for (const [{ id, label }, name] of wanted) {
+      const enabled = features[name];
+      if (enabled === null || parts.featureSetting(id) === null || isChanged(name)) continue;
       if (!(await parts.setFeatureEnabled(id, enabled))) {
         throw new Error(`${label} did not pass device readback.`);
       }
     }
   }
 
-  async function syncAudio({ output, input }: HeadsetProfile): Promise<void> {
+  async function syncAudio(profile: HeadsetProfile, isChanged: IsChanged): Promise<void> {
+    const output = isChanged("output") ? null : profile.output;
+    const input = isChanged("input") ? null : profile.input;
     if (!desktop.headsetAudio || (!output && !input)) return;
     const found = await parts.applyWindowsAudio({
       ...(output && { output: audioTarget(output) }),
       ...(input && { input: audioTarget(input) }),
     });
     const checks = [
-      ["render", output, found.output],
-      ["capture", input, found.input],
+      ["render", output, found.output, "output"],
+      ["capture", input, found.input, "input"],
     ] as const;
-    for (const [flow, wanted, endpoint] of checks) {
-      if (!wanted || !endpoint || holds(endpoint, wanted)) continue;
+    for (const [flow, wanted, endpoint, part] of checks) {
+      if (!wanted || !endpoint || holds(endpoint, wanted) || isChanged(part)) continue;
       throw new Error(`${flow} audio settings did not verify.`);
     }
   }
 
-  async function syncEqualizer({ equalizer: wanted }: HeadsetProfile): Promise<void> {
+  async function syncEqualizer({ equalizer: wanted }: HeadsetProfile, isChanged: IsChanged): Promise<void> {
     const bridge = desktop.headsetEqualizer;
     if (!bridge || !wanted) return;
     const { equalizer } = state;
@@ -80,14 +100,14 @@ export function createProfileDriver(context: HeadsetContext): ProfileDriver {
       equalizer.isRead && equalizer.enabled === wanted.enabled && sameBands(equalizer.bands, wanted.bands);
     await parts.withEqualizer(async () => {
       parts.applyEqualizerState(await bridge.getState());
-      if (!parts.equalizerIsReady() || isHeld()) return;
+      if (!parts.equalizerIsReady() || isHeld() || isChanged("equalizer")) return;
       parts.applyEqualizerState(await bridge.setState(wanted.enabled, [...wanted.bands]));
       if (!isHeld()) throw new Error("Equalizer settings did not pass Windows driver readback.");
     });
   }
 
   function snapshotProfile(): ProfileData {
-    state.profile = currentProfile();
+    state.profile = parts.currentProfile();
     return { ...profileData(state.profile), exportedAt: new Date().toISOString() };
   }
 
@@ -103,10 +123,11 @@ export function createProfileDriver(context: HeadsetContext): ProfileDriver {
   async function syncProfile({ data }: { data: ProfileData }): Promise<true> {
     const profile = normalizedHeadsetProfile(data.ovCorda);
     await parts.settled();
+    const isChanged = parts.watchChanges();
     // One that fails must not keep the others from their settings: the next save would lose these.
     const failures: unknown[] = [];
     for (const sync of [syncFeatures, syncAudio, syncEqualizer]) {
-      await sync(profile).catch((error) => failures.push(error));
+      await sync(profile, isChanged).catch((error) => failures.push(error));
     }
     parts.renderConnection();
     if (failures.length > 0) throw failures[0];

@@ -12,12 +12,13 @@ test.each([
   ],
   [{ output: { volume: 37.5 } }, { output: { enabled: true, volume: 37.5 } }],
   [{ output: { enabled: 0, volume: 150 } }, { output: { enabled: true, volume: 100 } }],
-  [{ input: { enabled: false, volume: "loud" } }, { input: { enabled: false, volume: 100 } }],
+  [{ input: { enabled: false, volume: "loud" } }, { input: null }],
+  [{ output: { enabled: true, volume: null } }, { output: null }],
   [
     { equalizer: { enabled: 1, bands: LEVELS } },
     { equalizer: { enabled: true, bands: [20, -4, 4, 0, 0, 0, 0, 0, 0, -20] } },
   ],
-  [{ equalizer: { bands: [...LEVELS, 1] } }, { equalizer: { enabled: false, bands: new Array(10).fill(0) } }],
+  [{ equalizer: { bands: [...LEVELS, 1] } }, { equalizer: null }],
   // What was never read is never written.
   [
     null,

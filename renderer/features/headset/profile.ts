@@ -1,4 +1,4 @@
-import { normalizedBands } from "./equalizer-presets";
+import { hasAllBands, normalizedBands } from "./equalizer-presets";
 import type { HeadsetSkin } from "./state";
 
 /** What a profile of the headset holds. Null is what was never read, and is never written. */
@@ -33,9 +33,10 @@ export function normalizedHeadsetProfile(value: unknown): HeadsetProfile {
     features: { surround: flag(surround), aiNoiseReduction: flag(aiNoiseReduction) },
     output: normalizedEndpoint(output),
     input: normalizedEndpoint(input),
-    equalizer: isRecord(equalizer)
-      ? { enabled: Boolean(equalizer.enabled), bands: normalizedBands(equalizer.bands) }
-      : null,
+    equalizer:
+      isRecord(equalizer) && hasAllBands(equalizer.bands)
+        ? { enabled: Boolean(equalizer.enabled), bands: normalizedBands(equalizer.bands) }
+        : null,
   };
 }
 
@@ -47,12 +48,8 @@ function flag(value: unknown): boolean | null {
   return typeof value === "boolean" ? value : null;
 }
 
+/** Without a volume that someone has chosen, Windows keeps its own: any other could be painfully loud. */
 function normalizedEndpoint(value: unknown): EndpointProfile | null {
-  if (!isRecord(value)) return null;
-  return { enabled: value.enabled !== false, volume: clampPercent(value.volume) };
-}
-
-function clampPercent(value: unknown): number {
-  const percent = Number(value);
-  return Number.isFinite(percent) ? Math.min(100, Math.max(0, percent)) : 100;
+  if (!isRecord(value) || typeof value.volume !== "number" || !Number.isFinite(value.volume)) return null;
+  return { enabled: value.enabled !== false, volume: Math.min(100, Math.max(0, value.volume)) };
 }

@@ -17,6 +17,8 @@ export interface HeadsetWorkspaceState {
   /** The control whose guide is open. */
   guide: string | null;
   connecting: boolean;
+  /** The page is being closed or loaded anew. */
+  closing: boolean;
   /** The studio connects on its own. */
   reconnecting: boolean;
   /** The status line. */
@@ -83,6 +85,7 @@ export function createHeadsetState(): HeadsetWorkspaceState {
     section: "sound",
     guide: null,
     connecting: false,
+    closing: false,
     reconnecting: false,
     actionMessage: "OV Corda ready",
     profile: neutralHeadsetProfile(),

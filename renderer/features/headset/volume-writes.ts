@@ -29,6 +29,8 @@ function idle(): Write {
   return { target: 0, commit: false, active: false, running: Promise.resolve(false) };
 }
 
+export const profilePart = (flow: AudioFlow) => (flow === "render" ? "output" : "input");
+
 /** `target` gives the level that a running write goes for. */
 export function createVolumeWrites(
   { parts, ports }: Pick<HeadsetContext, "parts" | "ports">,
@@ -76,7 +78,7 @@ export function createVolumeWrites(
           : `${endpoint.name}: Windows set volume to ${volume}%`,
       );
     }
-    if (isSettled && commit) parts.saveWhenProfileIdle();
+    if (isSettled && commit) parts.saveWhenProfileIdle(profilePart(flow));
     parts.renderWindowsAudio();
     return isMatched;
   }
@@ -92,7 +94,7 @@ export function createVolumeWrites(
       write.commit ||= commit;
       if (!write.active) {
         write.active = true;
-        write.running = parts.track(drainVolumeWrites(flow));
+        write.running = parts.track(drainVolumeWrites(flow), profilePart(flow));
       }
       return write.running;
     },

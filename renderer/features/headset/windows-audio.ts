@@ -5,7 +5,7 @@ import { endpointHelp } from "./endpoint-help";
 import { oneAtATime } from "./one-at-a-time";
 import type { WindowsAudioState } from "./state";
 import { readableError, showText } from "./texts";
-import { createVolumeWrites, type VolumeWrites } from "./volume-writes";
+import { createVolumeWrites, profilePart, type VolumeWrites } from "./volume-writes";
 
 export interface WindowsAudio extends VolumeWrites {
   /** True when Windows has at least one endpoint of the headset. Refused while another one runs. */
@@ -14,6 +14,8 @@ export interface WindowsAudio extends VolumeWrites {
   /** Several settings at once. Gives what Windows has then. */
   applyWindowsAudio(targets: Parameters<AudioBridge["applyState"]>[0]): Promise<AudioState>;
   audioEndpoint(flow: AudioFlow): AudioEndpoint | null;
+  /** With what the person has just chosen, until Windows has it. */
+  chosenEndpoint(flow: AudioFlow): AudioEndpoint | null;
   renderWindowsAudio(): void;
 }
 
@@ -140,7 +142,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
     slider.addEventListener("input", () => changeVolume(false));
     slider.addEventListener("change", () => changeVolume(true));
     toggle.addEventListener("change", () => {
-      parts.keep(switchTo(flow, toggle.checked));
+      parts.keep(profilePart(flow), switchTo(flow, toggle.checked));
     });
   }
 
@@ -148,6 +150,14 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
     ...volumeWrites,
     audioEndpoint,
     renderWindowsAudio,
+
+    chosenEndpoint(flow) {
+      const endpoint = audioEndpoint(flow);
+      if (!endpoint) return null;
+      const enabled = switched[flow] ?? !endpoint.muted;
+      return { ...endpoint, volume: target(flow) ?? endpoint.volume, muted: !enabled };
+    },
+
     setWindowsEnabled,
 
     async applyWindowsAudio(targets) {

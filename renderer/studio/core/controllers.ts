@@ -272,10 +272,8 @@ export interface HeadsetController extends PeripheralController {
   open(options: { skin: string }): Promise<unknown>;
   /** The headset has come back while its page is open. */
   reconnect(): Promise<boolean>;
-  /** The headset has taken changes that its profile doesn't have: the person had left its page by then. */
-  hasUnsavedChanges(): boolean;
-  /** As soon as no profile is being applied. */
-  saveWhenProfileIdle(): void;
+  /** The profile's data with the changes that the headset took and the profile doesn't have yet. */
+  withUnsavedChanges(data: ProfileData): ProfileData;
   /** Why the window must stay on screen, or nothing. */
   backgroundBlocker(): string;
 }

@@ -20,6 +20,7 @@ test.each([
   [0, "Unknown hardware error"],
   ["", ""],
   [new Error("VE75VIRADU gone"), "RI75 RO gone"],
+  [new Error("Error invoking remote method 'auth': Error: No connection."), "No connection."],
   [{ detail: "busy" }, "busy"],
   [{ error: { message: "inner" } }, "inner"],
   [{ code: 7 }, '{"code":7}'],

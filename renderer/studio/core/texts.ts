@@ -3,6 +3,8 @@ const USB_NAME_ENDING = String.raw`(?:\s*ARGB|\s*-\s*Paired|\s*USB/config)?`;
 
 /** Rewritten in this order: firmware ids and USB names become model names, the SDK's Chinese goes. */
 const UI_TEXT_RULES: readonly (readonly [pattern: RegExp, replacement: string])[] = [
+  // What Electron puts before the desktop app's own words
+  [/Error invoking remote method '[^']*': (?:Error: )?/g, ""],
   [/事件\s+"([^"]+)"\s+等待超时\s+\((\d+ms)\)/g, "$1 timed out ($2)"],
   [/VE75VIRADU/g, "RI75 RO"],
   [/DT61USQMHMHEPLRGB/g, "VO61HE-PL"],

@@ -7,23 +7,23 @@ import { type Binding, bindAll } from "./bind";
 
 export function bindDeviceCards(studio: Studio): void {
   const { state, dom, page } = studio;
-  let opening: DeviceCard | null = null;
+  const { deviceLibrary } = state;
 
   /** The second half of a double click must not ask for a device again. */
   const open = async (card: DeviceCard) => {
-    if (opening === card) return;
-    opening = card;
+    if (deviceLibrary.opening === card) return;
+    deviceLibrary.opening = card;
     try {
-      const changing = state.deviceLibrary.switching;
+      const changing = deviceLibrary.switching;
       await page.familySwitchSettled();
       // The device list was on its way out: a click back to its page must not cost the keyboard there.
-      if (changing && state.deviceLibrary.view !== "hub") return;
+      if (changing && deviceLibrary.view !== "hub") return;
       await openDeviceCard(studio, card);
     } catch (error) {
       // The activity log isn't on this page.
       await reportConnectionFailure(studio, error);
     } finally {
-      if (opening === card) opening = null;
+      if (deviceLibrary.opening === card) deviceLibrary.opening = null;
     }
   };
 

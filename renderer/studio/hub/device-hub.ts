@@ -158,6 +158,8 @@ export function createDeviceHub(studio: Studio): DeviceHub {
     setDeviceCategory(category);
     renderDeviceHub();
     if (historyMode !== "push" && deviceListIsOpen()) return true;
+    // A page that was left may still read its device, and can be opened again.
+    state.deviceLibrary.opening = null;
     await page.openDevicePage({ family: "library", view: "hub", message: "Your devices" });
     return true;
   }

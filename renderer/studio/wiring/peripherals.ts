@@ -1,7 +1,9 @@
+import { touchProfile } from "../../features/profiles/records";
 import { OV_CORDA_MODEL_KEY } from "../../peripherals";
 import type { HidUser } from "../connection/hid-tab-lock";
 import type { PeripheralRecord } from "../core/controllers";
 import type { Studio } from "../core/page";
+import type { ProfileData } from "../core/state/profiles";
 import { errorMessage } from "../core/texts";
 
 /** What the headset's controller is given of the page. */
@@ -19,6 +21,16 @@ export function wireHeadset(studio: Studio) {
       saveActiveProfile(): boolean {
         if (!page.profiles || state.deviceLibrary.profileModelKey !== OV_CORDA_MODEL_KEY) return false;
         page.profiles.saveActiveProfile();
+        return true;
+      },
+      /** The headset's own profile, whichever device is on the page. False when there is none, or nothing to change. */
+      changeProfile(change: (data: ProfileData) => ProfileData): boolean {
+        const profile = state.profiles.find(({ id }) => id === state.activeProfileIds[OV_CORDA_MODEL_KEY]);
+        const data = profile && change(profile.data);
+        if (!data || data === profile.data) return false;
+        profile.data = data;
+        touchProfile(profile);
+        page.profiles?.persistProfiles();
         return true;
       },
     },

@@ -1,3 +1,4 @@
+import { touchProfile } from "../../features/profiles/records";
 import { OV_CORDA_MODEL_KEY } from "../../peripherals";
 import { reportConnectionFailure } from "../connection/connection-failure";
 import type { Studio } from "../core/page";
@@ -34,8 +35,13 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
       // The person may have gone on to another device.
       if (deviceLibrary.profileModelKey !== OV_CORDA_MODEL_KEY) return;
       const profile = await profiles.activateProfileForLayout(OV_CORDA_MODEL_KEY, { apply: false });
-      if (headset.hasUnsavedChanges()) headset.saveWhenProfileIdle();
-      else await profiles.reconcileActiveProfileAfterHydration(profile);
+      await headset.profileDriver.settled?.();
+      const data = headset.withUnsavedChanges(profile.data);
+      if (data !== profile.data) {
+        profile.data = data;
+        touchProfile(profile);
+      }
+      await profiles.reconcileActiveProfileAfterHydration(profile);
       profiles.persistProfiles();
     });
   }

@@ -117,7 +117,7 @@ describe("headset", () => {
       setVisible: () => {},
       matchesCard: () => false,
       profileDriver: {},
-      hasUnsavedChanges: () => false,
+      withUnsavedChanges: (data: object) => data,
     };
   };
 

@@ -25,6 +25,8 @@ export interface DeviceLibraryState {
   records: AccountPeripheral[];
   loadedFor: string;
   switching: boolean;
+  /** The card that was clicked, until its device has been opened and read. */
+  opening: HTMLElement | null;
 }
 
 export function deviceLibraryState(): DeviceLibraryState {
@@ -39,5 +41,6 @@ export function deviceLibraryState(): DeviceLibraryState {
     records: [],
     loadedFor: "",
     switching: false,
+    opening: null,
   };
 }
