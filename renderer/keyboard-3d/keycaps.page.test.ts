@@ -12,7 +12,8 @@ import type { LayoutKey } from "../registry/key-records";
 import { clearDepths, setKeyDepth } from "./depths";
 import { mapKeycaps } from "./keycaps";
 import { setKeyLabels, updateLabelPositions } from "./legends";
-import { OV75RiloViewer } from "./ov75-rilo-viewer";
+import type { OV75RiloViewer } from "./ov75-rilo-viewer";
+import { testViewer } from "./test-viewer";
 import { animateKeycaps } from "./travel";
 import type { KeycapRecord } from "./viewer-state";
 
@@ -32,15 +33,7 @@ function mappedViewer(): OV75RiloViewer {
   const container = document.createElement("div");
   container.style.cssText = "width: 800px; height: 400px";
   document.body.append(container);
-  const unused = () => {};
-  const viewer = new OV75RiloViewer({
-    container,
-    isAdditiveSelection: () => false,
-    onSelectionChange: unused,
-    onSelectKey: unused,
-    onClearSelection: unused,
-    onUnavailable: unused,
-  });
+  const viewer = testViewer(container);
   const caps = new Group();
   caps.name = "Caps";
   const model = new Group().add(caps);

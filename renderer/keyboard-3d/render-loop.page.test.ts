@@ -1,7 +1,7 @@
 import { OrthographicCamera, Scene, type WebGLRenderer } from "three";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { stop } from "./frames";
-import { OV75RiloViewer } from "./ov75-rilo-viewer";
+import { testViewer } from "./test-viewer";
 
 const STILL = { power: 1 };
 const BREATHING = { power: 0, mode: 1 };
@@ -11,15 +11,7 @@ afterEach(() => void vi.useRealTimers());
 
 /** A viewer whose pictures are only counted: the times at which they were drawn. */
 function shownViewer() {
-  const unused = () => {};
-  const viewer = new OV75RiloViewer({
-    container: document.createElement("div"),
-    isAdditiveSelection: () => false,
-    onSelectionChange: unused,
-    onSelectKey: unused,
-    onClearSelection: unused,
-    onUnavailable: unused,
-  });
+  const viewer = testViewer();
   const pictures: number[] = [];
   viewer.renderer = { render: () => pictures.push(performance.now()) } as unknown as WebGLRenderer;
   viewer.scene = new Scene();

@@ -1,20 +1,12 @@
 import { expect, test, vi } from "vitest";
 import { releaseResources } from "./load";
-import { OV75RiloViewer } from "./ov75-rilo-viewer";
 import { setupRenderer } from "./renderer-setup";
 import { setRenderReady } from "./status";
+import { testViewer } from "./test-viewer";
 
 test("legends leave with the picture when the graphics card resets, and come back with it", async () => {
   const container = document.createElement("div");
-  const unused = () => {};
-  const viewer = new OV75RiloViewer({
-    container,
-    isAdditiveSelection: () => false,
-    onSelectionChange: unused,
-    onSelectKey: unused,
-    onClearSelection: unused,
-    onUnavailable: unused,
-  });
+  const viewer = testViewer(container);
   expect(setupRenderer(viewer)).toBe(true);
   viewer.ready = true;
   setRenderReady(viewer, true);
