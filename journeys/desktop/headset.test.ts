@@ -101,6 +101,15 @@ it("keeps what was chosen when its page is left, or the studio ended, before Win
   await profileHasBass(4);
   await bassIs(4);
 
+  // Turned down on the headset itself meanwhile
+  await page.locator("#deviceHubButton").click();
+  headset.endpoints.render.volume = 12;
+  await openHeadset(page);
+  await page.waitForFunction(() =>
+    Object.values(localStorage).some((text) => text.includes('"output":{"enabled":true,"volume":12}')),
+  );
+  expect(headset.endpoints.render.volume).toBe(12);
+
   // To a keyboard, which has profiles of its own
   const releaseAway = await choose("Bass Boost");
   await page.evaluate(() => simulator.plug("VE75VIRADU"));

@@ -85,10 +85,25 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
     audio[status] = found[status] ?? null;
   }
 
+  /** On the headset's own wheel or in Windows, since the last look. A new driver or another port begins anew. */
+  function wasTurned(flow: AudioFlow, found: Partial<WindowsAudioState>): boolean {
+    const { awaitingActivation, restartRequired } = state.equalizer;
+    const before = audioEndpoint(flow);
+    const now = found[MEMBERS[flow].endpoint];
+    if (!before || before.id !== now?.id || awaitingActivation || restartRequired) return false;
+    return Math.round(before.volume) !== Math.round(now.volume) || before.muted !== now.muted;
+  }
+
   async function read({ getState }: AudioBridge, announce: boolean): Promise<boolean> {
     const before = { ...answers };
     const storeAll = (found: Partial<WindowsAudioState>) => {
-      for (const flow of FLOWS) if (answers[flow] === before[flow]) store(flow, found);
+      for (const flow of FLOWS) {
+        if (answers[flow] !== before[flow]) continue;
+        const isTurned = wasTurned(flow, found);
+        store(flow, found);
+        // Otherwise the profile would bring the old volume back.
+        if (isTurned) parts.saveWhenProfileIdle(profilePart(flow));
+      }
     };
     try {
       const found = await getState();
