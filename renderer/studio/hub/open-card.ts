@@ -27,13 +27,20 @@ export async function openDeviceCard({ state, page }: Studio, card: DeviceCard):
 
 /** Connects first: closing the chooser means staying here. Whatever else goes wrong, the mouse's page tells. */
 export async function openMouseCard(page: Studio["page"], modelKey: string, skin: string): Promise<boolean> {
+  const before = page.mouse?.connected()
+    ? { modelKey: page.mouse.modelKey(), skin: page.mouse.skin() }
+    : null;
   if (!(await page.selectMouseModel(modelKey))) return false;
   const { mouse } = page;
   if (!mouse) return false;
   if (skin) mouse.setSkin(skin);
   if (!mouse.connected()) {
     const connected = await mouse.connect({ request: true });
-    if (!connected && mouse.connectionCancelled()) return false;
+    if (!connected && mouse.connectionCancelled()) {
+      // It had to make way for this one.
+      if (before) void page.connectMouseInBackground(before.modelKey, before.skin);
+      return false;
+    }
   }
   return page.openTormakMouseWorkspace(modelKey, skin);
 }

@@ -1,9 +1,15 @@
 import type { Studio } from "../core/page";
+import { setText } from "../core/texts";
 
-/** A button whose feature this version doesn't have says so. */
+/** What this version doesn't have says so. */
 export function turnOffMissingFeatures({ dom, page }: Studio): void {
-  const { gateFirmwareRecoveryButton: button } = dom;
-  if (page.firmware || !button) return;
-  button.disabled = true;
-  button.title = "Not available in this version";
+  if (page.firmware) return;
+  const text = "Not available in this version";
+  for (const button of [dom.gateFirmwareRecoveryButton, dom.firmwareUpdateButton]) {
+    if (!button) continue;
+    button.disabled = true;
+    button.title = text;
+  }
+  setText(dom.firmwareUpdateStatus, "Firmware updates");
+  setText(dom.firmwareUpdateDescription, text);
 }

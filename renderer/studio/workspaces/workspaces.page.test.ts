@@ -282,6 +282,32 @@ describe("a click on a card", () => {
     expect(page.switchKeyboardTo).not.toHaveBeenCalled();
   });
 
+  test("closing the chooser gives back the mouse that had to make way", async () => {
+    const mouse = {
+      connect: async () => false,
+      connected: () => model === "PB318",
+      connectionCancelled: () => true,
+      modelKey: () => model,
+      skin: () => "black",
+      setSkin: () => {},
+    };
+    let model = "PB318";
+    const connectMouseInBackground = vi.fn(async () => true);
+    const { page } = openWith({
+      mouse: mouse as unknown as MouseController,
+      selectMouseModel: async (next) => {
+        model = next;
+        return true;
+      },
+      connectMouseInBackground,
+    });
+    expect(await openMouseCard(page, "SELKA", "white")).toBe(false);
+    expect(connectMouseInBackground).toHaveBeenCalledExactlyOnceWith("PB318", "black");
+    connectMouseInBackground.mockClear();
+    expect(await openMouseCard(page, "SELKA", "white")).toBe(false);
+    expect(connectMouseInBackground).not.toHaveBeenCalled();
+  });
+
   test("closing the chooser stays with the library; a mouse that fails tells why on its own page", async () => {
     let cancelled = true;
     const mouse = {
