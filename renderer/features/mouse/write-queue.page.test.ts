@@ -70,3 +70,18 @@ test("what is changed while the mouse is being read is written afterwards", asyn
   await writesSettled();
   expect(done).toEqual(["Change"]);
 });
+
+test("a page that is left before the mouse was written has the changes for its profile", async () => {
+  const { controller, workspace } = await connectedMouse("SELKA", "buttons");
+  const settings = () => controller.profileDriver.snapshot()?.tormakMouse as MouseSettings;
+  const { motionSync } = settings().sensor;
+  document.getElementById("tormakMouseMotionSync")?.click();
+  expect(settings().sensor.motionSync).toBe(!motionSync);
+  await controller.profileDriver.settled?.();
+
+  const back = workspace.querySelector('select[aria-label="Back side button"]') as HTMLSelectElement;
+  back.value = "forward";
+  back.dispatchEvent(new Event("change", { bubbles: true }));
+  expect(settings().buttons.assignments[3]).toMatchObject({ type: 6, bytes: [6, 0, 0] });
+  await controller.profileDriver.settled?.();
+});

@@ -103,7 +103,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
       parts.setActionMessage(`${message} Setting was not kept.`);
       ports.log(`${label} failed`, message);
       if (refreshAfter && mouse.connected) {
-        const settings = await mouse.readSettings().catch(() => null);
+        const settings = await mouse.readSettings().catch(() => held);
         if (settings) showReading(settings, mouse);
       }
       return false;

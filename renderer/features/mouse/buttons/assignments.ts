@@ -1,4 +1,4 @@
-import type { ButtonAssignment, ButtonPreset } from "../../../devices/mouse/mouse-settings";
+import type { ButtonAssignment, ButtonPreset, MouseSettings } from "../../../devices/mouse/mouse-settings";
 import type { MouseButton } from "../../../devices/mouse/mouse-spec";
 import { span } from "../../../ui/span";
 import type { MouseContext } from "../context";
@@ -33,7 +33,9 @@ export function createButtonAssignments(context: MouseContext): ButtonAssignment
   function assignAction(index: number, preset: ButtonPreset): void {
     const name = product().spec.buttons.find((button) => button.index === index)?.label ?? "Button";
     // A label of its own: a write that waits must not give way to one for another button.
-    void parts.mutate(`${name} assignment`, () => context.session().setButtonAssignment(index, preset));
+    void parts.mutate(`${name} assignment`, () => context.session().setButtonAssignment(index, preset), {
+      shows: (settings) => withAction(settings, index, preset),
+    });
   }
 
   function choose({ index }: MouseButton, id: string): void {
@@ -104,6 +106,16 @@ export function createButtonAssignments(context: MouseContext): ButtonAssignment
       }
     },
   };
+}
+
+function withAction(settings: MouseSettings, index: number, preset: ButtonPreset): MouseSettings {
+  const { type, param, bytes } = preset;
+  const assignments = settings.buttons.assignments.map((former) =>
+    former.index === index
+      ? { index, type, param, ...(bytes && { bytes: [...bytes] }), supported: former.supported }
+      : former,
+  );
+  return { ...settings, buttons: { ...settings.buttons, assignments } };
 }
 
 type OptionEntry = Pick<ButtonPreset, "id" | "label" | "group"> & { disabled?: boolean };

@@ -31,6 +31,7 @@ const SETTINGS: readonly Setting[] = [
     offered: ({ optional }) => optional.debouncePress !== false,
     range: ({ debounce }) => debounce ?? DEBOUNCE,
     write: (session, [time]) => session.setDebounce("press", time),
+    keep: ({ buttons }, [time]) => Object.assign(buttons, { debouncePress: time }),
   }),
   setting({
     label: "Release debounce",
@@ -38,6 +39,7 @@ const SETTINGS: readonly Setting[] = [
     offered: ({ optional }) => optional.debounceRelease !== false,
     range: ({ modelKey }) => (modelKey === TORMAK_V2_MODEL_KEY ? { min: 1, max: 255 } : DEBOUNCE),
     write: (session, [time]) => session.setDebounce("release", time),
+    keep: ({ buttons }, [time]) => Object.assign(buttons, { debounceRelease: time }),
   }),
   setting({
     label: "Wheel debounce",

@@ -16,6 +16,7 @@ const SETTINGS: readonly Setting[] = [
         ? { min: sleep.minHalfMinutes, max: sleep.maxHalfMinutes, format: "halfMinutes" }
         : { min: 0, max: 255, format: "sleep" },
     write: (session, [time]) => session.setSleepTime(time),
+    keep: ({ power }, [time]) => Object.assign(power, { sleepTime: time }),
   }),
   setting({
     label: "Deep sleep",
@@ -24,6 +25,7 @@ const SETTINGS: readonly Setting[] = [
     offered: ({ optional }) => optional.deepSleep === true,
     range: ({ deepSleep = DEEP_SLEEP }) => deepSleep,
     write: (session, [minutes]) => (session.setDeepSleep ?? unsupported).call(session, minutes),
+    keep: ({ power }, [minutes]) => Object.assign(power, { deepSleep: minutes }),
   }),
   setting({
     label: "Performance duration",

@@ -15,6 +15,7 @@ const SETTINGS: readonly Setting[] = [
     controls: [[MOUSE_IDS.lod, ({ sensor }) => sensor.lod]],
     offered: ({ optional }, { capabilities }) => capabilities.lod !== false && optional.lod !== false,
     write: (session, [level]) => session.setSensorSetting("lod", level),
+    keep: ({ sensor }, [level]) => Object.assign(sensor, { lod: level }),
   }),
   sensorSwitch("Motion Sync", "motionSync"),
   sensorSwitch("Angle snapping", "angleSnapping"),
@@ -43,6 +44,7 @@ function sensorSwitch(label: string, name: SwitchName & SensorSettingName & keyo
     controls: [[MOUSE_IDS[name], ({ sensor }) => sensor[name]]],
     offered: ({ optional }, { capabilities }) => capabilities[name] !== false && optional[name] !== false,
     write: (session, [on]) => session.setSensorSetting(name, Number(on)),
+    keep: ({ sensor }, [on]) => Object.assign(sensor, { [name]: on }),
   });
 }
 

@@ -30,6 +30,8 @@ interface Definition<Values extends readonly Value[]> {
   /** Of the slider, where models differ. */
   readonly range?: (spec: MouseSpec) => SliderRange;
   readonly write: (session: MouseSession, values: Values) => unknown;
+  /** Puts the values into a copy of the settings, so that they outlast a page that is left before they are written. */
+  readonly keep?: (settings: MouseSettings, values: Values) => void;
 }
 
 /** A setting of the mouse with all its controls. */
@@ -45,11 +47,16 @@ export function bindSettings(
   { state, product, session, parts }: MouseContext,
   settings: readonly Setting[],
 ): () => void {
-  for (const { label, controls, write } of settings) {
+  for (const { label, controls, write, keep } of settings) {
     for (const [id] of controls) {
       document.getElementById(id)?.addEventListener("change", () => {
         const values = controls.map(([each]) => controlValue(each));
-        void parts.mutate(label, () => write(session(), values));
+        const shows = (settings: MouseSettings) => {
+          const changed = structuredClone(settings);
+          keep?.(changed, values);
+          return changed;
+        };
+        void parts.mutate(label, () => write(session(), values), keep && { shows });
       });
     }
   }
