@@ -127,8 +127,18 @@ export function createHeadsetEqualizer({
       return false;
     }
     panel.error = "";
-    return parts.track(operations.run(() => read(bridge, announce)));
+    return parts.track(readAndRestore(bridge, announce));
   };
+
+  /** A driver that has just been installed is flat, and the profile would become so with its next save. */
+  async function readAndRestore(driver: EqualizerBridge, announce: boolean): Promise<boolean> {
+    const kept = panel.isRead ? null : state.profile.equalizer;
+    const isReady = await operations.run(() => read(driver, announce));
+    // While a profile is being applied, it brings its own.
+    const isHeld = kept?.enabled === panel.enabled && sameBands(kept.bands, panel.bands);
+    if (isReady && kept && !isHeld && !ports.profileBusy()) await setEqualizer(kept);
+    return isReady;
+  }
 
   /** `isKept` looks at what the driver has read back. */
   async function write(

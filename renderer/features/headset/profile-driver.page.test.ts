@@ -84,6 +84,18 @@ test("an equalizer that can't be changed fails no profile, and doesn't flatten i
   expect(snapshot().ovCorda.equalizer).toEqual(OTHER.equalizer);
 });
 
+test("a driver that is installed later gets the profile's equalizer", async () => {
+  const windows = new TestWindows();
+  windows.noEqualizer = "driver-required";
+  const { controller, settled, with: profileWith, take, snapshot } = await openProfiles({ windows });
+  await take(profileWith(OTHER));
+  windows.noEqualizer = "";
+  controller.setSection("equalizer");
+  await settled();
+  expect(windows.equalizer).toMatchObject(OTHER.equalizer ?? {});
+  expect(snapshot().ovCorda.equalizer).toEqual(OTHER.equalizer);
+});
+
 test("what isn't taken is named, and the rest is written all the same", async () => {
   const windows = new TestWindows();
   const { headset, with: profileWith, take } = await openProfiles({ windows, dongle: true });
