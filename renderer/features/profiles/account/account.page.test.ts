@@ -1,5 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { BACKEND_KEY, BACKEND_URL, Backend } from "../../../../simulator/backend/backend";
+import type { MouseController } from "../../../studio/core/controllers";
+import type { PageFunctions } from "../../../studio/core/page";
 import { openTestBench } from "../../../studio/test-bench";
 import { passing } from "../../../studio/test-time";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
@@ -21,6 +23,7 @@ afterEach(() => {
 /** The page as it starts, with an accounts' server that has no accounts yet. */
 async function openStudio(
   config: object = { supabaseUrl: BACKEND_URL, supabasePublishableKey: BACKEND_KEY },
+  parts: Partial<PageFunctions> = {},
 ) {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   vi.spyOn(console, "info").mockImplementation(() => {});
@@ -36,6 +39,7 @@ async function openStudio(
   const desk = await openTestBench((studio) => ({
     gamepad: createGamepadController(wireGamepad(studio)),
     profiles: createProfileController(wireProfiles(studio)),
+    ...parts,
   }));
   const { bench, page, state, dom } = desk;
   const profiles = page.profiles as unknown as ProfileParts;
@@ -148,6 +152,14 @@ test("the account lists a keyboard as the model that was read from it", async ()
   await page.connectDevice(false);
   const models = () => backend.rows("user_peripherals").map(({ model_key }) => model_key);
   await expect.poll(models).toEqual(["VE75VIRADU", compact]);
+});
+
+test("what was connected before the sign-in is in the account too", async () => {
+  const mouse = { connected: () => true, modelKey: () => "PB318", matchesCard: () => true, setVisible() {} };
+  const { signIn, backend } = await openStudio(undefined, { mouse: mouse as unknown as MouseController });
+  await signIn();
+  const models = () => backend.rows("user_peripherals").map(({ model_key }) => model_key);
+  await expect.poll(() => models().sort()).toEqual(["PB318", "VE75VIRADU"]);
 });
 
 test("a preference reaches the account once it stays changed", async () => {

@@ -1,3 +1,4 @@
+import { OV_CORDA_MODEL_KEY, peripheralModel, peripheralTypeForModel } from "../../../peripherals";
 import type { AuthState } from "../../../studio/core/state/account";
 import type { AccountParts } from "../account/parts";
 import type { ProfileContext } from "../context";
@@ -22,6 +23,22 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     parts.showAccountEmail();
   }
 
+  /** What was connected before the person signed in belongs to the account too. */
+  function rememberConnectedDevices(): void {
+    if (state.connected) void profiles.rememberConnectedPeripheral();
+    const mouse = page.mouse?.connected() ? page.mouse.modelKey() : "";
+    const headset = page.headset?.connected() ? OV_CORDA_MODEL_KEY : "";
+    for (const modelKey of [mouse, headset]) {
+      const displayName = peripheralModel(modelKey)?.displayName;
+      if (!displayName) continue;
+      void profiles.rememberPeripheral({
+        peripheralType: peripheralTypeForModel(modelKey),
+        modelKey,
+        displayName,
+      });
+    }
+  }
+
   async function welcome(userId: string): Promise<void> {
     const isHere = () => auth.user?.id === userId;
     handledFor = userId;
@@ -32,7 +49,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
       parts.loadAccountSettings(),
     ]);
     if (!isHere()) return;
-    if (state.connected) void profiles.rememberConnectedPeripheral();
+    rememberConnectedDevices();
     if (auth.cloudProfilesLoadedFor !== userId) await profiles.synchronizeCloudProfiles();
     if (!isHere()) return;
     if (!(await parts.finishPendingProfileCreation())) {
