@@ -38,13 +38,16 @@ export function staticFiles(root) {
       if (!facts.isFile()) return null;
       const [type, compressible] = TYPES[extname(file).toLowerCase()] ?? ["application/octet-stream", false];
       const etag = `"${facts.size.toString(36)}-${facts.mtimeMs.toString(36)}"`;
-      return { type, compressible, etag, body: await readFile(file) };
+      return { type, compressible, etag, lasting: BUNDLED.test(file), body: await readFile(file) };
     } catch (error) {
       if (["ENOENT", "ENOTDIR", "ENAMETOOLONG", "EACCES"].includes(error.code)) return null;
       throw error;
     }
   };
 }
+
+/** Named after its content. */
+const BUNDLED = /[\\/]bundle[\\/][^\\/]+-[\w-]{8}\.\w+$/;
 
 /** The file that an address names, or null when it isn't below the folder. */
 function fileFor(root, path) {
@@ -60,8 +63,9 @@ function fileFor(root, path) {
 }
 
 /** Sends a file, or "304" when the browser still has it; small answers aren't worth compressing. */
-export async function sendFile(request, response, { type, body, etag, compressible }) {
-  response.setHeader("Cache-Control", "no-cache"); // kept, but always asked about: a new build shows at once
+export async function sendFile(request, response, { type, body, etag, compressible, lasting = false }) {
+  // The others are kept too, but always asked about: a new build shows at once.
+  response.setHeader("Cache-Control", lasting ? "max-age=31536000, immutable" : "no-cache");
   response.setHeader("ETag", etag);
   response.setHeader("X-Content-Type-Options", "nosniff");
   response.setHeader("Vary", "Accept-Encoding");
