@@ -1,11 +1,8 @@
-import type { Page } from "playwright";
 import { expect, it } from "vitest";
-import { signIn } from "./sign-in";
+import { addSecondProfile } from "./profile-menu";
 import { useStudio } from "./studio";
 
 const studio = useStudio();
-
-const label = (page: Page) => page.locator("#profileSelectLabel");
 
 it("keeps a person's profiles in the account, for a computer that has none of them", async () => {
   const page = await studio.open();
@@ -16,11 +13,7 @@ it("keeps a person's profiles in the account, for a computer that has none of th
   });
   await page.locator("#activityLog", { hasText: "Device profile seeded" }).waitFor();
 
-  // Who wants a second profile signs in first.
-  await page.locator("#profileSelectButton").click();
-  await page.getByRole("menuitem", { name: "New profile" }).click();
-  await signIn(page, "Mara@player.example");
-  await label(page).getByText("Profile 2").waitFor();
+  await addSecondProfile(page, "Mara@player.example");
   await page.waitForFunction(() => localStorage["simulated-account:backend"]?.includes('"name":"Profile 2"'));
 
   await page.evaluate(() => localStorage.removeItem("ov-he-studio-profiles-v1"));

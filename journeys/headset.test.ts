@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
+import { addSecondProfile, chooseProfile } from "./profile-menu";
 import { useStudio } from "./studio";
 
 const studio = useStudio();
@@ -33,17 +34,12 @@ function hands(page: Page) {
       page.evaluate(() => {
         for (const device of simulator.devices()) device.unplug();
       }),
-    async choose(profile: string) {
-      await page.locator("#profileSelectButton").click();
-      await page.getByRole("menuitemradio", { name: new RegExp(`^${profile}`) }).click();
-      await page.locator("#profileSelectLabel").getByText(profile).waitFor();
-    },
   };
 }
 
 it("what is set on the headset is on it at once, and in the profile that it was set in", async () => {
   const page = await studio.open();
-  const { shows, section, finish, connection, unplugAll, choose } = hands(page);
+  const { shows, section, finish, connection, unplugAll } = hands(page);
   await page.waitForFunction(() => simulator.devices().length > 0);
   await unplugAll();
   await page.evaluate(() => simulator.plug("OVCORDA").then(() => simulator.choose("OVCORDA")));
@@ -55,23 +51,16 @@ it("what is set on the headset is on it at once, and in the profile that it was 
   await page.getByRole("option", { name: "White" }).click();
 
   // Another profile begins as a copy of this one, and goes its own way.
-  await page.locator("#profileSelectButton").click();
-  await page.getByRole("menuitem", { name: "New profile" }).click();
-  await page.getByLabel("Email address").fill("mara@player.example");
-  await page.getByRole("button", { name: "Email me a code" }).click();
-  const mail = page.frameLocator('[title="Simulated devices"]').getByText("Mail to mara@player.example");
-  await page.getByLabel("Verification code").fill((await mail.innerText()).slice(-6));
-  await page.getByRole("button", { name: "Verify & continue" }).click();
-  await page.locator("#profileSelectLabel").getByText("Profile 2").waitFor();
+  await addSecondProfile(page);
   await page.getByLabel("Virtual 7.1").click();
   await shows(false, false);
   await section("microphone");
   await page.getByLabel("AI noise reduction").click();
   await shows(false, true);
 
-  await choose("Default profile");
+  await chooseProfile(page, "Default profile");
   await shows(true, false);
-  await choose("Profile 2");
+  await chooseProfile(page, "Profile 2");
   await shows(false, true);
 
   // Its page stays, and the headset comes back as it left the factory.

@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
+import { addSecondProfile, chooseProfile } from "./profile-menu";
 import { useStudio } from "./studio";
 
 const MODEL = "OV75PROV2";
@@ -84,15 +85,7 @@ it("keys, colours, macros and settings are on the keyboard at once, in the profi
   expect(own.macros).not.toEqual(factory.macros);
 
   // Another profile begins as a copy of this one, and goes its own way.
-  await page.locator("#profileSelectButton").click();
-  await page.getByRole("menuitem", { name: "New profile" }).click();
-  await page.getByLabel("Email address").fill("mara@player.example");
-  await page.getByRole("button", { name: "Email me a code" }).click();
-  const mail = page.frameLocator('[title="Simulated devices"]').getByText("Mail to mara@player.example");
-  await page.getByLabel("Verification code").fill((await mail.innerText()).slice(-6));
-  await page.getByRole("button", { name: "Verify & continue" }).click();
-  const profile = page.locator("#profileSelectLabel");
-  await profile.getByText("Profile 2").waitFor();
+  await addSecondProfile(page);
   await section("Settings");
   await panel.getByRole("switch", { name: /^Mac mode/ }).click();
   await section("Key mapping");
@@ -101,9 +94,7 @@ it("keys, colours, macros and settings are on the keyboard at once, in the profi
   await panel.getByRole("button", { name: "Mute", exact: true }).click();
   await expect.poll(async () => settings(await held()).a).not.toEqual(own.a);
 
-  await page.locator("#profileSelectButton").click();
-  await page.getByRole("menuitemradio", { name: /^Default profile/ }).click();
-  await profile.getByText("Default profile").waitFor();
+  await chooseProfile(page, "Default profile");
   await expect.poll(async () => settings(await held())).toEqual(own);
 
   // The board comes back as it left the factory.

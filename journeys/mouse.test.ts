@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
+import { addSecondProfile, chooseProfile } from "./profile-menu";
 import { useStudio } from "./studio";
 
 const MODEL = "PB318";
@@ -80,15 +81,7 @@ it("what is set on a mouse is on it at once, and in the profile that it was set 
   }
 
   // Another profile begins as a copy of this one, and goes its own way.
-  await page.locator("#profileSelectButton").click();
-  await page.getByRole("menuitem", { name: "New profile" }).click();
-  await page.getByLabel("Email address").fill("mara@player.example");
-  await page.getByRole("button", { name: "Email me a code" }).click();
-  const mail = page.frameLocator('[title="Simulated devices"]').getByText("Mail to mara@player.example");
-  await page.getByLabel("Verification code").fill((await mail.innerText()).slice(-6));
-  await page.getByRole("button", { name: "Verify & continue" }).click();
-  const profile = page.locator("#profileSelectLabel");
-  await profile.getByText("Profile 2").waitFor();
+  await addSecondProfile(page);
   await section("buttons");
   await choose("Forward side button", "Disabled");
   await saved("Forward side button assignment");
@@ -97,16 +90,11 @@ it("what is set on a mouse is on it at once, and in the profile that it was set 
   await saved("Active DPI stage");
   const other = await held();
 
-  const switchTo = async (name: string) => {
-    await page.locator("#profileSelectButton").click();
-    await page.getByRole("menuitemradio", { name: new RegExp(`^${name}`) }).click();
-    await profile.getByText(name).waitFor();
-  };
-  await switchTo("Default profile");
+  await chooseProfile(page, "Default profile");
   await expect.poll(held).toEqual(own);
-  await switchTo("Profile 2");
+  await chooseProfile(page, "Profile 2");
   await expect.poll(held).toEqual(other);
-  await switchTo("Default profile");
+  await chooseProfile(page, "Default profile");
 
   // Its page stays, and the mouse comes back as it left the factory.
   await unplug();

@@ -1,7 +1,7 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
-import { signIn } from "./sign-in";
+import { addSecondProfile, chooseProfile } from "./profile-menu";
 import { useStudio } from "./studio";
 
 const OV75 = "VE75VIRADU";
@@ -59,18 +59,13 @@ it("keeps the settings of two profiles apart, through switches, a reload and a f
   const page = await studio.open();
   const active = page.locator("#profileSelectLabel");
   const choose = async (name: string) => {
-    await page.locator("#profileSelectButton").click();
-    await page.getByRole("menuitemradio", { name }).click();
-    await active.getByText(name).waitFor();
+    await chooseProfile(page, name);
     // Still disabled while the keyboard takes the profile.
     await page.locator("#profileSelectButton:enabled").waitFor();
   };
   await plug(page, "3.22.13");
   await log(page, "Device profile seeded");
-  await page.locator("#profileSelectButton").click();
-  await page.getByRole("menuitem", { name: "New profile" }).click();
-  await signIn(page, "ilse@player.example");
-  await active.getByText("Profile 2").waitFor();
+  await addSecondProfile(page);
 
   // An edit belongs to the profile in which it was made, however soon the next one is chosen.
   await tune(page, "Hairline");

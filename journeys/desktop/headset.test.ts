@@ -21,14 +21,19 @@ async function openHeadset(page: Page): Promise<void> {
   await page.locator("#ovCordaWorkspace.is-connected").waitFor();
 }
 
-it("sets the headset's sound in Windows, and brings it back with its profile", async () => {
+async function startWithHeadset() {
   const computer = desktop.computer("win32");
   const first = await desktop.start({ computer, env: windows.env });
-  const { page } = first;
-  await page.evaluate(() => simulator.plug("OVCORDA"));
+  await first.page.evaluate(() => simulator.plug("OVCORDA"));
   // Found at its start, it is the first thing on the page.
-  await page.reload();
-  await openHeadset(page);
+  await first.page.reload();
+  await openHeadset(first.page);
+  return { computer, first };
+}
+
+it("sets the headset's sound in Windows, and brings it back with its profile", async () => {
+  const { computer, first } = await startWithHeadset();
+  const { page } = first;
 
   const volume = page.getByRole("slider", { name: "Volume" });
   await expect.poll(() => volume.isEnabled()).toBe(true);
@@ -73,12 +78,8 @@ function holdDriver(): () => void {
 
 it("keeps what was chosen when its page is left, or the studio ended, before Windows has it", async () => {
   Object.assign(headset.equalizer, { enabled: false, bands: new Array(10).fill(0) });
-  const computer = desktop.computer("win32");
-  const first = await desktop.start({ computer, env: windows.env });
+  const { computer, first } = await startWithHeadset();
   const { page } = first;
-  await page.evaluate(() => simulator.plug("OVCORDA"));
-  await page.reload();
-  await openHeadset(page);
   const choose = async (preset: string) => {
     await page.locator('[data-rail-item="equalizer"]').click();
     await page.getByRole("switch", { name: "Equalizer" }).and(page.locator(":enabled")).waitFor();

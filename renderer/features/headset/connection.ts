@@ -1,7 +1,8 @@
 import { OV_CORDA_MODEL_KEY } from "../../peripherals";
 import type { HeadsetController } from "../../studio/core/controllers";
+import { setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
-import { hexId, readableError, showText } from "./texts";
+import { hexId, readableError } from "./texts";
 
 export interface HeadsetConnection
   extends Pick<
@@ -36,7 +37,7 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
     const isConnected = connected();
     dom.ovCordaWorkspace?.classList.toggle("is-connected", isConnected);
     dom.ovCordaConnectionBadge?.classList.toggle("is-connected", isConnected);
-    showText(dom.ovCordaConnectionLabel, isConnected ? "Connected" : "Disconnected");
+    setText(dom.ovCordaConnectionLabel, isConnected ? "Connected" : "Disconnected");
     parts.renderProtocolState();
     parts.renderWindowsAudio();
     parts.renderEqualizer();

@@ -1,4 +1,5 @@
 import type { DesktopBridge, EqualizerState } from "../../studio/core/desktop-bridge";
+import { setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
 import { driverView } from "./driver-view";
 import { endpointHelp } from "./endpoint-help";
@@ -12,7 +13,7 @@ import {
   sameBands,
 } from "./equalizer-presets";
 import { oneAtATime } from "./one-at-a-time";
-import { readableError, showText } from "./texts";
+import { readableError } from "./texts";
 
 export interface HeadsetEqualizer {
   /** True when it can be changed. Refused while another operation runs. */
@@ -69,12 +70,12 @@ export function createHeadsetEqualizer({
     });
     dom.ovCordaEqUnavailable.hidden = isReady;
     dom.ovCordaEqControls.hidden = !isReady;
-    showText(dom.ovCordaEqDriverStatus, view.status);
-    showText(dom.ovCordaEqDriverHelp, view.help);
+    setText(dom.ovCordaEqDriverStatus, view.status);
+    setText(dom.ovCordaEqDriverHelp, view.help);
     const button = dom.ovCordaEqInstallButton;
     button.hidden = !view.button;
     button.disabled = panel.busy;
-    if (view.button) showText(button, view.button);
+    if (view.button) setText(button, view.button);
 
     const { enabled, bands } = shown();
     dom.ovCordaEqEnabled.checked = enabled;
@@ -274,5 +275,5 @@ function drawBand(slider: HTMLInputElement, level: number): void {
   if (Number(slider.value) !== level) slider.value = String(level);
   slider.style.setProperty("--eq-progress", `${((level + EQUALIZER_LIMIT) / (2 * EQUALIZER_LIMIT)) * 100}%`);
   const text = level > 0 ? `+${level}` : String(level);
-  showText(slider.closest("label")?.querySelector(".eq-band-value") ?? null, text);
+  setText(slider.closest("label")?.querySelector(".eq-band-value"), text);
 }

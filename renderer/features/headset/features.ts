@@ -35,12 +35,10 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
   const operations = oneAtATime(protocol, () => parts.renderConnection());
   /** What the person has just switched, until the headset has it. */
   const switched = new Map<number, boolean>();
-  const toggles = [
-    [surround.id, dom.ovCordaSurroundToggle, "surround"],
-    [aiNoiseReduction.id, dom.ovCordaAiNrToggle, "aiNoiseReduction"],
-  ] as const;
+  const toggles = { surround: dom.ovCordaSurroundToggle, aiNoiseReduction: dom.ovCordaAiNrToggle };
 
-  for (const [featureId, toggle, name] of toggles) {
+  for (const [featureId, name] of SWITCHES) {
+    const toggle = toggles[name];
     toggle.addEventListener("change", () => parts.keep(name, switchTo(featureId, toggle.checked)));
   }
 
@@ -138,7 +136,8 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
   }
 
   function renderProtocolState(): void {
-    for (const [featureId, toggle] of toggles) {
+    for (const [featureId, name] of SWITCHES) {
+      const toggle = toggles[name];
       const isOn = enabledState(featureState(featureId));
       const isAdvertised = protocol.capabilityResponse?.featureIds.includes(featureId) ?? false;
       // Disabled during its own change, it would lose the focus.

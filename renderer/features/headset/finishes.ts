@@ -1,7 +1,7 @@
 import { OV_CORDA_MODELS } from "../../devices/headset/ov-corda-model";
+import { setText } from "../../studio/core/texts";
 import { createDropDown } from "../../ui/drop-down";
 import type { HeadsetContext } from "./context";
-import { showText } from "./texts";
 
 export interface FinishMenu {
   /** Black for a finish that the headset doesn't come in. Keeps nothing in the profile. */
@@ -29,7 +29,7 @@ export function createFinishMenu({ dom, ports, state, parts }: HeadsetContext): 
       option.classList.toggle("is-active", isCurrent);
       option.ariaSelected = String(isCurrent);
     }
-    showText(dom.ovCordaSkinSelectLabel, OV_CORDA_MODELS[state.skin].label);
+    setText(dom.ovCordaSkinSelectLabel, OV_CORDA_MODELS[state.skin].label);
     setOpen(false);
     if (parts.connected()) ports.onConnectionChange();
   }

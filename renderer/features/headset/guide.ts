@@ -1,7 +1,7 @@
+import { setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
 import { type Guide, type GuideAction, OV_CORDA_CONTROL_GUIDES } from "./control-guides";
 import { guidePlace } from "./guide-place";
-import { showText } from "./texts";
 
 /** On the window, in pixels. */
 interface Point {
@@ -38,7 +38,7 @@ export function createControlGuide({ dom, state, parts }: HeadsetContext): Contr
     state.guide = control;
     clicked = point;
     parts.setSection(section, { preserveGuide: true });
-    showText(dom.ovCordaControlGuideTitle, title);
+    setText(dom.ovCordaControlGuideTitle, title);
     dom.ovCordaControlGuideList.replaceChildren(...items.map(listItem));
     button.hidden = !action;
     button.textContent = action?.label ?? "";

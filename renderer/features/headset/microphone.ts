@@ -1,6 +1,7 @@
+import { setText } from "../../studio/core/texts";
 import { showRangeText } from "../../ui/range-fields";
 import type { HeadsetContext } from "./context";
-import { readableError, showText } from "./texts";
+import { readableError } from "./texts";
 
 export interface MicrophoneMeter {
   /** Starts the test, or stops a running one; then false. */
@@ -36,7 +37,7 @@ export function createMicrophoneMeter({ dom, state, parts }: HeadsetContext): Mi
     void microphone.context?.close();
     Object.assign(microphone, { stream: null, context: null, analyser: null, frame: 0 });
     showLevel(0);
-    showText(button, "Test microphone");
+    setText(button, "Test microphone");
   }
 
   function listen(stream: MediaStream): void {
@@ -82,8 +83,8 @@ export function createMicrophoneMeter({ dom, state, parts }: HeadsetContext): Mi
         track.onended = () => finish("Microphone test stopped"); // it was unplugged
       }
       microphone.label = label;
-      showText(dom.ovCordaMicDevice, label);
-      showText(button, "Stop test");
+      setText(dom.ovCordaMicDevice, label);
+      setText(button, "Stop test");
       parts.setActionMessage(`Live microphone meter · ${label}`);
       return true;
     } catch (error) {

@@ -1,7 +1,8 @@
 import type { OvCordaViewer } from "../../device-3d/headset-viewer";
 import type { SuspendOptions } from "../../studio/core/controllers";
+import { setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
-import { readableError, showText } from "./texts";
+import { readableError } from "./texts";
 
 /** The live 3D headset. Its viewer is loaded and made when the workspace is shown first. */
 export interface HeadsetModelView {
@@ -43,7 +44,7 @@ export function createHeadsetModelView({ dom, ports, state, parts }: HeadsetCont
       syncViewer();
     } catch (error) {
       isRequested = false; // The next visit tries again.
-      showText(dom.ovCordaViewerStatus, "3D view failed to load");
+      setText(dom.ovCordaViewerStatus, "3D view failed to load");
       ports.log("3D view failed", readableError(error));
     }
   }

@@ -1,6 +1,6 @@
+import { setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
 import type { HeadsetSection } from "./state";
-import { showText } from "./texts";
 
 export interface HeadsetSections {
   /** The sound section for one that there isn't. A guide that brings up its own section stays open. */
@@ -27,7 +27,7 @@ export function createSections({ dom, ports, state, parts }: HeadsetContext): He
 
     setActionMessage(message) {
       state.actionMessage = message;
-      showText(dom.ovCordaActionStatus, message);
+      setText(dom.ovCordaActionStatus, message);
     },
   };
 }

@@ -7,8 +7,3 @@ export function readableError(error: unknown): string {
 export function hexId(value: number, width = 2): string {
   return `0x${value.toString(16).toUpperCase().padStart(width, "0")}`;
 }
-
-/** Leaves the same text alone, which a screen reader would read out again. */
-export function showText(element: Element | null, text: string): void {
-  if (element && element.textContent !== text) element.textContent = text;
-}

@@ -1,10 +1,11 @@
 import type { AudioEndpoint, AudioFlow, AudioState, DesktopBridge } from "../../studio/core/desktop-bridge";
+import { setText } from "../../studio/core/texts";
 import { drawRange } from "../../ui/range-fields";
 import type { HeadsetContext } from "./context";
 import { endpointHelp } from "./endpoint-help";
 import { oneAtATime } from "./one-at-a-time";
 import type { WindowsAudioState } from "./state";
-import { readableError, showText } from "./texts";
+import { readableError } from "./texts";
 import { createVolumeWrites, profilePart, type VolumeWrites } from "./volume-writes";
 
 export interface WindowsAudio extends VolumeWrites {
@@ -71,7 +72,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
     for (const flow of FLOWS) {
       const { name, slider, toggle } = controls[flow];
       const endpoint = audioEndpoint(flow);
-      showText(name, endpointText(flow));
+      setText(name, endpointText(flow));
       syncRangeControl(slider, endpoint && (target(flow) ?? endpoint.volume), endpoint !== null);
       // Disabled during its own change, it would lose the focus.
       toggle.disabled = !endpoint || (audio.busy && document.activeElement !== toggle);
