@@ -1,17 +1,19 @@
 import { Group, PerspectiveCamera, Scene, Vector2 } from "three";
+import { createRenderer } from "../keyboard-3d/renderer";
 import { WEBGL_UNAVAILABLE_MESSAGE } from "../keyboard-3d/status";
 import { type DeviceView, setStatus } from "./device-view";
 import { cancelFrame, requestFrame } from "./frames";
 import { bindPointer } from "./pointer";
 import { release } from "./release";
-import { createRenderer, pixelRatio } from "./renderer";
+
+const MAX_PIXEL_RATIO = 1.75;
 
 /** Creates the renderer and all that depends on it, unless it exists. False: this computer can't draw 3D. */
 export function setUp(view: DeviceView): boolean {
   if (view.renderer) return true;
   if (view.unavailable) return false;
   const { kind, elements } = view;
-  const renderer = createRenderer();
+  const renderer = createRenderer("high-performance");
   if (!renderer) {
     view.unavailable = true;
     elements.container.classList.add("is-webgl-unavailable");
@@ -57,7 +59,9 @@ export function resize(view: DeviceView): void {
   const { renderer, camera, elements } = view;
   const { clientWidth: width, clientHeight: height } = elements.canvasHost;
   if (!renderer || !camera || !width || !height) return;
-  if (renderer.getPixelRatio() !== pixelRatio()) renderer.setPixelRatio(pixelRatio());
+  // Sharper pictures cost more than they show.
+  const pixelRatio = Math.min(devicePixelRatio || 1, MAX_PIXEL_RATIO);
+  if (renderer.getPixelRatio() !== pixelRatio) renderer.setPixelRatio(pixelRatio);
   const size = renderer.getSize(new Vector2());
   if (size.x !== width || size.y !== height) {
     camera.aspect = width / height;

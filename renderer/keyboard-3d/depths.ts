@@ -2,8 +2,7 @@ import { clamp } from "./curves";
 import { requestRender } from "./frames";
 import { KEY_PRESS_TRAVEL } from "./highlight";
 import { registerKeyPress } from "./lighting";
-import { updateRecordVisuals, updateRecordWorldEffects } from "./records";
-import type { KeycapRecord, ViewerState } from "./viewer-state";
+import type { ViewerState } from "./viewer-state";
 
 /** Shares of the full travel. Between the two a key stays what it was. */
 const PRESSED_ABOVE = 0.03;
@@ -11,7 +10,7 @@ const RELEASED_BELOW = 0.02;
 const LEAST_PULSE = 0.34;
 const SAME_PRESS = 0.000001;
 
-/** A key's live depth. It is remembered for a key that has no keycap yet. */
+/** A key's live depth, which the next frame shows. It is remembered for a key that has no keycap yet. */
 export function setKeyDepth(viewer: ViewerState, index: number, depth: number, maxTravel = 40): void {
   const previous = viewer.depthByIndex.get(index);
   const sample = { depth: clamp(Number(depth) || 0, 0, maxTravel), maxTravel };
@@ -34,7 +33,7 @@ export function setKeyDepth(viewer: ViewerState, index: number, depth: number, m
   if (ratio > PRESSED_ABOVE && goesDown) {
     record.pressPulse = Math.max(record.pressPulse, LEAST_PULSE, ratio);
   }
-  aim(viewer, record, targetPress);
+  record.targetPress = targetPress;
   requestRender(viewer);
 }
 
@@ -42,13 +41,6 @@ export function setKeyDepth(viewer: ViewerState, index: number, depth: number, m
 export function clearDepths(viewer: ViewerState): void {
   viewer.depthByIndex.clear();
   const held = [...viewer.keyRecords.values()].filter(({ targetPress }) => targetPress !== 0);
-  for (const record of held) aim(viewer, record, 0);
+  for (const record of held) record.targetPress = 0;
   if (held.length) requestRender(viewer);
-}
-
-function aim(viewer: ViewerState, record: KeycapRecord, targetPress: number): void {
-  record.targetPress = targetPress;
-  updateRecordWorldEffects(viewer, record);
-  updateRecordVisuals(viewer, record);
-  viewer.dirtyLabelRecords.add(record);
 }

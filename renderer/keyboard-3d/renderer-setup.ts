@@ -1,13 +1,11 @@
 import {
-  ACESFilmicToneMapping,
   DirectionalLight,
   HemisphereLight,
   OrthographicCamera,
   PlaneGeometry,
   RectAreaLight,
   Scene,
-  SRGBColorSpace,
-  WebGLRenderer,
+  type WebGLRenderer,
 } from "three";
 import { RectAreaLightUniformsLib } from "three/addons/lights/RectAreaLightUniformsLib.js";
 import { requestRender } from "./frames";
@@ -16,6 +14,7 @@ import { syncLegendLayerVisibility } from "./legends";
 import type { KeyboardModelConfig } from "./models/model-config";
 import { OV75_CONFIG } from "./models/ov75";
 import { createSelectionGesture } from "./picking";
+import { createRenderer } from "./renderer";
 import { setRenderReady, setStatus, WEBGL_UNAVAILABLE_MESSAGE } from "./status";
 import { createGlowTexture, createUnderglowTexture } from "./textures";
 import type { SceneLights, ViewerState } from "./viewer-state";
@@ -34,7 +33,7 @@ const DEFAULT_RENDER_PROFILE = {
 export function setupRenderer(viewer: ViewerState): boolean {
   if (viewer.renderer) return true;
   if (viewer.webglUnavailable) return false;
-  const renderer = createRenderer();
+  const renderer = createRenderer("default");
   if (!renderer) {
     viewer.webglUnavailable = true;
     setStatus(viewer, WEBGL_UNAVAILABLE_MESSAGE);
@@ -71,18 +70,6 @@ function showContext(viewer: ViewerState, renderer: WebGLRenderer, isBack: boole
   setRenderReady(viewer, isBack);
   setStatus(viewer, isBack ? "" : `Loading ${viewer.modelConfig?.label} 3D model`);
   requestRender(viewer);
-}
-
-function createRenderer(): WebGLRenderer | null {
-  const canvas = document.createElement("canvas");
-  // Asked for here, because the library reports a computer without WebGL as an error.
-  const context = canvas.getContext("webgl2", { alpha: true, antialias: true, powerPreference: "default" });
-  if (!context) return null;
-  const renderer = new WebGLRenderer({ canvas, context });
-  renderer.outputColorSpace = SRGBColorSpace;
-  renderer.toneMapping = ACESFilmicToneMapping;
-  renderer.setClearColor(0x000000, 0);
-  return renderer;
 }
 
 function createLights(): SceneLights {
