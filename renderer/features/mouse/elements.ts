@@ -1,3 +1,5 @@
+import { setText } from "../../studio/core/texts";
+
 /** Null too when the element is of another kind. */
 export function element<Kind extends HTMLElement>(id: string, kind: new () => Kind): Kind | null {
   const found = document.getElementById(id);
@@ -13,6 +15,5 @@ export function control<Kind extends HTMLElement>(id: string, kind: new () => Ki
 
 /** Leaves the same text alone, which a screen reader would read out again. */
 export function showText(place: string | Element | null, text: string): void {
-  const target = typeof place === "string" ? document.getElementById(place) : place;
-  if (target && target.textContent !== text) target.textContent = text;
+  setText(typeof place === "string" ? document.getElementById(place) : place, text);
 }

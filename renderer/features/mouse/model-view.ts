@@ -1,6 +1,7 @@
 import type { MouseModelViewer } from "../../device-3d/mouse-viewer";
 import type { MouseLightingPreview } from "../../devices/mouse/viewer-config";
 import type { SuspendOptions } from "../../studio/core/controllers";
+import { buttonsOfControl } from "./buttons/button-actions";
 import type { MouseContext } from "./context";
 import { MOUSE_IDS } from "./control-ids";
 import { control, showText } from "./elements";
@@ -56,15 +57,12 @@ export function createModelView(context: MouseContext): ModelView {
     }
   }
 
-  const buttonsOf = (part: string) =>
-    product().spec.buttons.filter(({ id, control: own = id }) => own === part);
-
   function controlLabel(part: string): string {
-    return product().viewer.controls[part]?.label ?? buttonsOf(part)[0]?.label ?? part;
+    return product().viewer.controls[part]?.label ?? buttonsOfControl(product(), part)[0]?.label ?? part;
   }
 
   function describeControl(part: string): string {
-    const [button] = buttonsOf(part);
+    const [button] = buttonsOfControl(product(), part);
     return button ? `${controlLabel(part)} · ${parts.assignmentLabel(button.index)}` : controlLabel(part);
   }
 

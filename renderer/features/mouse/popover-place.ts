@@ -1,3 +1,4 @@
+import { clamp } from "../../studio/core/texts";
 import type { ScreenPoint } from "./popover";
 
 export interface PopoverPlace {
@@ -23,7 +24,7 @@ const LEAST_HEIGHT = 220;
 const GREATEST_HEIGHT = 460;
 
 export function greatestHeight({ height }: Size): number {
-  return Math.max(LEAST_HEIGHT, Math.min(GREATEST_HEIGHT, height - BOTTOM_RESERVE - EDGE));
+  return clamp(height - BOTTOM_RESERVE - EDGE, LEAST_HEIGHT, GREATEST_HEIGHT);
 }
 
 /** Where the popover lies within the stage. `anchor` is the button's place in the same coordinates. */
@@ -39,7 +40,7 @@ export function popoverPlace(
     return {
       isDocked: true,
       left: stage.width - popover.width - GAP,
-      top: Math.max(DOCKED_TOP, Math.min(lowestTop, middle)),
+      top: clamp(middle, DOCKED_TOP, lowestTop),
       maxHeight,
     };
   }
@@ -48,8 +49,8 @@ export function popoverPlace(
   const left = right > furthestLeft ? anchor.x - popover.width - GAP : right;
   return {
     isDocked: false,
-    left: Math.max(EDGE, Math.min(furthestLeft, left)),
-    top: Math.max(EDGE, Math.min(lowestTop, anchor.y - 48)),
+    left: clamp(left, EDGE, furthestLeft),
+    top: clamp(anchor.y - 48, EDGE, lowestTop),
     maxHeight,
   };
 }

@@ -1,5 +1,6 @@
 import type { ButtonPreset } from "../../devices/mouse/mouse-settings";
 import type { MouseButton } from "../../devices/mouse/mouse-spec";
+import { buttonsOfControl } from "./buttons/button-actions";
 import type { MouseContext } from "./context";
 import { MOUSE_IDS } from "./control-ids";
 import { control, showText } from "./elements";
@@ -56,15 +57,11 @@ export function createControlPopover(context: MouseContext): ControlPopover {
   document.addEventListener("pointerdown", closeFromOutside, { capture: true });
   new ResizeObserver(() => state.popover && place(null)).observe(stage);
 
-  function buttonsOf(part: string): MouseButton[] {
-    return product().spec.buttons.filter(({ id, control: own = id }) => own === part);
-  }
-
   function open(
     part: string,
     { point = null, buttonIndex }: { point?: ScreenPoint | null; buttonIndex?: number } = {},
   ): boolean {
-    const buttons = buttonsOf(part);
+    const buttons = buttonsOfControl(product(), part);
     const button = buttons.find(({ index }) => index === buttonIndex) ?? buttons[0];
     if (!button) return false;
     state.popover = { control: part, buttonIndex: button.index };
@@ -131,7 +128,7 @@ export function createControlPopover(context: MouseContext): ControlPopover {
   }
 
   function renderTabs(part: string, current: number): void {
-    const buttons = buttonsOf(part);
+    const buttons = buttonsOfControl(product(), part);
     tabs.hidden = buttons.length < 2;
     const wanted = `${product().spec.modelKey}:${part}`;
     if (drawnTabs !== wanted) {

@@ -1,3 +1,4 @@
+import type { MouseSide } from "../../devices/mouse/mouse-session";
 import type {
   ButtonAssignment,
   DpiStage,
@@ -14,8 +15,8 @@ import type { MouseProduct } from "./products";
 /** What a profile keeps: the person's choices, without the facts of one device. */
 export function profileSettings(settings: MouseSettings): Record<string, unknown> {
   const { buttons, sensor, power, flywheel, virtualCenter, motor, lighting, dpiLighting, dongle } = settings;
-  const trigger = ({ left }: Pick<MouseSettings["buttons"]["trigger"], "left">) =>
-    pick(left, ["point", "fastEnabled", "fastPower", "sound", "tactilePower"]);
+  const trigger = (side: MouseSettings["buttons"]["trigger"][MouseSide]) =>
+    pick(side, ["point", "fastEnabled", "fastPower", "sound", "tactilePower"]);
   return structuredClone({
     ...pick(settings, ["reportRate", "dpiStageCount", "currentDpiStage"]),
     dpiStages: settings.dpiStages.map((stage) => pick(stage, ["index", "x", "y", "color", "enabled"])),
@@ -29,8 +30,8 @@ export function profileSettings(settings: MouseSettings): Record<string, unknown
       shortcuts: buttons.shortcuts,
       macros: buttons.macros,
       trigger: {
-        left: trigger({ left: buttons.trigger.left }),
-        right: trigger({ left: buttons.trigger.right }),
+        left: trigger(buttons.trigger.left),
+        right: trigger(buttons.trigger.right),
       },
     },
     sensor: {

@@ -89,7 +89,7 @@ async function writeDpi({ mouse, product, held, wanted }: Write): Promise<void> 
     const next = { x, y, color, enabled: stage.enabled !== false };
     if (differs({ ...former, enabled: former.enabled !== false }, next)) await mouse.setDpiStage(index, next);
   }
-  if (wanted.currentDpiStage !== held.currentDpiStage) await mouse.setCurrentDpiStage(wanted.currentDpiStage);
+  await selectStage();
 }
 
 async function writeClicks({ mouse, held, wanted, offers }: Write): Promise<void> {

@@ -185,16 +185,14 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
 /** A macro or shortcut that couldn't be read is still there, as long as its button does the same. */
 function withUnreadActions({ buttons, ...settings }: MouseSettings, known: MouseSettings): MouseSettings {
   const isSame = (index: number) => !differs(known.buttons.assignments[index], buttons.assignments[index]);
+  const complete = <Action>(read: readonly (Action | null)[], former: readonly (Action | null)[]) =>
+    read.map((action, index) => action ?? (isSame(index) ? (former[index] ?? null) : null));
   return {
     ...settings,
     buttons: {
       ...buttons,
-      shortcuts: buttons.shortcuts.map(
-        (shortcut, index) => shortcut ?? (isSame(index) ? (known.buttons.shortcuts[index] ?? null) : null),
-      ),
-      macros: buttons.macros.map(
-        (macro, index) => macro ?? (isSame(index) ? (known.buttons.macros[index] ?? null) : null),
-      ),
+      shortcuts: complete(buttons.shortcuts, known.buttons.shortcuts),
+      macros: complete(buttons.macros, known.buttons.macros),
     },
   };
 }

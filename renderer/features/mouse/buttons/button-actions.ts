@@ -66,6 +66,11 @@ export function editorKind({ functions }: MouseProduct, type: number | undefined
   return "raw";
 }
 
+/** A control of the 3D model can stand for several buttons. */
+export function buttonsOfControl({ spec }: MouseProduct, control: string): MouseButton[] {
+  return spec.buttons.filter(({ id, control: own = id }) => own === control);
+}
+
 /** Buttons that take more than Left click. */
 export function editableButtons({ spec }: MouseProduct): MouseButton[] {
   return spec.buttons.filter(({ index }) => !isPrimaryButton(spec, index));
