@@ -40,6 +40,9 @@ export function createMechanicalKeyboardController(page: MechanicalWiring): Mech
   return Object.freeze({
     ...parts,
     profileDriver: createProfileDriver(context),
-    syncLightingPreview: parts.syncRSeriesLightingPreview,
+    syncLightingPreview() {
+      parts.syncRSeriesLightingPreview();
+      parts.scheduleLivePreview();
+    },
   } satisfies MechanicalController);
 }

@@ -7,6 +7,7 @@ import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
 import { span } from "../../ui/span";
 import { createKeySelectionGesture, elementKeyBounds, hasSelectionModifier } from "../ov-key-drag";
 import type { MechanicalContext } from "./context";
+import { isKnob } from "./key-colors";
 
 export interface KeyboardCanvas {
   /** The keys, and what stands beside them. A board's caps stay as long as it is on screen. */
@@ -49,7 +50,7 @@ export function createKeyboardCanvas(context: MechanicalContext): KeyboardCanvas
     const mapping = runtime.keyMaps[runtime.layer]?.get(key.index);
     const marks = {
       keycap: true,
-      "is-knob": key.code === "RotaryKnob" || key.name === "Knob",
+      "is-knob": isKnob(key),
       "is-compact-label": text.length > 5 || key.width <= 35,
       "is-remapped": mapping !== undefined && !parts.hasDefaultMapping(key, runtime.layer),
     };

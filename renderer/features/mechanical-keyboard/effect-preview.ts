@@ -26,7 +26,13 @@ const SAME_PRESS = 0.12;
 const REACTIVE: readonly string[] = ["Ripple out", "Ripple on", "Reactive"];
 const FAINTEST = 0.005;
 
-export function createEffectPreview({ state, model, runtime, parts }: MechanicalContext): EffectPreview {
+export function createEffectPreview({
+  state,
+  model,
+  runtime,
+  parts,
+  ports,
+}: MechanicalContext): EffectPreview {
   let startedAt = performance.now();
   let request = 0;
   let paintedAt = 0;
@@ -36,7 +42,9 @@ export function createEffectPreview({ state, model, runtime, parts }: Mechanical
   const rate = () => rSeriesLightingPreviewSpeed(runtime.lighting.speed, runtime.config?.lightMaxSpeed || 4);
 
   function canBeSeen(): boolean {
-    return !runtime.backgrounded && !document.hidden && model.isRSeries() && state.keyboardView === "2d";
+    const isHidden = runtime.backgrounded || document.hidden || !ports.isPageOpen();
+    // The typing test takes the keyboard's place.
+    return !isHidden && model.isRSeries() && state.keyboardView === "2d" && state.activeTab !== "typing";
   }
 
   function stop(): void {

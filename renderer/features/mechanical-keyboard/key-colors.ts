@@ -155,7 +155,7 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
 }
 
 /** It has no light among those of the keys. */
-function isKnob({ code, name }: LayoutKey): boolean {
+export function isKnob({ code, name }: LayoutKey): boolean {
   return code === "RotaryKnob" || name === "Knob";
 }
 

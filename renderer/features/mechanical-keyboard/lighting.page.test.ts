@@ -170,18 +170,21 @@ test("the page shows what the keys show, as long as it can be seen and the keybo
   input(dom.mechanicalColor, "#00ff00");
   await expect.poll(shown).toBe("rgb(0, 255, 0)");
 
+  const asked = async () => {
+    const before = keyboard.exchanges;
+    await pause(250);
+    return keyboard.exchanges - before;
+  };
   page.mechanical?.setTab("macros");
   expect(shown()).toBeUndefined();
-  await expect
-    .poll(async () => {
-      const before = keyboard.exchanges;
-      await pause(250);
-      return keyboard.exchanges - before;
-    })
-    .toBe(0);
+  await expect.poll(asked).toBe(0);
 
   page.mechanical?.setTab("lighting");
   await expect.poll(shown).toBe("rgb(0, 255, 0)");
+  page.setDeviceSurface("hub");
+  await expect.poll(asked).toBe(0);
+  page.setDeviceSurface("studio");
+  await expect.poll(asked).toBeGreaterThan(1);
   keyboard.fail("refuse-write", { times: 20 });
   await expect.poll(() => told()[0]).toContain("Live RGB Preview stopped");
   expect(shown()).toBeUndefined();
@@ -198,11 +201,20 @@ test("an effect that answers keys plays after a press, and rests", async () => {
   await expect.poll(light).toBe(atRest);
 
   const frames = vi.spyOn(window, "requestAnimationFrame");
-  await expect
-    .poll(async () => {
-      frames.mockClear();
-      await pause(100);
-      return frames.mock.calls.length;
-    })
-    .toBe(0);
+  const drawn = async () => {
+    frames.mockClear();
+    await pause(100);
+    return frames.mock.calls.length;
+  };
+  await expect.poll(drawn).toBe(0);
+
+  chooseEffect("Tide");
+  await expect.poll(told).toContain("Lighting applied: Tide");
+  await expect.poll(drawn).toBeGreaterThan(1);
+  page.setDeviceSurface("hub");
+  await expect.poll(drawn).toBe(0);
+  page.setDeviceSurface("studio");
+  await expect.poll(drawn).toBeGreaterThan(1);
+  page.mechanical?.setTab("typing");
+  await expect.poll(drawn).toBe(0);
 });

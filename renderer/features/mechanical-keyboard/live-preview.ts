@@ -29,7 +29,8 @@ export function createLivePreview(context: MechanicalContext): LivePreview {
     clearTimeout(timer);
     generation += 1;
     const { manager, lighting } = runtime;
-    const hidden = runtime.backgrounded || document.hidden || state.activeTab !== "lighting";
+    const hidden =
+      runtime.backgrounded || document.hidden || !ports.isPageOpen() || state.activeTab !== "lighting";
     if (hidden || !usesLiveKeyColors() || !manager?.readLiveKeyColors) return;
 
     const began = generation;

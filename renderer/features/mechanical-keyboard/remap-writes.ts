@@ -1,4 +1,3 @@
-import { pause } from "../../devices/hid/pause";
 import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { MechanicalKeyEntry, MechanicalManager } from "../../devices/mechanical-manager";
 import { vo61ViaWriteLayers } from "../../devices/pro-keyboard/vo61-via-layers";
@@ -23,9 +22,6 @@ interface KeyWrite {
   /** The log's entry about it. `pair` names the layers where there are two. */
   done(pair: string): readonly [title: string, detail: string];
 }
-
-/** While a profile is brought onto the keyboard */
-const BUSY_MS = 100;
 
 export function createRemapWrites(context: MechanicalContext): RemapWrites {
   const { ports, model, runtime, parts } = context;
@@ -68,7 +64,7 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
     };
     return choices.run(async () => {
       // A profile that is on its way to the keyboard would take the choice back.
-      while (parts.isSyncingHardware()) await pause(BUSY_MS);
+      await parts.hardwareSyncEnded();
       return parts.inTurn(writeAll);
     });
   }

@@ -241,6 +241,7 @@ export interface MechanicalController {
     keyColors: ReadonlyMap<number, unknown>;
     knobLighting: object | null;
   };
+  /** The keyboard's page came on screen or left it, or shows it another way. */
   syncLightingPreview(): void;
   /** Shows a key of this computer's keyboard pressed. False when the board doesn't have it. */
   previewPhysicalKey(index: number, pressed: boolean): boolean;

@@ -12,6 +12,11 @@ export interface Surfaces {
   syncKeyboardViewerSuspension(options?: SuspendOptions): void;
 }
 
+/** A keyboard's page is what the person sees, not the gate or another device. */
+export function keyboardPageIsOpen({ deviceLibrary }: Pick<Studio["state"], "deviceLibrary">): boolean {
+  return deviceLibrary.view === "studio" && document.body.classList.contains("is-studio-open");
+}
+
 /** To be made before the first surface change: it remembers where the shared elements are at home. */
 export function createSurfaces({ state, dom, page }: Studio): Surfaces {
   const regions: [region: HTMLElement | null, shown: (view: Surface) => boolean][] = [
@@ -68,6 +73,7 @@ export function createSurfaces({ state, dom, page }: Studio): Surfaces {
       page.mouse?.setVisible(view === "mouse");
       page.headset?.setVisible(view === "headset");
       syncKeyboardViewerSuspension();
+      page.mechanical?.syncLightingPreview();
       dom.deviceHubButton.classList.toggle("is-active", view === "hub");
       requestAnimationFrame(scrollToTop);
     },

@@ -4,6 +4,7 @@ import { createStatePort } from "../../shell/state-port";
 import type { Studio } from "../core/page";
 import type { StudioState } from "../core/state";
 import { errorMessage, escapeHtml, setText } from "../core/texts";
+import { keyboardPageIsOpen } from "../navigation/surfaces";
 
 interface LightingPreview {
   lighting: object;
@@ -33,6 +34,7 @@ export function wireMechanicalKeyboard(studio: Studio) {
     },
     ports: {
       log: (title: string, detail?: string) => page.log(title, detail),
+      isPageOpen: () => keyboardPageIsOpen(state),
       get ranges() {
         return page.ranges;
       },

@@ -2,6 +2,7 @@ import type { TypingTestContext } from "../../features/typing-test/context";
 import { dialogIsOpen } from "../../ui/dialog-focus";
 import type { Studio } from "../core/page";
 import { setText } from "../core/texts";
+import { keyboardPageIsOpen } from "../navigation/surfaces";
 
 /** What the typing test's controller is given of the page. */
 export function wireTypingTest({ state, dom, page }: Studio): TypingTestContext {
@@ -13,11 +14,7 @@ export function wireTypingTest({ state, dom, page }: Studio): TypingTestContext 
     getTravelMax: () => page.getTravelMax(),
     getLayout: () => state.layout,
     getLiveDepths: () => state.liveDepths,
-    isActive: () =>
-      state.activeTab === "typing" &&
-      state.deviceLibrary.view === "studio" &&
-      document.body.classList.contains("is-studio-open") &&
-      !dialogIsOpen(),
+    isActive: () => state.activeTab === "typing" && keyboardPageIsOpen(state) && !dialogIsOpen(),
     reportMissing: () => page.log("Typing test didn't load", "Reload the page to try again."),
   };
 }
