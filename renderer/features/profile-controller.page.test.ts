@@ -3,13 +3,8 @@ import type { DeviceHandle } from "../../simulator/handle";
 import type { Memory } from "../../simulator/he-keyboard/memory";
 import type { ProfileRecord } from "../studio/core/state/profiles";
 import { bindProfiles } from "../studio/events/profiles";
-import { openTestBench } from "../studio/test-bench";
 import { passTimeAtOnce } from "../studio/test-time";
-import { wireGamepad } from "../studio/wiring/gamepad";
-import { wireProfiles } from "../studio/wiring/profiles";
-import { createGamepadController } from "./gamepad-controller";
-import { createProfileController } from "./profile-controller";
-import type { ProfileParts } from "./profiles/context";
+import { openProfilesDesk } from "./profiles/test/profiles-desk";
 
 passTimeAtOnce();
 
@@ -19,22 +14,16 @@ const STORE = "ov-he-studio-profiles-v1";
 beforeEach(() => localStorage.clear());
 afterEach(() => vi.restoreAllMocks());
 
-/** A studio that has started, as in a window of its own. */
 async function openStudio() {
-  const desk = await openTestBench((studio) => ({
-    gamepad: createGamepadController(wireGamepad(studio)),
-    profiles: createProfileController(wireProfiles(studio)),
+  const desk = await openProfilesDesk(() => ({
     ensureControllerForModel: async (modelKey) => {
       if (modelKey === "OVR87") throw new Error("offline");
     },
   }));
   const { bench, page, state, indexOf } = desk;
-  const profiles = page.profiles as unknown as ProfileParts;
-  await profiles.loadStoredProfiles();
   const stored = () => JSON.parse(localStorage.getItem(STORE) ?? "{}");
   return {
     ...desk,
-    profiles,
     stored,
     active: () => state.profiles.find(({ id }) => id === state.activeProfileId),
     logged: () => state.log.map(({ message }) => message),
@@ -44,7 +33,9 @@ async function openStudio() {
       if (board) keyboard.firmware.restore(board);
       prepare(keyboard);
       bench.choose(OV75);
-      return { keyboard, connected: await page.connectDevice(), memory: () => keyboard.memory() as Memory };
+      const connected = await page.connectDevice();
+      // The simulated keyboard goes on changing what it gives.
+      return { keyboard, connected, memory: () => structuredClone(keyboard.memory() as Memory) };
     },
     async unplug() {
       for (const keyboard of bench.devices()) keyboard.unplug();
@@ -402,14 +393,26 @@ describe("a profile as a file", () => {
   });
 });
 
-test("a keyboard that leaves while it is being read takes nothing from its profile", async () => {
-  const studio = await openStudio();
-  const factory = structuredClone((await studio.connect()).memory());
-  await studio.setActuation("KeyA", 7);
-  await studio.unplug();
-  const leaving = await studio.connect(factory, (keyboard) => keyboard.fail("unplug", { after: 12 }));
-  expect(leaving.connected).toBe(false);
-  // As opening another device does
-  studio.profiles.saveActiveProfile();
-  expect(travelIn(studio.active(), studio.indexOf("KeyA"))).toBe(7);
-});
+test.each(["connects", "is read again"])(
+  "a keyboard that leaves as it %s takes nothing from its profile",
+  async (when) => {
+    const halfway = { after: 12 };
+    const studio = await openStudio();
+    const first = await studio.connect();
+    const factory = first.memory();
+    await studio.setActuation("KeyA", 7);
+    if (when === "connects") {
+      await studio.unplug();
+      const leaving = await studio.connect(factory, (keyboard) => keyboard.fail("unplug", halfway));
+      expect(leaving.connected).toBe(false);
+    } else {
+      first.keyboard.firmware.restore(factory);
+      first.keyboard.fail("unplug", halfway);
+      expect(await studio.page.readDevice()).toBe(false);
+      await expect.poll(() => studio.state.connected).toBe(false);
+    }
+    // As opening another device does
+    studio.profiles.saveActiveProfile();
+    expect(travelIn(studio.active(), studio.indexOf("KeyA"))).toBe(7);
+  },
+);

@@ -1,5 +1,9 @@
 import { supportedWinLockSettings } from "../../game-lock";
-import type { LightingState, WinLockSettings } from "../../studio/core/state/he-settings";
+import {
+  defaultLighting,
+  type LightingState,
+  type WinLockSettings,
+} from "../../studio/core/state/he-settings";
 import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
 import type { ProfileContext } from "./context";
 import {
@@ -28,16 +32,7 @@ export interface ProfileDefaults {
   seedProfileFromCurrentDevice(profile: ProfileRecord | null): boolean;
 }
 
-export const DEFAULT_PROFILE_LIGHTING: Readonly<LightingState> = Object.freeze({
-  power: 0,
-  mode: 0,
-  brightness: 3,
-  speed: 3,
-  direction: 0,
-  fullColor: 1,
-  foregroundColor: Object.freeze({ r: 255, g: 90, b: 31 }),
-  backgroundColor: Object.freeze({ r: 5, g: 5, b: 5 }),
-});
+export const DEFAULT_PROFILE_LIGHTING: Readonly<LightingState> = Object.freeze(defaultLighting());
 
 export const DEFAULT_PROFILE_WIN_LOCK: Readonly<WinLockSettings> = Object.freeze({
   lockWin: false,

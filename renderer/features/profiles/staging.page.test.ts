@@ -1,28 +1,11 @@
 import { afterEach, beforeEach, expect, it, test, vi } from "vitest";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
 import type { StudioState } from "../../studio/core/state";
-import { openTestBench } from "../../studio/test-bench";
-import { wireGamepad } from "../../studio/wiring/gamepad";
-import { wireProfiles } from "../../studio/wiring/profiles";
-import { createGamepadController } from "../gamepad-controller";
-import { createProfileController } from "../profile-controller";
-import type { ProfileParts } from "./context";
-
-const OV75 = "VE75VIRADU";
-const ALUMINIUM = "DT61USQMHMHEARGB";
+import { ALUMINIUM, OV75 } from "./test/keyboard-desk";
+import { openProfilesDesk } from "./test/profiles-desk";
 
 beforeEach(() => localStorage.clear());
 afterEach(() => vi.restoreAllMocks());
-
-async function openStudio() {
-  const desk = await openTestBench((studio) => ({
-    gamepad: createGamepadController(wireGamepad(studio)),
-    profiles: createProfileController(wireProfiles(studio)),
-  }));
-  const profiles = desk.page.profiles as unknown as ProfileParts;
-  await profiles.loadStoredProfiles();
-  return { ...desk, profiles };
-}
 
 it.each<[what: string, data: object, before: Partial<StudioState>, after: Partial<StudioState>]>([
   [
@@ -66,14 +49,14 @@ it.each<[what: string, data: object, before: Partial<StudioState>, after: Partia
     },
   ],
 ])("a profile %s", async (_what, data, before, after) => {
-  const { state, profiles } = await openStudio();
+  const { state, profiles } = await openProfilesDesk();
   Object.assign(state, before);
   await profiles.applyProfileSnapshot({ layout: OV75, ...data });
   expect(state).toMatchObject(after);
 });
 
 test("a snapshot brings back the page that it was taken of", async () => {
-  const { state, profiles } = await openStudio();
+  const { state, profiles } = await openProfilesDesk();
   const key = { name: "B", code: "KeyB", code1: 0, hidCode: "05", code3: 0, code4: 0 };
   const index = state.layout?.keys.find(({ code }) => code === "KeyA")?.index ?? -1;
   await profiles.applyProfileSnapshot({
@@ -95,7 +78,7 @@ test("a snapshot brings back the page that it was taken of", async () => {
 });
 
 test("each model has its own profiles, and shows the one that was used last", async () => {
-  const { state, profiles, page } = await openStudio();
+  const { state, profiles, page } = await openProfilesDesk();
   state.socdPower = true;
   profiles.saveActiveProfile();
   await page.setLayout(ALUMINIUM);

@@ -27,7 +27,7 @@ export interface RollbackPoint {
 }
 
 /** A switch that is done by then needs no overlay. */
-const OVERLAY_DELAY_MS = 400;
+export const OVERLAY_DELAY_MS = 400;
 
 export function createProfileSwitching(context: ProfileContext): ProfileSwitching {
   const { state, dom, page, model, texts, profiles } = context;

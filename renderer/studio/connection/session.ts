@@ -39,7 +39,8 @@ export async function showKeyboardPage({ page }: Studio, stillOpen: WhileOpen): 
 }
 
 /** What the page knew about a keyboard that is no longer connected. */
-export function forgetKeyboard({ state, page }: Studio): void {
+export function forgetKeyboard(studio: Studio): void {
+  const { state, page } = studio;
   const isMixed = page.settingsAreMixed() && !state.profileBusy;
   page.forgetReadSettings();
   state.connected = false;
@@ -49,7 +50,7 @@ export function forgetKeyboard({ state, page }: Studio): void {
   state.firmwareProtocolIdentity = null;
   state.connectedPhysicalLayout = "";
   // What was read so far stands among the profile's own settings, and the next save would keep it.
-  if (isMixed) void page.profiles?.activateProfileForLayout(state.layoutName);
+  if (isMixed) void showSavedSettings(studio);
 }
 
 /** After a failed attempt. A manager that a later attempt has made is left alone. */

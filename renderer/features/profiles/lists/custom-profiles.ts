@@ -8,6 +8,7 @@ import {
   profileSettingsSignature,
   touchProfile,
 } from "../records";
+import { OVERLAY_DELAY_MS } from "../switching";
 import type { ListContext } from "./parts";
 
 export interface CreationOptions {
@@ -32,7 +33,6 @@ export interface CustomProfiles {
 
 const COPY_SUFFIX = " - Copy";
 const COPIED_NAME_LENGTH = 73;
-const SWITCH_OVERLAY_DELAY_MS = 400;
 const BUSY_POLL_MS = 100;
 
 export function createCustomProfiles(context: ListContext): CustomProfiles {
@@ -152,7 +152,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     }
     await profiles.whileProfileBusy(async () => {
       state.profileApplyingId = next.id;
-      profiles.setProfileSwitchBusy(true, next, { deferOverlayMs: SWITCH_OVERLAY_DELAY_MS });
+      profiles.setProfileSwitchBusy(true, next, { deferOverlayMs: OVERLAY_DELAY_MS });
       profiles.persistProfiles({ syncCloud: false });
       profiles.renderProfileLists();
       try {

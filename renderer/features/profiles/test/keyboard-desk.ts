@@ -5,13 +5,8 @@ import type { Memory } from "../../../../simulator/he-keyboard/memory";
 import { createCleanup } from "../../../he-workspace/cleanup";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import { deviceArrived } from "../../../studio/events/hid-connect";
-import { openTestBench } from "../../../studio/test-bench";
 import { passing, until } from "../../../studio/test-time";
-import { wireGamepad } from "../../../studio/wiring/gamepad";
-import { wireProfiles } from "../../../studio/wiring/profiles";
-import { createGamepadController } from "../../gamepad-controller";
-import { createProfileController } from "../../profile-controller";
-import type { ProfileParts } from "../context";
+import { openProfilesDesk } from "./profiles-desk";
 
 export const OV75 = "VE75VIRADU";
 export const ALUMINIUM = "DT61USQMHMHEARGB";
@@ -28,14 +23,8 @@ export async function openKeyboardDesk(
   prepare: (keyboard: DeviceHandle) => void = () => {},
 ) {
   localStorage.clear();
-  const desk = await openTestBench((studio) => ({
-    cleanup: createCleanup(studio),
-    gamepad: createGamepadController(wireGamepad(studio)),
-    profiles: createProfileController(wireProfiles(studio)),
-  }));
-  const { bench, state, page } = desk;
-  const profiles = page.profiles as unknown as ProfileParts;
-  await profiles.loadStoredProfiles();
+  const desk = await openProfilesDesk((studio) => ({ cleanup: createCleanup(studio) }));
+  const { bench, state, page, profiles } = desk;
   state.auth.localProfilesReady = true;
   let keyboard: DeviceHandle;
 
@@ -48,7 +37,6 @@ export async function openKeyboardDesk(
 
   return {
     ...desk,
-    profiles,
     get keyboard() {
       return keyboard;
     },

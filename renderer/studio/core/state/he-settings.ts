@@ -89,7 +89,7 @@ export function heSettingsState(): HeSettingsState {
   };
 }
 
-function defaultLighting(): LightingState {
+export function defaultLighting(): LightingState {
   return {
     power: 0,
     mode: 0,

@@ -1,0 +1,18 @@
+import { openTestBench } from "../../../studio/test-bench";
+import { wireGamepad } from "../../../studio/wiring/gamepad";
+import { wireProfiles } from "../../../studio/wiring/profiles";
+import { createGamepadController } from "../../gamepad-controller";
+import { createProfileController } from "../../profile-controller";
+import type { ProfileParts } from "../context";
+
+/** For page tests: a studio that has started with the profiles that are stored, as in a window of its own. */
+export async function openProfilesDesk(parts: Parameters<typeof openTestBench>[0] = () => ({})) {
+  const desk = await openTestBench((studio) => ({
+    gamepad: createGamepadController(wireGamepad(studio)),
+    profiles: createProfileController(wireProfiles(studio)),
+    ...parts(studio),
+  }));
+  const profiles = desk.page.profiles as unknown as ProfileParts;
+  await profiles.loadStoredProfiles();
+  return { ...desk, profiles };
+}
