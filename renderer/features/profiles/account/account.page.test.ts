@@ -82,6 +82,20 @@ test("who wants a new profile signs in first, and has it then", async () => {
   expect(backend.rows("device_profiles")).toHaveLength(2);
 });
 
+test("a sign-in that is announced twice reads the account's settings once", async () => {
+  const { state, profiles, signIn, backend } = await openStudio();
+  backend.next(
+    ({ url }) => url.includes("user_peripherals"),
+    async (answer) => {
+      void profiles.handleProfileAuthSession(state.auth.session);
+      return answer();
+    },
+  );
+  await signIn();
+  const readings = backend.requests.filter((request) => /^GET .*user_settings/.test(request));
+  expect(readings).toHaveLength(1);
+});
+
 test("a new profile waits until the keyboard has its settings", async () => {
   const { state, profiles, signIn, names } = await openStudio();
   await profiles.requestNewProfile();

@@ -11,8 +11,9 @@ export interface AccountSession {
 export function createAccountSession(context: ProfileContext, parts: AccountParts): AccountSession {
   const { state, page, profiles } = context;
   const { auth } = state;
-  /** The user whose devices, settings and profiles have been fetched. */
+  /** The user whose devices, settings and profiles have been fetched, or are just being. */
   let handledFor = "";
+  let welcoming: Promise<void> | null = null;
 
   function forgetUser(): void {
     profiles.forgetCloudSync();
@@ -58,6 +59,17 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     await page.syncAppRoute({ replace: !state.connected });
   }
 
+  /** A sign-in and the studio's start announce the session more than once, and all wait for the same. */
+  async function welcomeOnce(userId: string): Promise<void> {
+    const running = welcome(userId);
+    welcoming = running;
+    try {
+      await running;
+    } finally {
+      if (welcoming === running) welcoming = null;
+    }
+  }
+
   /** The same session is announced again at every look at the tab. */
   async function catchUp(userId: string): Promise<void> {
     if (!auth.accountSettings) await parts.loadAccountSettings();
@@ -92,7 +104,9 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
       // In another tab, one person may have followed the other.
       if (previousId && previousId !== nextId) await farewell(previousId);
       if (!nextId) profiles.renderProfileLists();
-      else if (!hasChanged()) await (handledFor === nextId ? catchUp(nextId) : welcome(nextId));
+      else if (hasChanged()) return;
+      else if (handledFor !== nextId) await welcomeOnce(nextId);
+      else await (welcoming ?? catchUp(nextId));
     },
   };
 }
