@@ -24,15 +24,8 @@ export function wireHeadset(studio: Studio) {
         return true;
       },
       /** The headset's own profile, whichever device is on the page. False when there is none, or nothing to change. */
-      changeProfile(change: (data: ProfileData) => ProfileData): boolean {
-        const profile = state.profiles.find(({ id }) => id === state.activeProfileIds[OV_CORDA_MODEL_KEY]);
-        const data = profile && change(profile.data);
-        if (!data || data === profile.data) return false;
-        profile.data = data;
-        touchProfile(profile);
-        page.profiles?.persistProfiles();
-        return true;
-      },
+      changeProfile: (change: (data: ProfileData) => ProfileData) =>
+        changeActiveProfile(studio, OV_CORDA_MODEL_KEY, change),
     },
   };
 }
@@ -56,18 +49,29 @@ export function wireMouse(studio: Studio) {
   };
 }
 
+function changeActiveProfile(
+  { state, page }: Studio,
+  modelKey: string,
+  change: (data: ProfileData) => ProfileData,
+): boolean {
+  const profile = state.profiles.find(({ id }) => id === state.activeProfileIds[modelKey]);
+  const data = profile && change(profile.data);
+  if (!data || data === profile.data) return false;
+  profile.data = data;
+  touchProfile(profile);
+  page.profiles?.persistProfiles();
+  return true;
+}
+
 /** A write can end when the person has left the mouse's page, and the profiles in use are another device's. */
-function saveMouseProfile({ state, page }: Studio, modelKey: string): void {
+function saveMouseProfile(studio: Studio, modelKey: string): void {
+  const { state, page } = studio;
   if (state.deviceLibrary.profileModelKey === modelKey && !state.profileBusy) {
     page.profiles?.saveActiveProfile();
     return;
   }
-  const profile = state.profiles.find(({ id }) => id === state.activeProfileIds[modelKey]);
   const data = page.mouse?.modelKey() === modelKey && page.mouse.profileDriver.snapshot();
-  if (!profile || !data) return;
-  profile.data = { ...data, keyboardView: profile.data.keyboardView };
-  profile.updatedAt = new Date().toISOString();
-  page.profiles?.persistProfiles();
+  if (data) changeActiveProfile(studio, modelKey, ({ keyboardView }) => ({ ...data, keyboardView }));
 }
 
 function peripheralPorts({ state, page }: Studio, user: HidUser) {

@@ -69,11 +69,8 @@ export function createCloudCalls({ constants }: ProfileContext, rows: CloudRows)
     client_profile_id: profile.id,
   });
 
-  function update(client: SupabaseClient, change: object, where: Readonly<Record<string, string | number>>) {
-    let request = client.from(CLOUD_PROFILES_TABLE).update(change);
-    for (const [column, value] of Object.entries(where)) request = request.eq(column, value);
-    return request;
-  }
+  const update = (client: SupabaseClient, change: object, where: Record<string, string | number>) =>
+    client.from(CLOUD_PROFILES_TABLE).update(change).match(where);
 
   function cloudProfileTooLarge({ data }: ProfileRecord): boolean {
     const bytes = new TextEncoder().encode(JSON.stringify(profileCloudPayload(data))).length;

@@ -1,3 +1,4 @@
+import { pause } from "../../../devices/hid/pause";
 import type { PendingProfileCreation } from "../../../studio/core/state/account";
 import type { ProfileContext } from "../context";
 
@@ -41,7 +42,7 @@ export function createPendingAction(context: ProfileContext): PendingAction {
   const isBusy = () => state.profileBusy || page.keyboardConnectionsInFlight() > 0;
 
   async function carryOut({ duplicateProfileId, keepManagerOpen }: PendingProfileCreation): Promise<void> {
-    while (isBusy()) await new Promise((resolve) => setTimeout(resolve, BUSY_POLL_MS));
+    while (isBusy()) await pause(BUSY_POLL_MS);
     const options = { keepManagerOpen: keepManagerOpen === true };
     if (duplicateProfileId) await profiles.requestDuplicateProfile(duplicateProfileId, options);
     else await profiles.requestNewProfile(options);
