@@ -1,3 +1,4 @@
+import { actionButton, actionSection } from "../../he-workspace/keymap/action-chips";
 import type { KeyAction } from "./action-tables";
 import type { MechanicalContext } from "./context";
 
@@ -26,23 +27,15 @@ export function createRemapPanel(context: MechanicalContext): RemapPanel {
     categories.replaceChildren(...buttons);
   }
 
+  function chip(action: KeyAction): HTMLButtonElement {
+    const button = actionButton(action.name, () => parts.chooseRemapAction(action));
+    chips.push({ action, button });
+    return button;
+  }
+
   function drawList(groups: ReturnType<typeof parts.actionGroups>): void {
     chips = [];
-    const sections = groups.map(({ name, actions }) => {
-      const section = document.createElement("section");
-      const heading = document.createElement("h3");
-      heading.textContent = name;
-      const row = document.createElement("div");
-      row.className = "action-chips";
-      for (const action of actions) {
-        const button = actionButton(action.name, () => parts.chooseRemapAction(action));
-        chips.push({ action, button });
-        row.append(button);
-      }
-      section.append(heading, row);
-      return section;
-    });
-    list.replaceChildren(...sections);
+    list.replaceChildren(...groups.map(({ name, actions }) => actionSection(name, actions.map(chip))));
     list.scrollTop = 0;
   }
 
@@ -74,14 +67,6 @@ export function createRemapPanel(context: MechanicalContext): RemapPanel {
   }
 
   return { renderRemapPanel };
-}
-
-function actionButton(label: string, press: () => unknown): HTMLButtonElement {
-  const button = document.createElement("button");
-  button.type = "button";
-  button.textContent = label;
-  button.addEventListener("click", press);
-  return button;
 }
 
 function mark(button: HTMLElement, on: boolean): void {

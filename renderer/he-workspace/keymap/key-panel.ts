@@ -1,6 +1,7 @@
 import type { Studio } from "../../studio/core/page";
 import { getActionLabel } from "../keys/labels";
 import { keyIdentity, type LibraryKey } from "../keys/library";
+import { actionButton, actionSection } from "./action-chips";
 import { followArrows } from "./arrow-focus";
 import { actionPlace, REMAP_CATEGORIES, remapKeyGroups } from "./remap-search";
 
@@ -18,37 +19,28 @@ export function createKeyPanel({ state, dom, page }: Studio): KeyPanel {
 
   function drawCategories(): void {
     const tabs = REMAP_CATEGORIES.map(({ id, label }) => {
-      const tab = actionButton(label);
-      tab.role = "tab";
-      tab.addEventListener("click", () => {
+      const tab = actionButton(label, () => {
         state.remapPalette = { ...state.remapPalette, group: id };
         renderKeyGroups();
       });
+      tab.role = "tab";
       return tab;
     });
     dom.keymapCategories.replaceChildren(...tabs);
   }
 
   function chip(key: LibraryKey): HTMLButtonElement {
-    const button = actionButton(getActionLabel(key));
+    const button = actionButton(getActionLabel(key), () =>
+      page.stageRemapForSelection(key, "Key mapping skipped"),
+    );
     button.title = key.code.startsWith("Numpad") ? `${key.name} · ${actionPlace(key)}` : key.name || key.code;
-    button.addEventListener("click", () => page.stageRemapForSelection(key, "Key mapping skipped"));
     chips.push({ key, button });
     return button;
   }
 
   function drawGroups(groups: ReturnType<typeof remapKeyGroups>): void {
     chips = [];
-    const sections = groups.map(({ title, keys }) => {
-      const section = document.createElement("section");
-      const heading = document.createElement("h3");
-      heading.textContent = title;
-      const row = document.createElement("div");
-      row.className = "action-chips";
-      row.append(...keys.map(chip));
-      section.append(heading, row);
-      return section;
-    });
+    const sections = groups.map(({ title, keys }) => actionSection(title, keys.map(chip)));
     const { keyGroups } = dom;
     const { scrollTop, scrollHeight } = keyGroups;
     keyGroups.replaceChildren(...(sections.length > 0 ? sections : [nothingFound()]));
@@ -84,13 +76,6 @@ export function createKeyPanel({ state, dom, page }: Studio): KeyPanel {
   }
 
   return { renderKeyGroups };
-}
-
-function actionButton(label: string): HTMLButtonElement {
-  const button = document.createElement("button");
-  button.type = "button";
-  button.textContent = label;
-  return button;
 }
 
 function nothingFound(): HTMLElement {
