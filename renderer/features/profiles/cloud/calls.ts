@@ -4,7 +4,7 @@ import type { ProfileContext } from "../context";
 import { inTime } from "../in-time";
 import { profileIsDefault, profileLayout, profilePeripheralType } from "../records";
 import { cloudRowKey, profileCloudPayload } from "../signatures";
-import type { CloudProfileRow, CloudRows } from "./rows";
+import { type CloudProfileRow, cloudRowForProfile } from "./rows";
 
 /** One request to the account's server each. They fail with the server's reason, or when it doesn't answer. */
 export interface CloudCalls {
@@ -59,7 +59,7 @@ async function rowsOf(request: CloudRequest): Promise<CloudProfileRow[]> {
   return data;
 }
 
-export function createCloudCalls({ constants }: ProfileContext, rows: CloudRows): CloudCalls {
+export function createCloudCalls({ constants }: ProfileContext): CloudCalls {
   const { CLOUD_PROFILES_TABLE, CLOUD_PROFILE_COLUMNS, CLOUD_PROFILE_METADATA_LIMIT } = constants;
 
   const identityOf = (profile: ProfileRecord, userId: string) => ({
@@ -114,7 +114,7 @@ export function createCloudCalls({ constants }: ProfileContext, rows: CloudRows)
     async writeCloudProfile(profile, userId, { expectedRevision = 0, client }) {
       if (cloudProfileTooLarge(profile))
         throw new Error(`${profile.name} is too large to sync to the cloud.`);
-      const row = rows.cloudRowForProfile(profile, userId);
+      const row = cloudRowForProfile(profile, userId);
       const { name, avatar_path, schema_version, payload, deleted_at } = row;
       const request = expectedRevision
         ? update(

@@ -12,7 +12,7 @@ import {
   cloudProfilePayloadTargets,
   planCloudProfileSync,
 } from "./planner";
-import { type CloudProfileRow, type CloudRows, rowHoldsSettings } from "./rows";
+import { type CloudProfileRow, type CloudRows, cloudRowForProfile, rowHoldsSettings } from "./rows";
 import type { Settling } from "./settle";
 import type { TakeOver } from "./take-over";
 
@@ -134,7 +134,7 @@ export function createCloudPass(
     });
     if (!(await isCurrent(session))) return false;
     if (!stored) {
-      const wanted = rows.cloudRowForProfile(sent, userId);
+      const wanted = cloudRowForProfile(sent, userId);
       const newer = (await calls.fetchCloudProfilePayloads([wanted], client)).get(key);
       if (newer) known.set(key, newer);
       else outcome.pending.add(key);

@@ -39,7 +39,6 @@ export interface CloudProfileRow extends CloudProfileContent {
 export type CloudResolution = "confirmed" | "remote" | "local";
 
 export interface CloudRows {
-  cloudRowForProfile(profile: ProfileRecord, userId: string): CloudProfileRow;
   /** Null for a device that the studio doesn't know. */
   profileFromCloudRow(row: CloudProfileRow | null, userId: string): ProfileRecord | null;
   cloudProfileResolution(
@@ -77,6 +76,22 @@ export function becomeRecord(profile: ProfileRecord, record: ProfileRecord): voi
   Object.assign(profile, record);
 }
 
+export function cloudRowForProfile(profile: ProfileRecord, userId: string): CloudProfileRow {
+  const payload = profileCloudPayload(profile.data);
+  const preset = normalizedProfileAvatarPreset(profile.avatarPreset);
+  return {
+    user_id: userId,
+    client_profile_id: profile.id,
+    peripheral_type: profilePeripheralType(profile),
+    model_key: profileLayout(profile),
+    name: profileIsDefault(profile) ? DEFAULT_PROFILE_NAME : profile.name,
+    avatar_path: profile.avatarPath ?? null,
+    schema_version: Number(payload.version) || 2,
+    payload: preset ? { ...payload, [PROFILE_AVATAR_PRESET_PAYLOAD_KEY]: preset } : payload,
+    deleted_at: null,
+  };
+}
+
 export function createCloudRows(context: ProfileContext, eligibility: CloudEligibility): CloudRows {
   const { state, profiles } = context;
 
@@ -112,22 +127,6 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
 
   return {
     profileFromCloudRow,
-
-    cloudRowForProfile(profile, userId) {
-      const payload = profileCloudPayload(profile.data);
-      const preset = normalizedProfileAvatarPreset(profile.avatarPreset);
-      return {
-        user_id: userId,
-        client_profile_id: profile.id,
-        peripheral_type: profilePeripheralType(profile),
-        model_key: profileLayout(profile),
-        name: profileIsDefault(profile) ? DEFAULT_PROFILE_NAME : profile.name,
-        avatar_path: profile.avatarPath ?? null,
-        schema_version: Number(payload.version) || 2,
-        payload: preset ? { ...payload, [PROFILE_AVATAR_PRESET_PAYLOAD_KEY]: preset } : payload,
-        deleted_at: null,
-      };
-    },
 
     cloudProfileResolution(profile, row, userId) {
       if (!row) return "local";

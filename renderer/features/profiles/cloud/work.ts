@@ -19,7 +19,7 @@ export interface CloudWork
 export function createCloudWork(context: ProfileContext, eligibility: CloudEligibility): CloudWork {
   const { page, constants, texts, profiles } = context;
   const rows = createCloudRows(context, eligibility);
-  const calls = createCloudCalls(context, rows);
+  const calls = createCloudCalls(context);
   const settling = createSettling(context, eligibility, rows);
   const takeOver = createTakeOver(context, rows, settling);
   return {
