@@ -27,6 +27,8 @@ export interface TriggerTuning extends TravelScale, TriggerWrites {
   normalizeTriggerSettings(trigger: unknown): TriggerSettings | null;
   /** What a key with Rapid Trigger settings of its own says on its cap, in millimetres; null for all others. */
   triggerPointValues(index: number): TriggerPoints | null;
+  /** What Apply would write to a selected key; for all others what is stored. */
+  stagedTriggerSettings(index: number): TriggerSettings;
   /** As staged while the key is selected, else as stored. */
   triggerThresholds(index: number): TriggerThresholds;
   /** The selected keys, else those that move or that players watch: sixteen at most. */
@@ -81,6 +83,7 @@ export function createTriggerTuning(studio: Studio): TriggerTuning {
       );
     },
 
+    stagedTriggerSettings: draft.settingsFor,
     triggerThresholds: (index) => setPoints(scale.getTravelMax(), draft.settingsFor(index)),
 
     triggerDisplayKeys: () => triggerDisplayKeys(layoutTargetKeys(state), draft.keys(), page.depthForKey),

@@ -6,6 +6,7 @@ import {
   TORMAK_V2_MODEL_KEY,
 } from "../../peripherals";
 import type { Studio } from "../core/page";
+import { errorMessage } from "../core/texts";
 
 const MICE: Readonly<Record<string, string>> = {
   "tormak-v2": TORMAK_V2_MODEL_KEY,
@@ -15,12 +16,13 @@ const MICE: Readonly<Record<string, string>> = {
 };
 
 /** A local test page opens its own workspace. True when the start ends with that. */
-export async function openTestWorkspace({ page }: Studio): Promise<boolean> {
+export async function openTestWorkspace(studio: Studio): Promise<boolean> {
+  const { page } = studio;
   const query = new URL(location.href).searchParams;
   const model = query.get("model") ?? "";
   const skin = query.get("skin") ?? "";
 
-  if (page.hasLocalRilo3dTestUnlock()) {
+  if (page.hasLocalRilo3dTestUnlock() && (await offerTestHooks(studio))) {
     document.body.classList.add("is-studio-open");
     document.body.classList.remove("is-gate-visible");
     page.profiles?.syncProfileAuthPlacement();
@@ -49,4 +51,19 @@ export async function openTestWorkspace({ page }: Studio): Promise<boolean> {
     return true;
   }
   return false;
+}
+
+/** For programs that drive the page. No other page loads them. */
+async function offerTestHooks(studio: Studio): Promise<boolean> {
+  try {
+    const [{ createTestHooks }, { wireTestHooks }] = await Promise.all([
+      import("../../dev-test-hooks"),
+      import("../wiring/test-hooks"),
+    ]);
+    Object.assign(globalThis, { __ovheGamepadTest: createTestHooks(wireTestHooks(studio)) });
+    return true;
+  } catch (error) {
+    studio.page.log("Test hooks unavailable", errorMessage(error));
+    return false;
+  }
 }

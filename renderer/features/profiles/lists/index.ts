@@ -18,7 +18,9 @@ export interface ProfileLists {
   /** Signs in first, when nobody is. */
   requestNewProfile(options?: CreationOptions): Promise<ProfileRecord | null>;
   requestDuplicateProfile(id: string, options?: CreationOptions): Promise<ProfileRecord | null>;
+  confirmDeleteProfile(profile: ProfileRecord): Promise<boolean>;
   deleteLocalProfile(id: string): Promise<boolean>;
+  renameLocalProfile(id: string, name: string): Promise<boolean>;
   /** No sync may start until it is zero again. */
   profileDeletionsInProgress(): number;
 
@@ -96,7 +98,9 @@ export function createProfileLists(context: ProfileContext): ProfileLists {
 
     requestNewProfile: async (options) => (await load()).requestNewProfile(options),
     requestDuplicateProfile: async (id, options) => (await load()).requestDuplicateProfile(id, options),
+    confirmDeleteProfile: async (profile) => (await load()).confirmDeleteProfile(profile),
     deleteLocalProfile: async (id) => (await load()).deleteLocalProfile(id),
+    renameLocalProfile: async (id, name) => (await load()).renameLocalProfile(id, name),
     profileDeletionsInProgress: () => loaded?.profileDeletionsInProgress() ?? 0,
 
     refreshProfileAvatarUrls: async () => (await load()).refreshProfileAvatarUrls(),

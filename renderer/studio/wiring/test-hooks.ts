@@ -1,0 +1,117 @@
+import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
+import { cloudRowForProfile } from "../../features/profiles/cloud/rows";
+import type { ProfileParts } from "../../features/profiles/context";
+import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "../../features/profiles/defaults";
+import { cloneProfileValue, profileIsDefault } from "../../features/profiles/records";
+import {
+  cloudProfileKey,
+  cloudSignatureDigest,
+  profileCloudSignature,
+} from "../../features/profiles/signatures";
+import { keymapTargetKeys, lightingTargetKeys } from "../../he-workspace/keys/roles";
+import { modelLayoutFiles, OV_CORDA_MODEL_KEY } from "../../peripherals";
+import type { LayoutKey } from "../../registry/key-records";
+import type { GamepadController } from "../core/controllers";
+import type { Studio } from "../core/page";
+import { PROFILE_CONSTANTS } from "./profiles";
+
+export type TestHooksContext = ReturnType<typeof wireTestHooks>;
+
+/** What the test hooks are given of the page: the running one, not a copy. */
+export function wireTestHooks({ state, dom, page }: Studio) {
+  const gamepad = page.gamepad as GamepadController;
+  const profiles = page.profiles as unknown as ProfileParts;
+  return {
+    state,
+    dom,
+
+    ...pick(
+      page,
+      // Page and connection
+      "setLayout",
+      "appRoutePath",
+      "writeAppRoute",
+      "syncAppRoute",
+      "updateConnectionStatus",
+      "deviceDisplayName",
+      "layoutDisplayName",
+      "openHeKeyboardWorkspace",
+      "persistActiveKeyboardProfileBeforeDisconnect",
+      // The keyboard's screens
+      "setRiloSkin",
+      "setTriggerModeDraft",
+      "updateSelectionInfo",
+      "renderAdvancedRemapAvailability",
+      "selectPendingKey",
+      "applyKeyMapping",
+      "applyWinLock",
+      "renderWinLockControls",
+      "renderSocdSummary",
+      "renderLightingControls",
+      "setActiveLightingState",
+    ),
+    ...pick(
+      gamepad,
+      "setGamepadOverlayPhase",
+      "setGamepadMode",
+      "mappedGamepadEntries",
+      "renderGamepadSurface",
+      "restoreGamepadKeyDefault",
+    ),
+    ...pick(
+      profiles,
+      "activateProfileForLayout",
+      "applyProfileSnapshot",
+      "confirmDeleteProfile",
+      "confirmFactoryReset",
+      "defaultProfileRecord",
+      "deleteLocalProfile",
+      "firmwareDerivedFieldsRestored",
+      "handleProfileAuthSession",
+      "legacyDefaultProfileNeedsDeviceSeed",
+      "persistProfiles",
+      "profileIsCloudSynced",
+      "refreshProfileAvatarUrls",
+      "rememberVerifiedHardwareProfile",
+      "renameLocalProfile",
+      "renderProfileAuthState",
+      "renderProfileLists",
+      "renderProfileSelect",
+      "saveActiveProfile",
+      "setProfileSwitchBusy",
+      "snapshotProfileState",
+      "syncProfileToHardware",
+      "synchronizeCloudProfiles",
+      "verifiedHardwareSignatures",
+      "writeProfileKeyAxisSnapshot",
+      "writeProfileLightingSnapshot",
+      "writeProfileTriggerSnapshot",
+      "writeProfileWinLockSnapshot",
+    ),
+    renderFirmwarePanel: () => page.firmware?.renderFirmwarePanel(),
+
+    keymapTargetKeys: (keys?: LayoutKey[]) => keymapTargetKeys(state, keys),
+    lightingTargetKeys: (keys?: LayoutKey[]) => lightingTargetKeys(state, keys),
+    /** What Apply would write to these keys. */
+    triggerPayloadFor: (keys: readonly LayoutKey[]) =>
+      keys.map(({ index }) => ({ index, ...page.stagedTriggerSettings(index) })),
+
+    cloneProfileValue,
+    cloudProfileKey,
+    cloudRowForProfile,
+    cloudSignatureDigest,
+    profileCloudSignature,
+    profileIsDefault,
+
+    LAYOUT_FILES: modelLayoutFiles(),
+    ...pick(PROFILE_CONSTANTS, "LOCAL_PROFILE_STORAGE_KEY", "CLOUD_PROFILES_TABLE", "CUSTOM_LIGHT_MODE"),
+    DEFAULT_PROFILE_LIGHTING,
+    DEFAULT_PROFILE_WIN_LOCK,
+    GAMEPAD_TARGET_SETS,
+    OV_CORDA_MODEL_KEY,
+  };
+}
+
+function pick<From extends object, Name extends keyof From>(from: From, ...names: Name[]): Pick<From, Name> {
+  return Object.fromEntries(names.map((name) => [name, from[name]])) as Pick<From, Name>;
+}
