@@ -1,16 +1,23 @@
+import { ADVANCED_REMAPS } from "../../advanced-remaps";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
 import { cloudRowForProfile } from "../../features/profiles/cloud/rows";
 import type { ProfileParts } from "../../features/profiles/context";
 import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "../../features/profiles/defaults";
+import {
+  ACCOUNT_AVATAR_METADATA_KEY,
+  expectedAccountAvatarPath,
+} from "../../features/profiles/lists/account-avatar";
 import { cloneProfileValue, profileIsDefault } from "../../features/profiles/records";
 import {
   cloudProfileKey,
   cloudSignatureDigest,
   profileCloudSignature,
+  rememberCloudBaseline,
 } from "../../features/profiles/signatures";
 import { keymapTargetKeys, lightingTargetKeys } from "../../he-workspace/keys/roles";
 import { modelLayoutFiles, OV_CORDA_MODEL_KEY } from "../../peripherals";
 import type { LayoutKey } from "../../registry/key-records";
+import { pick } from "../../test-hooks/pick";
 import type { GamepadController } from "../core/controllers";
 import type { Studio } from "../core/page";
 import { PROFILE_CONSTANTS } from "./profiles";
@@ -67,6 +74,7 @@ export function wireTestHooks({ state, dom, page }: Studio) {
       "defaultProfileRecord",
       "deleteLocalProfile",
       "firmwareDerivedFieldsRestored",
+      "forgetCloudSync",
       "handleProfileAuthSession",
       "legacyDefaultProfileNeedsDeviceSeed",
       "persistProfiles",
@@ -74,6 +82,7 @@ export function wireTestHooks({ state, dom, page }: Studio) {
       "refreshProfileAvatarUrls",
       "rememberVerifiedHardwareProfile",
       "renameLocalProfile",
+      "renderAccountAvatars",
       "renderProfileAuthState",
       "renderProfileLists",
       "renderProfileSelect",
@@ -102,7 +111,11 @@ export function wireTestHooks({ state, dom, page }: Studio) {
     cloudSignatureDigest,
     profileCloudSignature,
     profileIsDefault,
+    rememberCloudBaseline,
+    expectedAccountAvatarPath,
 
+    ACCOUNT_AVATAR_METADATA_KEY,
+    ADVANCED_REMAPS,
     LAYOUT_FILES: modelLayoutFiles(),
     ...pick(PROFILE_CONSTANTS, "LOCAL_PROFILE_STORAGE_KEY", "CLOUD_PROFILES_TABLE", "CUSTOM_LIGHT_MODE"),
     DEFAULT_PROFILE_LIGHTING,
@@ -110,8 +123,4 @@ export function wireTestHooks({ state, dom, page }: Studio) {
     GAMEPAD_TARGET_SETS,
     OV_CORDA_MODEL_KEY,
   };
-}
-
-function pick<From extends object, Name extends keyof From>(from: From, ...names: Name[]): Pick<From, Name> {
-  return Object.fromEntries(names.map((name) => [name, from[name]])) as Pick<From, Name>;
 }

@@ -103,7 +103,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
 
     if (failed.length === 0) unsettled = null;
     if (failed.length > 0) verified.forgetVerifiedHardwareProfile();
-    else if (state.hardwareProfile === mark) {
+    else if (unchanged.length < LABELS.length && state.hardwareProfile === mark) {
       const found = firmwareDerivedFieldsRestored(profiles.snapshotProfileState(), data);
       verified.rememberVerifiedHardwareProfile(found);
     }

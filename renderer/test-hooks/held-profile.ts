@@ -1,0 +1,93 @@
+import type { ProfileData } from "../studio/core/state/profiles";
+import type { TestHooksContext } from "../studio/wiring/test-hooks";
+import { keepFields } from "./kept-fields";
+import { scriptedManager } from "./scripted-manager";
+
+/** A profile and its keyboard: what is kept when it leaves, and what needn't be written. */
+export function heldProfileHooks(context: TestHooksContext) {
+  const { state, cloneProfileValue, syncProfileToHardware } = context;
+  const { auth, deviceLibrary } = state;
+
+  function storedActiveProfile(modelKey: string): ProfileData | undefined {
+    const store = JSON.parse(localStorage.getItem(context.LOCAL_PROFILE_STORAGE_KEY) ?? "{}");
+    const id = store.activeProfileIds?.[modelKey] ?? store.activeProfileId;
+    return store.profiles?.find((profile: { id: string }) => profile.id === id)?.data;
+  }
+
+  function emptyProfile(): ProfileData {
+    return cloneProfileValue({
+      version: 2,
+      layout: state.layoutName,
+      keyMaps: { default: [], fn: [] },
+      gamepadPresets: { xbox: [], classical: [] },
+      triggers: [],
+      lighting: context.DEFAULT_PROFILE_LIGHTING,
+      keyColors: [],
+      customLightLayer: 0,
+      pollRate: 1,
+      deadband: [],
+      socdList: [],
+      socdPower: false,
+      keyAxis: [],
+      winLock: context.DEFAULT_PROFILE_WIN_LOCK,
+    });
+  }
+
+  return {
+    /** The keyboard leaves while its Fn layer is on screen. */
+    verifyFnDisconnectPersistence() {
+      const putBack = [
+        keepFields(state, "connected", "deviceInfo", "layer"),
+        keepFields(deviceLibrary, "profileModelKey"),
+        keepFields(auth, "localProfilesReady"),
+      ];
+      try {
+        const modelKey = state.layoutName;
+        Object.assign(state, { connected: true, deviceInfo: { modelKey }, layer: "fn" });
+        deviceLibrary.profileModelKey = modelKey;
+        auth.localProfilesReady = true;
+        const persisted = context.persistActiveKeyboardProfileBeforeDisconnect();
+        const stored = storedActiveProfile(modelKey);
+        const keyMaps = stored?.keyMaps as { fn?: unknown[] } | undefined;
+        return { persisted, layer: stored?.layer ?? "", fn: keyMaps?.fn ?? [] };
+      } finally {
+        for (const restore of putBack) restore();
+      }
+    },
+
+    /** What a keyboard is known to hold isn't even read again. */
+    async verifyHardwareProfileSkip() {
+      let hidCalls = 0;
+      const refuse = async () => {
+        hidCalls += 1;
+        throw new Error("Unchanged subsystems must not touch the keyboard.");
+      };
+      // What the page asks of a manager without talking to the keyboard.
+      const known = { lightLayer: 0, isPreview: false, device: undefined, maxSlots: undefined };
+      const restore = keepFields(state, "manager", "connected", "hardwareProfile");
+      state.manager = new Proxy(scriptedManager({ ...known, maxSocdSlots: undefined }), {
+        get: (manager, name) => (name in manager ? Reflect.get(manager, name) : refuse),
+      });
+      state.connected = true;
+      try {
+        const data = emptyProfile();
+        const sync = (own: ProfileData) =>
+          syncProfileToHardware({ name: "Mirror test", data: own }, { logResult: false });
+        context.rememberVerifiedHardwareProfile(data);
+        const cached = await sync(data);
+        const callsAfterCached = hidCalls;
+        const lighting = { ...context.DEFAULT_PROFILE_LIGHTING, brightness: 4 };
+        const afterChange = await sync({ ...data, lighting });
+        return {
+          cached,
+          callsAfterCached,
+          afterChange,
+          callsAfterChange: hidCalls,
+          mirrorClearedOnFailure: context.verifiedHardwareSignatures() === null,
+        };
+      } finally {
+        restore();
+      }
+    },
+  };
+}
