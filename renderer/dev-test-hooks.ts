@@ -1,5 +1,6 @@
 import type { TestHooksContext } from "./studio/wiring/test-hooks";
 import { accountHooks } from "./test-hooks/account";
+import { cloudSyncHooks } from "./test-hooks/cloud-sync";
 import { controllerModeHooks } from "./test-hooks/controller-mode";
 import { firmwareHooks } from "./test-hooks/firmware";
 import { gameLockHooks } from "./test-hooks/game-lock";
@@ -27,6 +28,7 @@ export function createTestHooks(context: TestHooksContext) {
     ...heldProfileHooks(context),
     ...profileListHooks(context),
     ...accountHooks(context),
+    ...cloudSyncHooks(context),
     ...routeHooks(context),
   };
   return pick(
@@ -56,6 +58,7 @@ export function createTestHooks(context: TestHooksContext) {
     "moveDefaultProfileLast",
     "verifyThreeModeTriggerEditing",
     "verifySparseProfileTriggerSync",
+    "verifyCloudSyncRoundTrip",
     "verifyPartialTriggerWriteEscalates",
     "verifyPerKeyLayerPolicy",
     "verifyCustomLightingMode",

@@ -31,7 +31,7 @@ export interface ProfileTable {
   readonly client: SupabaseClient;
   readonly rows: TableRow[];
   readonly next: TableHooks;
-  /** Requests so far. Without their settings, rows are listed by `metaSelects`. */
+  /** Requests so far; `metaSelects` are those that leave the settings out. */
   readonly stats: { metaSelects: number; payloadSelects: number; updates: number; inserts: number };
 }
 
@@ -55,7 +55,7 @@ function passes(row: TableRow, { filters }: Query): boolean {
 }
 
 /** A deletion leaves no settings behind. */
-export function change(row: TableRow, columns: Partial<TableRow>): void {
+export function changeRow(row: TableRow, columns: Partial<TableRow>): void {
   const isNews = CONTENT.some(
     (column) => column in columns && JSON.stringify(columns[column]) !== JSON.stringify(row[column]),
   );
@@ -86,7 +86,7 @@ export function createProfileTable(name: string, userId: string): ProfileTable {
   function update(query: Query): Answer {
     stats.updates += 1;
     const found = rows.filter((row) => passes(row, query));
-    for (const row of found) change(row, query.change);
+    for (const row of found) changeRow(row, query.change);
     return { data: found, error: null };
   }
 
