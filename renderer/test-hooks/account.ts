@@ -72,10 +72,7 @@ export function accountHooks(context: TestHooksContext) {
     setAccountAvatar(url: string): boolean {
       const { user } = auth;
       if (!user) return false;
-      user.user_metadata = {
-        ...user.user_metadata,
-        [context.ACCOUNT_AVATAR_METADATA_KEY]: context.expectedAccountAvatarPath(user.id),
-      };
+      user.user_metadata = { ...user.user_metadata, ovhe_avatar_path: `${user.id}/account/avatar` };
       auth.accountAvatarUrl = url;
       context.renderProfileAuthState();
       context.renderAccountAvatars();

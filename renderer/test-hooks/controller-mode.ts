@@ -3,7 +3,15 @@ import type { TestHooksContext } from "../studio/wiring/test-hooks";
 
 /** The keyboard as a game controller, and the controls of its keys. */
 export function controllerModeHooks(context: TestHooksContext) {
-  const { state } = context;
+  const { state, GAMEPAD_TARGET_SETS, cloneProfileValue } = context;
+
+  function presetOf(mode: keyof typeof GAMEPAD_TARGET_SETS) {
+    const targetOf = (code: string) => GAMEPAD_TARGET_SETS[mode].find((target) => target.code === code);
+    return [...state.gamepadPresets[mode]].map(
+      ([index, code]) => [index, cloneProfileValue(targetOf(code))] as const,
+    );
+  }
+
   return {
     setMode: context.setGamepadMode,
     resetSelectedKey: context.restoreGamepadKeyDefault,
@@ -21,10 +29,7 @@ export function controllerModeHooks(context: TestHooksContext) {
         .map(({ index, target: { code, shortLabel } }) => ({ index, code, label: shortLabel })),
     }),
 
-    presets: () => ({
-      xbox: [...state.gamepadPresets.xbox],
-      classical: [...state.gamepadPresets.classical],
-    }),
+    presets: () => ({ xbox: presetOf("xbox"), classical: presetOf("classical") }),
 
     selectKeyByCode(code: string): boolean {
       const key = state.layout?.keys.find((each) => each.code === code);
@@ -38,7 +43,7 @@ export function controllerModeHooks(context: TestHooksContext) {
 
     async mapSelectedTo(code: string): Promise<boolean> {
       const { gamepadMode: mode } = state;
-      const targets = mode === "disabled" ? [] : context.GAMEPAD_TARGET_SETS[mode];
+      const targets = mode === "disabled" ? [] : GAMEPAD_TARGET_SETS[mode];
       const target = targets.find((each) => each.code === code);
       if (!target) return false;
       context.selectPendingKey({ ...target });

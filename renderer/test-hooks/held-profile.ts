@@ -1,6 +1,7 @@
 import type { ProfileData } from "../studio/core/state/profiles";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";
+import { keepKeyboardLight } from "./lighting";
 import { scriptedManager } from "./scripted-manager";
 
 /** A profile and its keyboard: what is kept when it leaves, and what needn't be written. */
@@ -64,7 +65,7 @@ export function heldProfileHooks(context: TestHooksContext) {
       };
       // What the page asks of a manager without talking to the keyboard.
       const known = { lightLayer: 0, isPreview: false, device: undefined, maxSlots: undefined };
-      const restore = keepFields(state, "manager", "connected", "hardwareProfile");
+      const restore = keepKeyboardLight(context);
       state.manager = new Proxy(scriptedManager({ ...known, maxSocdSlots: undefined }), {
         get: (manager, name) => (name in manager ? Reflect.get(manager, name) : refuse),
       });

@@ -6,6 +6,20 @@ import { scriptedManager } from "./scripted-manager";
 
 const BLACK = { r: 0, g: 0, b: 0 };
 
+/** For a while in which another keyboard is there and its light is on the page. */
+export function keepKeyboardLight(context: TestHooksContext): () => void {
+  const { state } = context;
+  const putBack = [
+    keepFields(state, "manager", "connected", "deviceInfo", "hardwareProfile"),
+    keepFields(state, "lighting", "keyColors", "customLightLayer"),
+  ];
+  return () => {
+    for (const restore of putBack) restore();
+    context.renderLightingControls();
+    context.renderKeyboard();
+  };
+}
+
 /** The keyboard's light: the panel, and profiles on keyboards with a will of their own. */
 export function lightingHooks(context: TestHooksContext) {
   const { state, dom, cloneProfileValue, CUSTOM_LIGHT_MODE } = context;
@@ -23,9 +37,6 @@ export function lightingHooks(context: TestHooksContext) {
     const profile = { version: 2, layout: state.layoutName, customLightLayer: 0, ...saved };
     return context.writeProfileLightingSnapshot(profile);
   }
-
-  const keepLighting = () =>
-    keepFields(state, "manager", "connected", "deviceInfo", "lighting", "keyColors", "customLightLayer");
 
   /** What reaches a keyboard that has another effect and another colour. */
   async function countWrites(mode: number, painted: number, color: string) {
@@ -59,7 +70,7 @@ export function lightingHooks(context: TestHooksContext) {
   return {
     /** Colours of single keys belong to the Custom effect alone. */
     async verifyPerKeyLayerPolicy() {
-      const restore = keepLighting();
+      const restore = keepKeyboardLight(context);
       const painted = context.lightingTargetKeys([...(state.layout?.keys ?? [])])[0]?.index ?? 0;
       try {
         return {
@@ -136,7 +147,7 @@ export function lightingHooks(context: TestHooksContext) {
       };
       let readAttempts = 0;
       let writeAttempts = 0;
-      const restore = keepLighting();
+      const restore = keepKeyboardLight(context);
       try {
         const written = await writeProfile(
           {

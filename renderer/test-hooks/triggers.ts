@@ -106,7 +106,7 @@ export function triggerHooks(context: TestHooksContext) {
         };
       } finally {
         for (const restore of putBack) restore();
-        context.updateSelectionInfo();
+        context.renderKeyboard();
       }
     },
 

@@ -3,10 +3,6 @@ import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-target
 import { cloudRowForProfile } from "../../features/profiles/cloud/rows";
 import type { ProfileParts } from "../../features/profiles/context";
 import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "../../features/profiles/defaults";
-import {
-  ACCOUNT_AVATAR_METADATA_KEY,
-  expectedAccountAvatarPath,
-} from "../../features/profiles/lists/account-avatar";
 import { cloneProfileValue, profileIsDefault } from "../../features/profiles/records";
 import {
   cloudProfileKey,
@@ -36,6 +32,7 @@ export function wireTestHooks({ state, dom, page }: Studio) {
       page,
       // Page and connection
       "setLayout",
+      "ensureControllerForModel",
       "appRoutePath",
       "writeAppRoute",
       "syncAppRoute",
@@ -45,6 +42,7 @@ export function wireTestHooks({ state, dom, page }: Studio) {
       "openHeKeyboardWorkspace",
       "persistActiveKeyboardProfileBeforeDisconnect",
       // The keyboard's screens
+      "renderKeyboard",
       "setRiloSkin",
       "setTriggerModeDraft",
       "updateSelectionInfo",
@@ -112,9 +110,7 @@ export function wireTestHooks({ state, dom, page }: Studio) {
     profileCloudSignature,
     profileIsDefault,
     rememberCloudBaseline,
-    expectedAccountAvatarPath,
 
-    ACCOUNT_AVATAR_METADATA_KEY,
     ADVANCED_REMAPS,
     LAYOUT_FILES: modelLayoutFiles(),
     ...pick(PROFILE_CONSTANTS, "LOCAL_PROFILE_STORAGE_KEY", "CLOUD_PROFILES_TABLE", "CUSTOM_LIGHT_MODE"),

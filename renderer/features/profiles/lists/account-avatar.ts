@@ -3,7 +3,7 @@ import { avatarPathOf, chooseAvatarFile, openAvatarStorage, validateProfileAvata
 import { createAvatarImages } from "./avatar-picture";
 import type { ListContext } from "./parts";
 
-export const ACCOUNT_AVATAR_METADATA_KEY = "ovhe_avatar_path";
+const ACCOUNT_AVATAR_METADATA_KEY = "ovhe_avatar_path";
 
 export interface AccountAvatar {
   renderAccountAvatars(): void;
