@@ -203,6 +203,16 @@ describe("in the test mode", () => {
     expect(hooks.verifyFnDisconnectPersistence()).toEqual({ persisted: true, layer: "fn", fn: [] });
   });
 
+  test("a firmware update finds a keyboard that can be closed and opened", async () => {
+    await hooks.seedFirmwareUpdateButtonFlow();
+    expect(studio.page.hasDevice()).toBe(true);
+    expect(hooks.closeFirmwareUpdateTestHandle()).toBe(false);
+    expect([studio.page.hasDevice(), hooks.firmwareUpdateTestHandleState().openAttempts]).toEqual([false, 0]);
+    await studio.state.manager?.hidDevice?.open();
+    expect(hooks.firmwareUpdateTestHandleState()).toEqual({ opened: true, openAttempts: 1, phase: "" });
+    studio.state.manager = null;
+  });
+
   test("an account is posed, and what it knows of a profile", async () => {
     const signedIn = await hooks.setRouteState({ signedIn: true, path: "/devices" });
     expect(signedIn).toEqual({ path: "/devices", signedIn: true, connected: false, view: "hub" });
