@@ -6,8 +6,10 @@ import { firmwareHooks } from "./test-hooks/firmware";
 import { gameLockHooks } from "./test-hooks/game-lock";
 import { heldProfileHooks } from "./test-hooks/held-profile";
 import { lightingHooks } from "./test-hooks/lighting";
+import { modelProfileHooks } from "./test-hooks/model-profiles";
 import { panelHooks } from "./test-hooks/panels";
 import { pick } from "./test-hooks/pick";
+import { profileFieldHooks } from "./test-hooks/profile-fields";
 import { profileListHooks } from "./test-hooks/profile-list";
 import { routeHooks } from "./test-hooks/route";
 import { triggerHooks } from "./test-hooks/triggers";
@@ -26,6 +28,8 @@ export function createTestHooks(context: TestHooksContext) {
     ...triggerHooks(context),
     ...lightingHooks(context),
     ...heldProfileHooks(context),
+    ...modelProfileHooks(context),
+    ...profileFieldHooks(context),
     ...profileListHooks(context),
     ...accountHooks(context),
     ...cloudSyncHooks(context),
@@ -50,6 +54,8 @@ export function createTestHooks(context: TestHooksContext) {
     "applyProfile",
     "profileStore",
     "verifyFnDisconnectPersistence",
+    "verifyHeadsetReturnKeepsKeyboardProfile",
+    "switchProfileLayout",
     "legacyNeedsDeviceSeed",
     "showProfileSwitch",
     "hideProfileSwitch",
@@ -60,10 +66,13 @@ export function createTestHooks(context: TestHooksContext) {
     "verifySparseProfileTriggerSync",
     "verifyCloudSyncRoundTrip",
     "verifyPartialTriggerWriteEscalates",
+    "verifyOfflineEditKeepsDeviceSeed",
+    "verifyDefaultProfileIsolation",
     "verifyPerKeyLayerPolicy",
     "verifyCustomLightingMode",
     "verifyLightingIntentSurvivesSync",
     "verifyHardwareProfileSkip",
+    "verifyProfileFieldIsolation",
     "verifyProfileLightingRetry",
     "showFactoryResetConfirm",
     "showDeleteProfileConfirm",

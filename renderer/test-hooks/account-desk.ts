@@ -33,6 +33,8 @@ export async function openAccountDesk(context: TestHooksContext) {
     keepFields(state, "manager", "connected"),
     keepFields(deviceLibrary, "profileModelKey", "records"),
   ];
+  // A sync that was to come would be counted here.
+  context.forgetCloudSync();
   Object.assign(auth, { client, user: { id: USER_ID }, localProfilesReady: true, suppressCloudSync: true });
   Object.assign(auth, { cloudProfilesLoadedFor: "", syncPending: false });
   Object.assign(state, { profiles: [], activeProfileIds: { ...state.activeProfileIds } });
@@ -50,7 +52,6 @@ export async function openAccountDesk(context: TestHooksContext) {
   }
 
   return {
-    state,
     rows,
     next,
     stats,
@@ -83,9 +84,10 @@ export async function openAccountDesk(context: TestHooksContext) {
       const result = context.deleteLocalProfile(id);
       deletions.push(result);
       let isOver = false;
-      void result.finally(() => {
+      const end = () => {
         isOver = true;
-      });
+      };
+      void result.then(end, end);
       while (dom.deleteProfileOverlay.hidden && !isOver) await nextTask();
       dom.confirmDeleteProfileButton.click();
       await nextTask();

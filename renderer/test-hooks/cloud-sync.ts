@@ -13,7 +13,7 @@ export function cloudSyncHooks(context: TestHooksContext) {
   const timerIsSet = () => auth.syncTimer !== null;
 
   async function upload({ sync, add, edit, activate, ...desk }: AccountDesk) {
-    add(A, "Cloud A", 2);
+    add(A, "Cloud A", 0);
     activate(A);
     edit(A, 2);
     await sync();

@@ -3,12 +3,75 @@ import { createTestHooks } from "../dev-test-hooks";
 import { openProfilesDesk } from "../features/profiles/test/profiles-desk";
 import { wireTestHooks } from "../studio/wiring/test-hooks";
 
+const OV75 = "VE75VIRADU";
+const OV61 = "DT61USQMHMHEARGB";
+
 beforeEach(() => localStorage.clear());
 
+async function openStudio() {
+  const studio = await openProfilesDesk();
+  return { ...studio, hooks: createTestHooks(wireTestHooks(studio)) };
+}
+
+test("models don't get each other's settings, nor keyboards the page's own", async () => {
+  const { hooks } = await openStudio();
+  hooks.applyProfile({ ...hooks.profile(), triggers: [[1, { mode: 0, travel: 15 }]] });
+  const empty = { triggers: 0, keyMaps: 0, keyColors: 0 };
+  expect(hooks.verifyDefaultProfileIsolation(OV61)).toEqual({
+    ...empty,
+    layout: OV61,
+    needsDeviceSeed: true,
+    isLive: false,
+  });
+  expect(hooks.verifyDefaultProfileIsolation(OV75)).toEqual({
+    ...empty,
+    triggers: 1,
+    layout: OV75,
+    needsDeviceSeed: false,
+    isLive: true,
+  });
+
+  const { id, data } = await hooks.switchProfileLayout(OV61);
+  expect([id, data.layout, data.triggers]).toEqual([`default:${OV61}`, OV61, []]);
+  const edit = await hooks.verifyOfflineEditKeepsDeviceSeed(OV61);
+  expect(edit).toEqual({
+    placeholder: true,
+    changed: true,
+    savedMode: edit.expectedMode,
+    expectedMode: expect.any(Number),
+    needsDeviceSeed: true,
+    storedNeedsDeviceSeed: true,
+  });
+});
+
+test("a profile that leaves settings open inherits nothing from the one before", async () => {
+  const { hooks } = await openStudio();
+  const before = hooks.profile();
+  const none = { lockWin: false, lockShiftTab: false, lockAltTab: false, lockAltF4: false, is6Key: false };
+  const locked = { ...none, lockWin: true, lockAltTab: true };
+  const keyAxis = [
+    { index: 4, switch: 3 },
+    { index: 9, switch: 1 },
+  ];
+  expect(await hooks.verifyProfileFieldIsolation()).toEqual({
+    afterLocked: { winLock: locked, keyAxis, hardwareWinLock: locked },
+    afterApply: {
+      winLock: none,
+      keyAxis: [],
+      lighting: expect.objectContaining({ mode: 2, brightness: 3 }),
+      pollRate: 4,
+    },
+    winLock: none,
+    keyAxis,
+    hardwareWinLock: none,
+    keyAxisWrites: 1,
+  });
+  expect({ ...hooks.profile(), exportedAt: before.exportedAt }).toEqual(before);
+});
+
 test("profiles stay in agreement with the account through all that a network and other clients do", async () => {
-  const desk = await openProfilesDesk();
-  const hooks = createTestHooks(wireTestHooks(desk));
-  const { profiles } = desk.state;
+  const { hooks } = await openStudio();
+  const before = hooks.profileStore();
   const result = await hooks.verifyCloudSyncRoundTrip();
   expect(result).toMatchObject({
     afterUpload: { rows: 1, synced: true, revision: 1, payloadSelects: 0 },
@@ -115,5 +178,8 @@ test("profiles stay in agreement with the account through all that a network and
       },
     ],
   });
-  expect(desk.state.profiles).toBe(profiles);
+  // The page and the browser's storage have the person's own again.
+  expect(hooks.profileStore()).toEqual(before);
+  const stored = JSON.parse(localStorage.getItem("ov-he-studio-profiles-v1") ?? "{}");
+  expect(stored.profiles).toEqual(before.profiles);
 });
