@@ -83,7 +83,6 @@ export function wireTestHooks({ state, dom, page }: Studio) {
       "renderAccountAvatars",
       "renderProfileAuthState",
       "renderProfileLists",
-      "renderProfileSelect",
       "saveActiveProfile",
       "setProfileSwitchBusy",
       "snapshotProfileState",
