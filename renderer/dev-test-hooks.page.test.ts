@@ -61,6 +61,11 @@ describe("in the test mode", () => {
       return { id, present: true, unsupported: isMissing, noteHidden: !isMissing, opensAfterClick: true };
     });
   const noRules = { lockWin: false, lockShiftTab: false, lockAltTab: false, lockAltF4: false };
+  const blocked = { ...noRules, lockWin: true, lockAltTab: true };
+  const switches = [
+    { index: 4, switch: 3 },
+    { index: 9, switch: 1 },
+  ];
   const before = { mode: 0, travel: 15, interval1: 5, interval2: 5 };
   const wanted = { mode: 13, travel: 12, interval1: 4, interval2: 4 };
   const reports = { lockKeyEnable: true, isAllAnd6KeySwitch: true };
@@ -162,6 +167,19 @@ describe("in the test mode", () => {
         writeAttempts: 2,
         hardware: { mode: 7, fullColor: 1 },
         activeLighting: { mode: 7, fullColor: 1 },
+      },
+    ],
+    [
+      // The second profile leaves open what the first one has set.
+      "verifyProfileFieldIsolation",
+      [],
+      {
+        afterLocked: { winLock: blocked, keyAxis: switches, hardwareWinLock: blocked },
+        afterApply: { winLock: noRules, keyAxis: [], lighting: { mode: 2, brightness: 3 }, pollRate: 4 },
+        winLock: noRules,
+        keyAxis: switches,
+        hardwareWinLock: noRules,
+        keyAxisWrites: 1,
       },
     ],
     ["closeFirmwareUpdateTestHandle", [], false],

@@ -22,6 +22,8 @@ export async function openAccountDesk(context: TestHooksContext) {
   const { state, dom } = context;
   const { auth, deviceLibrary } = state;
   await auth.syncPromise;
+  // Deletes nothing, and brings what deletes: no request waits while that loads.
+  await context.deleteLocalProfile("");
 
   const { client, rows, next, stats } = createProfileTable(context.CLOUD_PROFILES_TABLE, USER_ID);
   const releases: (() => void)[] = [];

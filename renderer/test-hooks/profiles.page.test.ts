@@ -44,31 +44,6 @@ test("models don't get each other's settings, nor keyboards the page's own", asy
   });
 });
 
-test("a profile that leaves settings open inherits nothing from the one before", async () => {
-  const { hooks } = await openStudio();
-  const before = hooks.profile();
-  const none = { lockWin: false, lockShiftTab: false, lockAltTab: false, lockAltF4: false, is6Key: false };
-  const locked = { ...none, lockWin: true, lockAltTab: true };
-  const keyAxis = [
-    { index: 4, switch: 3 },
-    { index: 9, switch: 1 },
-  ];
-  expect(await hooks.verifyProfileFieldIsolation()).toEqual({
-    afterLocked: { winLock: locked, keyAxis, hardwareWinLock: locked },
-    afterApply: {
-      winLock: none,
-      keyAxis: [],
-      lighting: expect.objectContaining({ mode: 2, brightness: 3 }),
-      pollRate: 4,
-    },
-    winLock: none,
-    keyAxis,
-    hardwareWinLock: none,
-    keyAxisWrites: 1,
-  });
-  expect({ ...hooks.profile(), exportedAt: before.exportedAt }).toEqual(before);
-});
-
 test("profiles stay in agreement with the account through all that a network and other clients do", async () => {
   const { hooks } = await openStudio();
   const before = hooks.profileStore();
