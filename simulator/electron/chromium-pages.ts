@@ -10,13 +10,15 @@ import type { PageHost, ShownPage } from "./window";
 /** Chromium reads modules and data of a page from its folder only with this switch; Electron always does. */
 const SWITCHES = ["--allow-file-access-from-files", ...CHROMIUM_SWITCHES, WITHOUT_3D];
 
+const NOTHING = "about:blank";
+
 /** Windows that are real pages of Chromium, with the app's bridge script before the page's own. */
 export class ChromiumPages {
   /** Errors of the pages' consoles. */
   readonly problems: string[] = [];
   readonly #platform: string;
+  readonly #pages: ChromiumPage[] = [];
   #context: Promise<BrowserContext> | null = null;
-  #newest: ChromiumPage | null = null;
 
   constructor(platform: string) {
     this.#platform = platform;
@@ -24,8 +26,9 @@ export class ChromiumPages {
 
   /** The page of the window that was opened last. */
   page(): Promise<Page> {
-    if (!this.#newest) throw new Error("No window was opened.");
-    return this.#newest.page;
+    const newest = this.#pages.at(-1);
+    if (!newest) throw new Error("No window was opened.");
+    return newest.page;
   }
 
   open = (host: PageHost, { webPreferences }: Record<string, unknown>, app: SimulatedApp): ShownPage => {
@@ -38,11 +41,14 @@ export class ChromiumPages {
     });
     const { preload } = webPreferences as { preload: string };
     const page = this.#context.then((context) => this.#prepare(context, host, preload));
-    this.#newest = new ChromiumPage(page);
-    return this.#newest;
+    const shown = new ChromiumPage(page);
+    this.#pages.push(shown);
+    return shown;
   };
 
   async end(): Promise<void> {
+    // A browser that ends doesn't wait for what its pages still have to save.
+    await Promise.all(this.#pages.map(({ closed }) => closed));
     await (await this.#context)?.close();
   }
 
@@ -56,7 +62,7 @@ export class ChromiumPages {
       versions: { chrome: "140.0", electron: "45.0" },
     });
     // Electron runs the bridge script in the window's own page, and in no frame within it.
-    await page.addInitScript(`if (window === window.top) {
+    await page.addInitScript(`if (window === window.top && location.href !== "${NOTHING}") {
       ${await inPageScript()}
       ElectronPage.startPage(${process}, function (require, process, exports, module) {
         ${readFileSync(preload, "utf8")}
@@ -68,7 +74,8 @@ export class ChromiumPages {
 
 class ChromiumPage implements ShownPage {
   readonly page: Promise<Page>;
-  #closed = false;
+  /** Settles when a window that was closed is gone. */
+  closed: Promise<void> | null = null;
 
   constructor(page: Promise<Page>) {
     this.page = page;
@@ -92,16 +99,21 @@ class ChromiumPage implements ShownPage {
   }
 
   close(): void {
-    this.#closed = true;
-    void this.page.then((page) => page.close());
+    this.closed = this.page.then(leave);
   }
 
   /** What a page is told while it changes documents is lost, as in Electron. */
   #run(task: (page: Page) => Promise<unknown>): void {
     this.page.then(task).catch((error) => {
-      if (!this.#closed && !/context was destroyed/.test(error.message)) throw error;
+      if (!this.closed && !/context was destroyed/.test(error.message)) throw error;
     });
   }
+}
+
+/** Chromium closes a page that is busy for half a second without its "pagehide"; one that it leaves is always told. */
+async function leave(page: Page): Promise<void> {
+  await page.goto(NOTHING);
+  await page.close();
 }
 
 function answer(host: PageHost, frame: Frame, message: PageMessage): unknown {
