@@ -111,14 +111,9 @@ it("keeps what was chosen when its page is left, or the studio ended, before Win
   );
   expect(headset.endpoints.render.volume).toBe(12);
 
-  // To a keyboard, which has profiles of its own
+  // To a keyboard, which opens by itself and has profiles of its own
   const releaseAway = await choose("Bass Boost");
   await page.evaluate(() => simulator.plug("VE75VIRADU"));
-  await page.locator("#deviceHubButton").click();
-  await page
-    .getByRole("button", { name: /RI75 RO/ })
-    .first()
-    .click();
   await page.locator("#deviceName", { hasText: "RI75 RO" }).waitFor({ state: "visible" });
   releaseAway();
   await bassIs(8);
