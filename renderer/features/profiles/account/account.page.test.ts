@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { BACKEND_KEY, BACKEND_URL, Backend } from "../../../../simulator/backend/backend";
 import type { MouseController } from "../../../studio/core/controllers";
-import type { PageFunctions } from "../../../studio/core/page";
+import type { PageFunctions, Studio } from "../../../studio/core/page";
 import { openTestBench } from "../../../studio/test-bench";
 import { passing } from "../../../studio/test-time";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
@@ -96,14 +96,35 @@ test("a sign-in that is announced twice reads the account's settings once", asyn
   expect(readings).toHaveLength(1);
 });
 
-test("a new profile waits until the keyboard has its settings", async () => {
-  const { state, profiles, signIn, names } = await openStudio();
-  await profiles.requestNewProfile();
-  state.profileBusy = true;
-  expect(await signIn()).toBe(true);
-  expect(names()).toEqual(["Default"]);
-  state.profileBusy = false;
-  await expect.poll(names).toEqual(["Default", "Profile 2"]);
+test.each<[string, (studio: Studio) => () => void]>([
+  [
+    "has its profile",
+    ({ state }) => {
+      state.profileBusy = true;
+      return () => {
+        state.profileBusy = false;
+      };
+    },
+  ],
+  [
+    "was read",
+    ({ page }) => {
+      let end = () => {};
+      const read = new Promise<void>((resolve) => {
+        end = resolve;
+      });
+      void page.whileSettingsAreMixed(() => read);
+      return end;
+    },
+  ],
+])("a new profile waits until the device %s", async (_case, begin) => {
+  const studio = await openStudio();
+  await studio.profiles.requestNewProfile();
+  const end = begin(studio);
+  expect(await studio.signIn()).toBe(true);
+  expect(studio.names()).toEqual(["Default"]);
+  end();
+  await expect.poll(studio.names).toEqual(["Default", "Profile 2"]);
 });
 
 test("who mistypes the code can type it again at once", async () => {

@@ -39,7 +39,7 @@ export function createPendingAction(context: ProfileContext): PendingAction {
 
   const profileAuthPendingAction = () => auth.pendingProfileCreation ?? stored();
 
-  const isBusy = () => state.profileBusy || page.keyboardConnectionsInFlight() > 0;
+  const isBusy = () => state.profileBusy || page.settingsAreMixed() || page.keyboardConnectionsInFlight() > 0;
 
   async function carryOut({ duplicateProfileId, keepManagerOpen }: PendingProfileCreation): Promise<void> {
     while (isBusy()) await pause(BUSY_POLL_MS);
@@ -59,7 +59,7 @@ export function createPendingAction(context: ProfileContext): PendingAction {
       storeProfileAuthPendingAction(null);
       profiles.closeProfileAuth({ cancelPending: false, restoreFocus: false });
       const done = carryOut(action);
-      // Back from Google, the page is just connecting the keyboard that the profile is for, and its start goes on.
+      // Back from Google, the page is just connecting the device that the profile is for, and its start goes on.
       if (!isBusy()) await done;
       return true;
     },
