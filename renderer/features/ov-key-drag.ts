@@ -177,12 +177,13 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
     // What didn't move is a click, and that is still to come.
     if (!moved) return;
     const indices = new Set(reported ?? base);
-    swallowClicksUntil = performance.now() + CLICK_AFTER_DRAG_MS;
     options.onSelectionCommit(indices, {
       anchorIndex: anchorIndex ?? [...indices].at(-1) ?? null,
       mode,
       cancelled,
     });
+    // Counted from here: the click comes right after this, however long it took to draw the keyboard.
+    swallowClicksUntil = performance.now() + CLICK_AFTER_DRAG_MS;
   }
 
   function endDrag(): void {

@@ -1,0 +1,36 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { createKeySelectionGesture } from "./ov-key-drag";
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test("the click at the end of a drag chooses nothing, however long the page draws in between", () => {
+  vi.useFakeTimers();
+  const surface = document.createElement("div");
+  // The browser captures no pointer that it hasn't seen.
+  surface.setPointerCapture = () => {};
+  const onSelectionCommit = vi.fn(() => vi.advanceTimersByTime(2000));
+  const onKeyClick = vi.fn();
+  createKeySelectionGesture({
+    surface,
+    keyIndexFromEvent: ({ clientX }) => Math.floor(clientX / 10),
+    getKeyBounds: () => new Map(),
+    getSelected: () => [],
+    onSelectionPreview: () => {},
+    onSelectionCommit,
+    onKeyClick,
+    onEmptyClick: () => {},
+  });
+  const send = (type: string, clientX: number) =>
+    surface.dispatchEvent(new PointerEvent(type, { clientX, isPrimary: true, buttons: 1 }));
+
+  send("pointerdown", 5);
+  for (const x of [15, 25]) send("pointermove", x);
+  send("pointerup", 25);
+  send("click", 25);
+  expect(onSelectionCommit).toHaveBeenCalledExactlyOnceWith(new Set([0, 1, 2]), expect.anything());
+  expect(onKeyClick).not.toHaveBeenCalled();
+  send("click", 25);
+  expect(onKeyClick).toHaveBeenCalledOnce();
+});
