@@ -25,7 +25,7 @@ it("the live keyboard takes clicks and drags, goes down with the real keys and c
   await page.keyboard.press("Escape");
   await page.mouse.move(...(await middle("Z")));
   await page.mouse.down();
-  for (const key of ["X", "C"]) await page.mouse.move(...(await middle(key)), { steps: 4 });
+  for (const key of ["X", "C"]) await page.mouse.move(...(await middle(key)));
   await page.mouse.up();
   await expect.poll(selected).toEqual(["Z", "X", "C"]);
 
