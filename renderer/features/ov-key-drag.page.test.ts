@@ -5,12 +5,12 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("the click at the end of a drag chooses nothing, however long the page draws in between", () => {
-  vi.useFakeTimers();
+test("the click at the end of a drag chooses nothing, however long the page stands still in between", () => {
+  vi.useFakeTimers({ toFake: ["performance"] });
   const surface = document.createElement("div");
   // The browser captures no pointer that it hasn't seen.
   surface.setPointerCapture = () => {};
-  const onSelectionCommit = vi.fn(() => vi.advanceTimersByTime(2000));
+  const onSelectionCommit = vi.fn();
   const onKeyClick = vi.fn();
   createKeySelectionGesture({
     surface,
@@ -28,6 +28,7 @@ test("the click at the end of a drag chooses nothing, however long the page draw
   send("pointerdown", 5);
   for (const x of [15, 25]) send("pointermove", x);
   send("pointerup", 25);
+  vi.advanceTimersByTime(2000);
   send("click", 25);
   expect(onSelectionCommit).toHaveBeenCalledExactlyOnceWith(new Set([0, 1, 2]), expect.anything());
   expect(onKeyClick).not.toHaveBeenCalled();

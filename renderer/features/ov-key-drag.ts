@@ -80,7 +80,7 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
 
   const listeners = new AbortController();
   let drag: Drag | null = null;
-  let swallowClicksUntil = 0;
+  let afterDrag: ReturnType<typeof setTimeout> | undefined;
 
   function keyIndex(event: MouseEvent): number | null {
     const value = options.keyIndexFromEvent(event);
@@ -182,8 +182,11 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
       mode,
       cancelled,
     });
-    // Counted from here: the click comes right after this, however long it took to draw the keyboard.
-    swallowClicksUntil = performance.now() + CLICK_AFTER_DRAG_MS;
+    // By a timer, not by the clock: the click comes before any timer, however long the page stands still in between.
+    clearTimeout(afterDrag);
+    afterDrag = setTimeout(() => {
+      afterDrag = undefined;
+    }, CLICK_AFTER_DRAG_MS);
   }
 
   function endDrag(): void {
@@ -195,8 +198,9 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
   }
 
   function click(event: MouseEvent): void {
-    const swallow = performance.now() < swallowClicksUntil;
-    swallowClicksUntil = 0;
+    const swallow = afterDrag !== undefined;
+    clearTimeout(afterDrag);
+    afterDrag = undefined;
     if (swallow) {
       event.preventDefault();
       event.stopPropagation();
