@@ -3,6 +3,7 @@ import type { MouseViewerConfig } from "../../devices/mouse/viewer-config";
 import { sharedMeshes, wholeMeshes } from "../../devices/mouse/viewer-controls";
 import { meshesOf } from "../../keyboard-3d/originals";
 import { type GlowingMaterial, glowingMaterials, type Look, lookOf, ownMaterials } from "../materials";
+import { raycastInRuns } from "../raycast-runs";
 import { type Anchor, anchorsOf } from "./anchors";
 import { findLitParts, type LitPart, type PlacedMesh } from "./lit-parts";
 import { pickBounds } from "./picking";
@@ -39,6 +40,7 @@ export function prepareMouseModel(root: Object3D, config: MouseViewerConfig, url
   root.updateWorldMatrix(true, true);
   const toModel = root.matrixWorld.clone().invert();
   const meshes = placedMeshes(root, toModel);
+  for (const { mesh } of meshes) raycastInRuns(mesh);
   const named = meshes.map(({ mesh, box }) => ({ name: mesh.name, z: (box.min.z + box.max.z) / 2 }));
   const meshAt = (place: number) => (meshes[place] as PlacedMesh).mesh;
 
