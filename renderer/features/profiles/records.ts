@@ -95,7 +95,8 @@ export function createProfileRecords({ state, page, constants, model }: ProfileC
   const currentProfileModelKey = () => model.profileModelKey() || state.layoutName;
 
   function profileIsAvailableForCurrentUser(profile: ProfileRecord): boolean {
-    return profileIsDefault(profile) || !profile.ownerId || profile.ownerId === state.auth.user?.id;
+    const { user, presumedUserId } = state.auth;
+    return profileIsDefault(profile) || !profile.ownerId || profile.ownerId === (user?.id ?? presumedUserId);
   }
 
   function profilesForLayout(modelKey = currentProfileModelKey()): ProfileRecord[] {

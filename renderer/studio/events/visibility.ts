@@ -10,6 +10,8 @@ export function bindVisibility(studio: Studio): void {
     const { session, phase } = state.firmwareUpdate;
     // The browser gave the lock back when it hid the page.
     if (session && phase && page.firmware?.firmwareSessionIsActive()) page.firmware.acquireFirmwareWakeLock();
+    // Its server was silent when the studio started.
+    if (state.auth.presumedUserId) return page.profiles?.initializeProfileAuth();
     return page.profiles?.synchronizeCloudProfiles();
   };
   bindAll(studio, [

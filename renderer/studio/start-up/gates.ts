@@ -1,3 +1,4 @@
+import { pause } from "../../devices/hid/pause";
 import type { PeripheralRecord } from "../core/controllers";
 import type { Studio } from "../core/page";
 
@@ -9,7 +10,14 @@ export interface StartUpGates {
   /** At once, or as soon as the account is known; of each type only the latest then. */
   rememberPeripheralWhenAccountReady(record: PeripheralRecord): void;
   settleAccountStartup(): void;
+  /**
+   * Whoever plugged in a device doesn't wait for a server: after a few seconds in all, however many answers are awaited
+   * in a row, the studio goes on with what is stored here. False then; the answer still counts when it comes.
+   */
+  waitForAccount(answer: Promise<unknown>): Promise<boolean>;
 }
+
+const PATIENCE_MS = 3_000;
 
 export function createStartUpGates({ state, page }: Studio): StartUpGates {
   let settle: (ready: boolean) => void = () => {};
@@ -19,6 +27,8 @@ export function createStartUpGates({ state, page }: Studio): StartUpGates {
   let startEnded = false;
   const waiting = new Map<string, PeripheralRecord>();
   let accountSettled = false;
+  let unanswered = 0;
+  let patienceEnds = 0;
 
   return {
     async waitForLocalProfiles() {
@@ -41,6 +51,17 @@ export function createStartUpGates({ state, page }: Studio): StartUpGates {
       accountSettled = true;
       for (const record of waiting.values()) void page.profiles?.rememberPeripheral(record);
       waiting.clear();
+    },
+
+    async waitForAccount(answer) {
+      if (unanswered === 0 && Date.now() >= patienceEnds) patienceEnds = Date.now() + PATIENCE_MS;
+      unanswered += 1;
+      const answered = () => {
+        unanswered -= 1;
+      };
+      answer.then(answered, answered);
+      const silence = pause(Math.max(0, patienceEnds - Date.now())).then(() => false);
+      return Promise.race([answer.then(() => true), silence]);
     },
   };
 }

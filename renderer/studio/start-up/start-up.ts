@@ -16,7 +16,8 @@ export async function startStudio(studio: Studio, readJson: ReadJson = fetchJson
   }
 }
 
-async function loadWorkspace({ state, dom, page }: Studio, readJson: ReadJson): Promise<void> {
+async function loadWorkspace(studio: Studio, readJson: ReadJson): Promise<void> {
+  const { state, dom, page } = studio;
   const { profiles } = page;
   // Both go on beside the rest. Whoever needs the configuration asks again when it didn't come.
   profiles?.prefetchPublicAuthConfig().catch(() => {});
@@ -32,12 +33,12 @@ async function loadWorkspace({ state, dom, page }: Studio, readJson: ReadJson): 
   if (missing.length > 0) throw new Error(`${missing.join(", ")} could not be read.`);
 
   // The account comes before the profiles, since some of them count only for their owner.
-  await profiles?.initializeProfileAuth();
+  const account = Promise.resolve(profiles?.initializeProfileAuth());
+  await page.waitForAccount(account);
   await profiles?.loadStoredProfiles();
   page.settleLocalProfiles(true);
   await page.showLaunchDeviceList();
-  if (state.auth.ready) await profiles?.handleProfileAuthSession(state.auth.session);
-  page.settleAccountStartup();
+  await page.waitForAccount(account.then(() => welcomeAccount(studio)));
   await page.applyLocalFirmwareValidationLayout();
   await page.firmware?.restorePendingFirmwareSession();
 
@@ -48,6 +49,11 @@ async function loadWorkspace({ state, dom, page }: Studio, readJson: ReadJson): 
   page.updateTriggerReadout();
   page.ranges.syncRangeProgress();
   page.log("SDK ready", "hid-manager 1.0.11 build 20260429");
+}
+
+async function welcomeAccount({ state: { auth }, page }: Studio): Promise<void> {
+  if (auth.ready) await page.profiles?.handleProfileAuthSession(auth.session);
+  page.settleAccountStartup();
 }
 
 const PANELS_AT_START = [

@@ -1,4 +1,3 @@
-import { pause } from "../../devices/hid/pause";
 import type { Studio } from "../core/page";
 
 export interface CloudRefresh {
@@ -8,8 +7,6 @@ export interface CloudRefresh {
 
 /** A sync from a moment ago counts: another one would only hold up the device. */
 const FRESH_MS = 10_000;
-/** A slow account doesn't keep a device waiting: what is newer there follows once it is known. */
-const PATIENCE_MS = 4_000;
 
 export function createCloudRefresh({ state: { auth }, page }: Studio): CloudRefresh {
   return {
@@ -20,7 +17,9 @@ export function createCloudRefresh({ state: { auth }, page }: Studio): CloudRefr
         auth.cloudProfilesLoadedFor === auth.user.id &&
         Date.now() - auth.cloudProfilesSyncedAt < FRESH_MS;
       if (fresh) return true;
-      return Promise.race([page.profiles.synchronizeCloudProfiles(), pause(PATIENCE_MS).then(() => false)]);
+      const sync = page.profiles.synchronizeCloudProfiles();
+      // What is newer in a slow account follows once it is known.
+      return (await page.waitForAccount(sync)) && sync;
     },
   };
 }

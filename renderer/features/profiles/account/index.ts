@@ -1,6 +1,7 @@
 import { peripheralTypeForModel } from "../../../peripherals";
 import type { ProfileController } from "../../../studio/core/controllers";
 import type { AuthState } from "../../../studio/core/state/account";
+import { readStored } from "../../../studio/core/stored";
 import type { ProfileContext } from "../context";
 import type { SignInOptions } from "../sign-in/dialog";
 import { createPublicConfig } from "../sign-in/public-config";
@@ -40,7 +41,7 @@ export interface Account
 
 /** The person's account. What a studio without one doesn't need isn't loaded there. */
 export function createAccount(context: ProfileContext): Account {
-  const { state, page, texts } = context;
+  const { state, page, constants, texts } = context;
   const { auth } = state;
   const publicConfig = createPublicConfig(context);
   let loading: Promise<AccountParts> | null = null;
@@ -63,6 +64,7 @@ export function createAccount(context: ProfileContext): Account {
   async function initializeProfileAuth(): Promise<void> {
     if (auth.initializing || auth.ready) return;
     auth.initializing = true;
+    if (!auth.user) auth.presumedUserId = String(readStored(constants.LAST_USER_STORAGE_KEY) ?? "");
     auth.message = "Preparing secure sign-in…";
     auth.messageType = "";
     loaded?.renderProfileAuthState();

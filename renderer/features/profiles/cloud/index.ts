@@ -154,6 +154,11 @@ export function createCloudSync(context: ProfileContext): CloudSync {
 
     async deleteCloudProfile(profile) {
       const current = session();
+      if (!state.auth.user && profile.cloudOwnerId) {
+        // It would come back with the next sync.
+        page.log("Cloud profile deletion paused", "Your account can't be reached.");
+        return false;
+      }
       if (!current || profileIsDefault(profile) || profile.ownerId !== current.userId) return true;
       try {
         return await (await load()).deleteFromCloud(profile, current);

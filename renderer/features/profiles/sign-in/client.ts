@@ -36,7 +36,9 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
       auth: { persistSession: true, autoRefreshToken: true, detectSessionInUrl: true, flowType: "pkce" },
     });
     // The client must not be called from within its own announcement.
-    client.auth.onAuthStateChange((_event, session) => {
+    client.auth.onAuthStateChange((event, session) => {
+      // No session at first may also mean that the server didn't renew it.
+      if (event === "INITIAL_SESSION" && !session) return;
       setTimeout(() => void parts.handleProfileAuthSession(session));
     });
     return client;

@@ -1,5 +1,6 @@
 import { OV_CORDA_MODEL_KEY, peripheralModel, peripheralTypeForModel } from "../../../peripherals";
 import type { AuthState } from "../../../studio/core/state/account";
+import { writeStored } from "../../../studio/core/stored";
 import type { AccountParts } from "../account/parts";
 import type { ProfileContext } from "../context";
 
@@ -9,7 +10,7 @@ export interface AccountSession {
 }
 
 export function createAccountSession(context: ProfileContext, parts: AccountParts): AccountSession {
-  const { state, page, profiles } = context;
+  const { state, page, constants, profiles } = context;
   const { auth } = state;
   /** The user whose devices, settings and profiles have been fetched, or are just being. */
   let handledFor = "";
@@ -56,7 +57,9 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     if (!(await parts.finishPendingProfileCreation())) {
       parts.closeProfileAuth({ cancelPending: false, restoreFocus: false });
     }
-    await page.syncAppRoute({ replace: !state.connected });
+    // Who has a page open by now, or is connecting a keyboard, isn't taken elsewhere.
+    const isAtGate = !document.body.classList.contains("is-studio-open");
+    if (isAtGate && page.keyboardConnectionsInFlight() === 0) await page.syncAppRoute({ replace: true });
   }
 
   /** A sign-in and the studio's start announce the session more than once, and all wait for the same. */
@@ -94,10 +97,12 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
       const hasChanged = () => (auth.user?.id ?? "") !== nextId;
       // It still writes for the former user.
       if (hasChanged() && auth.syncPromise) await auth.syncPromise;
-      const previousId = auth.user?.id ?? "";
+      const previousId = auth.user?.id ?? auth.presumedUserId;
       if (hasChanged()) forgetUser();
       auth.session = session;
       auth.user = session?.user ?? null;
+      auth.presumedUserId = "";
+      writeStored(constants.LAST_USER_STORAGE_KEY, nextId);
       parts.renderProfileAuthState();
       // Nothing may be made or saved before the stored profiles are here.
       if (!auth.localProfilesReady) return;

@@ -27,6 +27,8 @@ export interface AuthState {
   localProfilesReady: boolean;
   session: { user: AccountUser } | null;
   user: AccountUser | null;
+  /** Who was signed in here last, as long as the account isn't known: the profiles are this user's. */
+  presumedUserId: string;
   busy: boolean;
   /** What the account is busy with. */
   busyAction: "" | "google" | "email" | "otp" | "signout" | "delete-account";
@@ -60,6 +62,7 @@ export function authState(): AuthState {
     localProfilesReady: false,
     session: null,
     user: null,
+    presumedUserId: "",
     busy: false,
     busyAction: "",
     step: "email",
