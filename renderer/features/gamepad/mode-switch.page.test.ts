@@ -140,6 +140,23 @@ test.each<[fault: string, within: number, detail: string, usbMode: string]>([
   ]);
 });
 
+test("who closes the question for the approval isn't asked again, and can still give it", async () => {
+  const desk = await openDesk();
+  const { bench, dom, gamepad, phase } = desk;
+  const shown = () => [!dom.gamepadTransitionOverlay.hidden, !dom.gamepadApprovalNotice.hidden];
+  await desk.switchTo("xbox");
+  await until(() => phase() === "approve");
+  expect(shown()).toEqual([true, false]);
+  gamepad.closeGamepadOverlay();
+  for (let seconds = 0; seconds < 10; seconds++) {
+    expect(shown()).toEqual([false, true]);
+    await vi.advanceTimersByTimeAsync(1000);
+  }
+  bench.choose(OV75);
+  await passing(gamepad.approveReturnedKeyboard());
+  expect([phase(), ...shown()]).toEqual(["done", true, false]);
+});
+
 test("a cable that is pulled while the controls are written: they are written when it is back", async () => {
   const desk = await openDesk();
   const { bench, state, phase, keyboard } = desk;

@@ -5,6 +5,8 @@ import type { DeviceMode } from "./device-mode";
 export interface Overlay {
   /** Shows how far a change of the USB mode has come; the empty phase ends it. Without a mode: the same as before. */
   setGamepadOverlayPhase(phase: GamepadOverlayPhase, options?: { mode?: GamepadMode; detail?: string }): void;
+  /** For the person: a keyboard that waits for its approval goes on waiting beside a notice. */
+  closeGamepadOverlay(): void;
 }
 
 type ShownPhase = Exclude<GamepadOverlayPhase, "">;
@@ -73,7 +75,10 @@ export function createOverlay(
   const { gamepadTransitionOverlay: overlay, gamepadTransitionSteps: list } = dom;
   const { gamepadTransitionConnectButton: approve, gamepadTransitionCloseButton: close } = dom;
   const { gamepadModeGroup: modes } = dom;
+  const { gamepadApprovalNotice: notice } = dom;
   let hiding: ReturnType<typeof setTimeout> | undefined;
+  /** The phase that the person doesn't want to see as a dialog. */
+  let closed: GamepadOverlayPhase = "";
 
   function showSteps(phase: ShownPhase, done: number, off: boolean): void {
     for (const [place, step] of [...list.children].entries()) {
@@ -90,6 +95,17 @@ export function createOverlay(
     }
   }
 
+  function showNotice(shown: boolean): void {
+    notice.hidden = !shown;
+    requestAnimationFrame(() => notice.classList.toggle("is-visible", !notice.hidden));
+  }
+
+  function focusOpener(): void {
+    // What opened the dialog has been drawn anew since.
+    const opener = modes.querySelector<HTMLElement>('[aria-checked="true"]') ?? dom.gamepadPowerToggle;
+    opener.focus({ preventScroll: true });
+  }
+
   function setGamepadOverlayPhase(
     phase: GamepadOverlayPhase,
     { mode = state.gamepadOverlay.mode || state.gamepadMode, detail = "" } = {},
@@ -97,17 +113,17 @@ export function createOverlay(
     const isNew = state.gamepadOverlay.phase !== phase;
     const held = overlay.contains(document.activeElement) || document.activeElement === document.body;
     state.gamepadOverlay = { phase, mode };
+    if (isNew) closed = "";
     clearTimeout(hiding);
     overlay.dataset.phase = phase;
-    overlay.hidden = phase === "";
+    overlay.hidden = phase === closed;
+    showNotice(closed !== "");
     close.hidden = !CLOSABLE.includes(phase);
     approve.hidden = phase !== "approve";
     // A chooser that is open stays the only one.
     if (isNew) approve.disabled = approve.hidden;
     if (phase === "") {
-      // What opened the dialog has been drawn anew since.
-      const opener = modes.querySelector<HTMLElement>('[aria-checked="true"]') ?? dom.gamepadPowerToggle;
-      if (isNew && held) opener.focus({ preventScroll: true });
+      if (isNew && held) focusOpener();
       return;
     }
 
@@ -120,5 +136,16 @@ export function createOverlay(
     if (phase === "done") hiding = setTimeout(() => setGamepadOverlayPhase(""), DONE_LINGERS_MS);
   }
 
-  return { setGamepadOverlayPhase };
+  return {
+    setGamepadOverlayPhase,
+
+    closeGamepadOverlay() {
+      const { phase } = state.gamepadOverlay;
+      if (phase !== "approve") return setGamepadOverlayPhase("");
+      closed = phase;
+      overlay.hidden = true;
+      showNotice(true);
+      focusOpener();
+    },
+  };
 }

@@ -171,6 +171,7 @@ export interface GamepadController {
   clearLingeringGamepadMappings(): Promise<boolean>;
   restoreGamepadMappingsAfterReconnect(mode: GamepadMode): Promise<boolean>;
   finishGamepadTransition(transition: GamepadTransition): Promise<boolean>;
+  closeGamepadOverlay(): void;
   setGamepadOverlayPhase(phase: GamepadOverlayPhase, options?: { mode?: GamepadMode; detail?: string }): void;
   renderGamepadControls(): void;
   renderGamepadSurface(): void;

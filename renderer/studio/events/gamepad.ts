@@ -29,10 +29,9 @@ export function bindGamepad(studio: Studio): void {
     return gamepad?.setGamepadMode(mode, { forceModeCommand: again, forcePreset: again });
   }
 
-  const close = () => gamepad.setGamepadOverlayPhase("");
   const closeBeside = ({ target }: MouseEvent) => {
     const closable = ["error", "approve", "done"].includes(state.gamepadOverlay.phase);
-    if (closable && target === dom.gamepadTransitionOverlay) close();
+    if (closable && target === dom.gamepadTransitionOverlay) gamepad.closeGamepadOverlay();
   };
 
   /** All controls wait while one of them works. */
@@ -57,7 +56,8 @@ export function bindGamepad(studio: Studio): void {
     press(dom.gamepadReadButton, gamepad.readGamepadMappings),
     [dom.gamepadFirmwareUpdateButton, "click", () => page.setTab("performance")],
     [dom.gamepadTransitionConnectButton, "click", gamepad.approveReturnedKeyboard],
-    [dom.gamepadTransitionCloseButton, "click", close],
+    [dom.gamepadApprovalNoticeButton, "click", gamepad.approveReturnedKeyboard],
+    [dom.gamepadTransitionCloseButton, "click", gamepad.closeGamepadOverlay],
     [dom.gamepadTransitionOverlay, "click", closeBeside],
   ]);
 }

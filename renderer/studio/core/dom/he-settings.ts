@@ -23,6 +23,8 @@ export const HE_SETTINGS_ELEMENTS = {
   gamepadTransitionSteps: "any",
   gamepadTransitionConnectButton: "button",
   gamepadTransitionCloseButton: "button",
+  gamepadApprovalNotice: "any",
+  gamepadApprovalNoticeButton: "button",
   gamepadHidChooserBeacon: "any",
 
   // Polling rate, deadband and reads
