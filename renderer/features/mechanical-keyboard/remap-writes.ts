@@ -1,4 +1,3 @@
-import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { MechanicalKeyEntry, MechanicalManager } from "../../devices/mechanical-manager";
 import { vo61ViaWriteLayers } from "../../devices/pro-keyboard/vo61-via-layers";
 import type { LayoutKey } from "../../registry/key-records";
@@ -25,7 +24,6 @@ interface KeyWrite {
 
 export function createRemapWrites(context: MechanicalContext): RemapWrites {
   const { ports, model, runtime, parts } = context;
-  const choices = new SerialQueue();
 
   /** Each layer counts only as the keyboard has given it back. */
   async function writeLayer(
@@ -62,11 +60,8 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
       ports.log(...done(layers.length > 1 ? " · Windows and macOS layers" : ""));
       return true;
     };
-    return choices.run(async () => {
-      // A profile that is on its way to the keyboard would take the choice back.
-      await parts.hardwareSyncEnded();
-      return parts.inTurn(writeAll);
-    });
+    // A profile that is on its way to the keyboard would take the choice back.
+    return parts.hardwareSyncEnded().then(() => parts.inTurn(writeAll));
   }
 
   function resetEntry(key: LayoutKey, layer: number): MechanicalKeyEntry {

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { nextTask } from "../../devices/hid/next-task";
 import type { MechanicalController } from "../../studio/core/controllers";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import { buttonIn, connectedKeyboard, type } from "./test/connected-keyboard";
@@ -104,6 +105,18 @@ test("quick choices are written one after the other, each on its own layer", asy
   await expect.poll(told).toContain("Key mapping applied");
   expect(held("KeyA")[0]).toBe("16,0,41");
   expect(state.log.map(({ message }) => message).join()).not.toContain("failed");
+});
+
+test("a change of the profile waits for all quick choices, which belong to the one before", async () => {
+  const { held, cap, chooseAction, page } = await open("OV87RPRO");
+  const { profileDriver } = page.mechanical as MechanicalController;
+  for (const code of ["KeyA", "KeyS", "KeyD"]) {
+    cap(code).click();
+    chooseAction("Mute");
+  }
+  await nextTask();
+  await profileDriver.settled?.();
+  expect(["KeyA", "KeyS", "KeyD"].map((code) => held(code)[0])).toEqual(Array(3).fill("48,226,0"));
 });
 
 test("a key that didn't take its action is told, and shown as it was", async () => {
