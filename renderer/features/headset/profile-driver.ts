@@ -3,13 +3,13 @@ import { OV_CORDA_MODEL_KEY } from "../../peripherals";
 import type { ProfileDriver } from "../../studio/core/controllers";
 import type { AudioEndpoint, AudioFlow, AudioTarget } from "../../studio/core/desktop-bridge";
 import type { ProfileData } from "../../studio/core/state/profiles";
+import { isRecord } from "../../studio/core/stored";
 import type { ProfilePart } from "./changes";
 import type { HeadsetContext } from "./context";
 import { sameBands } from "./equalizer-presets";
 import {
   type EndpointProfile,
   type HeadsetProfile,
-  isRecord,
   neutralHeadsetProfile,
   normalizedHeadsetProfile,
 } from "./profile";

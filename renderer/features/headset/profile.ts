@@ -1,3 +1,4 @@
+import { isRecord } from "../../studio/core/stored";
 import { hasAllBands, normalizedBands } from "./equalizer-presets";
 import type { HeadsetSkin } from "./state";
 
@@ -38,10 +39,6 @@ export function normalizedHeadsetProfile(value: unknown): HeadsetProfile {
         ? { enabled: Boolean(equalizer.enabled), bands: normalizedBands(equalizer.bands) }
         : null,
   };
-}
-
-export function isRecord(value: unknown): value is Stored {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
 function flag(value: unknown): boolean | null {

@@ -8,6 +8,7 @@ import type {
 } from "../../devices/mechanical-manager";
 import { peripheralModel } from "../../peripherals";
 import type { ProfileData } from "../../studio/core/state/profiles";
+import { isRecord, listOf, member } from "../../studio/core/stored";
 import type { MechanicalContext } from "./context";
 
 /** A profile's `mechanical` member, with what it holds that makes sense. What is missing stays as it is. */
@@ -181,18 +182,6 @@ export function savedSettings(context: MechanicalContext, data: ProfileData): Sa
       }),
     },
   };
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
-function member(record: unknown, name: string): unknown {
-  return isRecord(record) ? record[name] : undefined;
-}
-
-function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : [];
 }
 
 function byte(value: unknown): number | null {

@@ -8,6 +8,7 @@ import type {
 } from "../../devices/mouse/mouse-settings";
 import { migrateTormakAssignment } from "../../devices/mouse/tormak-protocol";
 import { normalizeTormakDpi } from "../../devices/mouse/tormak-sensors";
+import { isRecord, listOf, member } from "../../studio/core/stored";
 import { defaultSettings } from "./default-settings";
 import { isPrimaryButton, isPrimaryClick } from "./left-click-lock";
 import type { MouseProduct } from "./products";
@@ -180,18 +181,6 @@ function pick<Value extends object, Name extends keyof Value>(
   names: readonly Name[],
 ): Pick<Value, Name> {
   return Object.fromEntries(names.map((name) => [name, value[name]])) as Pick<Value, Name>;
-}
-
-export function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
-function member(value: unknown, ...path: string[]): unknown {
-  return path.reduce((found, name) => (isRecord(found) ? found[name] : undefined), value);
-}
-
-function listOf(value: unknown): unknown[] {
-  return Array.isArray(value) ? value : [];
 }
 
 function isListOf(value: unknown, fits: (item: unknown) => boolean): boolean {

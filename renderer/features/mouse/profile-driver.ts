@@ -1,9 +1,10 @@
 import type { MouseSettings } from "../../devices/mouse/mouse-settings";
 import type { ProfileDriver } from "../../studio/core/controllers";
 import type { ProfileData } from "../../studio/core/state/profiles";
+import { isRecord } from "../../studio/core/stored";
 import type { MouseContext } from "./context";
 import { defaultSettings } from "./default-settings";
-import { differs, isRecord, normalizedProfile, profileSettings } from "./profile-data";
+import { differs, normalizedProfile, profileSettings } from "./profile-data";
 import { writeProfile } from "./profile-write";
 
 export function createProfileDriver(context: MouseContext): ProfileDriver {

@@ -5,11 +5,11 @@ import {
   type WinLockSettings,
 } from "../../studio/core/state/he-settings";
 import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
+import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
 import {
   DEFAULT_PROFILE_NAME,
   defaultProfileId,
-  isPlainObject,
   profileIsDefault,
   profileLayout,
   profileSettingsSignature,
@@ -130,7 +130,7 @@ export function createProfileDefaults(context: ProfileContext): ProfileDefaults 
   }
 
   function isDefaultLighting(lighting: unknown): boolean {
-    const stored = isPlainObject(lighting) ? lighting : {};
+    const stored = isRecord(lighting) ? lighting : {};
     return Object.entries(DEFAULT_PROFILE_LIGHTING).every(([member, standard]) => {
       const value = stored[member] ?? standard;
       return typeof standard === "number"

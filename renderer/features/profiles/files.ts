@@ -1,6 +1,7 @@
 import type { ProfileData } from "../../studio/core/state/profiles";
+import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
-import { isPlainObject, profileDataWithoutGamepadMode } from "./records";
+import { profileDataWithoutGamepadMode } from "./records";
 
 export interface ProfileFiles {
   /** The file's settings take the place of the active profile's. */
@@ -22,12 +23,12 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
   /** Any other file would leave the profile empty. */
   function holdsSettings(data: unknown): data is Record<string, unknown> {
     const settings = Object.keys(profiles.neutralProfileData()).filter((member) => !FACTS.includes(member));
-    return isPlainObject(data) && settings.some((member) => member in data);
+    return isRecord(data) && settings.some((member) => member in data);
   }
 
   async function readFile(file: File): Promise<ProfileData> {
     const data: unknown = JSON.parse(await file.text());
-    const layout = isPlainObject(data) && data.layout;
+    const layout = isRecord(data) && data.layout;
     const current = profiles.currentProfileModelKey();
     if (layout && layout !== current) {
       const [owner, model] = [String(layout), current].map(profiles.currentProfileModelName);

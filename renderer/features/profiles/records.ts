@@ -1,5 +1,6 @@
 import { peripheralTypeForModel } from "../../peripherals";
 import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
+import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "./game-icons";
 import { profileCloudPayload, stableProfileJson, storedCloudSignatureDigest } from "./signatures";
@@ -77,13 +78,9 @@ export function profileDataWithoutGamepadMode<Data>(data: Data): Data {
   return withoutMembers(data, ["gamepadMode"]);
 }
 
-export function isPlainObject(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null && !Array.isArray(value);
-}
-
 /** The same object when it has none of them. */
 function withoutMembers<Data>(data: Data, members: readonly string[]): Data {
-  if (!isPlainObject(data) || !members.some((member) => Object.hasOwn(data, member))) return data;
+  if (!isRecord(data) || !members.some((member) => Object.hasOwn(data, member))) return data;
   return Object.fromEntries(Object.entries(data).filter(([member]) => !members.includes(member))) as Data;
 }
 
@@ -150,8 +147,8 @@ export function createProfileRecords({ state, page, constants, model }: ProfileC
     },
 
     normalizeProfileRecord(input, position = 0) {
-      if (!isPlainObject(input)) return null;
-      const stored = isPlainObject(input.data) ? input.data : input;
+      if (!isRecord(input)) return null;
+      const stored = isRecord(input.data) ? input.data : input;
       const data = withoutMembers(stored, ["gamepadMode", PROFILE_AVATAR_PRESET_PAYLOAD_KEY]) as ProfileData;
       const ownDefaultId = defaultProfileId(String(data.layout || state.layoutName));
       const id = trimmed(input.id) || `profile-${position + 1}`;

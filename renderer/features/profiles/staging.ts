@@ -5,11 +5,12 @@ import type { StudioState } from "../../studio/core/state";
 import type { GamepadState } from "../../studio/core/state/gamepad";
 import type { MappedKey } from "../../studio/core/state/keys";
 import type { ProfileData } from "../../studio/core/state/profiles";
+import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
 import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "./defaults";
 import { profileFieldIsAuthoritative } from "./hardware/saved";
 import { inTravelSteps } from "./hardware/travel-steps";
-import { cloneProfileValue, isPlainObject } from "./records";
+import { cloneProfileValue } from "./records";
 
 export interface ProfileStaging {
   /** Onto the page only; the device is written by the caller. */
@@ -44,7 +45,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
   }
 
   function sanitizedGamepadPresets(stored: unknown): GamepadState["gamepadPresets"] {
-    const lists = isPlainObject(stored) ? stored : {};
+    const lists = isRecord(stored) ? stored : {};
     const preset = (mode: "xbox" | "classical") => {
       const entries = he.safeMapEntries(lists[mode]) as [number, string][];
       return new Map(
@@ -72,7 +73,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     const isTold = (group: "macros" | "advancedKeys") => page.hasDevice() && groups.has(group);
     if (!isTold("advancedKeys")) state.advancedKeys = list(data.advancedKeys);
     if (isTold("macros")) return;
-    if (isPlainObject(data.macroProfile)) {
+    if (isRecord(data.macroProfile)) {
       state.macroProfile = cloneProfileValue(data.macroProfile) as unknown as StudioState["macroProfile"];
     }
     const macros = state.macroProfile?.macros ?? data.macros;
@@ -80,7 +81,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
   }
 
   function stageKeys(data: ProfileData): void {
-    const stored = isPlainObject(data.keyMaps) ? data.keyMaps : {};
+    const stored = isRecord(data.keyMaps) ? data.keyMaps : {};
     state.keyMaps = {
       default: he.normalizedKeyMapEntries(stored.default, "default").map,
       fn: he.normalizedKeyMapEntries(stored.fn, "fn").map,
@@ -147,7 +148,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     harvestLegacyGamepadEntries,
 
     async applyProfileSnapshot(given, { silent = false } = {}) {
-      if (!isPlainObject(given)) return;
+      if (!isRecord(given)) return;
       const data = given as ProfileData;
       const { gamepadMode } = state;
       const { layout } = data;

@@ -1,6 +1,7 @@
 import type { ProfileRecord } from "../../studio/core/state/profiles";
+import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
-import { isPlainObject, profileIsDefault, profileModifiedAt, profileSettingsSignature } from "./records";
+import { profileIsDefault, profileModifiedAt, profileSettingsSignature } from "./records";
 
 export interface StoreMerge {
   /** Takes in what another window has saved. True when profiles changed. */
@@ -27,7 +28,7 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
     } catch {
       return null;
     }
-    if (!isPlainObject(store) || !Array.isArray(store.profiles)) return null;
+    if (!isRecord(store) || !Array.isArray(store.profiles)) return null;
     profiles.rememberStoredProfileDeletions(store);
     const records = store.profiles.map((entry, position) => profiles.normalizeProfileRecord(entry, position));
     return new Map(records.flatMap((record) => (record ? [[record.id, record]] : [])));

@@ -1,6 +1,7 @@
 import type { ProfileRecord } from "../../studio/core/state/profiles";
+import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
-import { defaultProfileId, isPlainObject, profileDataWithoutGamepadMode, profileLayout } from "./records";
+import { defaultProfileId, profileDataWithoutGamepadMode, profileLayout } from "./records";
 
 export interface ProfileStore {
   persistProfiles(options?: { syncCloud?: boolean }): void;
@@ -44,8 +45,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
 
   function rememberStoredProfileDeletions({ deletedProfiles }: Record<string, unknown>): void {
     for (const entry of Array.isArray(deletedProfiles) ? deletedProfiles : []) {
-      if (isPlainObject(entry))
-        rememberProfileDeletion(String(entry.id ?? ""), String(entry.deletedAt ?? ""));
+      if (isRecord(entry)) rememberProfileDeletion(String(entry.id ?? ""), String(entry.deletedAt ?? ""));
     }
   }
 
@@ -82,9 +82,9 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
     try {
       stored = localStorage.getItem(key) ?? "";
       const store: unknown = stored ? JSON.parse(stored) : null;
-      if (!isPlainObject(store)) return result;
+      if (!isRecord(store)) return result;
       if (typeof store.activeProfileId === "string") result.activeProfileId = store.activeProfileId;
-      if (isPlainObject(store.activeProfileIds)) result.pointers = store.activeProfileIds;
+      if (isRecord(store.activeProfileIds)) result.pointers = store.activeProfileIds;
       rememberStoredProfileDeletions(store);
       for (const [position, entry] of (Array.isArray(store.profiles) ? store.profiles : []).entries()) {
         const record = profiles.normalizeProfileRecord(entry, position);

@@ -19,3 +19,17 @@ export function writeStored(key: string, value: unknown, storage?: Storage): boo
     return false;
   }
 }
+
+/** For data of unknown form: from the storage, a file or the account. */
+export function isRecord(value: unknown): value is Record<string, unknown> {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+/** Undefined where the way there is missing. */
+export function member(value: unknown, ...path: string[]): unknown {
+  return path.reduce((found, name) => (isRecord(found) ? found[name] : undefined), value);
+}
+
+export function listOf(value: unknown): unknown[] {
+  return Array.isArray(value) ? value : [];
+}

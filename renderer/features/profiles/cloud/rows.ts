@@ -1,11 +1,11 @@
 import { peripheralTypeForModel } from "../../../peripherals";
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import { isRecord } from "../../../studio/core/stored";
 import type { ProfileContext } from "../context";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "../game-icons";
 import {
   DEFAULT_PROFILE_NAME,
   defaultProfileId,
-  isPlainObject,
   profileIsDefault,
   profileLayout,
   profileModifiedAt,
@@ -66,7 +66,7 @@ export interface CloudRows {
 
 /** An empty payload is what a deletion leaves. As settings it would reset the whole device. */
 export function rowHoldsSettings({ payload }: CloudProfileRow): boolean {
-  const own = isPlainObject(payload) ? Object.keys(profileCloudPayload(payload)) : [];
+  const own = isRecord(payload) ? Object.keys(profileCloudPayload(payload)) : [];
   return own.some((member) => !["app", "layout", "version"].includes(member));
 }
 
@@ -100,7 +100,7 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
     if (!row || peripheralTypeForModel(modelKey) !== row.peripheral_type) return null;
     if (!eligibility.modelCanSync(modelKey)) return null;
     const isDefault = row.client_profile_id === defaultProfileId(modelKey);
-    const payload = isPlainObject(row.payload) ? row.payload : {};
+    const payload = isRecord(row.payload) ? row.payload : {};
     return profiles.normalizeProfileRecord({
       id: row.client_profile_id,
       name: isDefault ? DEFAULT_PROFILE_NAME : row.name,

@@ -1,7 +1,8 @@
 import { familyForModel } from "../../../peripherals";
 import type { ProfileData, ProfileRecord } from "../../../studio/core/state/profiles";
+import { isRecord } from "../../../studio/core/stored";
 import type { ProfileContext } from "../context";
-import { isPlainObject, profileSettingsSignature, touchProfile } from "../records";
+import { profileSettingsSignature, touchProfile } from "../records";
 import type { SavedLighting } from "./lighting";
 import { inTravelSteps } from "./travel-steps";
 import { createVerifiedHardware, type Part, partSignatures, type VerifiedHardware } from "./verified";
@@ -61,7 +62,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
   }
 
   function firmwareDerivedFieldsRestored(found: ProfileData, saved: ProfileData): ProfileData {
-    if (!isPlainObject(found.lighting) || !isPlainObject(saved.lighting)) return found;
+    if (!isRecord(found.lighting) || !isRecord(saved.lighting)) return found;
     const { fullColor } = saved.lighting;
     return fullColor === undefined ? found : { ...found, lighting: { ...found.lighting, fullColor } };
   }

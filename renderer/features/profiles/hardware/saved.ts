@@ -7,8 +7,9 @@ import {
 } from "../../../gamepad-config";
 import type { MappedKey } from "../../../studio/core/state/keys";
 import type { ProfileData } from "../../../studio/core/state/profiles";
+import { isRecord } from "../../../studio/core/stored";
 import type { ProfileContext } from "../context";
-import { isPlainObject, profileLayout } from "../records";
+import { profileLayout } from "../records";
 
 /** What a profile holds was chosen by a person. Only older profiles also have empty members that nobody chose. */
 export function profileFieldIsAuthoritative(data: ProfileData, field: string): boolean {
@@ -51,6 +52,6 @@ export function keyMapEntriesWithoutGamepad(
 function savedActions({ he, profiles }: ProfileContext, layer: KeyLayer): ReadonlyMap<number, MappedKey> {
   const profile = profiles.currentProfile();
   const isOfModel = profile && profileLayout(profile) === profiles.currentProfileModelKey();
-  const keyMaps = isOfModel && isPlainObject(profile.data.keyMaps) ? profile.data.keyMaps : {};
+  const keyMaps = isOfModel && isRecord(profile.data.keyMaps) ? profile.data.keyMaps : {};
   return he.normalizedKeyMapEntries(keyMaps[layer], layer).map;
 }
