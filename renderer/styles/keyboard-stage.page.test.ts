@@ -65,6 +65,24 @@ test.each([
   }
 });
 
+test.each([
+  [960, 900],
+  [768, 1024],
+  [400, 800],
+])("at %i x %i all keys, the account and the panel are in reach", async (width, height) => {
+  await page.viewport(width, height);
+  openStudio();
+  openTab("keymap");
+  const panel = box(".inspector");
+  for (const selector of ["#keyboardCanvas", ".topbar .account-pill", "#clearSelectionButton"]) {
+    const { left, right, top, bottom } = box(selector);
+    expect([left >= 0, right <= width, top >= 0, bottom <= height], selector).toEqual(Array(4).fill(true));
+    expect(right <= panel.left || bottom <= panel.top, selector).toBe(true);
+  }
+  expect(panel.right).toBeLessThanOrEqual(width);
+  await page.viewport(1440, 900);
+});
+
 test("under the desktop window's title bar the page itself has nothing to scroll", async () => {
   await page.viewport(1440, 900);
   openStudio();
