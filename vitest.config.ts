@@ -23,7 +23,7 @@ export default defineConfig({
           ...PATIENCE,
           name: "node",
           environment: "node",
-          include: ["{renderer,simulator,desktop,tools}/**/*.test.ts"],
+          include: ["{renderer,simulator,desktop,tools,backend}/**/*.test.ts"],
           exclude: ["**/*.page.test.ts", "**/node_modules/**"],
         },
       },

@@ -33,7 +33,12 @@ export class Backend {
   readonly #store: Store;
   readonly #accounts: Accounts;
   readonly #tables = new Tables();
-  readonly #files = new Files();
+  readonly #files = new Files((userId) => [
+    `${userId}/account/avatar`,
+    ...this.#tables
+      .select("device_profiles", userId, ({ deleted_at }) => !deleted_at)
+      .map((row) => [userId, row.peripheral_type, row.model_key, row.client_profile_id, "avatar"].join("/")),
+  ]);
   readonly #delays: { of: (request: Request) => boolean; delay: Delay }[] = [];
   /** One request is answered after the other. */
   #turn: Promise<unknown> = Promise.resolve();

@@ -13,6 +13,9 @@ export class Files {
   /** Path and end of each signed address, by its token. */
   readonly #signed = new Map<string, { path: string; until: number }>();
 
+  /** `places`: the paths at which a user may have a picture. */
+  constructor(readonly places: (userId: string) => readonly string[]) {}
+
   forget(userId: string): void {
     for (const path of Object.keys(this.memory)) if (this.#owns(userId, path)) delete this.memory[path];
   }
@@ -38,7 +41,7 @@ export class Files {
       for (const name of removed) delete this.memory[name];
       return json(removed.map((name) => ({ name })));
     }
-    if (!this.#owns(userId, path)) {
+    if (!userId || !this.places(userId).includes(path)) {
       throw new Refusal(403, "AccessDenied", "new row violates row-level security policy");
     }
     if (path in this.memory && request.headers.get("x-upsert") !== "true") {

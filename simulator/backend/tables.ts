@@ -5,6 +5,10 @@ export type Row = Record<string, unknown>;
 interface Table {
   /** Columns that name a row; no two rows have them in common. */
   readonly identity: readonly string[];
+  /** Columns that only the server writes. */
+  readonly given?: readonly string[];
+  /** Of one account. The oldest deleted ones make room. */
+  readonly rows?: number;
   /** What the server itself gives a new row. */
   created(now: string): Row;
   /** Fails when the row isn't allowed; `former` is null for a new one. Gives the row as it is stored. */
@@ -43,11 +47,14 @@ function checkProfile(row: Row, former: Row | null, others: readonly Row[], now:
 const TABLES: Readonly<Record<string, Table>> = {
   device_profiles: {
     identity: ["user_id", "peripheral_type", "model_key", "client_profile_id"],
+    given: ["revision", "updated_at"],
+    rows: PROFILES_PER_ACCOUNT,
     created: () => ({ avatar_path: null, deleted_at: null, last_applied_at: null }),
     check: checkProfile,
   },
   user_peripherals: {
     identity: ["user_id", "peripheral_type", "model_key"],
+    given: ["first_connected_at"],
     created: (now) => ({ first_connected_at: now, last_connected_at: now }),
   },
   user_settings: { identity: ["user_id"], created: () => ({ schema_version: 1 }) },
@@ -70,10 +77,12 @@ export class Tables {
   }
 
   update(name: string, userId: string | undefined, passes: (row: Row) => boolean, change: Row): Row[] {
+    this.#checkColumns(name, userId, change);
     return this.select(name, userId, passes).map((row) => this.#replace(name, userId, row, change));
   }
 
   insert(name: string, userId: string | undefined, row: Row, mergeOn: readonly string[] | null): Row {
+    this.#checkColumns(name, userId, row);
     const { identity, created } = this.#table(name);
     const rows = this.#of(name);
     const isSame = (columns: readonly string[]) => (other: Row) =>
@@ -86,7 +95,23 @@ export class Tables {
     const now = this.#now();
     const stored = this.#checked(name, userId, { ...created(now), ...row }, null, now);
     rows.push(stored);
+    this.#makeRoom(name, userId);
     return stored;
+  }
+
+  #makeRoom(name: string, userId: string | undefined): void {
+    const own = this.select(name, userId, () => true);
+    const surplus = Math.max(0, own.length - (this.#table(name).rows ?? own.length));
+    const deleted = own.filter(({ deleted_at }) => deleted_at);
+    deleted.sort((one, other) => (String(one.updated_at) < String(other.updated_at) ? -1 : 1));
+    const leaving = new Set(deleted.slice(0, surplus));
+    this.memory[name] = this.#of(name).filter((row) => !leaving.has(row));
+  }
+
+  #checkColumns(name: string, userId: string | undefined, columns: Row): void {
+    const { given = [] } = this.#table(name);
+    if (userId && !given.some((column) => column in columns)) return;
+    throw new Refusal(403, "42501", `permission denied for table ${name}`);
   }
 
   #replace(name: string, userId: string | undefined, former: Row, change: Row): Row {

@@ -1,0 +1,59 @@
+import { createClient } from "@supabase/supabase-js";
+import { corsHeaders } from "@supabase/supabase-js/cors";
+
+/** The service sets these itself. Older projects have only the second key. */
+function secretKey(): string {
+  const [key] = Object.values<string>(JSON.parse(Deno.env.get("SUPABASE_SECRET_KEYS") || "{}"));
+  return key ?? Deno.env.get("SUPABASE_SERVICE_ROLE_KEY") ?? "";
+}
+
+const openServer = () =>
+  createClient(Deno.env.get("SUPABASE_URL") ?? "", secretKey(), {
+    auth: { persistSession: false, autoRefreshToken: false },
+  });
+
+type Bucket = ReturnType<ReturnType<typeof openServer>["storage"]["from"]>;
+
+/** Paths of the files in a folder and in those within it. */
+async function filesIn(bucket: Bucket, folder: string): Promise<string[]> {
+  const { data, error } = await bucket.list(folder, { limit: 1000 });
+  if (error) throw error;
+  const found = data.map(({ id, name }) => {
+    const path = `${folder}/${name}`;
+    return id ? [path] : filesIn(bucket, path);
+  });
+  return (await Promise.all(found)).flat();
+}
+
+/** Ends the account that asks for it, with everything it has. */
+async function deleteAccount(request: Request): Promise<[status: number, message: string]> {
+  const body = await request.json().catch(() => null);
+  if (body?.confirmation !== "DELETE") return [400, "Type DELETE to confirm."];
+
+  const server = openServer();
+  const token = request.headers.get("Authorization")?.replace(/^Bearer /i, "");
+  const { data } = await server.auth.getUser(token || "none");
+  if (!data.user) return [401, "Sign in first."];
+  const { id } = data.user;
+
+  // The pictures go first: whatever fails, the account is still there to try again.
+  const bucket = server.storage.from("profile-avatars");
+  const pictures = await filesIn(bucket, id);
+  if (pictures.length > 0) {
+    const { error } = await bucket.remove(pictures);
+    if (error) throw error;
+  }
+  // Its rows go with it.
+  const { error } = await server.auth.admin.deleteUser(id);
+  if (error) throw error;
+  return [200, "The account is deleted."];
+}
+
+Deno.serve(async (request) => {
+  if (request.method === "OPTIONS") return new Response(null, { headers: corsHeaders });
+  const [status, message] = await deleteAccount(request).catch((error): [number, string] => {
+    console.error(error);
+    return [500, "The account could not be deleted. Try again later."];
+  });
+  return Response.json({ message }, { status, headers: corsHeaders });
+});
