@@ -50,37 +50,36 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
     calls.writeCloudProfile(profile, computer.userId, { expectedRevision, client: computer.client });
 
   test("a revision counts changes of the content, and the first of two computers wins", async () => {
+    const id = "profile-1, its copy";
     const one = await open("revisions@player.example");
     const other = await open("revisions@player.example");
-    const created = await write(one, profileOf("profile-1"));
+    const created = await write(one, profileOf(id));
     expect(created).toMatchObject({
       revision: 1,
       name: "Work, play",
       payload: { pollRate: 8 },
       deleted_at: null,
     });
-    expect(await write(other, profileOf("profile-1"))).toBeNull();
+    expect(await write(other, profileOf(id))).toBeNull();
 
-    expect(await write(one, profileOf("profile-1"), 1)).toMatchObject({
+    expect(await write(one, profileOf(id), 1)).toMatchObject({
       revision: 1,
       updated_at: created?.updated_at,
     });
-    await calls.noteCloudProfileApplied(profileOf("profile-1"), one.userId, one.client);
-    const changed = await write(one, profileOf("profile-1", { pollRate: 4 }), 1);
+    await calls.noteCloudProfileApplied(profileOf(id), one.userId, one.client);
+    const changed = await write(one, profileOf(id, { pollRate: 4 }), 1);
     expect(changed?.revision).toBe(2);
     expect(Date.parse(changed?.updated_at ?? "")).toBeGreaterThanOrEqual(
       Date.parse(created?.updated_at ?? ""),
     );
-    expect(await write(other, profileOf("profile-1", { pollRate: 2 }), 1)).toBeNull();
+    expect(await write(other, profileOf(id, { pollRate: 2 }), 1)).toBeNull();
 
-    await calls.markCloudProfileDeleted(profileOf("profile-1"), one.userId, one.client);
+    await calls.markCloudProfileDeleted(profileOf(id), one.userId, one.client);
     const listing = await calls.fetchCloudProfileMetadata(other.client);
-    expect(listing).toMatchObject([
-      { client_profile_id: "profile-1", revision: 3, deleted_at: expect.any(String) },
-    ]);
+    expect(listing).toMatchObject([{ client_profile_id: id, revision: 3, deleted_at: expect.any(String) }]);
     expect(await calls.fetchCloudProfilePayloads(listing, other.client)).toEqual(new Map());
     expect((await other.client.from("device_profiles").select("payload")).data).toEqual([{ payload: {} }]);
-    expect(await write(other, profileOf("profile-1", { pollRate: 2 }), 3)).toMatchObject({
+    expect(await write(other, profileOf(id, { pollRate: 2 }), 3)).toMatchObject({
       revision: 4,
       payload: { pollRate: 2 },
       deleted_at: null,
@@ -147,10 +146,12 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
     expect(before.map((rows) => rows.length)).toEqual([1, 1, 1]);
 
     await write(stranger, profileOf("profile-1"));
+    await stranger.client.from("user_settings").insert({ user_id: stranger.userId, settings: {} });
     for (const { client, userId } of [stranger, visitor]) {
       const refused = [
         client.from("device_profiles").insert(rowOf(owner.userId, "profile-2")),
         client.from("device_profiles").update({ user_id: owner.userId }).eq("client_profile_id", "profile-1"),
+        client.from("user_settings").update({ user_id: owner.userId }).eq("user_id", stranger.userId),
         client.from("device_profiles").insert(rowOf(userId || owner.userId, "profile-3", { revision: 7 })),
         client.from("device_profiles").update({ revision: 7 }).eq("client_profile_id", "profile-1"),
         client
@@ -172,7 +173,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
       await client.from("user_settings").update({ settings: {} }).eq("user_id", owner.userId);
     }
     expect(await rowsOf(owner)).toEqual(before);
-    expect((await rowsOf(stranger)).map((rows) => rows.length)).toEqual([1, 0, 0]);
+    expect((await rowsOf(stranger)).map((rows) => rows.length)).toEqual([1, 0, 1]);
     expect((await rowsOf(visitor)).flat()).toEqual([]);
   });
 

@@ -3,17 +3,6 @@ import { memoryStore } from "../store";
 import { Backend } from "./backend";
 import { openComputer } from "./test/computer";
 
-const profileOf = (user_id: string, id = "profile-1") => ({
-  user_id,
-  client_profile_id: id,
-  peripheral_type: "keyboard",
-  model_key: "VE75VIRADU",
-  name: "Work, play",
-  schema_version: 2,
-  payload: { pollRate: 8 },
-  deleted_at: null,
-});
-
 test("a code signs in once, and only the right one", async () => {
   const backend = new Backend();
   const { client } = await openComputer(backend);
@@ -26,57 +15,6 @@ test("a code signs in once, and only the right one", async () => {
   expect(await verify("000000")).toBe("Token has expired or is invalid");
   expect(await verify(code)).toBeUndefined();
   expect(await verify(code)).toBe("Token has expired or is invalid");
-});
-
-test("a revision counts changes of the content, and guards them", async () => {
-  const { client, userId } = await openComputer(new Backend(), "a@player.example");
-  const table = () => client.from("device_profiles");
-  const created = await table().insert(profileOf(userId)).select().maybeSingle();
-  expect(created.data).toMatchObject({ revision: 1, payload: { pollRate: 8 } });
-  expect((await table().insert(profileOf(userId))).error?.code).toBe("23505");
-
-  const update = async (change: object, revision: number) =>
-    (
-      await table()
-        .update(change)
-        .eq("client_profile_id", "profile-1")
-        .eq("revision", revision)
-        .select()
-        .maybeSingle()
-    ).data;
-  expect(await update({ last_applied_at: "2026-01-01", payload: { pollRate: 8 } }, 1)).toMatchObject({
-    revision: 1,
-    updated_at: created.data?.updated_at,
-  });
-  expect(await update({ payload: { pollRate: 4 } }, 1)).toMatchObject({ revision: 2 });
-  expect(await update({ payload: { pollRate: 2 } }, 1)).toBeNull();
-  expect(await update({ deleted_at: "2026-01-01" }, 2)).toMatchObject({ revision: 3, payload: {} });
-
-  const alive = await table()
-    .select("name")
-    .in("client_profile_id", ["profile-1", "a,b"])
-    .is("deleted_at", null);
-  expect(alive.data).toEqual([]);
-  expect((await table().select("name, revision")).data).toEqual([{ name: "Work, play", revision: 3 }]);
-});
-
-test("each account sees and changes its own rows only, within its limits", async () => {
-  const backend = new Backend();
-  const first = await openComputer(backend, "a@player.example");
-  const second = await openComputer(backend, "b@player.example");
-  const visitor = await openComputer(backend);
-  const insert = ({ client }: typeof first, row: object) => client.from("device_profiles").insert(row);
-  for (let count = 1; count <= 20; count += 1) {
-    expect((await insert(first, profileOf(first.userId, `profile-${count}`))).error).toBeNull();
-  }
-  expect((await insert(first, profileOf(first.userId, "profile-21"))).error).not.toBeNull();
-  const large = { ...profileOf(second.userId), payload: { text: "x".repeat(262_144) } };
-  expect((await insert(second, large)).error).not.toBeNull();
-  expect((await insert(second, profileOf(first.userId, "mine"))).error?.code).toBe("42501");
-  expect((await insert(visitor, profileOf(first.userId, "mine"))).error?.code).toBe("42501");
-  expect((await second.client.from("device_profiles").select()).data).toEqual([]);
-  await second.client.from("device_profiles").update({ name: "Taken" }).eq("client_profile_id", "profile-1");
-  expect(backend.rows("device_profiles").some(({ name }) => name === "Taken")).toBe(false);
 });
 
 test("settings, devices and pictures are kept until the account is deleted", async () => {

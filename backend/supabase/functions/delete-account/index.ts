@@ -1,4 +1,4 @@
-import { createClient } from "@supabase/supabase-js";
+import { createClient, isAuthRetryableFetchError } from "@supabase/supabase-js";
 import { corsHeaders } from "@supabase/supabase-js/cors";
 
 /** The service sets these itself. Older projects have only the second key. */
@@ -32,7 +32,8 @@ async function deleteAccount(request: Request): Promise<[status: number, message
 
   const server = openServer();
   const token = request.headers.get("Authorization")?.replace(/^Bearer /i, "");
-  const { data } = await server.auth.getUser(token || "none");
+  const { data, error: refusal } = await server.auth.getUser(token || "none");
+  if (isAuthRetryableFetchError(refusal)) throw refusal;
   if (!data.user) return [401, "Sign in first."];
   const { id } = data.user;
 
@@ -53,7 +54,7 @@ Deno.serve(async (request) => {
   if (request.method === "OPTIONS") return new Response(null, { headers: corsHeaders });
   const [status, message] = await deleteAccount(request).catch((error): [number, string] => {
     console.error(error);
-    return [500, "The account could not be deleted. Try again later."];
+    return [500, "The server has a problem. Try again later."];
   });
   return Response.json({ message }, { status, headers: corsHeaders });
 });

@@ -248,6 +248,12 @@ test("an account is deleted only by the typed word", async () => {
     expect(await profiles.requestDeleteProfileAccount({ final: true })).toBe(false);
   }
   dom.deleteAccountConfirmationInput.value = "DELETE";
+  backend.next(
+    ({ url }) => url.endsWith("/delete-account"),
+    async () => Response.json({ message: "The server has a problem." }, { status: 500 }),
+  );
+  expect(await profiles.requestDeleteProfileAccount({ final: true })).toBe(false);
+  expect(dom.deleteAccountStatus.textContent).toBe("Account deletion failed: The server has a problem.");
   expect(await profiles.requestDeleteProfileAccount({ final: true })).toBe(true);
   expect([state.auth.user, names(), backend.rows("device_profiles")]).toEqual([null, ["Default"], []]);
 });

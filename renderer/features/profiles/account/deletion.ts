@@ -12,6 +12,12 @@ export interface AccountDeletion {
 
 const WORD = "DELETE";
 
+/** The client only says that the server refused. Why, stands in the answer. */
+async function reasonOf(error: { context?: unknown }): Promise<unknown> {
+  const answer = error.context instanceof Response ? await error.context.json().catch(() => null) : null;
+  return answer?.message ? answer : error;
+}
+
 export function createAccountDeletion(context: ProfileContext, parts: AccountParts): AccountDeletion {
   const { state, dom, page, texts, profiles } = context;
   const { auth } = state;
@@ -56,7 +62,7 @@ export function createAccountDeletion(context: ProfileContext, parts: AccountPar
     dom.deleteAccountStatus.classList.remove("is-error");
     try {
       const { error } = await client.functions.invoke("delete-account", { body: { confirmation: WORD } });
-      if (error) throw error;
+      if (error) throw await reasonOf(error);
     } catch (error) {
       const message = texts.errorMessage(error);
       page.log("Account deletion failed", message);
