@@ -1,3 +1,4 @@
+import type { FirmwareIdentity, FirmwareTarget } from "../../devices/he-keyboard/firmware-manifest";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
 import type { SelectionOptions } from "./panels";
 import type { FirmwareSession, FirmwareStage, FirmwareUpdateState } from "./state/firmware";
@@ -141,12 +142,7 @@ export interface FirmwareController {
   // The manifest of firmware images
   firmwareTargetById(id: string): FirmwareTarget | null;
   firmwareTargetForLayout(modelKey: string): FirmwareTarget | null;
-  firmwareLocalValidationIsActionable(identity: object): boolean;
-}
-
-export interface FirmwareTarget {
-  readonly id: string;
-  readonly modelKey: string;
+  firmwareLocalValidationIsActionable(identity: FirmwareIdentity): boolean;
 }
 
 export interface GamepadController {

@@ -1,10 +1,10 @@
-import type { FirmwareTarget } from "../core/controllers";
+import type { FirmwareIdentity, FirmwareTarget } from "../../devices/he-keyboard/firmware-manifest";
 import type { Studio } from "../core/page";
 
 /** A firmware image that the page's address names for a trial installation. */
 export interface FirmwareValidation {
   localFirmwareValidationTarget(): FirmwareTarget | null;
-  localFirmwareValidationIsEnabled(identity: { targetId?: string }): boolean;
+  localFirmwareValidationIsEnabled(identity: FirmwareIdentity): boolean;
   /** Shows the image's keyboard model; false when there is none. */
   applyLocalFirmwareValidationLayout(): Promise<boolean>;
   /** The address follows the model that the person chose. */
@@ -22,12 +22,12 @@ export function createFirmwareValidation({ state, page }: Studio): FirmwareValid
 
     localFirmwareValidationIsEnabled(identity) {
       const id = targetId();
-      if (!id || id !== identity.targetId) return false;
+      if (!id || id !== identity.target?.id) return false;
       return page.firmware?.firmwareLocalValidationIsActionable(identity) ?? false;
     },
 
     async applyLocalFirmwareValidationLayout() {
-      const modelKey = target()?.modelKey ?? "";
+      const modelKey = target()?.layout ?? "";
       if (!state.rawLayouts.has(modelKey)) return false;
       if (modelKey !== state.layoutName) await page.setLayout(modelKey);
       return true;

@@ -1,3 +1,4 @@
+import type { FirmwareIdentity } from "../../../devices/he-keyboard/firmware-manifest";
 import type { ProfileData } from "./profiles";
 
 export type FirmwareStage =
@@ -48,9 +49,12 @@ export interface FirmwareSession {
   bootloaderModel?: string;
 }
 
+/** The store adds the rest. */
+export type NewFirmwareSession = Omit<FirmwareSession, "id" | "schemaVersion" | "updatedAt">;
+
 export interface FirmwareUpdateState {
   session: FirmwareSession | null;
-  identity: object | null;
+  identity: FirmwareIdentity | null;
   mode: "" | "update" | "recovery";
   /** The dialog's step; empty while it is closed. */
   phase: string;
@@ -70,6 +74,7 @@ export interface FirmwareUpdateState {
   appConnecting: boolean;
   reconnectTimer: ReturnType<typeof setTimeout> | null;
   reconnectAttempts: number;
+  abortController: AbortController | null;
   wakeLock: WakeLockSentinel | null;
   lastProgressRenderAt: number;
   completedBackupBlob: Blob | null;
@@ -102,6 +107,7 @@ export function firmwareUpdateState(): FirmwareUpdateState {
     appConnecting: false,
     reconnectTimer: null,
     reconnectAttempts: 0,
+    abortController: null,
     wakeLock: null,
     lastProgressRenderAt: 0,
     completedBackupBlob: null,
