@@ -42,7 +42,7 @@ import { createModelSwitch } from "./studio/read-in/model-switch";
 import { createReadIn } from "./studio/read-in/read-in";
 import { createScreens } from "./studio/screens";
 import { createStartUpGates } from "./studio/start-up/gates";
-import { turnOffMissingFeatures } from "./studio/start-up/missing-features";
+import { createLateFirmware } from "./studio/start-up/late-firmware";
 import { startStudio } from "./studio/start-up/start-up";
 import { wireGamepad } from "./studio/wiring/gamepad";
 import { wireMechanicalKeyboard } from "./studio/wiring/mechanical-keyboard";
@@ -73,6 +73,10 @@ const late = createLateControllers({
     return controller.createTormakMouseController(wireMouse(studio));
   },
 });
+const firmware = createLateFirmware(studio, async () => {
+  const wiring = await import("./studio/wiring/firmware");
+  return wiring.startFirmware(studio);
+});
 
 fill({
   ...activityLog,
@@ -99,6 +103,10 @@ fill({
 
   ...createHeWorkspace(studio, () => import("./keyboard-3d/ov75-rilo-viewer")),
   cleanup: createCleanup(studio),
+  get firmware() {
+    return firmware.controller();
+  },
+  loadFirmware: firmware.loadFirmware,
   gamepad: createGamepadController(wireGamepad(studio)),
   profiles: createProfileController(wireProfiles(studio)),
   ensureControllerForModel: late.ensureControllerForModel,
@@ -128,7 +136,6 @@ initScrollFade();
 holdFocusInDialogs();
 page.cleanup?.syncCleanupMode();
 bindEvents(studio);
-turnOffMissingFeatures(studio);
 page.installVo61FieldDiagnostics();
 page.selects.enhanceAll();
 page.ranges.syncRangeProgress();

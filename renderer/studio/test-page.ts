@@ -57,6 +57,7 @@ export function openTestPage(
     waitForLocalProfiles: async () => true,
     syncLocalFirmwareValidationTargetForLayout: () => {},
     ensureControllerForModel: async () => {},
+    loadFirmware: async () => {},
     ...(typeof parts === "function" ? parts(studio) : parts),
   } as PageFunctions);
   return { ...studio, route: () => route };

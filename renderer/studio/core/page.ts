@@ -27,6 +27,7 @@ import type { WorkspaceTabs } from "../navigation/workspace-tabs";
 import type { ModelSwitch } from "../read-in/model-switch";
 import type { ReadIn } from "../read-in/read-in";
 import type { StartUpGates } from "../start-up/gates";
+import type { LateFirmware } from "../start-up/late-firmware";
 import type { CloudRefresh } from "../workspaces/cloud-refresh";
 import type { HeadsetWorkspace } from "../workspaces/headset";
 import type { KeyboardWorkspaces } from "../workspaces/keyboard";
@@ -60,6 +61,7 @@ export interface PageFunctions
     DeviceMemory,
     Discovery,
     StartUpGates,
+    LateFirmware,
     Gate,
     ChooserBeacons,
     ConnectionStatus,

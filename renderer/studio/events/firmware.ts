@@ -1,11 +1,10 @@
+import type { FirmwareController } from "../core/controllers";
 import type { Studio } from "../core/page";
 import { bindAll, onBackdrop } from "./bind";
 
 /** The notice of an update, the update's card and its dialog. */
-export function bindFirmware(studio: Studio): void {
+export function bindFirmware(studio: Studio, firmware: FirmwareController): void {
   const { dom, page } = studio;
-  const { firmware } = page;
-  if (!firmware) return;
 
   // Another model has to be confirmed anew.
   const chooseModel = () => {
@@ -14,6 +13,7 @@ export function bindFirmware(studio: Studio): void {
   };
 
   bindAll(studio, [
+    [dom.gateFirmwareRecoveryButton, "click", () => firmware.openFirmwareRecoveryDialog()],
     [dom.firmwareUpdateButton, "click", () => firmware.openFirmwareUpdateDialog()],
     [dom.firmwareAvailableNoticeUpdateButton, "click", () => firmware.openFirmwarePanelFromNotice()],
     [dom.firmwareAvailableNoticeCloseButton, "click", () => firmware.dismissFirmwareAvailableNotice()],

@@ -8,6 +8,5 @@ export function bindGate(studio: Studio): void {
     [dom.gateAutoButton, "click", () => page.connectDevice(true)],
     [dom.autoConnectButton, "click", () => page.connectDevice(true)],
     [dom.connectButton, "click", () => page.connectDevice(false)],
-    [dom.gateFirmwareRecoveryButton, "click", () => page.firmware?.openFirmwareRecoveryDialog()],
   ]);
 }

@@ -6,7 +6,6 @@ import { bindCleanupGuard } from "./cleanup-guard";
 import { bindDesktopLifecycle } from "./desktop-lifecycle";
 import { bindDeviceCards } from "./device-cards";
 import { bindDrawers } from "./drawers";
-import { bindFirmware } from "./firmware";
 import { bindGameLock } from "./game-lock";
 import { bindGamepad } from "./gamepad";
 import { bindGate } from "./gate";
@@ -50,7 +49,6 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindWindow,
   bindGate,
   bindLinuxSetup,
-  bindFirmware,
   bindHidConnect,
   bindVisibility,
   bindKeyboardView,

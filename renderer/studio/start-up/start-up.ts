@@ -22,6 +22,7 @@ async function loadWorkspace(studio: Studio, readJson: ReadJson): Promise<void> 
   // Both go on beside the rest. Whoever needs the configuration asks again when it didn't come.
   profiles?.prefetchPublicAuthConfig().catch(() => {});
   void page.startDeviceDiscovery();
+  const firmware = page.loadFirmware();
   await showAppVersion(dom.desktopTitlebarVersion);
 
   const sdk = page.ensureSdkForModel();
@@ -32,6 +33,8 @@ async function loadWorkspace(studio: Studio, readJson: ReadJson): Promise<void> 
   await page.setLayout(state.layoutName);
   if (missing.length > 0) throw new Error(`${missing.join(", ")} could not be read.`);
 
+  // A keyboard that connects is asked for its firmware, and may be in the middle of an update.
+  await firmware;
   // The account comes before the profiles, since some of them count only for their owner.
   const account = Promise.resolve(profiles?.initializeProfileAuth());
   await page.waitForAccount(account);

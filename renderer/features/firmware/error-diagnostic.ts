@@ -1,0 +1,31 @@
+import { errorMessage } from "../../studio/core/texts";
+
+const LONGEST = 180;
+
+/** A short technical line for whoever looks into a failure: its code and what lies at its bottom. */
+export function firmwareErrorDiagnostic(error: unknown): string {
+  const deepest = deepestCause(error);
+  const code = codeOf(error) || codeOf(deepest);
+  const message = errorMessage(deepest).replace(/\s+/g, " ").trim();
+  const isNamed = message.toLowerCase().startsWith(code.toLowerCase());
+  return (isNamed ? message : `${code}: ${message}`).slice(0, LONGEST);
+}
+
+function deepestCause(error: unknown): unknown {
+  const visited = new Set<unknown>();
+  let current = error;
+  while (isRecord(current)) {
+    visited.add(current);
+    if (!isRecord(current.cause) || visited.has(current.cause)) break;
+    current = current.cause;
+  }
+  return current;
+}
+
+function codeOf(error: unknown): string {
+  return isRecord(error) ? String(error.code || "").trim() : "";
+}
+
+function isRecord(value: unknown): value is { code?: unknown; cause?: unknown } {
+  return typeof value === "object" && value !== null;
+}

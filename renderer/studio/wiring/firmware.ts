@@ -1,0 +1,44 @@
+import { createFirmwareManifest, type ShippedImages } from "../../devices/he-keyboard/firmware-manifest";
+import type { FirmwareContext } from "../../features/firmware/context";
+import { createFirmwareController } from "../../features/firmware-controller";
+import { createStatePort } from "../../shell/state-port";
+import { downloadBlob } from "../../ui/download-blob";
+import type { FirmwareController } from "../core/controllers";
+import type { Studio } from "../core/page";
+import { errorMessage, setText } from "../core/texts";
+import { bindFirmware } from "../events/firmware";
+import { FIRMWARE_STATE_KEYS } from "./state-keys";
+
+const IMAGES_FILE = "./firmware/images.json";
+
+/** The controller of firmware updates, with its controls on the page at work. */
+export async function startFirmware(studio: Studio): Promise<FirmwareController> {
+  const { state, dom, page } = studio;
+  const manifest = createFirmwareManifest(await readShippedImages());
+  const context: Omit<FirmwareContext, "parts"> = {
+    state: createStatePort(state, FIRMWARE_STATE_KEYS),
+    dom,
+    page,
+    manifest,
+    texts: { errorMessage, setText },
+    downloadBlob,
+  };
+  const firmware = createFirmwareController(context);
+  bindFirmware(studio, firmware);
+  // Without an image there is nothing to recover a keyboard with.
+  const canRecover = manifest.targets.some(({ sha256 }) => sha256);
+  dom.gateFirmwareRecoveryButton.disabled = !canRecover;
+  dom.gateFirmwareRecoveryButton.title = canRecover ? "" : "Not available in this version";
+  return firmware;
+}
+
+/** None when the file can't be read: then nothing can be installed. */
+async function readShippedImages(): Promise<ShippedImages> {
+  try {
+    const response = await fetch(IMAGES_FILE, { cache: "no-store", credentials: "same-origin" });
+    const images: unknown = response.ok ? await response.json() : null;
+    return images && typeof images === "object" ? (images as ShippedImages) : {};
+  } catch {
+    return {};
+  }
+}
