@@ -1,7 +1,10 @@
+import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry/usb-identities";
+import { copyBytes } from "../hid/bytes";
+import { sha256Hex } from "../hid/sha256";
+
 /** What is known of a firmware image before it is there, and what proves that it is the right one. */
 export interface FirmwareTarget {
   readonly id: string;
-  readonly family: "he-keyboard";
   readonly displayName: string;
   /** Model key of the board that the image is for. */
   readonly layout: string;
@@ -10,13 +13,16 @@ export interface FirmwareTarget {
   readonly version: string;
   readonly file: string;
   readonly size: number;
-  /** Empty: the studio comes without this image. */
+  /** 64 lower-case digits. Empty: the studio comes without this image. */
   readonly sha256: string;
+  /** Programs of other boards that this image may replace, of any version unless one is named. */
   readonly migrationFrom?: readonly { readonly bModel: string; readonly version?: string }[];
+  /** Only these are offered the image, where it isn't for all. */
   readonly upgradeFromVersions?: readonly string[];
   readonly withheldReason?: string;
   readonly preUpdateBackup: "hardware-required" | "portable-profile";
-  readonly localValidationEligible: boolean;
+  /** The image belongs on this board whatever version it runs, also a newer one. */
+  readonly isAssigned: boolean;
 }
 
 export type IdentityStatus =
@@ -30,10 +36,10 @@ export type IdentityStatus =
 /** What a keyboard runs, beside the image that it may take. */
 export interface FirmwareIdentity {
   readonly target: FirmwareTarget | null;
+  /** The board that the running program belongs to. */
   readonly reportedTarget: FirmwareTarget | null;
-  readonly reportedTargets: readonly FirmwareTarget[];
-  readonly appModel?: string;
-  readonly currentVersion?: string;
+  readonly appModel: string;
+  readonly currentVersion: string;
   readonly status: IdentityStatus;
   /** No update of any kind may start. */
   readonly blocked: boolean;
@@ -59,33 +65,186 @@ export interface FirmwareManifest {
     appModel: unknown;
     currentVersion: unknown;
   }): FirmwareIdentity;
-  resolveFirmwareBootloaderIdentity(facts: {
-    targetId: string;
-    targetBModel: string;
-    selectedLayout: string;
-    appModelBefore: string;
-    bootloaderModel: string;
-  }): { accepted: boolean; knownAlias: boolean; expected: string; actual: string };
 }
 
-export function createFirmwareManifest(_images: ShippedImages): FirmwareManifest {
-  throw new Error("Not written yet.");
+const ALUMINIUM_PROGRAM = "VO61USQMJDLHEARGB";
+const PLASTIC_PROGRAM = "DT61USQMHMHEARGB";
+
+/** The plastic board's program has the name that is the aluminium board's model key. */
+const TARGETS: readonly Omit<FirmwareTarget, "sha256">[] = [
+  {
+    id: "ov75he",
+    displayName: "RI75 RO",
+    layout: OV75_RILO_LAYOUT,
+    bModel: "VE75VIRADU",
+    version: "3.22.13",
+    file: "./firmware/ov75he-3.22.13.bin",
+    size: 163_456,
+    preUpdateBackup: "portable-profile",
+    isAssigned: false,
+  },
+  {
+    id: "vo61he-al",
+    displayName: "RE61 ZU-RU",
+    layout: DT61_AL_LAYOUT,
+    bModel: ALUMINIUM_PROGRAM,
+    version: "3.22.03",
+    file: "./firmware/vo61he-al-3.22.03.bin",
+    size: 163_410,
+    migrationFrom: [{ bModel: PLASTIC_PROGRAM }],
+    preUpdateBackup: "hardware-required",
+    isAssigned: true,
+  },
+  {
+    id: "vo61he-pl",
+    displayName: "RI61 VO-ZE",
+    layout: DT61_PL_LAYOUT,
+    bModel: PLASTIC_PROGRAM,
+    version: "3.22.04",
+    file: "./firmware/vo61he-pl-3.22.04.bin",
+    size: 163_406,
+    migrationFrom: [{ bModel: ALUMINIUM_PROGRAM }],
+    preUpdateBackup: "hardware-required",
+    isAssigned: true,
+  },
+];
+
+const WITHOUT_IMAGE = "This version of the studio comes without the firmware for this keyboard.";
+
+export function createFirmwareManifest(images: ShippedImages, known = TARGETS): FirmwareManifest {
+  const targets = Object.freeze(
+    known.map((target): FirmwareTarget => {
+      const sha256 = String(images[target.id]?.sha256 ?? "").toLowerCase();
+      const isThere = /^[0-9a-f]{64}$/.test(sha256);
+      return Object.freeze({
+        ...target,
+        ...(isThere ? { sha256 } : { sha256: "", withheldReason: WITHOUT_IMAGE }),
+      });
+    }),
+  );
+  const targetForLayout = (modelKey: string) => targets.find(({ layout }) => layout === modelKey) ?? null;
+  const targetForProgram = (model: unknown) =>
+    targets.find(({ bModel }) => bModel === normalizeFirmwareModel(model)) ?? null;
+
+  return {
+    targets,
+    firmwareTargetById: (id) => targets.find((target) => target.id === id) ?? null,
+    firmwareTargetForLayout: targetForLayout,
+    firmwareDisplayNameForBModel: (model, fallback = "Unknown model") =>
+      targetForProgram(model)?.displayName ?? fallback,
+
+    resolveFirmwareIdentity({ layout, appModel, currentVersion }) {
+      const target = targetForLayout(layout);
+      const running = { appModel: normalizeFirmwareModel(appModel), currentVersion: text(currentVersion) };
+      const reportedTarget = targetForProgram(running.appModel);
+      const status = identityStatus(target, reportedTarget, running);
+      return {
+        ...running,
+        target,
+        reportedTarget,
+        status,
+        blocked: status !== "exact" && status !== "model-migration",
+        versionStatus: target ? versionStatus(target, running.currentVersion) : "unknown",
+      };
+    },
+  };
+}
+
+function identityStatus(
+  target: FirmwareTarget | null,
+  reportedTarget: FirmwareTarget | null,
+  { appModel, currentVersion }: Pick<FirmwareIdentity, "appModel" | "currentVersion">,
+): IdentityStatus {
+  if (!target) return "unsupported-layout";
+  if (!appModel) return "missing-app-model";
+  if (!reportedTarget) return "unsupported-app-model";
+  if (target.bModel === appModel) return "exact";
+  const mayMigrate = target.migrationFrom?.some(
+    ({ bModel, version }) =>
+      bModel === appModel && (!version || compareFirmwareVersions(version, currentVersion) === 0),
+  );
+  return mayMigrate ? "model-migration" : "model-conflict";
+}
+
+function versionStatus(target: FirmwareTarget, installed: string): FirmwareIdentity["versionStatus"] {
+  const order = compareFirmwareVersions(installed, target.version);
+  if (order === null) return "unknown";
+  if (order > 0) return "newer";
+  if (order === 0) return "current";
+  const { sha256, upgradeFromVersions } = target;
+  const isOffered =
+    upgradeFromVersions?.some((version) => compareFirmwareVersions(installed, version) === 0) ?? true;
+  return sha256 && isOffered ? "update" : "withheld";
 }
 
 /** Whether the ordinary update is offered. */
-export function firmwareUpdateIsActionable(_identity: FirmwareIdentity): boolean {
-  throw new Error("Not written yet.");
+export function firmwareUpdateIsActionable({
+  target,
+  blocked,
+  status,
+  versionStatus,
+}: FirmwareIdentity): boolean {
+  if (!target?.sha256 || blocked) return false;
+  if (!target.isAssigned) return status === "exact" && versionStatus === "update";
+  return status === "model-migration" || versionStatus !== "current";
 }
 
 /** Whether a test update may be offered to someone whose page address asks for it. */
-export function firmwareLocalValidationIsActionable(_identity: FirmwareIdentity): boolean {
-  throw new Error("Not written yet.");
+export function firmwareLocalValidationIsActionable(identity: FirmwareIdentity): boolean {
+  const { target, blocked, status, versionStatus } = identity;
+  if (!target?.sha256 || blocked) return false;
+  return status === "model-migration" || ["update", "current", "withheld"].includes(versionStatus);
+}
+
+/** A bootloader gets no image unless it names the program that ran before. After a recovery began, that is unknown. */
+export function resolveFirmwareBootloaderIdentity(
+  appModelBefore: string,
+  bootloaderModel: string,
+): { accepted: boolean; expected: string; actual: string } {
+  const expected = normalizeFirmwareModel(appModelBefore);
+  const actual = normalizeFirmwareModel(bootloaderModel);
+  return { accepted: !expected || expected === actual, expected, actual };
 }
 
 /** Fails when the image isn't the target's. */
 export async function verifyFirmwareImage(
-  _bytes: ArrayBuffer | Uint8Array<ArrayBuffer>,
-  _target: FirmwareTarget | null,
+  image: ArrayBuffer | Uint8Array<ArrayBuffer>,
+  target: FirmwareTarget | null,
 ): Promise<VerifiedImage> {
-  throw new Error("Not written yet.");
+  if (!target) throw new Error("Firmware target is missing.");
+  const { displayName, size } = target;
+  const bytes = copyBytes(image);
+  if (bytes.length !== size) {
+    throw new Error(`Firmware size mismatch for ${displayName}: expected ${size}, received ${bytes.length}.`);
+  }
+  const sha256 = await sha256Hex(bytes);
+  if (sha256 !== target.sha256) throw new Error(`Firmware SHA-256 mismatch for ${displayName}.`);
+  return { bytes, size, sha256 };
+}
+
+export function normalizeFirmwareModel(model: unknown): string {
+  return text(model).trim().toUpperCase();
+}
+
+/** As the studio shows and stores it: 3.22.03. Empty when there is no version in it. */
+export function formatFirmwareVersion(version: unknown): string {
+  const [major, ...rest] = versionNumbers(version) ?? [];
+  if (major === undefined) return "";
+  return [major, ...rest.map((number) => String(number).padStart(2, "0"))].join(".");
+}
+
+/** Above 0 when the left one is newer; null when either isn't a version. */
+export function compareFirmwareVersions(left: unknown, right: unknown): number | null {
+  const [ours, theirs] = [versionNumbers(left), versionNumbers(right)];
+  if (!ours || !theirs) return null;
+  return ours.map((number, part) => Math.sign(number - (theirs[part] ?? 0))).find(Boolean) ?? 0;
+}
+
+function versionNumbers(version: unknown): number[] | null {
+  const found = /(\d+)\.(\d+)\.(\d+)/.exec(text(version));
+  return found?.slice(1).map(Number) ?? null;
+}
+
+function text(value: unknown): string {
+  return value === null || value === undefined ? "" : String(value);
 }

@@ -1,13 +1,248 @@
+import {
+  ILLUMI_BOOTLOADER_PRODUCT_ID,
+  ILLUMI_VENDOR_ID,
+  OV_GAMEPAD_CLASSIC_PRODUCT_ID,
+  OV_GAMEPAD_XBOX_PRODUCT_ID,
+  OV75_CONFIG_PRODUCT_ID,
+  OV75_PRODUCT_ID,
+} from "../../registry/usb-identities";
+import { bigEndian, readBigEndian, spans } from "../hid/bytes";
+import { followDevice, openHidDevice } from "../hid/hid-device";
+import { pause } from "../hid/pause";
+import { ReplySlot, ReplyTimeout } from "../hid/reply-slot";
+import { FirmwareProtocolError } from "./firmware-error";
+import { RECORD_BYTES } from "./firmware-image";
+
+/** The device that a keyboard is while it waits for an image. Choosers list it without a name. */
+export const BOOTLOADER_FILTER: HIDDeviceFilter = {
+  vendorId: ILLUMI_VENDOR_ID,
+  productId: ILLUMI_BOOTLOADER_PRODUCT_ID,
+};
+
+/** Those of the keyboard's program, also in its controller modes. */
+const APP_PRODUCT_IDS: readonly number[] = [
+  OV75_CONFIG_PRODUCT_ID,
+  OV75_PRODUCT_ID,
+  OV_GAMEPAD_XBOX_PRODUCT_ID,
+  OV_GAMEPAD_CLASSIC_PRODUCT_ID,
+];
+
+/** Both directions: command, acknowledgement, number of the packet (two bytes), length, up to 50 bytes of data. */
+const REPORT_ID = 1;
+const REPORT_BYTES = 63;
+const HEADER_BYTES = 5;
+
+const COMMAND = { handshake: 0x01, restart: 0x0b, packet: 0x0c, productInfo: 0x0d };
+const RESTART_ACCEPTED = 3;
+const PACKET_ACCEPTED = 0;
+const START_AGAIN = 2;
+const FINAL_PACKET = 0xffff;
+const NO_DATA = new Uint8Array(0);
+
+const ANSWER_TIME = 5000;
+const RESTART_PAUSE = 250;
+const MAX_ATTEMPTS = 3;
+
+interface Reply {
+  readonly command: number;
+  readonly acknowledgement: number;
+  readonly packet: number;
+  readonly data: Uint8Array;
+}
+
+/** How the program names itself, and everything else that it tells. */
 export interface ProductInfo {
   readonly bModel: string;
   readonly fields: readonly string[];
   readonly text: string;
 }
 
-export function isFirmwareBootloaderDevice(_device: HIDDevice): boolean {
-  throw new Error("Not written yet.");
+export interface TransferProgress {
+  readonly phase: "transferring" | "restarting" | "finalizing";
+  readonly attempt: number;
+  readonly maxAttempts: number;
+  /** Packets that the keyboard has taken; for "restarting" the one that it refused. */
+  readonly packetIndex: number;
+  readonly totalPackets: number;
+  readonly percent: number;
 }
 
-export function isFirmwareAppDevice(_device: HIDDevice): boolean {
-  throw new Error("Not written yet.");
+export interface TransferOptions {
+  onProgress?(progress: TransferProgress): void;
+  /** Comes before the packet that starts the new program. When it fails, that isn't sent. */
+  onBeforeFinalize?(): Promise<unknown>;
+}
+
+export function isFirmwareBootloaderDevice({ vendorId, productId }: HIDDevice): boolean {
+  return vendorId === ILLUMI_VENDOR_ID && productId === ILLUMI_BOOTLOADER_PRODUCT_ID;
+}
+
+export function isFirmwareAppDevice({ vendorId, productId }: HIDDevice): boolean {
+  return vendorId === ILLUMI_VENDOR_ID && APP_PRODUCT_IDS.includes(productId);
+}
+
+/** A keyboard's program wants this before any other request about firmware. */
+export async function handshakeFirmwareApp(device: HIDDevice): Promise<void> {
+  await openHidDevice(device);
+  await askApp(device, COMMAND.handshake, "app-handshake", {
+    silence: "The keyboard did not answer the required APP firmware handshake.",
+    unwritten: (fault) => `The APP firmware handshake could not be written (${fault}).`,
+  });
+}
+
+/** The keyboard leaves the bus when this has succeeded, and comes back as its bootloader. */
+export async function enterFirmwareBootloader(device: HIDDevice): Promise<void> {
+  await handshakeFirmwareApp(device);
+  await pause(RESTART_PAUSE);
+  const { acknowledgement } = await askApp(device, COMMAND.restart, "bootloader-entry", {
+    silence: "The keyboard did not acknowledge the protected bootloader restart. No firmware was written.",
+    unwritten: (fault) =>
+      `The protected bootloader command could not be written (${fault}). No firmware was written.`,
+  });
+  if (acknowledgement !== RESTART_ACCEPTED) {
+    throw new FirmwareProtocolError(
+      "bootloader-entry-rejected",
+      `The keyboard rejected the protected bootloader restart (ACK ${acknowledgement}). No firmware was written.`,
+    );
+  }
+}
+
+/** Answered by the bootloader, and by the program after the handshake. */
+export async function queryFirmwareProductInfo(device: HIDDevice): Promise<ProductInfo> {
+  await openHidDevice(device);
+  const pages = new Map<number, Uint8Array>();
+  const text = await exchange(device, COMMAND.productInfo, ({ command, packet, data }) => {
+    if (command === COMMAND.productInfo) pages.set(packet, data);
+    const first = pages.get(0);
+    // The second says nothing of interest, but would be taken for the answer to the next request.
+    return first && pages.has(1) ? new TextDecoder().decode(first).replaceAll("\0", "").trim() : undefined;
+  });
+  const fields = (text.split("\n")[0] ?? "").split(",").map((field) => field.trim());
+  const bModel = (fields[4] ?? "").toUpperCase();
+  if (!bModel) {
+    throw new FirmwareProtocolError(
+      "product-model-missing",
+      "Bootloader product information did not contain a B model.",
+    );
+  }
+  return { bModel, fields, text };
+}
+
+/**
+ * Sends what `prepareFirmwareTransferImage` made to the bootloader, each packet once the one before was taken, and
+ * lets it start.
+ */
+export async function transferFirmwareImage(
+  device: HIDDevice,
+  image: Uint8Array<ArrayBuffer>,
+  { onProgress, onBeforeFinalize }: TransferOptions = {},
+): Promise<void> {
+  await openHidDevice(device);
+  const packets = spans(image.length, RECORD_BYTES);
+  const report = (phase: TransferProgress["phase"], attempt: number, packetIndex: number) => {
+    const percent = Math.floor((packetIndex / packets.length) * 100);
+    const totalPackets = packets.length;
+    onProgress?.({ phase, attempt, maxAttempts: MAX_ATTEMPTS, packetIndex, totalPackets, percent });
+  };
+
+  /** Gives the number of the packet after which the keyboard wants them all again. */
+  const sendAll = async (attempt: number): Promise<number | null> => {
+    report("transferring", attempt, 0);
+    for (const [packet, { offset, length }] of packets.entries()) {
+      const data = image.subarray(offset, offset + length);
+      const acknowledgement = await exchange(
+        device,
+        COMMAND.packet,
+        (reply) => (reply.command === COMMAND.packet ? reply.acknowledgement : undefined),
+        { packet, data },
+      );
+      if (acknowledgement === START_AGAIN) return packet;
+      if (acknowledgement !== PACKET_ACCEPTED) {
+        throw new FirmwareProtocolError("unexpected-ack", `Unexpected firmware ACK ${acknowledgement}.`);
+      }
+      report("transferring", attempt, packet + 1);
+    }
+    return null;
+  };
+
+  let attempt = 1;
+  for (let refused = await sendAll(attempt); refused !== null; refused = await sendAll(attempt)) {
+    report("restarting", attempt, refused);
+    if (attempt === MAX_ATTEMPTS) {
+      throw new FirmwareProtocolError(
+        "ack-restart-limit",
+        "The keyboard rejected the firmware transfer repeatedly.",
+      );
+    }
+    attempt += 1;
+  }
+  await onBeforeFinalize?.();
+  report("finalizing", attempt, packets.length);
+  // The keyboard restarts at once, and may be gone before the system has confirmed that the packet was sent. What
+  // comes back tells whether it was.
+  const last = requestReport(COMMAND.packet, FINAL_PACKET, new Uint8Array(RECORD_BYTES));
+  await device.sendReport(REPORT_ID, last).catch(() => {});
+}
+
+/** Any reply will do. Errors begin their code with `name`. */
+async function askApp(
+  device: HIDDevice,
+  command: number,
+  name: string,
+  texts: { silence: string; unwritten(fault: string): string },
+): Promise<Reply> {
+  try {
+    return await exchange(device, command, (reply) => reply);
+  } catch (cause) {
+    if (cause instanceof FirmwareProtocolError && cause.code === "ack-timeout") {
+      throw new FirmwareProtocolError(`${name}-timeout`, texts.silence, { cause });
+    }
+    const fault = (cause instanceof Error && cause.name) || "HID error";
+    throw new FirmwareProtocolError(`${name}-write-failed`, texts.unwritten(fault), { cause });
+  }
+}
+
+/** Sends one request to an open device and gives its answer, as soon as `judge` finds it in a reply. */
+async function exchange<Answer>(
+  device: HIDDevice,
+  command: number,
+  judge: (reply: Reply) => Answer | undefined,
+  { packet = 0, data = NO_DATA } = {},
+): Promise<Answer> {
+  const replies = new ReplySlot<Reply>();
+  const letGo = followDevice(navigator.hid, device, {
+    report: ({ reportId, bytes }) => {
+      if (reportId === REPORT_ID && bytes.length >= HEADER_BYTES) replies.offer(parseReply(bytes));
+    },
+    removed: () =>
+      replies.cancel(new FirmwareProtocolError("disconnected", "The keyboard was disconnected.")),
+  });
+  let isWritten = false;
+  const send = async () => {
+    await device.sendReport(REPORT_ID, requestReport(command, packet, data));
+    isWritten = true;
+  };
+  try {
+    return await replies.ask({ judge, within: ANSWER_TIME, timeoutText: "" }, send);
+  } catch (error) {
+    if (!(error instanceof ReplyTimeout)) throw error;
+    throw isWritten
+      ? new FirmwareProtocolError("ack-timeout", "The keyboard did not acknowledge the firmware packet.")
+      : new FirmwareProtocolError("write-timeout", "The firmware HID write did not finish.");
+  } finally {
+    letGo();
+  }
+}
+
+function requestReport(command: number, packet: number, data: Uint8Array): Uint8Array<ArrayBuffer> {
+  const report = new Uint8Array(REPORT_BYTES);
+  report.set([command, 0, ...bigEndian(packet), data.length]);
+  report.set(data, HEADER_BYTES);
+  return report;
+}
+
+function parseReply(bytes: Uint8Array): Reply {
+  const [command = 0, acknowledgement = 0, , , length = 0] = bytes;
+  const data = bytes.subarray(HEADER_BYTES, HEADER_BYTES + length);
+  return { command, acknowledgement, packet: readBigEndian(bytes, 2), data };
 }

@@ -8,6 +8,7 @@ import {
 import { littleEndian, readLittleEndian, spans } from "../hid/bytes";
 import { openHidDevice } from "../hid/hid-device";
 import { pause as wait } from "../hid/pause";
+import { sha256Hex } from "../hid/sha256";
 import { type RProIapOptions, RProIapTransport, rProIapCommand } from "./r-pro-iap";
 import { hasServiceCollection, SERVICE_USAGE, SERVICE_USAGE_PAGE } from "./r-pro-interfaces";
 
@@ -103,8 +104,7 @@ export async function verifyRProImage(
   image: Uint8Array<ArrayBuffer>,
 ): Promise<Uint8Array<ArrayBuffer>> {
   if (image.length !== size) throw new Error("R PRO firmware size does not match the pinned image.");
-  const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", image));
-  if (Array.from(digest, (byte) => byte.toString(16).padStart(2, "0")).join("") !== sha256) {
+  if ((await sha256Hex(image)) !== sha256) {
     throw new Error("R PRO firmware hash does not match this model.");
   }
   const magic = String.fromCharCode(...image.subarray(0, MAGIC.length));

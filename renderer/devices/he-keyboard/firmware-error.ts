@@ -1,0 +1,12 @@
+/** The keyboard, or what is meant for it, doesn't follow the protocol of firmware updates. */
+export class FirmwareProtocolError extends Error {
+  override name = "FirmwareProtocolError";
+
+  constructor(
+    readonly code: string,
+    message: string,
+    options?: ErrorOptions,
+  ) {
+    super(message, options);
+  }
+}
