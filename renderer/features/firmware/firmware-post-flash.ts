@@ -1,12 +1,74 @@
+import { normalizeFirmwareModel } from "../../devices/he-keyboard/firmware-manifest";
+import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { GamepadMode } from "../../studio/core/state/gamepad";
 
+/** New firmware starts with factory settings. A backup of the former firmware's memory is never written into it. */
+export const FIRMWARE_POST_FLASH_POLICY = "factory-safe-v1";
+
+/** In the order in which they return to the keyboard. */
+export const FIRMWARE_PROFILE_RESTORE_FIELDS: readonly string[] = Object.freeze([
+  "key mappings",
+  "trigger tuning",
+  "lighting",
+  "polling rate",
+  "Game Lock",
+]);
+
+/** What the keyboard gets back. */
 export interface PostFlashPlan {
-  readonly policy: "factory-safe-v1";
-  readonly importHardwareProfile: false;
   readonly restoreLocalProfile: boolean;
   readonly restoreFields: readonly string[];
-  readonly keepBackupForManualRecovery: boolean;
   readonly gamepadMode: GamepadMode;
-  readonly modelChanged: boolean;
+  /** Another board's program ran before, whose keys lie elsewhere. */
   readonly useStandardGamepadPreset: boolean;
+}
+
+export interface ControllerAction {
+  readonly desiredMode: GamepadMode;
+  readonly currentMode: GamepadMode;
+  readonly capabilityMissing: boolean;
+  readonly requiresModeInitialization: boolean;
+  readonly requiresPresetVerification: boolean;
+  readonly shouldRunControllerSetup: boolean;
+}
+
+type PlannedFrom = Pick<
+  FirmwareSession,
+  "mode" | "selectedLayout" | "appModelBefore" | "targetBModel" | "gamepadModeBefore" | "localProfileSnapshot"
+>;
+
+export function firmwarePostFlashPlan(session: PlannedFrom): PostFlashPlan {
+  const { mode, selectedLayout, localProfileSnapshot: settings } = session;
+  const restoreLocalProfile = mode === "update" && settings?.layout === selectedLayout;
+  const before = normalizeFirmwareModel(session.appModelBefore);
+  return {
+    restoreLocalProfile,
+    restoreFields: restoreLocalProfile ? FIRMWARE_PROFILE_RESTORE_FIELDS : [],
+    gamepadMode: gamepadMode(session.gamepadModeBefore || settings?.gamepadMode),
+    useStandardGamepadPreset: before !== "" && before !== normalizeFirmwareModel(session.targetBModel),
+  };
+}
+
+export function firmwareControllerAction(facts: {
+  desiredMode: unknown;
+  currentMode: unknown;
+  supportsGamepad: boolean;
+}): ControllerAction {
+  const desiredMode = gamepadMode(facts.desiredMode);
+  const currentMode = gamepadMode(facts.currentMode);
+  // Also where the keyboard is in that mode already: its new program has no preset.
+  const isWanted = desiredMode !== "disabled";
+  const capabilityMissing = isWanted && !facts.supportsGamepad;
+  return {
+    desiredMode,
+    currentMode,
+    capabilityMissing,
+    requiresModeInitialization: isWanted,
+    requiresPresetVerification: isWanted,
+    shouldRunControllerSetup: !capabilityMissing && (isWanted || currentMode !== desiredMode),
+  };
+}
+
+function gamepadMode(value: unknown): GamepadMode {
+  return value === "xbox" || value === "classical" ? value : "disabled";
 }
