@@ -1,10 +1,21 @@
-import type { FirmwareIdentity, FirmwareTarget } from "../../devices/he-keyboard/firmware-manifest";
-import type { ProductInfo } from "../../devices/he-keyboard/firmware-updater";
+import {
+  type FirmwareIdentity,
+  type FirmwareTarget,
+  firmwareUpdateIsActionable,
+  formatFirmwareVersion,
+  normalizeFirmwareModel,
+} from "../../devices/he-keyboard/firmware-manifest";
+import {
+  handshakeFirmwareApp,
+  isFirmwareAppDevice,
+  type ProductInfo,
+  queryFirmwareProductInfo,
+} from "../../devices/he-keyboard/firmware-updater";
+import { pause } from "../../devices/hid/pause";
 import type { StudioState } from "../../studio/core/state";
+import type { FirmwareContext } from "./context";
 
 export type ProtocolIdentity = NonNullable<StudioState["firmwareProtocolIdentity"]>;
-
-import type { FirmwareContext } from "./context";
 
 export interface FirmwareIdentities {
   /** Asks the keyboard's own firmware. Never fails. */
@@ -21,6 +32,101 @@ export interface FirmwareIdentities {
   firmwareUpdateRequired(): boolean;
 }
 
-export function createFirmwareIdentities(_context: FirmwareContext): FirmwareIdentities {
-  throw new Error("Not written yet.");
+/** The firmware needs it between two different commands. */
+const AFTER_HANDSHAKE_MS = 80;
+const VERSION_FIELD = 5;
+
+export function createFirmwareIdentities(context: FirmwareContext): FirmwareIdentities {
+  const { state, dom, page, manifest, texts, parts } = context;
+
+  function firmwareProtocolIdentityFromProductInfo(info: ProductInfo): ProtocolIdentity | null {
+    const bModel = normalizeFirmwareModel(info.bModel);
+    return bModel ? { bModel, version: formatFirmwareVersion(info.fields[VERSION_FIELD]) } : null;
+  }
+
+  function firmwareIdentityForConnectedDevice(): FirmwareIdentity {
+    return manifest.resolveFirmwareIdentity({
+      layout: page.localFirmwareValidationTarget()?.layout ?? state.layoutName,
+      appModel: parts.firmwareAppModel(),
+      currentVersion: parts.installedFirmwareVersion(),
+    });
+  }
+
+  function verifiedConnectedFirmwareTarget(): FirmwareTarget | null {
+    if (!page.hasDevice()) return null;
+    const { target, status, blocked } = firmwareIdentityForConnectedDevice();
+    return status === "exact" && !blocked ? target : null;
+  }
+
+  /** Of the two 61-size boards either can run the other's firmware, so the person has to say which one it is. */
+  function isNamedBoard(identity: FirmwareIdentity): boolean {
+    return (
+      page.localFirmwareValidationIsEnabled(identity) ||
+      (state.connectedPhysicalLayout !== "" && state.connectedPhysicalLayout === identity.target?.layout)
+    );
+  }
+
+  return {
+    firmwareProtocolIdentityFromProductInfo,
+    firmwareIdentityForConnectedDevice,
+    verifiedConnectedFirmwareTarget,
+
+    async probeConnectedFirmwareProtocolIdentity(device = state.manager?.hidDevice ?? null) {
+      state.firmwareProtocolIdentity = null;
+      if (!device || !isFirmwareAppDevice(device)) return null;
+      try {
+        await handshakeFirmwareApp(device);
+        await pause(AFTER_HANDSHAKE_MS);
+        const identity = firmwareProtocolIdentityFromProductInfo(await queryFirmwareProductInfo(device));
+        state.firmwareProtocolIdentity = identity;
+        if (identity) {
+          page.log("Firmware identity verified", `${identity.bModel} ${identity.version}`.trim());
+        }
+        return identity;
+      } catch (error) {
+        state.firmwareProtocolIdentity = null;
+        page.log("Firmware identity probe skipped", texts.errorMessage(error));
+        return null;
+      }
+    },
+
+    firmwareIdentityMatchesConnectedTarget(identity) {
+      if (identity.blocked || !identity.target) return false;
+      if (identity.status === "model-migration") return page.hasDevice() && isNamedBoard(identity);
+      return identity.status === "exact" && verifiedConnectedFirmwareTarget()?.id === identity.target.id;
+    },
+
+    async connectedFirmwareAppDevice() {
+      const device = parts.activeFirmwareAppDevice();
+      if (!device) return null;
+      try {
+        const approved = await navigator.hid.getDevices();
+        const isSame = (other: HIDDevice) =>
+          other === device ||
+          (isFirmwareAppDevice(other) &&
+            other.productId === device.productId &&
+            other.productName === device.productName);
+        return approved.some(isSame) ? device : null;
+      } catch {
+        return device;
+      }
+    },
+
+    activeFirmwareTarget() {
+      const { phase, session, identity } = state.firmwareUpdate;
+      if (phase === "recovery-select" && dom.firmwareRecoveryModel.value) {
+        return manifest.firmwareTargetById(dom.firmwareRecoveryModel.value);
+      }
+      return (
+        (session && manifest.firmwareTargetById(session.targetId)) ??
+        identity?.target ??
+        manifest.firmwareTargetForLayout(state.layoutName)
+      );
+    },
+
+    firmwareUpdateRequired: () =>
+      page.hasDevice() &&
+      Boolean(state.deviceData) &&
+      firmwareUpdateIsActionable(firmwareIdentityForConnectedDevice()),
+  };
 }

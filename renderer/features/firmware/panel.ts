@@ -1,15 +1,126 @@
-import type { FirmwareIdentity } from "../../devices/he-keyboard/firmware-manifest";
+import {
+  type FirmwareIdentity,
+  firmwareUpdateIsActionable,
+} from "../../devices/he-keyboard/firmware-manifest";
+import { type CardView, firmwareCardView, savedUpdateCardView } from "./card-view";
 import type { FirmwareContext } from "./context";
 
 export interface FirmwarePanel {
   renderFirmwarePanel(): void;
-  syncFirmwareRailNotification(identity?: FirmwareIdentity | null): void;
   hideFirmwareAvailableNotice(options?: { immediate?: boolean }): void;
   /** Until a newer version is there. */
   dismissFirmwareAvailableNotice(): void;
   openFirmwarePanelFromNotice(): void;
 }
 
-export function createFirmwarePanel(_context: FirmwareContext): FirmwarePanel {
-  throw new Error("Not written yet.");
+/** How long the notice takes to leave. */
+const NOTICE_LEAVES_MS = 240;
+
+/** The update's card, the mark on its section's button, and the notice. */
+export function createFirmwarePanel({
+  state,
+  dom,
+  page,
+  manifest,
+  texts,
+  parts,
+}: FirmwareContext): FirmwarePanel {
+  const { firmwareAvailableNotice: notice, firmwareUpdateButton: updateButton } = dom;
+  const { setText } = texts;
+  const hasRead = () => page.hasDevice() && Boolean(state.deviceData);
+
+  function showCard({ status, description = "", button, enabled }: CardView, from: string, to: string): void {
+    setText(dom.firmwareUpdateStatus, status);
+    setText(dom.firmwareUpdateDescription, description);
+    dom.firmwareUpdateDescription.hidden = !description;
+    setText(dom.firmwareUpdateCurrent, from);
+    setText(dom.firmwareUpdateTarget, to);
+    setText(updateButton, button);
+    updateButton.disabled = !enabled;
+  }
+
+  /** Nothing is offered without an identity. */
+  function showOffer(identity: FirmwareIdentity | null): void {
+    const isOffered =
+      hasRead() &&
+      identity !== null &&
+      (firmwareUpdateIsActionable(identity) || page.localFirmwareValidationIsEnabled(identity));
+    const rail = page.rail.button("performance");
+    rail?.classList.toggle("has-firmware-update", isOffered);
+    if (rail) rail.ariaLabel = isOffered ? "Performance · firmware update available" : "Performance";
+
+    const target = isOffered ? identity.target : null;
+    const update = state.firmwareUpdate;
+    update.noticeKey = target ? `${target.id}@${target.version}` : "";
+    if (!target || update.noticeKey === update.noticeDismissedKey) {
+      hideFirmwareAvailableNotice();
+      return;
+    }
+    clearTimeout(update.noticeHideTimer ?? undefined);
+    setText(
+      dom.firmwareAvailableNoticeTitle,
+      `${target.displayName} firmware ${target.version} is available`,
+    );
+    setText(
+      dom.firmwareAvailableNoticeDetail,
+      "Update your keyboard for better performance and new features.",
+    );
+    if (notice.classList.contains("is-visible")) return;
+    notice.hidden = false;
+    // Slides in from where it rests, which has to be laid out once.
+    notice.getBoundingClientRect();
+    notice.classList.add("is-visible");
+  }
+
+  function hideFirmwareAvailableNotice({ immediate = false } = {}): void {
+    // It may be leaving already.
+    if (!immediate && !notice.classList.contains("is-visible")) return;
+    notice.classList.remove("is-visible");
+    const update = state.firmwareUpdate;
+    clearTimeout(update.noticeHideTimer ?? undefined);
+    const hide = () => {
+      notice.hidden = true;
+    };
+    if (immediate) hide();
+    else update.noticeHideTimer = setTimeout(hide, NOTICE_LEAVES_MS);
+  }
+
+  function dismissFirmwareAvailableNotice(): void {
+    state.firmwareUpdate.noticeDismissedKey = state.firmwareUpdate.noticeKey;
+    hideFirmwareAvailableNotice();
+  }
+
+  return {
+    hideFirmwareAvailableNotice,
+    dismissFirmwareAvailableNotice,
+
+    renderFirmwarePanel() {
+      const installed = parts.installedFirmwareVersion();
+      const { session } = state.firmwareUpdate;
+      if (session && parts.firmwareSessionIsActive()) {
+        showOffer(null);
+        const target = manifest.firmwareTargetById(session.targetId);
+        const from = installed || session.versionBefore || "Recovery";
+        return showCard(savedUpdateCardView(session, target), from, target?.version ?? "Unknown");
+      }
+      const identity = parts.firmwareIdentityForConnectedDevice();
+      showOffer(identity);
+      const view = firmwareCardView(identity, {
+        hasRead: hasRead(),
+        verified: parts.firmwareIdentityMatchesConnectedTarget(identity),
+        validation: page.localFirmwareValidationIsEnabled(identity),
+        busy: parts.firmwareUpdateBusy(),
+      });
+      showCard(view, installed || "Unknown", identity.target?.version ?? "Unknown");
+    },
+
+    openFirmwarePanelFromNotice() {
+      dismissFirmwareAvailableNotice();
+      page.setTab("performance");
+      requestAnimationFrame(() => {
+        updateButton.scrollIntoView({ block: "nearest", behavior: "smooth" });
+        updateButton.focus({ preventScroll: true });
+      });
+    },
+  };
 }

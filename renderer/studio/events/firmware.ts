@@ -1,10 +1,11 @@
 import type { FirmwareController } from "../core/controllers";
 import type { Studio } from "../core/page";
+import { keyboardPageIsOpen } from "../navigation/surfaces";
 import { bindAll, onBackdrop } from "./bind";
 
 /** The notice of an update, the update's card and its dialog. */
 export function bindFirmware(studio: Studio, firmware: FirmwareController): void {
-  const { dom, page } = studio;
+  const { state, dom, page } = studio;
 
   // Another model has to be confirmed anew.
   const chooseModel = () => {
@@ -12,10 +13,17 @@ export function bindFirmware(studio: Studio, firmware: FirmwareController): void
     firmware.renderFirmwareOverlay();
   };
 
+  // The notice stands on the pages of other devices too.
+  const openPanel = async () => {
+    if (!keyboardPageIsOpen(state)) await page.openHeKeyboardWorkspace(state.layoutName);
+    firmware.openFirmwarePanelFromNotice();
+  };
+
   bindAll(studio, [
     [dom.gateFirmwareRecoveryButton, "click", () => firmware.openFirmwareRecoveryDialog()],
     [dom.firmwareUpdateButton, "click", () => firmware.openFirmwareUpdateDialog()],
-    [dom.firmwareAvailableNoticeUpdateButton, "click", () => firmware.openFirmwarePanelFromNotice()],
+    [dom.firmwareAvailableNoticeUpdateButton, "click", openPanel],
+    [dom.gamepadFirmwareUpdateButton, "click", openPanel],
     [dom.firmwareAvailableNoticeCloseButton, "click", () => firmware.dismissFirmwareAvailableNotice()],
     [dom.firmwareUpdatePrimaryButton, "click", () => firmware.handleFirmwarePrimaryAction()],
     [dom.firmwareUpdateSecondaryButton, "click", () => firmware.handleFirmwareSecondaryAction()],

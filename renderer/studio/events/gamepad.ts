@@ -54,7 +54,6 @@ export function bindGamepad(studio: Studio): void {
       gamepad.setGamepadMode(state.gamepadMode, { forcePreset: true, standard: true }),
     ),
     press(dom.gamepadReadButton, gamepad.readGamepadMappings),
-    [dom.gamepadFirmwareUpdateButton, "click", () => page.setTab("performance")],
     [dom.gamepadTransitionConnectButton, "click", gamepad.approveReturnedKeyboard],
     [dom.gamepadApprovalNoticeButton, "click", gamepad.approveReturnedKeyboard],
     [dom.gamepadTransitionCloseButton, "click", gamepad.closeGamepadOverlay],

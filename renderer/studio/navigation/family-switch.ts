@@ -50,6 +50,7 @@ export function createFamilySwitch({ state, page }: Studio): FamilySwitch {
       state.deviceLibrary.family = family;
       body.dataset.deviceFamily = family;
       page.rail.render();
+      page.firmware?.renderFirmwarePanel();
       onSwap?.();
     } finally {
       onNextFrame(finish);

@@ -1,0 +1,79 @@
+import type { FirmwareContext } from "./context";
+import type { PrimaryAction, SecondaryAction } from "./dialog-copy";
+import { firmwareErrorDiagnostic } from "./error-diagnostic";
+
+type Action = () => unknown;
+
+export interface DialogActions {
+  readonly primary: Readonly<Record<PrimaryAction, Action>>;
+  readonly secondary: Readonly<Record<SecondaryAction, Action>>;
+}
+
+/** What the dialog's two main buttons do, by the action that they carry. */
+export function createDialogActions({ state, page, texts, parts }: FirmwareContext): DialogActions {
+  const hasRead = () => page.hasDevice() && Boolean(state.deviceData);
+
+  async function prepareRecovery(): Promise<void> {
+    try {
+      await parts.prepareRecoveryFirmwareUpdate();
+    } catch (error) {
+      void parts.releaseFirmwareWakeLock();
+      parts.setFirmwareRuntime({
+        phase: "error",
+        busy: false,
+        error: texts.errorMessage(error),
+        diagnostic: firmwareErrorDiagnostic(error),
+      });
+      console.error("Firmware recovery preparation failed", error);
+    }
+  }
+
+  async function retryPreparation(): Promise<void> {
+    const { mode, validationMode, identity } = state.firmwareUpdate;
+    if (mode === "recovery") return parts.openFirmwareRecoveryDialog();
+    if (!hasRead()) {
+      await parts.connectFirmwareApp();
+      if (!hasRead()) return;
+    }
+    // These have to be confirmed each time, which only the dialog's first page can ask for.
+    if (validationMode || identity?.status === "model-migration") await parts.openFirmwareUpdateDialog();
+    else await parts.beginNormalFirmwareUpdate();
+  }
+
+  return {
+    primary: {
+      "prepare-update": () => parts.beginNormalFirmwareUpdate(),
+      "prepare-recovery": prepareRecovery,
+      "connect-bootloader": () => parts.connectFirmwareBootloader(),
+      "retry-enter-bootloader": () => parts.retryFirmwareBootloaderEntry(),
+      "connect-app": () => parts.connectFirmwareApp(),
+      "retry-preparation": retryPreparation,
+      "retry-update-dialog": () => parts.openFirmwareUpdateDialog(),
+      "retry-controller": () => parts.retryFirmwareControllerSetup(),
+      "discard-profile-restore": () => parts.discardFirmwareProfileRestore(),
+      close: () => parts.closeFirmwareOverlay(),
+    },
+    secondary: {
+      async "new-recovery"() {
+        if (parts.firmwareSessionIsActive()) {
+          const question = "Replace the saved firmware recovery session with a newly selected model?";
+          if (!window.confirm(question)) return;
+          await parts.clearFirmwareSession();
+        }
+        parts.openFirmwareRecoveryDialog();
+      },
+
+      async "restart-normal-update"() {
+        if (!hasRead()) {
+          return parts.setFirmwareRuntime({
+            phase: "awaiting-bootloader",
+            busy: false,
+            message: "Reconnect and read the normal keyboard before restarting the validated update flow.",
+          });
+        }
+        await parts.clearFirmwareSession();
+        await parts.openFirmwareUpdateDialog();
+      },
+    },
+  };
+}
