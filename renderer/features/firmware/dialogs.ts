@@ -1,14 +1,222 @@
-import type { FirmwareSession } from "../../studio/core/state/firmware";
+import {
+  type FirmwareIdentity,
+  firmwareUpdateIsActionable,
+} from "../../devices/he-keyboard/firmware-manifest";
+import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
+import type { FirmwareSession, FirmwareUpdateState } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
+import { reopenKeyboard } from "./keyboard-handle";
 
 export interface FirmwareDialogs {
+  /** The dialog's step in which a saved session goes on. */
   firmwareResumePhase(session: FirmwareSession): string;
+  /** False when there is nothing to install; the dialog then says why. */
   openFirmwareUpdateDialog(): Promise<boolean>;
   openFirmwareRecoveryDialog(): void;
   /** False when none of them is a bootloader. */
   openFirmwareRecoveryForSelectedBootloader(devices: readonly HIDDevice[]): boolean;
 }
 
-export function createFirmwareDialogs(_context: FirmwareContext): FirmwareDialogs {
-  throw new Error("Not written yet.");
+interface Refusal {
+  readonly title: string;
+  readonly reason: string;
+}
+
+const FRESH: Partial<FirmwareUpdateState> = {
+  busy: false,
+  progress: 0,
+  packetIndex: 0,
+  totalPackets: 0,
+  message: "",
+  error: "",
+  bootloaderModel: "",
+  profileDownloaded: false,
+};
+
+const BLOCKED = "Firmware update screen blocked";
+
+const VERSION_REFUSALS: Partial<Record<FirmwareIdentity["versionStatus"], Refusal>> = {
+  newer: {
+    title: "Firmware downgrade blocked",
+    reason: "The connected keyboard is newer than this bundled release, so the downgrade remains blocked.",
+  },
+  current: {
+    title: "Firmware up to date",
+    reason: "The connected keyboard already reports the latest production firmware.",
+  },
+  withheld: {
+    title: "Firmware update withheld",
+    reason: "This firmware image is not offered as an ordinary update for the connected keyboard.",
+  },
+};
+
+export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs {
+  const { state, dom, page, manifest, texts, parts } = context;
+
+  function firmwareResumePhase({ stage, mode }: FirmwareSession): string {
+    if (parts.firmwareStageNeedsApp(stage)) {
+      return stage === "controller-error" || stage === "restore-error" ? stage : "awaiting-app";
+    }
+    return mode !== "recovery" && parts.activeFirmwareAppDevice()
+      ? "bootloader-entry-error"
+      : "awaiting-bootloader";
+  }
+
+  function showSession(session: FirmwareSession): void {
+    const phase = firmwareResumePhase(session);
+    parts.setFirmwareRuntime({
+      mode: session.mode || "update",
+      phase,
+      validationMode: Boolean(session.factoryValidation),
+      error:
+        phase === "bootloader-entry-error"
+          ? "The keyboard is still connected in normal APP mode, so opening a bootloader-only chooser would be empty. Retry the protected restart first."
+          : session.lastError,
+    });
+  }
+
+  /** True when there was a session to show, or one that is at work and must not be disturbed. */
+  function showsSession(): boolean {
+    const { session } = state.firmwareUpdate;
+    if (parts.firmwareUpdateBusy()) return true;
+    if (!session || !parts.firmwareSessionIsActive()) return false;
+    showSession(session);
+    return true;
+  }
+
+  /** Null when the connected keyboard can take its image. */
+  function refusal(identity: FirmwareIdentity, isTest: boolean): Refusal | null {
+    if (!page.hasDevice()) {
+      return {
+        title: BLOCKED,
+        reason:
+          "The live keyboard connection closed before the update screen opened. No firmware was written. Keep the normal keyboard connected and try again.",
+      };
+    }
+    if (!state.deviceData) {
+      return {
+        title: BLOCKED,
+        reason:
+          "Studio has not finished reading the connected keyboard. No firmware was written. Read the keyboard again, then retry the update.",
+      };
+    }
+    const { target, versionStatus } = identity;
+    if (!target || !parts.firmwareIdentityMatchesConnectedTarget(identity)) {
+      return {
+        title: BLOCKED,
+        reason:
+          "Studio could not reverify the exact keyboard model for this update. No firmware was written. Reconnect the normal keyboard, let Studio finish reading it, then try again.",
+      };
+    }
+    if (isTest || firmwareUpdateIsActionable(identity)) return null;
+    const refused = VERSION_REFUSALS[target.sha256 ? versionStatus : "withheld"] ?? null;
+    return refused && { ...refused, reason: target.withheldReason ?? refused.reason };
+  }
+
+  function refuse({ title, reason }: Refusal): false {
+    parts.setFirmwareRuntime({
+      mode: "update",
+      phase: "availability-error",
+      busy: false,
+      error: reason,
+      message: "",
+    });
+    page.log(title, reason);
+    return false;
+  }
+
+  /** The studio may still count a keyboard as connected whose device has closed. */
+  async function reopenClosedKeyboard(): Promise<void> {
+    const device = state.manager?.hidDevice;
+    if (page.hasDevice() || !state.connected || !device || !isFirmwareAppDevice(device)) return;
+    parts.setFirmwareRuntime({
+      mode: "update",
+      phase: "checking-availability",
+      busy: true,
+      message: "Reopening the normal keyboard connection…",
+      error: "",
+    });
+    await reopenKeyboard(context);
+    page.updateConnectionStatus();
+  }
+
+  function openFirmwareRecoveryDialog(): void {
+    if (showsSession()) return;
+    const connected = parts.verifiedConnectedFirmwareTarget();
+    const isOpen = page.hasDevice();
+    const suggested =
+      connected ?? manifest.firmwareTargetForLayout(state.layoutName) ?? manifest.targets[0] ?? null;
+    const select = dom.firmwareRecoveryModel;
+    select.value = suggested?.id ?? "";
+    select.disabled = isOpen;
+    select.title = "Select the exact model printed on the keyboard.";
+    if (isOpen) {
+      select.title = connected
+        ? `Locked to the connected ${connected.displayName}.`
+        : "Recovery is blocked until this unidentified APP device is disconnected and bootloader mode is entered.";
+    }
+    page.selects.refresh(select);
+    // Whatever was confirmed before was another model.
+    dom.firmwareModelConfirmationToggle.checked = false;
+    parts.setFirmwareRuntime({
+      ...FRESH,
+      identity: null,
+      mode: "recovery",
+      phase: "recovery-select",
+      validationMode: false,
+    });
+  }
+
+  return {
+    firmwareResumePhase,
+    openFirmwareRecoveryDialog,
+
+    async openFirmwareUpdateDialog() {
+      if (showsSession()) return true;
+      try {
+        await reopenClosedKeyboard();
+      } catch (error) {
+        const reason = `The normal keyboard connection could not be reopened: ${texts.errorMessage(error)} No firmware was written.`;
+        return refuse({ title: BLOCKED, reason });
+      }
+      const identity = parts.firmwareIdentityForConnectedDevice();
+      const isTest = page.localFirmwareValidationIsEnabled(identity);
+      const refused = refusal(identity, isTest);
+      if (refused) return refuse(refused);
+      dom.firmwareModelConfirmationToggle.checked = false;
+      parts.setFirmwareRuntime({
+        ...FRESH,
+        identity,
+        mode: "update",
+        phase: "confirm",
+        validationMode: isTest,
+      });
+      return true;
+    },
+
+    openFirmwareRecoveryForSelectedBootloader(devices) {
+      const bootloaders = devices.filter(isFirmwareBootloaderDevice);
+      const [device] = bootloaders;
+      if (!device) return false;
+      if (bootloaders.length > 1) {
+        page.setGateState("error", "Disconnect other OV keyboards, then select one recovery device");
+        page.log("Multiple recovery devices selected", page.describeDevices(bootloaders));
+        return true;
+      }
+      if (!manifest.targets.some(({ sha256 }) => sha256)) {
+        const advice = "Unplug it and plug it in again without holding a key.";
+        page.setGateState("error", `This keyboard is in recovery mode. ${advice}`);
+        page.log("Recovery not available", `This version of the studio comes without firmware. ${advice}`);
+        return true;
+      }
+      state.firmwareUpdate.bootloaderDevice = device;
+      openFirmwareRecoveryDialog();
+      if (state.firmwareUpdate.phase !== "recovery-select") return true;
+      parts.setFirmwareRuntime({
+        message: "Keyboard recovery mode detected. Confirm the physical model to reinstall its firmware.",
+      });
+      page.log("Recovery device detected", "Unknown Device (2E3C:2F00) is ready for model-safe recovery.");
+      return true;
+    },
+  };
 }

@@ -1,15 +1,262 @@
-import type { FirmwareTarget, VerifiedImage } from "../../devices/he-keyboard/firmware-manifest";
-import type { FirmwareSession } from "../../studio/core/state/firmware";
+import {
+  type FirmwareIdentity,
+  type FirmwareTarget,
+  firmwareUpdateIsActionable,
+  type VerifiedImage,
+  verifyFirmwareImage,
+} from "../../devices/he-keyboard/firmware-manifest";
+import { pause } from "../../devices/hid/pause";
+import type {
+  FirmwareSession,
+  FirmwareUpdateState,
+  NewFirmwareSession,
+} from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
+import { FIRMWARE_POST_FLASH_POLICY } from "./firmware-post-flash";
+import { KEYBOARD_LEFT, takeHardwareBackup } from "./hardware-backup";
 
 export interface FirmwarePreparation {
   fetchVerifiedFirmware(target: FirmwareTarget): Promise<VerifiedImage>;
   /** Empty when an update may start now. */
   firmwarePreflightError(): string;
+  /** Until this has saved a session, nothing has happened to the keyboard, and nothing is left behind. */
   prepareNormalFirmwareUpdate(): Promise<FirmwareSession>;
+  /** For the model that the person has chosen: a bootloader doesn't know its board. */
   prepareRecoveryFirmwareUpdate(): Promise<void>;
 }
 
-export function createFirmwarePreparation(_context: FirmwareContext): FirmwarePreparation {
-  throw new Error("Not written yet.");
+const DOWNLOAD_WITHIN_MS = 60_000;
+/** Reports of the live stream are still on their way when it has been closed. */
+const AFTER_STREAM_MS = 120;
+
+const PORTABLE_BACKUP_NOTE =
+  "Full hardware export is unavailable on the OV75 factory firmware; the portable Studio profile was saved instead.";
+const OTHER_TAB = "Another Orvanta Studio tab owns the keyboard. Close the other tab, then continue here.";
+
+const PREPARING: Partial<FirmwareUpdateState> = {
+  phase: "preparing",
+  busy: true,
+  error: "",
+  progress: 0,
+};
+
+export function createFirmwarePreparation(context: FirmwareContext): FirmwarePreparation {
+  const { state, dom, page, manifest, parts } = context;
+
+  async function fetchVerifiedFirmware(target: FirmwareTarget): Promise<VerifiedImage> {
+    if (!target.sha256) throw new Error(target.withheldReason);
+    const { status, type, bytes } = await download(target.file);
+    if (status < 200 || status > 299) throw new Error(`Firmware download failed (${status}).`);
+    if (type.includes("text/html")) throw new Error("Firmware URL returned HTML instead of the BIN file.");
+    return verifyFirmwareImage(bytes, target);
+  }
+
+  function firmwarePreflightError(): string {
+    if (!page.hasDevice()) return "Connect the keyboard before starting the update.";
+    if (state.cleanupModeActive || state.cleanupModeBusy || state.cleanupModeRecoveryPending) {
+      return "Restore and exit Clean up mode before updating firmware.";
+    }
+    if (state.gamepadBusy || page.gamepad?.activeGamepadTransition()) {
+      return "Finish the current controller-mode transition before updating firmware.";
+    }
+    if (parts.firmwareSessionIsActive()) return "A firmware recovery session is already active.";
+    // What is saved for the time after the update must be the keyboard's settings, not a mixture.
+    if (state.profileBusy || page.settingsAreMixed()) return "Wait for the profile to finish loading.";
+    return "";
+  }
+
+  function refusal(identity: FirmwareIdentity, isTest: boolean): string {
+    const { target, status, versionStatus } = identity;
+    const isOffered = firmwareUpdateIsActionable(identity);
+    if (!target || !parts.firmwareIdentityMatchesConnectedTarget(identity)) {
+      return "The connected APP B-model does not exactly match the locked firmware target.";
+    }
+    if (!isOffered && !isTest) {
+      return "The connected firmware already matches the bundled target or is not eligible for this update.";
+    }
+    if (!isOffered && versionStatus === "newer") {
+      return "Downgrading a newer installed firmware is blocked. Use manual recovery only when the keyboard cannot run normally.";
+    }
+    const needsConfirmation = isTest || status === "model-migration";
+    return needsConfirmation && !dom.firmwareModelConfirmationToggle.checked
+      ? `Confirm the physical ${target.displayName} before starting the update.`
+      : "";
+  }
+
+  /** Saves the settings as the studio knows them, and gives the keyboard's own backup where one is needed. */
+  async function backUp(target: FirmwareTarget): Promise<Blob | null> {
+    const needsHardwareBackup = target.preUpdateBackup !== "portable-profile";
+    const show = (message: string) => parts.setFirmwareRuntime({ message });
+    show(
+      needsHardwareBackup
+        ? "Pausing live input before saving the recovery backup…"
+        : "Pausing live input and saving the OV75 profile…",
+    );
+    await page.stopLiveTriggerTest();
+    page.clearLiveDepths();
+    if (!needsHardwareBackup) {
+      page.profiles?.saveActiveProfile();
+      page.log(
+        "OV75 portable profile saved",
+        "The update will restore compatible settings individually after the new firmware is verified.",
+      );
+      show("OV75 profile saved. Preparing the protected updater…");
+      return null;
+    }
+    await pause(AFTER_STREAM_MS);
+    show("Saving a complete recovery-only hardware backup…");
+    page.profiles?.saveActiveProfile();
+    return takeHardwareBackup(context);
+  }
+
+  /** Gives the session as it came back from the store, with the image proven once more. */
+  async function save(session: NewFirmwareSession, target: FirmwareTarget): Promise<FirmwareSession> {
+    try {
+      const stored = await parts.persistFirmwareSession(session);
+      await verifyFirmwareImage(stored.firmwareBytes, target);
+      return stored;
+    } catch (error) {
+      // The keyboard is as it was, so there is nothing that a later start would have to go on with.
+      await parts.clearFirmwareSession().catch(() => {});
+      throw error;
+    }
+  }
+
+  async function prepareRecovery(): Promise<void> {
+    const target = manifest.firmwareTargetById(dom.firmwareRecoveryModel.value);
+    if (!target) throw new Error("Select a supported physical keyboard model.");
+    const connected = parts.verifiedConnectedFirmwareTarget();
+    if (page.hasDevice() && !connected) {
+      throw new Error(
+        "Recovery is blocked while the connected APP model is unidentified. Enter S + C + G bootloader mode first.",
+      );
+    }
+    if (connected && connected.id !== target.id) {
+      throw new Error(`Recovery is locked to the connected ${connected.displayName}.`);
+    }
+    await parts.applyVerifiedFirmwareSessionLayout({ targetId: target.id }, "Recovery confirmation");
+    const message = "Downloading and verifying the selected recovery firmware…";
+    parts.setFirmwareRuntime({ ...PREPARING, message });
+    void parts.acquireFirmwareWakeLock();
+    const image = await fetchVerifiedFirmware(target);
+    await save({ ...newSession(target, image), ...RECOVERY }, target);
+    parts.setFirmwareRuntime({
+      phase: "awaiting-bootloader",
+      busy: false,
+      message: "Select the protected bootloader to begin recovery.",
+    });
+    parts.scheduleFirmwareBootloaderReconnect();
+  }
+
+  return {
+    fetchVerifiedFirmware,
+    firmwarePreflightError,
+
+    async prepareNormalFirmwareUpdate() {
+      const notNow = firmwarePreflightError();
+      if (notNow) throw new Error(notNow);
+      const identity = parts.firmwareIdentityForConnectedDevice();
+      const isTest = page.localFirmwareValidationIsEnabled(identity);
+      const refused = refusal(identity, isTest);
+      const { target } = identity;
+      if (refused || !target) throw new Error(refused);
+
+      // Another keyboard may be plugged in before all is saved, and this image would be wrong for it.
+      const device = state.manager?.hidDevice;
+      const facts = {
+        appModelBefore: parts.firmwareAppModel(),
+        versionBefore: parts.installedFirmwareVersion(),
+        productIdBefore: device?.productId ?? 0,
+        gamepadModeBefore: page.gamepad?.gamepadModeFromDevice() || state.gamepadMode,
+      };
+      const checkKeyboard = () => {
+        if (!page.hasDevice() || state.manager?.hidDevice !== device) throw new Error(KEYBOARD_LEFT);
+      };
+
+      const message = "Downloading and verifying the official firmware…";
+      parts.setFirmwareRuntime({ ...PREPARING, message });
+      void parts.acquireFirmwareWakeLock();
+      const image = await fetchVerifiedFirmware(target);
+      checkKeyboard();
+      const backupBlob = await backUp(target);
+      checkKeyboard();
+
+      const session: NewFirmwareSession = {
+        ...newSession(target, image),
+        ...facts,
+        mode: "update",
+        stage: "prepared",
+        identityStatus: identity.status === "model-migration" ? "model-migration" : "exact",
+        factoryValidation: isTest,
+        backupBlob,
+        backupError: backupBlob ? "" : PORTABLE_BACKUP_NOTE,
+        localProfileId: state.activeProfileId,
+        localProfileName: page.profiles?.currentProfile()?.name ?? "",
+        localProfileSnapshot: page.profiles?.snapshotProfileState() ?? null,
+      };
+      return save(session, target);
+    },
+
+    async prepareRecoveryFirmwareUpdate() {
+      if (!dom.firmwareModelConfirmationToggle.checked) {
+        throw new Error("Confirm the physical keyboard model before preparing recovery firmware.");
+      }
+      if (parts.firmwareSessionIsActive()) throw new Error("A firmware recovery session is already active.");
+      // All tabs share the one saved session, and another one may be in the middle of it.
+      if (!(await page.acquireHidTabLock("firmware"))) throw new Error(OTHER_TAB);
+      try {
+        await prepareRecovery();
+      } finally {
+        // Kept as long as a session is active.
+        page.releaseHidTabLock("firmware");
+      }
+    },
+  };
 }
+
+async function download(file: string): Promise<{ status: number; type: string; bytes: ArrayBuffer }> {
+  try {
+    const response = await fetch(file, {
+      cache: "no-store",
+      credentials: "same-origin",
+      signal: AbortSignal.timeout(DOWNLOAD_WITHIN_MS),
+    });
+    const type = (response.headers.get("content-type") ?? "").toLowerCase();
+    return { status: response.status, type, bytes: await response.arrayBuffer() };
+  } catch (cause) {
+    throw new Error(
+      "The firmware could not be downloaded. Check your connection, then try again. No firmware was written.",
+      { cause },
+    );
+  }
+}
+
+/** What sessions of both kinds have in common. */
+function newSession(target: FirmwareTarget, { bytes }: VerifiedImage) {
+  return {
+    targetId: target.id,
+    targetBModel: target.bModel,
+    targetVersion: target.version,
+    targetSha256: target.sha256,
+    targetSize: target.size,
+    selectedLayout: target.layout,
+    firmwareBytes: bytes.slice().buffer,
+    postFlashPolicy: FIRMWARE_POST_FLASH_POLICY,
+    restoreSettings: false,
+    settingsRestored: false,
+    restoredProfileFields: [],
+    lastError: "",
+    createdAt: Date.now(),
+  };
+}
+
+const RECOVERY = {
+  mode: "recovery",
+  stage: "awaiting-bootloader",
+  identityStatus: "manual-recovery",
+  appModelBefore: "",
+  versionBefore: "",
+  productIdBefore: 0,
+  backupBlob: null,
+  localProfileSnapshot: null,
+} as const satisfies Partial<NewFirmwareSession>;

@@ -1,14 +1,278 @@
+import { FirmwareProtocolError } from "../../devices/he-keyboard/firmware-error";
+import { normalizeFirmwareModel } from "../../devices/he-keyboard/firmware-manifest";
+import {
+  enterFirmwareBootloader,
+  handshakeFirmwareApp,
+  queryFirmwareProductInfo,
+} from "../../devices/he-keyboard/firmware-updater";
+import { followDevice, openHidDevice } from "../../devices/hid/hid-device";
+import { pause } from "../../devices/hid/pause";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
+import { firmwareErrorDiagnostic } from "./error-diagnostic";
+import { isUncertain, mayHaveRestarted, restartAdvice } from "./restart-failure";
 
 export interface FirmwareRestart {
+  /** Prepares the update and restarts the keyboard into its bootloader. Reports every failure itself. */
   beginNormalFirmwareUpdate(): Promise<void>;
-  startPreparedFirmwareUpdate(session: FirmwareSession): Promise<void>;
-  showFirmwareBootloaderEntryError(error: unknown): Promise<void>;
+  /** Restarts the keyboard for a session that was prepared before. False when it didn't; the person was told. */
   retryFirmwareBootloaderEntry(): Promise<boolean>;
   handshakeFirmwareAppWithRetry(device: HIDDevice): Promise<void>;
 }
 
-export function createFirmwareRestart(_context: FirmwareContext): FirmwareRestart {
-  throw new Error("Not written yet.");
+const HANDSHAKE_ATTEMPTS = 3;
+const HANDSHAKE_RETRY_MS = 350;
+/** Between what the SDK or the page sent last and the next request. */
+const SETTLE_MS = 80;
+/** Within this time of the command, the keyboard has left the bus. */
+const LEAVES_WITHIN_MS = 5000;
+
+const CHOOSE_DEVICE = "Select Unknown Device (2E3C:2F00) to continue with this keyboard in update mode.";
+
+export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart {
+  const { state, page, texts, parts } = context;
+  const say = (message: string) => parts.setFirmwareRuntime({ message });
+
+  async function handshakeFirmwareAppWithRetry(device: HIDDevice): Promise<void> {
+    for (let attempt = 1; ; attempt += 1) {
+      try {
+        return await handshakeFirmwareApp(device);
+      } catch (error) {
+        if (attempt === HANDSHAKE_ATTEMPTS) throw error;
+        const next = `attempt ${attempt + 1} of ${HANDSHAKE_ATTEMPTS}`;
+        say(`The keyboard has not answered yet. Retrying the protected handshake (${next})…`);
+        // The browser may have closed it already.
+        await device.close().catch(() => {});
+        await pause(HANDSHAKE_RETRY_MS);
+        await openHidDevice(device).catch(() => {
+          throw error;
+        });
+      }
+    }
+  }
+
+  /** A bootloader gets no image unless it belongs to the keyboard that was prepared. */
+  async function checkModel(device: HIDDevice, { appModelBefore }: FirmwareSession): Promise<void> {
+    const info = await queryFirmwareProductInfo(device);
+    state.firmwareProtocolIdentity = parts.firmwareProtocolIdentityFromProductInfo(info);
+    const expected = normalizeFirmwareModel(appModelBefore);
+    const model = normalizeFirmwareModel(info.bModel);
+    if (expected && expected !== model) {
+      throw new FirmwareProtocolError(
+        "firmware-app-identity-changed",
+        `The firmware APP identity changed from ${expected} to ${model}. Disconnect other OV keyboards and retry with the original device.`,
+      );
+    }
+    await parts.updateFirmwareSession({ appProtocolModelBefore: model, lastError: "" });
+  }
+
+  /** Resolves when the keyboard has restarted, or is about to: a bootloader is there, or the keyboard is gone. */
+  async function enterBootloader(device: HIDDevice): Promise<void> {
+    const departure = awaitDeparture(device);
+    try {
+      await enterFirmwareBootloader(device);
+    } catch (error) {
+      if (!isUncertain(codeOf(error))) departure.cancel();
+      throw Object.assign(error as Error, { hasLeft: await departure.hasLeft });
+    }
+    say("Bootloader restart acknowledged. Verifying the USB mode change…");
+    if (await departure.hasLeft) return;
+    const bootloaders = await parts.approvedFirmwareBootloaders();
+    if (bootloaders.length === 0 && (await parts.connectedFirmwareAppDevice())) {
+      throw new FirmwareProtocolError(
+        "bootloader-transition-not-detected",
+        "The keyboard acknowledged the command but stayed in normal APP mode. The bootloader chooser would be empty, so the update was stopped before writing firmware.",
+      );
+    }
+  }
+
+  async function restart(session: FirmwareSession): Promise<void> {
+    parts.setFirmwareRuntime({
+      phase: "switching",
+      busy: true,
+      error: "",
+      message: "Stopping live HID traffic and reserving the firmware interface…",
+    });
+    const device = await parts.connectedFirmwareAppDevice();
+    if (!device) {
+      throw new FirmwareProtocolError(
+        "firmware-app-unavailable",
+        "Reconnect the normal OV keyboard before restarting it into the protected bootloader.",
+      );
+    }
+    await parts.updateFirmwareSession({ stage: "prepared", lastError: "" });
+    await page.stopLiveTriggerTest();
+    page.clearLiveDepths();
+    // Any report counts as an answer here, so nobody else may ask the keyboard anything.
+    await page.inDeviceTurn(async () => {
+      await pause(SETTLE_MS);
+      say("Opening the protected APP firmware session…");
+      await handshakeFirmwareAppWithRetry(device);
+      await pause(SETTLE_MS);
+      say("Verifying the APP identity before the protected restart…");
+      await checkModel(device, session);
+      say("Completing the protected APP handshake and restart…");
+      await enterBootloader(device);
+    });
+
+    // Its bootloader may be here already, and have been taken up.
+    if (state.firmwareUpdate.bootloaderConnecting) return;
+    await parts.updateFirmwareSession({ stage: "awaiting-bootloader", lastError: "" });
+    if (state.connected) page.handleHeKeyboardDisconnect();
+    awaitBootloader("Waiting for the bootloader USB device.");
+  }
+
+  function awaitBootloader(message: string): void {
+    if (state.firmwareUpdate.bootloaderConnecting) return;
+    parts.setFirmwareRuntime({ phase: "awaiting-bootloader", busy: false, error: "", message });
+    parts.scheduleFirmwareBootloaderReconnect();
+  }
+
+  async function presentDevices() {
+    try {
+      const [bootloaders, keyboards] = await Promise.all([
+        parts.approvedFirmwareBootloaders(),
+        parts.approvedFirmwareApps(),
+      ]);
+      return { bootloader: bootloaders.length > 0, keyboard: keyboards.length > 0 };
+    } catch {
+      return null;
+    }
+  }
+
+  /** What the page shows counts, also when the session can't be saved: it stays as it was saved before. */
+  async function note(patch: Partial<FirmwareSession>): Promise<void> {
+    if (state.firmwareUpdate.session) await parts.updateFirmwareSession(patch).catch(() => {});
+  }
+
+  async function reportFailure(error: unknown): Promise<void> {
+    const text = texts.errorMessage(error);
+    const code = codeOf(error);
+    const hasLeft = Boolean((error as { hasLeft?: boolean } | null)?.hasLeft);
+    const facts = { code, hasLeft, present: isUncertain(code) ? await presentDevices() : null };
+    if (state.firmwareUpdate.bootloaderConnecting) return;
+
+    if (mayHaveRestarted(facts)) {
+      await note({ stage: "awaiting-bootloader", lastError: "" });
+      awaitBootloader(CHOOSE_DEVICE);
+      console.warn("Bootloader reply ended with the APP USB connection", text);
+      const next = "Select Unknown Device (2E3C:2F00) in the device chooser to continue.";
+      page.log("Keyboard entered update mode", next);
+      return;
+    }
+    const advice = restartAdvice(facts, text);
+    await note({ stage: "prepared", lastError: advice });
+    void parts.releaseFirmwareWakeLock();
+    parts.setFirmwareRuntime({
+      phase: "bootloader-entry-error",
+      busy: false,
+      error: advice,
+      diagnostic: firmwareErrorDiagnostic(error),
+      message: "",
+    });
+    console.error("Protected bootloader did not start", error);
+    page.log("Firmware update not started", advice);
+    void page.syncLiveTriggerTest();
+  }
+
+  async function restartOrReport(task: () => Promise<void>): Promise<boolean> {
+    try {
+      await task();
+      return true;
+    } catch (error) {
+      await reportFailure(error);
+      return false;
+    }
+  }
+
+  /** The keyboard may have been plugged in again since. Null when there is none. */
+  async function reconnected(): Promise<HIDDevice | null> {
+    const connected = await parts.connectedFirmwareAppDevice();
+    if (connected) return connected;
+    const [device] = await parts.approvedFirmwareApps();
+    if (!device) return null;
+    const isOpen = (await parts.connectFirmwareApp(true, device)) && parts.activeFirmwareAppDevice();
+    if (!isOpen) {
+      throw new FirmwareProtocolError(
+        "firmware-app-unavailable",
+        "Reconnect the normal OV keyboard before restarting it into update mode.",
+      );
+    }
+    return isOpen;
+  }
+
+  return {
+    handshakeFirmwareAppWithRetry,
+
+    async beginNormalFirmwareUpdate() {
+      let session: FirmwareSession;
+      try {
+        session = await parts.prepareNormalFirmwareUpdate();
+      } catch (error) {
+        const text = texts.errorMessage(error);
+        void parts.releaseFirmwareWakeLock();
+        parts.setFirmwareRuntime({
+          phase: "error",
+          busy: false,
+          error: text,
+          diagnostic: firmwareErrorDiagnostic(error),
+          message: "",
+        });
+        console.error("Firmware update preparation failed", error);
+        page.log("Firmware update preparation failed", text);
+        void page.syncLiveTriggerTest();
+        return;
+      }
+      await restartOrReport(() => restart(session));
+    },
+
+    async retryFirmwareBootloaderEntry() {
+      if (parts.firmwareUpdateBusy()) return false;
+      parts.setFirmwareRuntime({
+        phase: "switching",
+        busy: true,
+        error: "",
+        message: "Looking for the keyboard…",
+      });
+      let isWaiting = false;
+      const done = await restartOrReport(async () => {
+        const { firmwareUpdate } = state;
+        firmwareUpdate.session ??= await parts.savedFirmwareSession();
+        if (!firmwareUpdate.session) throw new Error("The saved firmware update is missing.");
+        isWaiting = !(await reconnected());
+        if (isWaiting) return;
+        void parts.acquireFirmwareWakeLock();
+        // Connecting may have replaced it.
+        await restart(firmwareUpdate.session);
+      });
+      if (!isWaiting) return done;
+      // The keyboard may be in its bootloader already.
+      parts.setFirmwareRuntime({
+        phase: "awaiting-bootloader",
+        busy: false,
+        error: "",
+        message: CHOOSE_DEVICE,
+      });
+      return parts.connectFirmwareBootloader(false);
+    },
+  };
+}
+
+function codeOf(error: unknown): string {
+  return String((error as { code?: unknown } | null)?.code ?? "");
+}
+
+/** Watches from now on, since the keyboard may leave before its answer has arrived. */
+function awaitDeparture(device: HIDDevice): { hasLeft: Promise<boolean>; cancel(): void } {
+  let settle: (hasLeft: boolean) => void = () => {};
+  const hasLeft = new Promise<boolean>((resolve) => {
+    settle = resolve;
+  });
+  const timer = setTimeout(settle, LEAVES_WITHIN_MS, false);
+  const letGo = followDevice(navigator.hid, device, { removed: () => settle(true) });
+  void hasLeft.then(() => {
+    clearTimeout(timer);
+    letGo();
+  });
+  return { hasLeft, cancel: () => settle(false) };
 }

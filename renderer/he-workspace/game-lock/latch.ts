@@ -23,6 +23,8 @@ export function createGameLockLatch({ state, dom, page }: Studio): GameLockLatch
       !document.hidden &&
       dom.gameLockDrawer.open &&
       page.hasDevice() &&
+      // Which takes any report for the keyboard's answer.
+      !page.firmware?.firmwareUpdateBusy() &&
       gameLockPlatformSupported(page.hostPlatform())
     );
   }

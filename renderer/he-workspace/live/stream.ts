@@ -38,8 +38,10 @@ export function createLiveStream(studio: Studio): LiveStream {
   }
 
   function isWanted(): boolean {
+    // A firmware update takes any report for the keyboard's answer.
+    if (document.hidden || page.desktopBackgrounded() || page.firmware?.firmwareUpdateBusy()) return false;
     // As a game controller, the keyboard needs its sensors for itself.
-    return !document.hidden && !page.desktopBackgrounded() && state.gamepadMode === "disabled";
+    return state.gamepadMode === "disabled";
   }
 
   async function close(session: Session): Promise<void> {

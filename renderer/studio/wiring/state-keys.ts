@@ -24,6 +24,7 @@ export const GAMEPAD_STATE_KEYS = [
 export const FIRMWARE_STATE_KEYS = [
   "activeProfileId",
   "cleanupModeActive",
+  "cleanupModeBusy",
   "cleanupModeRecoveryPending",
   "connected",
   "connectedPhysicalLayout",
@@ -38,6 +39,7 @@ export const FIRMWARE_STATE_KEYS = [
   "layoutName",
   "manager",
   "pollRate",
+  "profileBusy",
   "profiles",
   "rawLayouts",
   "winLock",

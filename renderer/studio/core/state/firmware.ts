@@ -74,11 +74,6 @@ export interface FirmwareUpdateState {
   appConnecting: boolean;
   reconnectTimer: ReturnType<typeof setTimeout> | null;
   reconnectAttempts: number;
-  abortController: AbortController | null;
-  wakeLock: WakeLockSentinel | null;
-  lastProgressRenderAt: number;
-  completedBackupBlob: Blob | null;
-  completedBackupTargetId: string;
   validationMode: boolean;
   profileDownloaded: boolean;
   noticeKey: string;
@@ -107,11 +102,6 @@ export function firmwareUpdateState(): FirmwareUpdateState {
     appConnecting: false,
     reconnectTimer: null,
     reconnectAttempts: 0,
-    abortController: null,
-    wakeLock: null,
-    lastProgressRenderAt: 0,
-    completedBackupBlob: null,
-    completedBackupTargetId: "",
     validationMode: false,
     profileDownloaded: false,
     noticeKey: "",

@@ -1,0 +1,65 @@
+import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import type { FirmwareContext } from "./context";
+import { reopenKeyboard } from "./keyboard-handle";
+
+/** Attempts, each with the time that the device stays closed before it. */
+const ATTEMPTS = [0, 400, 900];
+const MAX_BYTES = 1024 * 1024;
+
+export const KEYBOARD_LEFT =
+  "The keyboard disconnected while Studio was saving its recovery backup. No firmware was written. Reconnect the normal keyboard and retry the update.";
+
+/** Of this hardware profile nothing is ever loaded by itself into the new firmware: the person can download it. */
+export async function takeHardwareBackup(context: FirmwareContext): Promise<Blob> {
+  const { state, page, texts, parts } = context;
+  if (!isHeSdkManager(state.manager) || typeof state.manager.exportProfile !== "function") {
+    throw new Error("This keyboard SDK cannot create the required hardware backup.");
+  }
+  let failure: unknown = null;
+
+  async function reopened(attempt: number, closedFor: number): Promise<boolean> {
+    if (closedFor === 0) return true;
+    const message = `The keyboard paused during backup. Recovering the connection automatically (attempt ${attempt} of ${ATTEMPTS.length})…`;
+    parts.setFirmwareRuntime({ message });
+    try {
+      return await reopenKeyboard(context, { closedFor });
+    } catch (error) {
+      failure = error;
+      page.log("Recovery backup connection retry failed", texts.errorMessage(error));
+      return false;
+    }
+  }
+
+  async function attempts(manager: HeSdkManager): Promise<Blob | null> {
+    for (const [index, closedFor] of ATTEMPTS.entries()) {
+      const attempt = index + 1;
+      if (await reopened(attempt, closedFor)) {
+        try {
+          page.syncSdkDeviceIdentity();
+          return checked(await manager.exportProfile({ encrypt: false }));
+        } catch (error) {
+          failure = error;
+          const detail = `Attempt ${attempt}/${ATTEMPTS.length}: ${texts.errorMessage(error)}`;
+          page.log("Recovery backup attempt did not finish", detail);
+        }
+      }
+      if (!page.hasDevice()) return null;
+    }
+    return null;
+  }
+
+  const backup = page.hasDevice() ? await page.inDeviceTurn(attempts) : null;
+  if (backup) return backup;
+  const reason = page.hasDevice()
+    ? "The normal keyboard did not finish its recovery backup after three automatic attempts. No firmware was written. Close other keyboard tools, keep this page open, and retry the update."
+    : KEYBOARD_LEFT;
+  throw Object.assign(new Error(reason, { cause: failure }), { code: "firmware-backup-unavailable" });
+}
+
+function checked(backup: unknown): Blob {
+  if (!(backup instanceof Blob) || backup.size === 0) {
+    throw new Error("The keyboard returned an empty hardware backup.");
+  }
+  if (backup.size > MAX_BYTES) throw new Error("The hardware backup exceeds the verified storage limit.");
+  return backup;
+}

@@ -1,0 +1,88 @@
+import { prepareFirmwareTransferImage } from "../../devices/he-keyboard/firmware-image";
+import {
+  normalizeFirmwareModel,
+  resolveFirmwareBootloaderIdentity,
+  verifyFirmwareImage,
+} from "../../devices/he-keyboard/firmware-manifest";
+import {
+  queryFirmwareProductInfo,
+  type TransferProgress,
+  transferFirmwareImage,
+} from "../../devices/he-keyboard/firmware-updater";
+import type { FirmwareSession } from "../../studio/core/state/firmware";
+import type { FirmwareContext } from "./context";
+
+/** As long as the percentage stays, the packets are counted on screen at this pace. */
+const REDRAW_MS = 80;
+
+export function createFirmwareTransfer({ state, manifest, parts }: FirmwareContext) {
+  let drawnAt = 0;
+
+  function showProgress({ phase, percent, ...counts }: TransferProgress): void {
+    const { firmwareUpdate } = state;
+    const now = performance.now();
+    const isDue =
+      phase !== "transferring" || percent !== firmwareUpdate.progress || now - drawnAt > REDRAW_MS;
+    Object.assign(firmwareUpdate, {
+      ...counts,
+      phase: phase === "finalizing" ? "rebooting" : "flashing",
+      progress: percent,
+      message:
+        phase === "restarting"
+          ? "The bootloader returned ACK 2. Restarting safely from packet 0…"
+          : "Every packet is being acknowledged by the bootloader.",
+    });
+    if (!isDue) return;
+    drawnAt = now;
+    // The update's card shows nothing of this.
+    parts.renderFirmwareOverlay();
+  }
+
+  /** Gives the bootloader's model when the image of this session may be sent to it. */
+  async function checkedModel(device: HIDDevice, session: FirmwareSession): Promise<string> {
+    const { bModel } = await queryFirmwareProductInfo(device);
+    const { accepted, expected, actual } = resolveFirmwareBootloaderIdentity(session.appModelBefore, bModel);
+    state.firmwareUpdate.bootloaderModel = actual;
+    // Once an image was sent, it may have started, and the keyboard has a new name since.
+    const runsTarget = session.bootloaderModel && actual === normalizeFirmwareModel(session.targetBModel);
+    if (!accepted && !runsTarget) {
+      throw new Error(
+        `Bootloader identity changed from ${expected} to ${actual}. Disconnect other OV keyboards and use the saved recovery session with the original device.`,
+      );
+    }
+    return actual;
+  }
+
+  /** Sends the session's image to an open bootloader, and has the keyboard awaited when it was sent. */
+  return async function sendFirmware(device: HIDDevice, session: FirmwareSession): Promise<void> {
+    const target = manifest.firmwareTargetById(session.targetId);
+    if (!target) throw new Error("The saved firmware target is unsupported.");
+    const { bytes } = await verifyFirmwareImage(session.firmwareBytes, target);
+    const image = prepareFirmwareTransferImage(bytes);
+    parts.setFirmwareRuntime({
+      phase: "querying",
+      busy: true,
+      error: "",
+      progress: 0,
+      packetIndex: 0,
+      totalPackets: 0,
+      message: "",
+    });
+    const bootloaderModel = await checkedModel(device, session);
+    await parts.updateFirmwareSession({ stage: "flashing", bootloaderModel, lastError: "" });
+    parts.setFirmwareRuntime({ phase: "flashing", busy: true });
+    await transferFirmwareImage(device, image, {
+      onProgress: showProgress,
+      // From the last packet on, the keyboard may start its new firmware at any moment.
+      onBeforeFinalize: () => parts.updateFirmwareSession({ stage: "awaiting-app", lastError: "" }),
+    });
+    state.firmwareUpdate.bootloaderDevice = null;
+    parts.setFirmwareRuntime({
+      phase: "rebooting",
+      busy: true,
+      progress: 100,
+      message: "Final packet sent. Waiting for the normal keyboard APP…",
+    });
+    parts.scheduleFirmwareAppReconnect();
+  };
+}
