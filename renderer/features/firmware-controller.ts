@@ -4,6 +4,7 @@ import {
 } from "../devices/he-keyboard/firmware-manifest";
 import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../devices/he-keyboard/firmware-updater";
 import type { FirmwareController } from "../studio/core/controllers";
+import { createFirmwareAppReturn } from "./firmware/app-return";
 import { createFirmwareBootloader } from "./firmware/bootloader";
 import { createFirmwareCompletion } from "./firmware/completion";
 import type { FirmwareContext, FirmwareParts } from "./firmware/context";
@@ -36,6 +37,7 @@ export function createFirmwareController(page: Omit<FirmwareContext, "parts">): 
       ...createFirmwareRestart(context),
       ...createFirmwareBootloader(context),
       ...createFirmwareOverlay(context),
+      ...createFirmwareAppReturn(context),
       ...createFirmwareCompletion(context),
       ...createFirmwareProfileRestore(context),
       ...createFirmwareResume(context),

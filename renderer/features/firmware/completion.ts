@@ -1,6 +1,19 @@
-import type { FirmwareTarget } from "../../devices/he-keyboard/firmware-manifest";
+import { FirmwareProtocolError } from "../../devices/he-keyboard/firmware-error";
+import {
+  compareFirmwareVersions,
+  type FirmwareTarget,
+  normalizeFirmwareModel,
+} from "../../devices/he-keyboard/firmware-manifest";
+import { queryFirmwareProductInfo } from "../../devices/he-keyboard/firmware-updater";
+import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { StudioState } from "../../studio/core/state";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
+import type { FirmwareContext } from "./context";
+import {
+  FIRMWARE_POST_FLASH_POLICY,
+  firmwareControllerAction,
+  firmwarePostFlashPlan,
+} from "./firmware-post-flash";
 
 export interface VerifiedIdentity {
   readonly target: FirmwareTarget;
@@ -8,31 +21,293 @@ export interface VerifiedIdentity {
   readonly version: string;
 }
 
-import type { FirmwareContext } from "./context";
+export interface Completion {
+  /** An update was verified, and waits for its end. */
+  readonly pending: boolean;
+}
 
+export interface CompletionResult {
+  /** The update has ended, or a change of the USB mode will end it. */
+  readonly completed: boolean;
+  readonly gamepadTransitionStarted: boolean;
+}
+
+/** From the keyboard that is back with its new firmware to the end of the update. */
 export interface FirmwareCompletion {
-  connectFirmwareApp(auto?: boolean, preferredDevice?: HIDDevice | null): Promise<boolean>;
-  resumeFirmwareAppFromConnectEvent(device: HIDDevice): Promise<boolean>;
-  resumeFirmwareFromBootloader(device?: HIDDevice | null): Promise<boolean>;
-  scheduleFirmwareAppReconnect(): void;
-  prepareFirmwareCompletionAfterAppConnect(): Promise<{ pending: boolean }>;
-  completeFirmwareUpdateAfterHydration(completion: {
-    pending: boolean;
-  }): Promise<false | { completed: boolean; gamepadTransitionStarted: boolean }>;
+  /** Fails when the connected keyboard runs anything but the session's image. */
+  prepareFirmwareCompletionAfterAppConnect(): Promise<Completion>;
+  /** The keyboard was read in full. False when no update waits. */
+  completeFirmwareUpdateAfterHydration(completion: Completion): Promise<false | CompletionResult>;
   /** Fails when the keyboard runs another program than the session's. */
   validateFirmwareAfterReconnect(
     data: StudioState["deviceData"],
-    session: FirmwareSession | null,
+    session: Pick<FirmwareSession, "targetId">,
   ): VerifiedIdentity;
+  /** Shows the model that the image is for, and gives its key. */
   applyVerifiedFirmwareSessionLayout(
     session: Pick<FirmwareSession, "targetId">,
     source?: string,
   ): Promise<string>;
+  /** False when there is no update to end. */
   finalizeFirmwareUpdateAfterController(): Promise<boolean>;
   markFirmwareControllerSetupError(reason: string): Promise<void>;
   retryFirmwareControllerSetup(): Promise<void>;
 }
 
-export function createFirmwareCompletion(_context: FirmwareContext): FirmwareCompletion {
-  throw new Error("Not written yet.");
+const STOPPED: CompletionResult = { completed: false, gamepadTransitionStarted: false };
+const LONGEST_DIAGNOSTIC = 180;
+
+export function createFirmwareCompletion(context: FirmwareContext): FirmwareCompletion {
+  const { state, page, manifest, parts, texts } = context;
+
+  async function sessionInProgress(): Promise<FirmwareSession | null> {
+    const { session } = state.firmwareUpdate;
+    if (session) return session;
+    try {
+      const saved = await parts.savedFirmwareSession();
+      // One that no image belongs to any more can't be ended, and must not keep the keyboard out.
+      return saved && manifest.firmwareTargetById(saved.targetId) ? saved : null;
+    } catch (error) {
+      page.log("Firmware recovery storage unavailable", texts.errorMessage(error));
+      return null;
+    }
+  }
+
+  async function readDeviceData(): Promise<void> {
+    const { manager } = state;
+    if (!isHeSdkManager(manager)) throw new Error("Reconnect the updated keyboard.");
+    state.deviceData = await manager.initData().catch(() => manager.initData());
+  }
+
+  async function readProtocolIdentity(device: HIDDevice, targetBModel: string): Promise<void> {
+    await parts.handshakeFirmwareAppWithRetry(device);
+    const info = await queryFirmwareProductInfo(device);
+    state.firmwareProtocolIdentity = parts.firmwareProtocolIdentityFromProductInfo(info);
+    const [expected, received] = [targetBModel, info.bModel].map(normalizeFirmwareModel);
+    if (expected && expected !== received) {
+      throw new Error(
+        `Post-flash APP identity verification failed: expected ${expected}, received ${received || "unknown"}.`,
+      );
+    }
+  }
+
+  /** Behind the dialog stands the gate, or the page of another device. */
+  async function openStudio(message: string): Promise<void> {
+    if (!page.hasDevice()) return;
+    await page.familySwitchSettled();
+    await page.showStudioWorkspace(message);
+  }
+
+  /** The keyboard's profile has the controls that were set up, and the keyboard has what else is in the profile. */
+  async function settleProfile(session: FirmwareSession): Promise<void> {
+    const { profiles } = page;
+    if (!profiles) return;
+    const updated = state.profiles.find(({ id }) => id === session.localProfileId);
+    if (updated) {
+      const { xbox, classical } = state.gamepadPresets;
+      updated.data = { ...updated.data, gamepadPresets: { xbox: [...xbox], classical: [...classical] } };
+      profiles.persistProfiles({ syncCloud: true });
+    }
+    const profile = await profiles.activateProfileForLayout(state.layoutName, { apply: false });
+    await profiles.reconcileActiveProfileAfterHydration(profile);
+  }
+
+  async function setUpController(session: FirmwareSession): Promise<CompletionResult> {
+    const { gamepad, profiles } = page;
+    const plan = firmwarePostFlashPlan(session);
+    const action = firmwareControllerAction({
+      desiredMode: plan.gamepadMode,
+      currentMode: gamepad?.gamepadModeFromDevice() || "disabled",
+      supportsGamepad: gamepad?.supportsGamepad() ?? false,
+    });
+    if (action.capabilityMissing) {
+      await markFirmwareControllerSetupError("The installed firmware did not report Gamepad capability.");
+      return STOPPED;
+    }
+    const presets = plan.useStandardGamepadPreset ? null : session.localProfileSnapshot?.gamepadPresets;
+    if (profiles) state.gamepadPresets = profiles.sanitizedGamepadPresets(presets);
+    state.gamepadMode = action.currentMode;
+    await parts.updateFirmwareSession({ stage: "controller", lastError: "" });
+    if (!gamepad || !action.shouldRunControllerSetup) {
+      await finalizeFirmwareUpdateAfterController();
+      return { completed: true, gamepadTransitionStarted: false };
+    }
+
+    const { target, version } = parts.validateFirmwareAfterReconnect(state.deviceData, session);
+    const mode = gamepad.gamepadModeLabel(action.desiredMode);
+    parts.setFirmwareRuntime({ phase: "", busy: false, progress: 100, message: "", error: "" });
+    page.log("Firmware verified", `${target.displayName} ${version} · rebuilding ${mode} state`);
+    await openStudio("Firmware updated · verifying controller mode");
+    const isSet = await gamepad.setGamepadMode(action.desiredMode, {
+      forceModeCommand: action.requiresModeInitialization,
+      forcePreset: action.requiresPresetVerification,
+      persist: false,
+      standard: plan.useStandardGamepadPreset,
+    });
+    if (!isSet) {
+      await markFirmwareControllerSetupError(
+        "The firmware is installed, but controller mode or its preset could not be verified.",
+      );
+      return STOPPED;
+    }
+    const transition = gamepad.activeGamepadTransition();
+    if (transition) transition.firmwareFinalize = true;
+    else await finalizeFirmwareUpdateAfterController();
+    return { completed: true, gamepadTransitionStarted: transition !== null };
+  }
+
+  function validateFirmwareAfterReconnect(
+    data: StudioState["deviceData"],
+    { targetId }: Pick<FirmwareSession, "targetId">,
+  ): VerifiedIdentity {
+    const target = manifest.firmwareTargetById(targetId);
+    if (!target) throw new Error("Saved firmware target is unsupported.");
+    const model = parts.firmwareAppModel(data);
+    const version = parts.installedFirmwareVersion(data);
+    const mismatch = (what: string, expected: string, received: string) =>
+      new Error(
+        `Firmware ${what} verification failed: expected ${expected}, received ${received || "unknown"}.`,
+      );
+    if (model !== normalizeFirmwareModel(target.bModel)) throw mismatch("model", target.bModel, model);
+    if (compareFirmwareVersions(version, target.version) !== 0) {
+      throw mismatch("version", target.version, version);
+    }
+    return { target, model, version };
+  }
+
+  async function applyVerifiedFirmwareSessionLayout(
+    { targetId }: Pick<FirmwareSession, "targetId">,
+    source = "Firmware session",
+  ): Promise<string> {
+    const layout = manifest.firmwareTargetById(targetId)?.layout ?? "";
+    if (!state.rawLayouts.has(layout)) {
+      throw new Error("The verified firmware session does not have a supported keyboard layout.");
+    }
+    if (layout !== state.layoutName) {
+      await page.setLayout(layout);
+      // A save would else put the empty page into the model's profile.
+      await page.profiles?.activateProfileForLayout(layout);
+    }
+    page.log("Physical layout confirmed", `${source}: ${page.layoutDisplayName(layout)}`);
+    return layout;
+  }
+
+  async function completeFirmwareUpdateAfterHydration({
+    pending,
+  }: Completion): Promise<false | CompletionResult> {
+    const { session } = state.firmwareUpdate;
+    if (!pending || !session) return false;
+    parts.validateFirmwareAfterReconnect(state.deviceData, session);
+    const { error } = await parts.restorePortableProfileAfterFirmware(session);
+    if (error) {
+      await openStudio("Firmware installed · saved profile needs attention");
+      return STOPPED;
+    }
+    return setUpController(state.firmwareUpdate.session ?? session);
+  }
+
+  async function finalizeFirmwareUpdateAfterController(): Promise<boolean> {
+    const { session } = state.firmwareUpdate;
+    if (!session) return false;
+    const { target, version } = parts.validateFirmwareAfterReconnect(state.deviceData, session);
+    await settleProfile(session);
+    await parts.clearFirmwareSession();
+    parts.clearFirmwareReconnectTimer();
+    void parts.releaseFirmwareWakeLock();
+    page.gamepad?.setGamepadOverlayPhase("");
+    parts.setFirmwareRuntime({
+      phase: "done",
+      busy: false,
+      progress: 100,
+      packetIndex: state.firmwareUpdate.totalPackets,
+      error: "",
+      message: session.settingsRestored
+        ? `Firmware ${version} installed and verified. Your saved profile settings were restored.`
+        : `Firmware ${version} installed and verified successfully.`,
+    });
+    const outcome = session.settingsRestored ? " · profile restored" : "";
+    page.log(
+      "Firmware update complete",
+      `${target.displayName} ${version} installed and verified${outcome}.`,
+    );
+    return true;
+  }
+
+  async function markFirmwareControllerSetupError(reason: string): Promise<void> {
+    const failure = reason || "The active controller preset did not pass firmware read-back.";
+    try {
+      await parts.updateFirmwareSession({ stage: "controller-error", lastError: failure });
+    } catch (error) {
+      // The dialog tells it all the same.
+      page.log("Firmware session not saved", texts.errorMessage(error));
+    }
+    page.gamepad?.setGamepadOverlayPhase("");
+    await openStudio("Firmware installed · controller setup needs attention");
+    parts.setFirmwareRuntime({
+      phase: "controller-error",
+      busy: false,
+      progress: 100,
+      message: "",
+      error: failure,
+      diagnostic: failure.slice(0, LONGEST_DIAGNOSTIC),
+    });
+    page.log("Firmware controller setup stopped", failure);
+  }
+
+  return {
+    validateFirmwareAfterReconnect,
+    applyVerifiedFirmwareSessionLayout,
+    completeFirmwareUpdateAfterHydration,
+    finalizeFirmwareUpdateAfterController,
+    markFirmwareControllerSetupError,
+
+    async prepareFirmwareCompletionAfterAppConnect() {
+      const session = await sessionInProgress();
+      if (!session || !parts.firmwareStageNeedsApp(session.stage)) return { pending: false };
+      void parts.acquireFirmwareWakeLock();
+      parts.setFirmwareRuntime({
+        session,
+        phase: "finalizing",
+        busy: true,
+        error: "",
+        message: "Verifying the installed model and clean post-flash configuration…",
+      });
+      await parts.updateFirmwareSession({
+        stage: "finalizing",
+        postFlashPolicy: FIRMWARE_POST_FLASH_POLICY,
+        lastError: "",
+      });
+      const device = parts.activeFirmwareAppDevice();
+      if (!device) {
+        throw new FirmwareProtocolError(
+          "firmware-sdk-transport-unavailable",
+          "The SDK firmware interface does not match the reconnected OV keyboard.",
+        );
+      }
+      await readProtocolIdentity(device, session.targetBModel);
+      await readDeviceData();
+      validateFirmwareAfterReconnect(state.deviceData, session);
+      await applyVerifiedFirmwareSessionLayout(session, "Installed firmware verification");
+      return { pending: true };
+    },
+
+    async retryFirmwareControllerSetup() {
+      const { session } = state.firmwareUpdate;
+      if (!session) return;
+      if (!page.hasDevice()) {
+        parts.setFirmwareRuntime({ phase: "awaiting-app", busy: false });
+        return;
+      }
+      try {
+        parts.setFirmwareRuntime({ phase: "finalizing", busy: true, error: "", message: "" });
+        await parts.updateFirmwareSession({ stage: "finalizing", lastError: "" });
+        await readDeviceData();
+        validateFirmwareAfterReconnect(state.deviceData, session);
+        await page.hydrateFromDevice();
+        await completeFirmwareUpdateAfterHydration({ pending: true });
+      } catch (error) {
+        await markFirmwareControllerSetupError(texts.errorMessage(error));
+      }
+    },
+  };
 }

@@ -5,6 +5,7 @@ import type { StudioState } from "../../studio/core/state";
 import type { errorMessage, setText } from "../../studio/core/texts";
 import type { FIRMWARE_STATE_KEYS } from "../../studio/wiring/state-keys";
 import type { downloadBlob } from "../../ui/download-blob";
+import type { FirmwareAppReturn } from "./app-return";
 import type { FirmwareBootloader } from "./bootloader";
 import type { FirmwareCompletion } from "./completion";
 import type { FirmwareDialogs } from "./dialogs";
@@ -38,6 +39,7 @@ export interface FirmwareParts
     FirmwareRestart,
     FirmwareBootloader,
     FirmwareOverlay,
+    FirmwareAppReturn,
     FirmwareCompletion,
     FirmwareProfileRestore,
     FirmwareResume {}

@@ -1,21 +1,178 @@
+import type { ProfileController } from "../../studio/core/controllers";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
-import type { PostFlashPlan } from "./firmware-post-flash";
+import type { ProfileData } from "../../studio/core/state/profiles";
+import type { FirmwareContext } from "./context";
+import { firmwareErrorDiagnostic } from "./error-diagnostic";
+import { FIRMWARE_POST_FLASH_POLICY, firmwarePostFlashPlan, type PostFlashPlan } from "./firmware-post-flash";
 
 export interface RestoreResult {
+  /** The person's settings are on the keyboard. */
   readonly restored: boolean;
   readonly fields: readonly string[];
   readonly error?: string;
 }
 
-import type { FirmwareContext } from "./context";
-
+/** New firmware starts with factory settings. */
 export interface FirmwareProfileRestore {
+  /** Brings back what the keyboard held before. A part that it doesn't take ends the restore, with an error. */
   restorePortableProfileAfterFirmware(session: FirmwareSession, plan?: PostFlashPlan): Promise<RestoreResult>;
-  retryFirmwareProfileRestore(): Promise<void>;
-  /** The person goes on with factory settings. */
+  /** The person goes on with factory settings. False when that has to be tried again. */
   discardFirmwareProfileRestore(): Promise<boolean>;
 }
 
-export function createFirmwareProfileRestore(_context: FirmwareContext): FirmwareProfileRestore {
-  throw new Error("Not written yet.");
+type Restore = (profiles: ProfileController, settings: ProfileData) => Promise<unknown>;
+
+/** By the names that the person reads. */
+const RESTORES: Readonly<Record<string, Restore>> = {
+  "key mappings": (profiles, settings) => profiles.writeProfileKeyMapSnapshot(settings),
+  "trigger tuning": (profiles, settings) => profiles.writeProfileTriggerSnapshot(settings),
+  lighting: (profiles, settings) => profiles.writeProfileLightingSnapshot(settings),
+  "polling rate": (profiles, settings) => profiles.writeProfilePollRateSnapshot(settings),
+  "Game Lock": (profiles, settings) => profiles.writeProfileWinLockSnapshot(settings),
+};
+
+export function createFirmwareProfileRestore(context: FirmwareContext): FirmwareProfileRestore {
+  const { state, page, parts, texts } = context;
+
+  async function restoreField(label: string, settings: ProfileData): Promise<void> {
+    parts.setFirmwareRuntime({ phase: "restoring", busy: true, error: "", message: `Restoring ${label}…` });
+    try {
+      const restore = RESTORES[label];
+      if (!restore || !page.profiles) throw new Error(`${label} restore did not complete.`);
+      page.syncSdkDeviceIdentity();
+      await restore(page.profiles, settings);
+    } catch (error) {
+      throw new Error(`${label} could not be restored: ${texts.errorMessage(error)}`, { cause: error });
+    }
+  }
+
+  /** The dialog tells it too, in case it can't be stored. */
+  async function storeQuietly(patch: Partial<FirmwareSession>): Promise<void> {
+    try {
+      await parts.updateFirmwareSession(patch);
+    } catch (error) {
+      page.log("Firmware session not saved", texts.errorMessage(error));
+    }
+  }
+
+  function showFailure(title: string, message: string, error: unknown): void {
+    const diagnostic = firmwareErrorDiagnostic(error);
+    parts.setFirmwareRuntime({
+      phase: "restore-error",
+      busy: false,
+      message: "",
+      error: message,
+      diagnostic,
+    });
+    console.error(title, error);
+  }
+
+  async function loadFactorySettings(session: FirmwareSession): Promise<void> {
+    if (!page.profiles) throw new Error("The saved profiles aren't loaded.");
+    const { target } = parts.validateFirmwareAfterReconnect(state.deviceData, session);
+    // A keyboard that restarts meanwhile must not find an update to go on with.
+    await parts.clearFirmwareSession();
+    const { hydrated } = await page.profiles.resetDefaultProfileAfterFirmware();
+    parts.clearFirmwareReconnectTimer();
+    void parts.releaseFirmwareWakeLock();
+    page.gamepad?.setGamepadOverlayPhase("");
+    const version = parts.installedFirmwareVersion() || target.version;
+    parts.setFirmwareRuntime({
+      phase: "done",
+      busy: false,
+      progress: 100,
+      packetIndex: state.firmwareUpdate.totalPackets,
+      error: "",
+      message: hydrated
+        ? `Firmware ${version} installed and verified. The failed profile restore was discarded and Default now uses factory settings.`
+        : `Firmware ${version} is installed. Factory settings were selected; reconnect once to load them into the Default profile.`,
+    });
+    page.log("Firmware update complete", `${target.displayName} ${version} · factory settings selected.`);
+  }
+
+  /** Whoever tries again needs the session. */
+  async function keepSession(session: FirmwareSession): Promise<void> {
+    if (state.firmwareUpdate.session) return;
+    try {
+      await parts.persistFirmwareSession(session);
+    } catch (error) {
+      page.log("Firmware recovery session restore failed", texts.errorMessage(error));
+    }
+  }
+
+  return {
+    async restorePortableProfileAfterFirmware(session, plan = firmwarePostFlashPlan(session)) {
+      const settings = session.localProfileSnapshot;
+      if (!plan.restoreLocalProfile || !settings) return { restored: false, fields: [] };
+      if (session.settingsRestored) return { restored: true, fields: session.restoredProfileFields };
+
+      const progress = { postFlashPolicy: FIRMWARE_POST_FLASH_POLICY, restoreSettings: true };
+      await parts.updateFirmwareSession({
+        ...progress,
+        stage: "restoring",
+        settingsRestored: false,
+        restoredProfileFields: [],
+        lastError: "",
+      });
+      const fields: string[] = [];
+      try {
+        for (const label of plan.restoreFields) {
+          await restoreField(label, settings);
+          fields.push(label);
+        }
+        await parts.updateFirmwareSession({
+          ...progress,
+          stage: "finalizing",
+          settingsRestored: true,
+          restoredProfileFields: fields,
+          lastError: "",
+        });
+        page.log("Profile settings restored", fields.join(", "));
+        return { restored: true, fields };
+      } catch (error) {
+        const message = texts.errorMessage(error);
+        await storeQuietly({
+          ...progress,
+          stage: "restore-error",
+          settingsRestored: false,
+          restoredProfileFields: fields,
+          lastError: message,
+        });
+        showFailure("Firmware profile restore stopped", message, error);
+        page.log("Profile restore paused", message);
+        return { restored: false, fields, error: message };
+      }
+    },
+
+    async discardFirmwareProfileRestore() {
+      const session = state.firmwareUpdate.session ?? (await parts.savedFirmwareSession());
+      if (session?.stage !== "restore-error") return false;
+      if (!page.hasDevice()) {
+        const message = "Reconnect the updated keyboard before using factory settings.";
+        parts.setFirmwareRuntime({ phase: "awaiting-app", busy: false, message });
+        return false;
+      }
+      parts.setFirmwareRuntime({
+        phase: "factory-settings-reset",
+        busy: true,
+        error: "",
+        message: "Resetting keyboard settings and rebuilding Default…",
+      });
+      try {
+        // Until the keyboard is reset, the page shows settings that no profile may get.
+        await page.whileSettingsAreMixed(() => loadFactorySettings(session));
+        return true;
+      } catch (error) {
+        await keepSession(session);
+        const reason = texts.errorMessage(error);
+        showFailure(
+          "Firmware factory settings stopped",
+          `Factory settings could not be loaded: ${reason}`,
+          error,
+        );
+        page.log("Firmware factory settings stopped", reason);
+        return false;
+      }
+    },
+  };
 }

@@ -1,11 +1,99 @@
+import { verifyFirmwareImage } from "../../devices/he-keyboard/firmware-manifest";
+import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
 
 export interface FirmwareResume {
   /** Goes on with an update that was interrupted. Never fails. */
   restorePendingFirmwareSession(): Promise<boolean>;
+  /** Of the keyboard's memory, as it was before the update. */
   downloadFirmwareBackup(): void;
 }
 
-export function createFirmwareResume(_context: FirmwareContext): FirmwareResume {
-  throw new Error("Not written yet.");
+export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
+  const { state, page, manifest, parts, texts, downloadBlob } = context;
+
+  /** A trial of another image than the page's address names by now, before anything was written. */
+  async function dropStaleTrial(
+    { factoryValidation, stage }: FirmwareSession,
+    targetId: string,
+  ): Promise<boolean> {
+    const trial = page.localFirmwareValidationTarget();
+    const isUnwritten = stage === "prepared" || stage === "awaiting-bootloader";
+    if (!factoryValidation || !trial || trial.id === targetId || !isUnwritten) return false;
+    await parts.clearFirmwareSession();
+    await page.applyLocalFirmwareValidationLayout();
+    page.log(
+      "Stale validation cleared",
+      `No firmware was written. Ready for ${trial.displayName} ${trial.version}.`,
+    );
+    return true;
+  }
+
+  async function resume(session: FirmwareSession): Promise<boolean> {
+    const target = manifest.firmwareTargetById(session.targetId);
+    if (!target) throw new Error("Saved recovery target is no longer supported.");
+    await verifyFirmwareImage(session.firmwareBytes, target);
+    if (await dropStaleTrial(session, target.id)) return false;
+
+    parts.setFirmwareRuntime({ session });
+    const { selectedLayout } = session;
+    if (state.rawLayouts.has(selectedLayout) && selectedLayout !== state.layoutName) {
+      await page.setLayout(selectedLayout);
+      await page.profiles?.activateProfileForLayout(selectedLayout);
+    }
+    const phase = parts.firmwareResumePhase(session);
+    parts.setFirmwareRuntime({
+      mode: session.mode,
+      phase,
+      busy: false,
+      validationMode: Boolean(session.factoryValidation),
+      error:
+        phase === "bootloader-entry-error"
+          ? "The normal keyboard is still connected. Retry the protected bootloader restart; no firmware has been written."
+          : session.lastError,
+      message: "A verified firmware recovery session was restored from this app.",
+    });
+    if (parts.firmwareStageNeedsApp(session.stage)) parts.scheduleFirmwareAppReconnect();
+    else {
+      parts.scheduleFirmwareBootloaderReconnect();
+      if (session.mode === "update") void connectUnchangedKeyboard();
+    }
+    return true;
+  }
+
+  /** One that never restarted, or was plugged in again before it got anything, can be asked to restart once more. */
+  async function connectUnchangedKeyboard(): Promise<void> {
+    if (state.connected || (await parts.approvedFirmwareBootloaders()).length > 0) return;
+    const [keyboard] = await parts.approvedFirmwareApps();
+    if (keyboard) await parts.connectFirmwareApp(true, keyboard);
+  }
+
+  return {
+    async restorePendingFirmwareSession() {
+      let session: FirmwareSession | null;
+      try {
+        session = await parts.savedFirmwareSession();
+      } catch (error) {
+        page.log("Firmware recovery storage unavailable", texts.errorMessage(error));
+        return false;
+      }
+      if (!session) return false;
+      try {
+        return await resume(session);
+      } catch (error) {
+        // The person names the keyboard again, and gets a fresh image.
+        parts.setFirmwareRuntime({ session: null });
+        parts.openFirmwareRecoveryDialog();
+        page.log("Firmware recovery session failed", texts.errorMessage(error));
+        return false;
+      }
+    },
+
+    downloadFirmwareBackup() {
+      const { session } = state.firmwareUpdate;
+      if (!session?.backupBlob) return;
+      const id = manifest.firmwareTargetById(session.targetId)?.id ?? "ov-he";
+      downloadBlob(session.backupBlob, `${id}-pre-firmware-backup.bin`);
+    },
+  };
 }

@@ -174,7 +174,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
       if (!left) {
         parts.clearGamepadTransition();
         showOutcome(mode, finished);
-        if (firmwareFinalize) tellFirmwareUpdate(finished);
+        if (firmwareFinalize) await endFirmwareUpdate(finished);
       }
       renderGamepadSurface();
       return finished && !left;
@@ -182,9 +182,13 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
   };
 
   /** An update waits for the controls before it is done. */
-  function tellFirmwareUpdate(finished: boolean): void {
-    const reason = state.gamepadMessage || "The controller preset did not pass firmware read-back.";
-    if (finished) void page.firmware?.finalizeFirmwareUpdateAfterController();
-    else page.firmware?.markFirmwareControllerSetupError(reason);
+  async function endFirmwareUpdate(finished: boolean): Promise<void> {
+    const { firmware } = page;
+    try {
+      if (finished) await firmware?.finalizeFirmwareUpdateAfterController();
+      else await firmware?.markFirmwareControllerSetupError(state.gamepadMessage);
+    } catch (error) {
+      await firmware?.markFirmwareControllerSetupError(texts.errorMessage(error));
+    }
   }
 }

@@ -7,7 +7,10 @@ export interface FactoryReset {
   /** True once the keyboard has taken the command, even if it still has to be read. */
   factoryResetKeyboard(): Promise<boolean>;
   factoryResetIsRunning(): boolean;
-  /** For a firmware update, which asks the person itself. Fails when the keyboard can't be reset. */
+  /**
+   * For a firmware update, which asks the person itself and promises that their profiles stay: the former Default is
+   * kept beside the new one. Fails when the keyboard can't be reset.
+   */
   resetDefaultProfileAfterFirmware(): Promise<ResetOutcome>;
 }
 

@@ -38,10 +38,17 @@ export async function showKeyboardPage({ page }: Studio, stillOpen: WhileOpen): 
   await page.showStudioWorkspace();
 }
 
+/** Until its firmware update has ended, the keyboard has factory settings, which no profile may get. */
+export function awaitsItsProfile({ state, page }: Studio): boolean {
+  const { session } = state.firmwareUpdate;
+  if (!state.connected || state.layoutName !== session?.selectedLayout) return false;
+  return page.firmware?.firmwareStageNeedsApp(session.stage) ?? false;
+}
+
 /** What the page knew about a keyboard that is no longer connected. */
 export function forgetKeyboard(studio: Studio): void {
   const { state, page } = studio;
-  const isMixed = page.settingsAreMixed() && !state.profileBusy;
+  const isMixed = (page.settingsAreMixed() || awaitsItsProfile(studio)) && !state.profileBusy;
   page.forgetReadSettings();
   state.connected = false;
   state.deviceData = null;

@@ -2,7 +2,7 @@ import type { FirmwareIdentity, FirmwareTarget } from "../../devices/he-keyboard
 import type { KeyboardManager } from "../../devices/keyboard-manager";
 import type { SelectionOptions } from "./panels";
 import type { FirmwareSession, FirmwareStage, FirmwareUpdateState } from "./state/firmware";
-import type { GamepadMode, GamepadOverlayPhase, GamepadTransition } from "./state/gamepad";
+import type { GamepadMode, GamepadOverlayPhase, GamepadState, GamepadTransition } from "./state/gamepad";
 import type { KeyMapUpdate, MappedKey } from "./state/keys";
 import type { ProfileData, ProfileRecord } from "./state/profiles";
 
@@ -55,6 +55,20 @@ export interface ProfileController {
   dismissProfileStorageNotice(): void;
   scheduleAccountSettingsSave(): void;
   factoryResetKeyboard(): Promise<unknown>;
+
+  // For a firmware update, which leaves the keyboard with factory settings
+  currentProfile(): ProfileRecord | null;
+  /** The settings on the page. */
+  snapshotProfileState(): ProfileData;
+  sanitizedGamepadPresets(stored: unknown): GamepadState["gamepadPresets"];
+  /** These bring one part of a profile onto the keyboard, and fail when it doesn't hold it then. */
+  writeProfileKeyMapSnapshot(data: ProfileData): Promise<unknown>;
+  writeProfileTriggerSnapshot(data: ProfileData): Promise<unknown>;
+  writeProfileLightingSnapshot(data: ProfileData): Promise<unknown>;
+  writeProfilePollRateSnapshot(data: ProfileData): Promise<unknown>;
+  writeProfileWinLockSnapshot(data: ProfileData): Promise<unknown>;
+  /** Asks nobody. `hydrated`: the Default profile holds the factory settings; else it does after the next connection. */
+  resetDefaultProfileAfterFirmware(): Promise<{ readonly hydrated: boolean }>;
 
   prefetchPublicAuthConfig(): Promise<unknown>;
   initializeProfileAuth(): Promise<unknown>;
@@ -119,7 +133,7 @@ export interface FirmwareController {
   firmwareUpdateRequired(): boolean;
   /** An update that had to put the keyboard back into its controller mode: that is done, or it failed. */
   finalizeFirmwareUpdateAfterController(): Promise<unknown>;
-  markFirmwareControllerSetupError(reason: string): void;
+  markFirmwareControllerSetupError(reason: string): Promise<unknown>;
   clearFirmwareReconnectTimer(): void;
   scheduleFirmwareAppReconnect(): void;
   scheduleFirmwareBootloaderReconnect(): void;
@@ -175,7 +189,7 @@ export interface GamepadController {
   /** `forceModeCommand` and `forcePreset` repeat them for the mode that is on already. */
   setGamepadMode(
     mode: GamepadMode,
-    options?: { forceModeCommand?: boolean; forcePreset?: boolean; standard?: boolean },
+    options?: { forceModeCommand?: boolean; forcePreset?: boolean; persist?: boolean; standard?: boolean },
   ): Promise<boolean>;
   readGamepadMappings(): Promise<boolean>;
   /** Gives the selected keys of the shown layer the mode's standard controls, else their factory action. */

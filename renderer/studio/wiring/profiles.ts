@@ -35,6 +35,7 @@ import {
 import type { LayoutKey } from "../../registry/key-records";
 import { createStatePort } from "../../shell/state-port";
 import { downloadBlob } from "../../ui/download-blob";
+import { awaitsItsProfile } from "../connection/session";
 import type { ProfileDriver } from "../core/controllers";
 import type { Studio } from "../core/page";
 import type { StudioState } from "../core/state";
@@ -151,8 +152,14 @@ export function profileModelPorts(studio: Studio) {
 
     /** A profile is made only of a keyboard that was read in full. */
     readSettings: () => page.readSettings(),
-    settingsAreMixed: () => page.settingsAreMixed() || showsAnotherMouse(studio),
+    settingsAreMixed: () =>
+      page.settingsAreMixed() || showsAnotherMouse(studio) || showsUpdatedKeyboard(studio),
   };
+}
+
+function showsUpdatedKeyboard(studio: Studio): boolean {
+  const { profileModelKey } = studio.state.deviceLibrary;
+  return peripheralTypeForModel(profileModelKey) === PERIPHERAL_KEYBOARD && awaitsItsProfile(studio);
 }
 
 /** One is chosen before its page opens, and until then the profiles are those of the mouse before. */

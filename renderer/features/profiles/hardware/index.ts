@@ -22,9 +22,12 @@ export interface ProfileHardware extends VerifiedHardware {
   /** True while the connected keyboard has some settings of a profile that it didn't take whole. */
   keyboardIsUnsettled(): boolean;
   /** These bring one part of a profile onto the keyboard. False when the profile says nothing about it. */
+  writeProfileKeyMapSnapshot(data: ProfileData): Promise<boolean>;
   writeProfileTriggerSnapshot(data: ProfileData): Promise<boolean>;
   writeProfileKeyAxisSnapshot(data: ProfileData): Promise<boolean>;
   writeProfileWinLockSnapshot(data: ProfileData): Promise<boolean>;
+  /** Profiles leave the rate alone, except after a firmware update. */
+  writeProfilePollRateSnapshot(data: ProfileData): Promise<boolean>;
   /** Puts the lighting onto the page and the keyboard. Fails with what the keyboard doesn't hold then. */
   writeProfileLightingSnapshot(data: ProfileData): Promise<SavedLighting>;
   /** Keyboards tell a full-colour switch of their own, which isn't the person's choice. */
@@ -123,9 +126,11 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
     ...verified,
     firmwareDerivedFieldsRestored,
     keyboardIsUnsettled: () => unsettled !== null && unsettled === state.manager?.hidDevice,
+    writeProfileKeyMapSnapshot: (data) => holdPart("keyMaps", data),
     writeProfileTriggerSnapshot: (data) => holdPart("triggers", data),
     writeProfileKeyAxisSnapshot: (data) => holdPart("keyAxis", data),
     writeProfileWinLockSnapshot: (data) => holdPart("winLock", data),
+    writeProfilePollRateSnapshot: async (data) => (await loadSteps()).holdPollRate(context, data),
     writeProfileLightingSnapshot: async (data) => (await loadSteps()).writeLighting(context, data),
 
     async syncProfileToHardware({ name, data }, { logResult = true } = {}) {

@@ -4,7 +4,13 @@ import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import { showProfileActionConfirmation } from "../confirmation";
 import type { ProfileContext } from "../context";
 import type { FactoryReset, ResetOutcome } from "../factory-reset";
-import { profileDataWithoutGamepadMode, touchProfile } from "../records";
+import {
+  cloneProfileValue,
+  createProfileId,
+  defaultProfileId,
+  profileDataWithoutGamepadMode,
+  touchProfile,
+} from "../records";
 
 /** Milliseconds before each attempt to read the keyboard again. */
 const READ_DELAYS: readonly number[] = [350, 800, 1500];
@@ -59,6 +65,22 @@ export function createReset(context: ProfileContext): FactoryReset {
     return sent === true;
   }
 
+  /** What the Default profile was, as a profile of its own. */
+  function keepFormerDefault(): void {
+    const former = state.profiles.find(
+      ({ id }) => id === defaultProfileId(profiles.currentProfileModelKey()),
+    );
+    if (!former || profiles.profileNeedsDeviceSeed(former)) return;
+    const copy = {
+      id: createProfileId(),
+      name: "Before firmware update",
+      data: cloneProfileValue(former.data),
+    };
+    touchProfile(copy);
+    state.profiles.push(copy);
+    page.log("Former Default profile kept", copy.name);
+  }
+
   /** From now on the keyboard's own settings count: should it leave, they fill the profile when it is back. */
   function awaitFactorySettings(): ProfileRecord {
     const profile = profiles.ensureDefaultProfile();
@@ -100,8 +122,9 @@ export function createReset(context: ProfileContext): FactoryReset {
   }
 
   /** Null when the keyboard didn't take the command. */
-  async function reset(label: string): Promise<ResetOutcome | null> {
+  async function reset(label: string, onTaken = () => {}): Promise<ResetOutcome | null> {
     if (!(await sendFactoryReset(label))) return null;
+    onTaken();
     const profile = awaitFactorySettings();
     const hydrated = await hydrateAfterFactoryReset();
     if (hydrated) {
@@ -162,7 +185,7 @@ export function createReset(context: ProfileContext): FactoryReset {
       }
       if (!canReset()) throw new Error("This SDK build does not expose the keyboard factory reset.");
       const name = page.deviceDisplayName();
-      const outcome = await reset("Post-firmware factory reset");
+      const outcome = await reset("Post-firmware factory reset", keepFormerDefault);
       if (!outcome) throw new Error("The keyboard did not confirm the factory reset.");
       if (outcome.hydrated) {
         page.log(

@@ -7,6 +7,7 @@ import { holdGameLock, holdSocd } from "./rules";
 import type { Part } from "./verified";
 
 export { writeLighting } from "./lighting";
+export { holdPollRate } from "./poll-rate";
 
 type Hold = (context: ProfileContext, data: ProfileData) => Promise<boolean>;
 

@@ -1,0 +1,20 @@
+import type { ProfileData } from "../../../studio/core/state/profiles";
+import type { ProfileContext } from "../context";
+import { hold } from "./hold";
+
+export async function holdPollRate(context: ProfileContext, data: ProfileData): Promise<boolean> {
+  const { state, page } = context;
+  const rate = Number(data.pollRate);
+  if (!Number.isFinite(rate) || rate <= 0) return false;
+  await page.inDeviceTurn((manager) =>
+    hold(context, manager, {
+      name: "polling rate",
+      read: async () => Number((await manager.readPollRate()).pollRate),
+      difference: (held) => (held === rate ? "" : `Expected ${rate}, received ${held || "unknown"}.`),
+      write: () => manager.setPollRate(rate),
+    }),
+  );
+  state.pollRate = rate;
+  page.renderPerformanceControls();
+  return true;
+}
