@@ -1,3 +1,5 @@
+import { formatFirmwareVersion, normalizeFirmwareModel } from "../../devices/he-keyboard/firmware-manifest";
+import { isFirmwareAppDevice } from "../../devices/he-keyboard/firmware-updater";
 import type { StudioState } from "../../studio/core/state";
 import type {
   FirmwareSession,
@@ -6,8 +8,12 @@ import type {
   NewFirmwareSession,
 } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
+import { createFirmwareSessionStore } from "./firmware-session-store";
+import { STAGES } from "./stages";
+import { createWakeLock } from "./wake-lock";
 
 export interface FirmwareRuntime {
+  /** Draws what has changed. */
   setFirmwareRuntime(patch?: Partial<FirmwareUpdateState>): void;
   firmwareUpdateBusy(): boolean;
   /** Without one: the session of this page. */
@@ -17,17 +23,100 @@ export interface FirmwareRuntime {
   activeFirmwareAppDevice(): HIDDevice | null;
   firmwareAppModel(data?: StudioState["deviceData"]): string;
   installedFirmwareVersion(data?: StudioState["deviceData"]): string;
-  firmwareDelay(milliseconds: number): Promise<void>;
   savedFirmwareSession(): Promise<FirmwareSession | null>;
+  /** These three change what is stored, and then what the page holds. A failure changes neither. */
   persistFirmwareSession(session: NewFirmwareSession): Promise<FirmwareSession>;
   updateFirmwareSession(patch: Partial<FirmwareSession>): Promise<FirmwareSession>;
   clearFirmwareSession(): Promise<void>;
+  /** Keeps the computer awake. Never fails. */
   acquireFirmwareWakeLock(): Promise<void>;
   releaseFirmwareWakeLock(): Promise<void>;
   clearFirmwareReconnectTimer(): void;
+  /** Not while something runs. */
   closeFirmwareOverlay(): void;
 }
 
-export function createFirmwareRuntime(_context: FirmwareContext): FirmwareRuntime {
-  throw new Error("Not written yet.");
+/** Steps that the person can't interrupt. */
+const BUSY_PHASES: readonly string[] = [
+  "checking-availability",
+  "preparing",
+  "switching",
+  "querying",
+  "flashing",
+  "rebooting",
+  "finalizing",
+  "restoring",
+];
+
+/** Among what the keyboard's SDK tells of it. */
+const MODEL_INFO = 4;
+const VERSION_INFO = 5;
+
+export function createFirmwareRuntime({ state, parts }: FirmwareContext): FirmwareRuntime {
+  const update = state.firmwareUpdate;
+  const store = createFirmwareSessionStore();
+  const wakeLock = createWakeLock();
+
+  const isBusy = () => update.busy || BUSY_PHASES.includes(update.phase);
+
+  function hold(session: FirmwareSession): FirmwareSession {
+    update.session = session;
+    parts.renderFirmwarePanel();
+    return session;
+  }
+
+  return {
+    setFirmwareRuntime(patch = {}) {
+      Object.assign(update, patch.error === "" && { diagnostic: "" }, patch);
+      document.body.classList.toggle("is-firmware-updating", isBusy());
+      parts.renderFirmwarePanel();
+      parts.renderFirmwareOverlay();
+    },
+
+    firmwareUpdateBusy: isBusy,
+    firmwareSessionIsActive: (session = update.session) => session !== null,
+    firmwareStageNeedsBootloader: (stage) => STAGES[stage] === "bootloader",
+    firmwareStageNeedsApp: (stage) => STAGES[stage] === "app",
+
+    activeFirmwareAppDevice() {
+      const device = state.manager?.hidDevice;
+      return device?.opened && isFirmwareAppDevice(device) ? device : null;
+    },
+
+    firmwareAppModel: (data = state.deviceData) =>
+      normalizeFirmwareModel(state.firmwareProtocolIdentity?.bModel || infoOf(data, MODEL_INFO)),
+
+    installedFirmwareVersion: (data = state.deviceData) =>
+      formatFirmwareVersion(state.firmwareProtocolIdentity?.version || infoOf(data, VERSION_INFO)),
+
+    savedFirmwareSession: store.read,
+    persistFirmwareSession: async (session) => hold(await store.write(session)),
+    updateFirmwareSession: async (patch) => hold(await store.update(patch)),
+
+    async clearFirmwareSession() {
+      await store.clear();
+      update.session = null;
+      update.bootloaderDevice = null;
+      parts.renderFirmwarePanel();
+    },
+
+    acquireFirmwareWakeLock: wakeLock.acquire,
+    releaseFirmwareWakeLock: wakeLock.release,
+
+    clearFirmwareReconnectTimer() {
+      clearTimeout(update.reconnectTimer ?? undefined);
+      update.reconnectTimer = null;
+    },
+
+    closeFirmwareOverlay() {
+      if (isBusy()) return;
+      update.phase = "";
+      parts.renderFirmwareOverlay();
+      void wakeLock.release();
+    },
+  };
+}
+
+function infoOf(data: StudioState["deviceData"], index: number): string | undefined {
+  return Object.values(data?.infos ?? [])[index];
 }

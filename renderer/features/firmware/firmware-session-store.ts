@@ -1,0 +1,123 @@
+import { SerialQueue } from "../../devices/hid/serial-queue";
+import type { FirmwareSession, NewFirmwareSession } from "../../studio/core/state/firmware";
+import { STAGES } from "./stages";
+
+/**
+ * The one update that is under way, with its image, so that it survives a crash and needs no network. What was
+ * changed is read back.
+ */
+export interface FirmwareSessionStore {
+  /** A damaged record counts as none. */
+  read(): Promise<FirmwareSession | null>;
+  write(session: NewFirmwareSession): Promise<FirmwareSession>;
+  update(patch: Partial<FirmwareSession>): Promise<FirmwareSession>;
+  clear(): Promise<void>;
+}
+
+const DATABASE = "ov-he-firmware-update";
+const SESSIONS = "sessions";
+const KEY = "active";
+const SCHEMA_VERSION = 1;
+
+export function createFirmwareSessionStore(): FirmwareSessionStore {
+  const queue = new SerialQueue();
+  let opening: Promise<IDBDatabase> | null = null;
+
+  /** Again after a failure, and when the browser has closed the database. */
+  function open(): Promise<IDBDatabase> {
+    const forget = () => {
+      opening = null;
+    };
+    if (!opening) {
+      opening = openDatabase(forget);
+      opening.catch(forget);
+    }
+    return opening;
+  }
+
+  async function transact<Result>(
+    mode: IDBTransactionMode,
+    ask: (sessions: IDBObjectStore) => IDBRequest<Result>,
+  ): Promise<Result> {
+    const database = await open();
+    return new Promise((resolve, reject) => {
+      // What is confirmed must survive a power cut.
+      const transaction = database.transaction(SESSIONS, mode, { durability: "strict" });
+      const request = ask(transaction.objectStore(SESSIONS));
+      transaction.oncomplete = () => resolve(request.result);
+      transaction.onabort = () =>
+        reject(transaction.error ?? new Error("Firmware recovery database transaction was aborted."));
+    });
+  }
+
+  async function read(): Promise<FirmwareSession | null> {
+    const record: unknown = await transact("readonly", (sessions) => sessions.get(KEY));
+    return isSession(record) ? record : null;
+  }
+
+  async function write(session: NewFirmwareSession): Promise<FirmwareSession> {
+    const record = { ...session, id: KEY, schemaVersion: SCHEMA_VERSION, updatedAt: Date.now() };
+    if (!isSession(record)) throw new Error("Firmware recovery session is incomplete.");
+    await transact("readwrite", (sessions) => sessions.put(record));
+    const stored = await read();
+    if (!stored || essence(stored) !== essence(record)) {
+      throw new Error("Firmware recovery session could not be verified after saving.");
+    }
+    return stored;
+  }
+
+  return {
+    read: () => queue.run(read),
+    write: (session) => queue.run(() => write(session)),
+    update: (patch) =>
+      queue.run(async () => {
+        const session = await read();
+        if (!session) throw new Error("No firmware recovery session exists.");
+        return write({ ...session, ...patch });
+      }),
+    clear: () =>
+      queue.run(async () => {
+        await transact("readwrite", (sessions) => sessions.delete(KEY));
+        if (await read()) throw new Error("Firmware recovery session could not be cleared.");
+      }),
+  };
+}
+
+function openDatabase(closed: () => void): Promise<IDBDatabase> {
+  return new Promise((resolve, reject) => {
+    const request = indexedDB.open(DATABASE, 1);
+    request.onupgradeneeded = () => request.result.createObjectStore(SESSIONS, { keyPath: "id" });
+    request.onerror = () => reject(request.error);
+    request.onblocked = () => reject(new Error("Firmware recovery database is blocked by another tab."));
+    request.onsuccess = () => {
+      const database = request.result;
+      database.onclose = closed;
+      // Somebody deletes it.
+      database.onversionchange = () => {
+        database.close();
+        closed();
+      };
+      resolve(database);
+    };
+  });
+}
+
+function isSession(record: unknown): record is FirmwareSession {
+  const session = record as Partial<FirmwareSession> | undefined;
+  const { targetSize = 0 } = session ?? {};
+  const imageBytes = session?.firmwareBytes instanceof ArrayBuffer ? session.firmwareBytes.byteLength : 0;
+  return (
+    session?.id === KEY &&
+    session.schemaVersion === SCHEMA_VERSION &&
+    Boolean(session.targetId) &&
+    /^[0-9a-f]{64}$/.test(session.targetSha256 ?? "") &&
+    Object.hasOwn(STAGES, session.stage ?? "") &&
+    imageBytes > 0 &&
+    (targetSize === 0 || imageBytes === targetSize)
+  );
+}
+
+/** Differs when something didn't arrive whole. */
+function essence({ targetId, targetSha256, stage, firmwareBytes, backupBlob }: FirmwareSession): string {
+  return [targetId, targetSha256, stage, firmwareBytes.byteLength, backupBlob?.size ?? 0].join();
+}
