@@ -11,18 +11,25 @@ import { FIRMWARE_STATE_KEYS } from "./state-keys";
 
 const IMAGES_FILE = "./firmware/images.json";
 
-/** The controller of firmware updates, with its controls on the page at work. */
-export async function startFirmware(studio: Studio): Promise<FirmwareController> {
-  const { state, dom, page } = studio;
-  const manifest = createFirmwareManifest(await readShippedImages());
-  const context: Omit<FirmwareContext, "parts"> = {
+export function wireFirmware(
+  { state, dom, page }: Studio,
+  images: ShippedImages,
+): Omit<FirmwareContext, "parts"> {
+  return {
     state: createStatePort(state, FIRMWARE_STATE_KEYS),
     dom,
     page,
-    manifest,
+    manifest: createFirmwareManifest(images),
     texts: { errorMessage, setText },
     downloadBlob,
   };
+}
+
+/** The controller of firmware updates, with its controls on the page at work. */
+export async function startFirmware(studio: Studio): Promise<FirmwareController> {
+  const { dom } = studio;
+  const context = wireFirmware(studio, await readShippedImages());
+  const { manifest } = context;
   const firmware = createFirmwareController(context);
   bindFirmware(studio, firmware);
   // Without an image there is nothing to recover a keyboard with.
