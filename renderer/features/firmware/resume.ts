@@ -54,18 +54,8 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
       message: "A verified firmware recovery session was restored from this app.",
     });
     if (parts.firmwareStageNeedsApp(session.stage)) parts.scheduleFirmwareAppReconnect();
-    else {
-      parts.scheduleFirmwareBootloaderReconnect();
-      if (session.mode === "update") void connectUnchangedKeyboard();
-    }
+    else parts.scheduleFirmwareBootloaderReconnect();
     return true;
-  }
-
-  /** One that never restarted, or was plugged in again before it got anything, can be asked to restart once more. */
-  async function connectUnchangedKeyboard(): Promise<void> {
-    if (state.connected || (await parts.approvedFirmwareBootloaders()).length > 0) return;
-    const [keyboard] = await parts.approvedFirmwareApps();
-    if (keyboard) await parts.connectFirmwareApp(true, keyboard);
   }
 
   return {
@@ -78,6 +68,11 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
         return false;
       }
       if (!session) return false;
+      if (!(await page.acquireHidTabLock("firmware"))) {
+        // It may be in the middle of this very update.
+        page.log("Firmware update not resumed", "Another Orvanta Studio tab owns the WebHID session.");
+        return false;
+      }
       try {
         return await resume(session);
       } catch (error) {
@@ -86,6 +81,9 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
         parts.openFirmwareRecoveryDialog();
         page.log("Firmware recovery session failed", texts.errorMessage(error));
         return false;
+      } finally {
+        // Kept as long as a session is active.
+        page.releaseHidTabLock("firmware");
       }
     },
 
