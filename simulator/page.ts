@@ -2,7 +2,7 @@ import { Backend } from "./backend/backend";
 import { Bench } from "./bench";
 import { MODELS } from "./models";
 import { openChooser } from "./page/chooser";
-import { answerFromBackend } from "./page/network";
+import { answerFromBackend, offerFirmware } from "./page/network";
 import { showPanel } from "./page/panel";
 import { localStore } from "./store";
 
@@ -32,3 +32,4 @@ const backend = new Backend({
   onMail: ({ to, code }) => tell(`Mail to ${to}: your code is ${code}`),
 });
 answerFromBackend(backend);
+offerFirmware();

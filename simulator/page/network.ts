@@ -1,6 +1,17 @@
 import { BACKEND_KEY, BACKEND_URL, type Backend } from "../backend/backend";
+import { answerFirmware } from "../he-keyboard/update-files";
 
 const CONFIG_PATH = "/api/public-config";
+
+/** Firmware for the simulated keyboards, where the studio looks for that of real ones. */
+export function offerFirmware(): void {
+  const network = globalThis.fetch;
+  globalThis.fetch = async (input, init) => answerFirmware(addressOf(input).href) ?? network(input, init);
+}
+
+function addressOf(input: RequestInfo | URL): URL {
+  return new URL(input instanceof Request ? input.url : input, document.baseURI);
+}
 
 /**
  * The accounts' server for the page: its requests and its pictures. Google's page isn't shown: the person comes back
@@ -9,7 +20,7 @@ const CONFIG_PATH = "/api/public-config";
 export function answerFromBackend(backend: Backend): void {
   const network = globalThis.fetch;
   globalThis.fetch = async (input, init) => {
-    const { href, pathname } = new URL(input instanceof Request ? input.url : input, document.baseURI);
+    const { href, pathname } = addressOf(input);
     if (pathname === CONFIG_PATH) {
       return Response.json({ supabaseUrl: BACKEND_URL, supabasePublishableKey: BACKEND_KEY });
     }

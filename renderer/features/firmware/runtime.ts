@@ -52,7 +52,7 @@ const BUSY_PHASES: readonly string[] = [
 const MODEL_INFO = 4;
 const VERSION_INFO = 5;
 
-export function createFirmwareRuntime({ state, parts }: FirmwareContext): FirmwareRuntime {
+export function createFirmwareRuntime({ state, page, parts }: FirmwareContext): FirmwareRuntime {
   const update = state.firmwareUpdate;
   const store = createFirmwareSessionStore();
   const wakeLock = createWakeLock();
@@ -97,6 +97,7 @@ export function createFirmwareRuntime({ state, parts }: FirmwareContext): Firmwa
       await store.clear();
       update.session = null;
       update.bootloaderDevice = null;
+      page.releaseHidTabLock("firmware");
       parts.renderFirmwarePanel();
     },
 
