@@ -22,6 +22,10 @@ export const FAULTS = [
   "late-return",
   /** Restarts in the USB mode that it had. */
   "wrong-mode",
+  /** Refuses to restart for an update, or to take a packet of one. */
+  "refuse-update",
+  /** A packet of an update arrives damaged. */
+  "broken-packet",
 ] as const;
 
 export type FaultName = (typeof FAULTS)[number];

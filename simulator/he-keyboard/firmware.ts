@@ -33,6 +33,7 @@ const TRANSFER = 0.5;
 const INFO = 0x01;
 const RESTART = 0x0b;
 const RESTART_ACCEPTED = 3;
+const UPDATE_REFUSED = 1;
 const FIRMWARE_PACKET = 0x0c;
 const LAST_PACKET = 0xffff;
 const PRODUCT_INFO = 0x0d;
@@ -117,8 +118,9 @@ export class HeKeyboard implements Firmware, Running, Sensed {
     this.#noticeHaste(request);
     if (this.#inBootloader) this.#update(request);
     else if (request.command === RESTART) {
-      this.restartAs("bootloader");
-      this.#send(frame({ command: RESTART, sub: RESTART_ACCEPTED }));
+      const refuses = this.#faults.has("refuse-update");
+      if (!refuses) this.restartAs("bootloader");
+      this.#send(frame({ command: RESTART, sub: refuses ? UPDATE_REFUSED : RESTART_ACCEPTED }));
     } else this.#answer(request);
     this.#faults.clear();
   }
@@ -245,7 +247,9 @@ export class HeKeyboard implements Firmware, Running, Sensed {
     } else if (page === LAST_PACKET) this.#start();
     else {
       this.#erased = true;
-      this.#send(frame({ command, page, sub: this.#image.take(page, data) }));
+      const arrived = this.#faults.has("broken-packet") ? data.with(-1, 0) : data;
+      const answer = this.#faults.has("refuse-update") ? UPDATE_REFUSED : this.#image.take(page, arrived);
+      this.#send(frame({ command, page, sub: answer }));
     }
   }
 

@@ -37,6 +37,8 @@ const RESTART_ACCEPTED = 3;
 const PACKET_ACCEPTED = 0;
 const START_AGAIN = 2;
 const FINAL_PACKET = 0xffff;
+/** Codes of errors after which the request may have been carried out. */
+const UNANSWERED = ["ack-timeout", "disconnected"];
 const NO_DATA = new Uint8Array(0);
 
 const ANSWER_TIME = 5000;
@@ -194,7 +196,8 @@ async function askApp(
   try {
     return await exchange(device, command, (reply) => reply);
   } catch (cause) {
-    if (cause instanceof FirmwareProtocolError && cause.code === "ack-timeout") {
+    // A keyboard that restarts may leave before its answer has gone out.
+    if (cause instanceof FirmwareProtocolError && UNANSWERED.includes(cause.code)) {
       throw new FirmwareProtocolError(`${name}-timeout`, texts.silence, { cause });
     }
     const fault = (cause instanceof Error && cause.name) || "HID error";
