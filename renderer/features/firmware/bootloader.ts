@@ -42,7 +42,14 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
   }
 
   function wait(message: string): false {
-    parts.setFirmwareRuntime({ phase: "awaiting-bootloader", busy: false, error: "", message });
+    // The count of packets would stand in the message's place.
+    parts.setFirmwareRuntime({
+      phase: "awaiting-bootloader",
+      busy: false,
+      error: "",
+      message,
+      totalPackets: 0,
+    });
     return false;
   }
 

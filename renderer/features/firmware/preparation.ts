@@ -190,9 +190,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
         factoryValidation: isTest,
         backupBlob,
         backupError: backupBlob ? "" : PORTABLE_BACKUP_NOTE,
-        localProfileId: state.activeProfileId,
-        localProfileName: page.profiles?.currentProfile()?.name ?? "",
-        localProfileSnapshot: page.profiles?.snapshotProfileState() ?? null,
+        ...currentSettings(context),
       };
       return save(session, target);
     },
@@ -211,6 +209,15 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
         page.releaseHidTabLock("firmware");
       }
     },
+  };
+}
+
+/** What the keyboard gets back after the update. */
+export function currentSettings({ state, page }: Pick<FirmwareContext, "state" | "page">) {
+  return {
+    localProfileId: state.activeProfileId,
+    localProfileName: page.profiles?.currentProfile()?.name ?? "",
+    localProfileSnapshot: page.profiles?.snapshotProfileState() ?? null,
   };
 }
 

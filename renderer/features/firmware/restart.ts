@@ -10,6 +10,7 @@ import { pause } from "../../devices/hid/pause";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
 import { firmwareErrorDiagnostic } from "./error-diagnostic";
+import { currentSettings } from "./preparation";
 import { isUncertain, mayHaveRestarted, restartAdvice } from "./restart-failure";
 
 export interface FirmwareRestart {
@@ -31,6 +32,8 @@ const CHOOSE_DEVICE = "Select Unknown Device (2E3C:2F00) to continue with this k
 
 export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart {
   const { state, page, texts, parts } = context;
+  /** Connecting the keyboard on the way offers the restart anew. */
+  let isRestarting = false;
   const say = (message: string) => parts.setFirmwareRuntime({ message });
 
   async function handshakeFirmwareAppWithRetry(device: HIDDevice): Promise<void> {
@@ -176,12 +179,15 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
   }
 
   async function restartOrReport(task: () => Promise<void>): Promise<boolean> {
+    isRestarting = true;
     try {
       await task();
       return true;
     } catch (error) {
       await reportFailure(error);
       return false;
+    } finally {
+      isRestarting = false;
     }
   }
 
@@ -227,7 +233,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     },
 
     async retryFirmwareBootloaderEntry() {
-      if (parts.firmwareUpdateBusy()) return false;
+      if (isRestarting || parts.firmwareUpdateBusy()) return false;
       parts.setFirmwareRuntime({
         phase: "switching",
         busy: true,
@@ -242,8 +248,9 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
         isWaiting = !(await reconnected());
         if (isWaiting) return;
         void parts.acquireFirmwareWakeLock();
-        // Connecting may have replaced it.
-        await restart(firmwareUpdate.session);
+        // Since the update was prepared, the person may have changed settings.
+        const isRead = page.readSettings().complete && !page.settingsAreMixed() && !state.profileBusy;
+        await restart(await parts.updateFirmwareSession(isRead ? currentSettings(context) : {}));
       });
       if (!isWaiting) return done;
       // The keyboard may be in its bootloader already.

@@ -1,4 +1,4 @@
-import { prepareFirmwareTransferImage } from "../../devices/he-keyboard/firmware-image";
+import { prepareFirmwareTransferImage, RECORD_BYTES } from "../../devices/he-keyboard/firmware-image";
 import {
   normalizeFirmwareModel,
   resolveFirmwareBootloaderIdentity,
@@ -65,8 +65,8 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
       error: "",
       progress: 0,
       packetIndex: 0,
-      totalPackets: 0,
-      message: "",
+      totalPackets: Math.ceil(image.length / RECORD_BYTES),
+      attempt: 1,
     });
     const bootloaderModel = await checkedModel(device, session);
     await parts.updateFirmwareSession({ stage: "flashing", bootloaderModel, lastError: "" });

@@ -2,6 +2,7 @@ import { isVo61Layout, layoutFromDeviceIdentityText } from "../../device-layout-
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../core/page";
 import type { GamepadMode } from "../core/state/gamepad";
+import { errorMessage } from "../core/texts";
 import { type Session, showKeyboardPage, type WhileOpen, whileOpen } from "./session";
 
 /** All settings are read within a second; each read without an answer takes five. */
@@ -123,10 +124,12 @@ function offerBootloaderRestart({ state, page }: Studio): void {
   const { session } = state.firmwareUpdate;
   if (!firmware?.firmwareSessionIsActive() || !session || session.mode === "recovery") return;
   if (!firmware.firmwareStageNeedsBootloader(session.stage) || !firmware.activeFirmwareAppDevice()) return;
-  void firmware.updateFirmwareSession({
-    stage: "prepared",
-    lastError: "The normal keyboard is connected and ready to retry the protected bootloader restart.",
-  });
+  firmware
+    .updateFirmwareSession({
+      stage: "prepared",
+      lastError: "The normal keyboard is connected and ready to retry the protected bootloader restart.",
+    })
+    .catch((error: unknown) => page.log("Firmware session not saved", errorMessage(error)));
   firmware.clearFirmwareReconnectTimer();
   firmware.setFirmwareRuntime({
     phase: "bootloader-entry-error",
