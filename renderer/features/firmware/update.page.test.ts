@@ -1,0 +1,94 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { DeviceHandle } from "../../../simulator/handle";
+import { passing, until } from "../../studio/test-time";
+import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
+
+/** Reads like the aluminium board's model key. */
+const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
+
+type Desk = Awaited<ReturnType<typeof openFirmwareDesk>>;
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+/** As far as the keyboard's restart, which the person asks for. */
+async function beginUpdate({ dom, phase, press }: Desk): Promise<void> {
+  dom.firmwareUpdateButton.click();
+  await until(() => phase() === "confirm");
+  if (!dom.firmwareModelConfirmation.hidden) dom.firmwareModelConfirmationToggle.click();
+  await press();
+}
+
+/** The browser asks for each USB identity once. */
+async function chooseBootloader({ bench, press }: Desk, modelKey: string): Promise<void> {
+  await until(() => bench.devices().some(({ firmware }) => firmware.faces()[0]?.productId === 0x2f00));
+  await vi.advanceTimersByTimeAsync(1500);
+  bench.choose(modelKey);
+  await press();
+}
+
+test("an aluminium board with the plastic one's program gets its own, also when the cable is pulled in the middle", async () => {
+  const desk = await openFirmwareDesk();
+  const { state, dom, bench, phase, stage } = desk;
+  const keyboard = await desk.connect(ALUMINIUM, { firmware: PLASTIC_FIRMWARE });
+  dom.firmwareUpdateButton.click();
+  await until(() => phase() === "confirm");
+  expect(dom.firmwareUpdatePrimaryButton.disabled).toBe(true);
+  dom.firmwareModelConfirmationToggle.click();
+  await desk.press();
+  await until(() => stage() === "awaiting-bootloader");
+  const { backupBlob, localProfileSnapshot } = state.firmwareUpdate.session ?? {};
+  expect(backupBlob?.size).toBeGreaterThan(1000);
+  expect(localProfileSnapshot?.layout).toBe(ALUMINIUM);
+
+  await chooseBootloader(desk, ALUMINIUM);
+  await until(() => state.firmwareUpdate.progress > 20);
+  keyboard.unplug();
+  await until(() => phase() === "error");
+  expect(dom.firmwareUpdateDetail.textContent).toMatch(/was lost .* Reconnect the keyboard/);
+  expect(stage()).toBe("transfer-error");
+
+  const again = await passing(bench.plug(ALUMINIUM, { firmware: PLASTIC_FIRMWARE }));
+  await until(() => phase() === "done");
+  expect(memoryOf(again).model).toBe("VO61USQMJDLHEARGB");
+  expect([...keyboard.violations(), ...again.violations()]).toEqual([]);
+});
+
+describe("a restart into the bootloader", () => {
+  const restarting = async (fault: Parameters<DeviceHandle["fail"]>) => {
+    const desk = await openFirmwareDesk();
+    const keyboard = await desk.connect(OV75, { firmware: OLD });
+    await beginUpdate(desk);
+    await until(() => desk.phase() === "switching");
+    keyboard.fail(...fault);
+    await until(() => desk.stage() === "awaiting-bootloader" || desk.phase() === "bootloader-entry-error");
+    return { ...desk, keyboard };
+  };
+
+  test.each<[string, ...Parameters<DeviceHandle["fail"]>]>([
+    ["after a handshake without an answer", "lose-reply", { times: 2 }],
+    ["whose own answer is lost", "lose-reply", { after: 3 }],
+  ])("%s succeeds", async (_case, ...fault) => {
+    const { phase, dom } = await restarting(fault);
+    expect(phase()).toBe("awaiting-bootloader");
+    expect(dom.firmwareUpdatePrimaryButton.textContent).toBe("Choose unknown device");
+  });
+
+  test.each<[string, RegExp, ...Parameters<DeviceHandle["fail"]>]>([
+    ["that never answers", /stopped answering/, "lose-reply", { times: 3 }],
+    ["that can't be asked for it", /still connected in normal mode/, "refuse-write", { after: 3 }],
+    ["that only says it restarts", /did not start and no firmware was written/, "ignore-write", { after: 3 }],
+  ])("of a keyboard %s can be tried again, with the settings of then", async (_case, advice, ...fault) => {
+    const { state, page, phase, stage, press, dom } = await restarting(fault);
+    expect([phase(), stage()]).toEqual(["bootloader-entry-error", "prepared"]);
+    expect(dom.firmwareUpdateDetail.textContent).toMatch(advice);
+    state.winLock = { ...state.winLock, lockAltF4: true };
+    await press();
+    await until(() => stage() === "awaiting-bootloader");
+    expect(state.firmwareUpdate.session?.localProfileSnapshot?.winLock).toMatchObject({ lockAltF4: true });
+    expect(page.hasDevice()).toBe(false);
+  });
+});
