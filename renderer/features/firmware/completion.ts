@@ -48,7 +48,7 @@ export interface FirmwareCompletion {
     session: Pick<FirmwareSession, "targetId">,
     source?: string,
   ): Promise<string>;
-  /** False when there is no update to end. */
+  /** False when there is no update to end, or no keyboard. */
   finalizeFirmwareUpdateAfterController(): Promise<boolean>;
   markFirmwareControllerSetupError(reason: string): Promise<void>;
   retryFirmwareControllerSetup(): Promise<void>;
@@ -129,8 +129,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     state.gamepadMode = action.currentMode;
     await parts.updateFirmwareSession({ stage: "controller", lastError: "" });
     if (!gamepad || !action.shouldRunControllerSetup) {
-      await finalizeFirmwareUpdateAfterController();
-      return { completed: true, gamepadTransitionStarted: false };
+      return { completed: await finalizeFirmwareUpdateAfterController(), gamepadTransitionStarted: false };
     }
 
     const { target, version } = parts.validateFirmwareAfterReconnect(state.deviceData, session);
@@ -151,9 +150,11 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       return STOPPED;
     }
     const transition = gamepad.activeGamepadTransition();
-    if (transition) transition.firmwareFinalize = true;
-    else await finalizeFirmwareUpdateAfterController();
-    return { completed: true, gamepadTransitionStarted: transition !== null };
+    if (!transition) {
+      return { completed: await finalizeFirmwareUpdateAfterController(), gamepadTransitionStarted: false };
+    }
+    transition.firmwareFinalize = true;
+    return { completed: true, gamepadTransitionStarted: true };
   }
 
   function validateFirmwareAfterReconnect(
@@ -211,6 +212,8 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     if (!session) return false;
     const { target, version } = parts.validateFirmwareAfterReconnect(state.deviceData, session);
     await settleProfile(session);
+    // Its cable was pulled in the middle: the update ends when it is back.
+    if (!page.hasDevice()) return false;
     await parts.clearFirmwareSession();
     parts.clearFirmwareReconnectTimer();
     void parts.releaseFirmwareWakeLock();

@@ -131,6 +131,8 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
         return { restored: true, fields };
       } catch (error) {
         const message = texts.errorMessage(error);
+        // Its cable was pulled in the middle: the restore begins again when it is back.
+        if (!page.hasDevice()) return { restored: false, fields, error: message };
         await storeQuietly({
           ...progress,
           stage: "restore-error",
