@@ -1,0 +1,173 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { DeviceHandle } from "../../../simulator/handle";
+import { passing, until } from "../../studio/test-time";
+import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk, PLASTIC } from "./test/firmware-desk";
+
+type Desk = Awaited<ReturnType<typeof openFirmwareDesk>>;
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const answer = (body: BodyInit, init?: ResponseInit) => () =>
+  vi.mocked(fetch).mockImplementation(async () => new Response(body, init));
+
+describe("an update that can't be prepared changes nothing:", () => {
+  const cases: [string, RegExp, (desk: Desk, keyboard: DeviceHandle) => unknown][] = [
+    ["there is no image", /download failed \(404\)/, answer("", { status: 404 })],
+    [
+      "a web page comes in its place",
+      /returned HTML/,
+      answer("Hello", { headers: { "content-type": "Text/HTML; charset=utf-8" } }),
+    ],
+    ["it is another one", /SHA-256 mismatch/, answer(new Uint8Array(163_410))],
+    [
+      "the computer is offline",
+      /could not be downloaded\. Check your connection/,
+      () => vi.mocked(fetch).mockRejectedValue(new TypeError("Failed to fetch")),
+    ],
+    [
+      "the keyboard never ends its backup",
+      /after three automatic attempts/,
+      (_desk, keyboard) => keyboard.fail("lose-reply", { times: 1000 }),
+    ],
+    [
+      "the disk is full",
+      /Free some space/,
+      () =>
+        vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+          throw new DOMException("The quota has been exceeded.", "QuotaExceededError");
+        }),
+    ],
+  ];
+  test.each(cases)("%s", async (_case, reason, arrange) => {
+    const desk = await openFirmwareDesk();
+    const { dom, page, phase, firmware } = desk;
+    const keyboard = await desk.connect(ALUMINIUM, { firmware: OLD });
+    await passing(page.stopLiveTriggerTest());
+    dom.firmwareUpdateButton.click();
+    await until(() => phase() === "confirm");
+    arrange(desk, keyboard);
+    await desk.press();
+    await until(() => phase() === "error");
+    expect(dom.firmwareUpdateDetail.textContent).toMatch(reason);
+    expect(dom.firmwareUpdatePrimaryButton.textContent).toBe("Retry update");
+    expect(await passing(firmware.savedFirmwareSession())).toBeNull();
+    expect(page.hasDevice()).toBe(true);
+  });
+});
+
+test("another keyboard that is plugged in during the download doesn't get the image", async () => {
+  const desk = await openFirmwareDesk();
+  const { dom, bench, page, phase, firmware } = desk;
+  const keyboard = await desk.connect(OV75, { firmware: OLD });
+  dom.firmwareUpdateButton.click();
+  await until(() => phase() === "confirm");
+  const download = vi.mocked(fetch).getMockImplementation();
+  let arrive = () => {};
+  vi.mocked(fetch).mockImplementation(async (file) => {
+    await new Promise<void>((resolve) => {
+      arrive = resolve;
+    });
+    return download?.(file) ?? new Response();
+  });
+  await desk.press();
+  keyboard.unplug();
+  const other = await passing(bench.plug(PLASTIC, { granted: true }));
+  await until(() => page.hasDevice() && page.readSettings().complete && !page.settingsAreMixed());
+  arrive();
+  await until(() => phase() === "error");
+  expect(dom.firmwareUpdateDetail.textContent).toMatch(
+    /The keyboard disconnected .* No firmware was written/,
+  );
+  expect(await passing(firmware.savedFirmwareSession())).toBeNull();
+  expect(other.violations()).toEqual([]);
+});
+
+test("a keyboard that pauses during its backup is asked again", async () => {
+  const desk = await openFirmwareDesk();
+  const keyboard = await desk.connect(ALUMINIUM, { firmware: OLD });
+  desk.dom.firmwareUpdateButton.click();
+  await until(() => desk.phase() === "confirm");
+  await desk.press();
+  await until(() => desk.state.firmwareUpdate.message.startsWith("Saving a complete"));
+  keyboard.fail("lose-reply", { after: 5 });
+  await until(() => desk.stage() === "awaiting-bootloader");
+  expect(desk.state.firmwareUpdate.session?.backupBlob?.size).toBeGreaterThan(1000);
+});
+
+describe("the update's dialog", () => {
+  test.each([
+    ["the latest", "3.22.13", true, /already reports the latest/],
+    ["a newer", "3.30.00", true, /newer than this bundled release/],
+    ["an old", OLD, false, /comes without the firmware/],
+  ])("doesn't offer anything for %s version (%s; images: %s)", async (_case, version, images, reason) => {
+    const desk = await openFirmwareDesk({ images });
+    await desk.connect(OV75, { firmware: version });
+    expect(await passing(desk.firmware.openFirmwareUpdateDialog())).toBe(false);
+    expect(desk.dom.firmwareUpdateDetail.textContent).toMatch(reason);
+  });
+
+  test.each([
+    [false, "confirm"],
+    [true, "availability-error"],
+  ])("opens a keyboard's closed device first (it is refused: %s)", async (refused, phase) => {
+    const desk = await openFirmwareDesk();
+    const keyboard = await desk.connect(OV75, { firmware: OLD });
+    await passing(desk.page.stopLiveTriggerTest());
+    await desk.state.manager?.hidDevice?.close();
+    if (refused) keyboard.fail("refuse-open");
+    await passing(desk.firmware.openFirmwareUpdateDialog());
+    expect(desk.phase()).toBe(phase);
+  });
+});
+
+describe("a keyboard that is in its bootloader", () => {
+  const chosen = async (images: boolean) => {
+    const desk = await openFirmwareDesk({ images });
+    const keyboard = await passing(desk.bench.plug(PLASTIC, { firmware: "bootloader" }));
+    desk.bench.choose(PLASTIC);
+    expect(await passing(desk.page.connectDevice())).toBe(false);
+    return { ...desk, keyboard };
+  };
+
+  test("gets the firmware of the model that the person names", async () => {
+    const { dom, bench, press, phase, keyboard } = await chosen(true);
+    expect(phase()).toBe("recovery-select");
+    dom.firmwareRecoveryModel.value = "vo61he-pl";
+    dom.firmwareRecoveryModel.dispatchEvent(new Event("change"));
+    dom.firmwareModelConfirmationToggle.click();
+    await press();
+    // The browser hasn't seen it as itself yet.
+    await until(() => phase() === "awaiting-app");
+    bench.choose(PLASTIC);
+    await press();
+    await until(() => phase() === "done");
+    expect(memoryOf(keyboard)).toMatchObject({ model: "DT61USQMHMHEARGB", version: "3.22.04" });
+    expect(keyboard.violations()).toEqual([]);
+  });
+
+  test("is left alone by a studio without images", async () => {
+    const { phase, status } = await chosen(false);
+    expect(phase()).toBe("");
+    expect(status()).toMatch(/is in recovery mode\. Unplug it/);
+  });
+
+  test("and isn't the one that was prepared gets nothing", async () => {
+    const desk = await openFirmwareDesk();
+    const keyboard = await desk.connect(OV75, { firmware: OLD });
+    desk.dom.firmwareUpdateButton.click();
+    await until(() => desk.phase() === "confirm");
+    await desk.press();
+    await until(() => desk.stage() === "awaiting-bootloader");
+    keyboard.unplug();
+    const other = await passing(desk.bench.plug(PLASTIC, { firmware: "bootloader" }));
+    desk.bench.choose(PLASTIC);
+    await desk.press();
+    await until(() => desk.phase() === "error");
+    expect(desk.dom.firmwareUpdateDetail.textContent).toMatch(/Bootloader identity changed/);
+    expect(other.exchanges).toBe(1);
+  });
+});
