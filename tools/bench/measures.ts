@@ -26,6 +26,9 @@ export interface Measure {
  * deadband, SOCD power and rules, Game Lock, switch types and their names. Each takes a millisecond.
  */
 const KEYBOARD_READS = 20;
+/** Before them it says which firmware it runs: a handshake and the question, with a pause between the two. */
+const KEYBOARD_IDENTITY = 2;
+const IDENTITY_PAUSE = 80;
 /** Opening its interface is a transfer in one direction: half an exchange. */
 const KEYBOARD_OPENING = 0.5;
 
@@ -43,13 +46,13 @@ export const MEASURES: readonly Measure[] = [
   {
     name: "Exchanges to connect and read a keyboard",
     unit: "",
-    limit: Math.round(1.3 * KEYBOARD_READS),
+    limit: Math.round(1.3 * (KEYBOARD_IDENTITY + KEYBOARD_READS)),
     take: connectingExchanges,
   },
   {
     name: "Connecting and reading a keyboard",
     unit: "ms",
-    limit: Math.round(1.3 * (KEYBOARD_OPENING + KEYBOARD_READS)),
+    limit: Math.round(1.3 * (KEYBOARD_OPENING + KEYBOARD_IDENTITY + KEYBOARD_READS) + IDENTITY_PAUSE),
     take: connectingTime,
   },
   ...FULL_READS.map(({ name, exchanges, pauses = 0, ...keyboard }) => ({

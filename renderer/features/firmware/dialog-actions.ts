@@ -1,6 +1,7 @@
 import type { FirmwareContext } from "./context";
 import type { PrimaryAction, SecondaryAction } from "./dialog-copy";
 import { firmwareErrorDiagnostic } from "./error-diagnostic";
+import { OTHER_TAB } from "./preparation";
 
 type Action = () => unknown;
 
@@ -12,6 +13,16 @@ export interface DialogActions {
 /** What the dialog's two main buttons do, by the action that they carry. */
 export function createDialogActions({ state, page, texts, parts }: FirmwareContext): DialogActions {
   const hasRead = () => page.hasDevice() && Boolean(state.deviceData);
+
+  /** All tabs share the session: another one may be in the middle of it. */
+  async function dropSession(): Promise<boolean> {
+    if (await page.acquireHidTabLock("firmware")) {
+      await parts.clearFirmwareSession();
+      return true;
+    }
+    parts.setFirmwareRuntime({ phase: "error", busy: false, error: OTHER_TAB });
+    return false;
+  }
 
   async function prepareRecovery(): Promise<void> {
     try {
@@ -57,8 +68,7 @@ export function createDialogActions({ state, page, texts, parts }: FirmwareConte
       async "new-recovery"() {
         if (parts.firmwareSessionIsActive()) {
           const question = "Replace the saved firmware recovery session with a newly selected model?";
-          if (!window.confirm(question)) return;
-          await parts.clearFirmwareSession();
+          if (!window.confirm(question) || !(await dropSession())) return;
         }
         parts.openFirmwareRecoveryDialog();
       },
@@ -71,8 +81,7 @@ export function createDialogActions({ state, page, texts, parts }: FirmwareConte
             message: "Reconnect and read the normal keyboard before restarting the validated update flow.",
           });
         }
-        await parts.clearFirmwareSession();
-        await parts.openFirmwareUpdateDialog();
+        if (await dropSession()) await parts.openFirmwareUpdateDialog();
       },
     },
   };

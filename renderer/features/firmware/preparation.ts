@@ -31,7 +31,8 @@ const AFTER_STREAM_MS = 120;
 
 const PORTABLE_BACKUP_NOTE =
   "Full hardware export is unavailable on the OV75 factory firmware; the portable Studio profile was saved instead.";
-const OTHER_TAB = "Another Orvanta Studio tab owns the keyboard. Close the other tab, then continue here.";
+export const OTHER_TAB =
+  "Another Orvanta Studio tab owns the keyboard. Close the other tab, then continue here.";
 
 const PREPARING: Partial<FirmwareUpdateState> = {
   phase: "preparing",

@@ -3,7 +3,6 @@ import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 import { isRProReceiver } from "../identity/config-interfaces";
 import { createDeviceChoice } from "./choose-device";
-import { resumeSavedFirmwareSession } from "./firmware-reconnect";
 
 const RECEIVER_POLL_MS = 3000;
 
@@ -16,8 +15,6 @@ export interface Reconnection {
   ): Promise<boolean>;
   /** A receiver stays plugged in while its keyboard comes and goes, so it is asked from time to time. */
   startRProReceiverReconnectMonitoring(): void;
-  /** Goes on with the saved firmware session, from the recovery's own button. */
-  reconnectFirmwareRecoveryDevice(): Promise<boolean>;
 }
 
 export function createReconnection(studio: Studio): Reconnection {
@@ -95,7 +92,6 @@ export function createReconnection(studio: Studio): Reconnection {
 
   return {
     autoConnectApprovedDevice,
-    reconnectFirmwareRecoveryDevice: () => resumeSavedFirmwareSession(studio),
 
     startRProReceiverReconnectMonitoring() {
       if (receiverTimer) return;

@@ -1,3 +1,4 @@
+import { resumeSavedFirmwareSession } from "../connection/firmware-reconnect";
 import type { FirmwareController } from "../core/controllers";
 import type { Studio } from "../core/page";
 import { keyboardPageIsOpen } from "../navigation/surfaces";
@@ -27,7 +28,7 @@ export function bindFirmware(studio: Studio, firmware: FirmwareController): void
     [dom.firmwareAvailableNoticeCloseButton, "click", () => firmware.dismissFirmwareAvailableNotice()],
     [dom.firmwareUpdatePrimaryButton, "click", () => firmware.handleFirmwarePrimaryAction()],
     [dom.firmwareUpdateSecondaryButton, "click", () => firmware.handleFirmwareSecondaryAction()],
-    [dom.firmwareUpdateRecoveryButton, "click", () => page.reconnectFirmwareRecoveryDevice()],
+    [dom.firmwareUpdateRecoveryButton, "click", () => resumeSavedFirmwareSession(studio)],
     [dom.firmwareUpdateDownloadBackupButton, "click", () => firmware.downloadFirmwareBackup()],
     [dom.firmwareDownloadProfileButton, "click", () => page.profiles?.downloadFirmwareProfileBackup()],
     [dom.firmwareModelConfirmationToggle, "change", () => firmware.renderFirmwareOverlay()],

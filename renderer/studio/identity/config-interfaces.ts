@@ -4,7 +4,7 @@ import { hasTormakV2ConfigCollection, isTormakV2Identity } from "../../devices/m
 import {
   type DeviceFilter,
   deviceRequestFilters,
-  ILLUMI_BOOTLOADER_PRODUCT_ID,
+  BOOTLOADER_FILTER,
   ILLUMI_CONFIG_USAGE,
   ILLUMI_CONFIG_USAGE_PAGE,
   ILLUMI_VENDOR_ID,
@@ -27,11 +27,6 @@ import {
  * that takes settings; which one that is, and whose, is told here from the device's record alone.
  */
 export type HidRecord = Pick<HIDDevice, "vendorId" | "productId" | "productName" | "collections">;
-
-const BOOTLOADER_FILTER: DeviceFilter = {
-  vendorId: ILLUMI_VENDOR_ID,
-  productId: ILLUMI_BOOTLOADER_PRODUCT_ID,
-};
 
 const R_PRO_RECEIVER_FILTER: DeviceFilter = {
   vendorId: OV_PRO_VENDOR_ID,
