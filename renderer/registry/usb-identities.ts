@@ -29,6 +29,11 @@ export const ILLUMI_CONFIG_USAGE = 0x91;
 export const OV_GAMEPAD_XBOX_PRODUCT_ID = 0xc366;
 export const OV_GAMEPAD_CLASSIC_PRODUCT_ID = 0xc367;
 export const ILLUMI_BOOTLOADER_PRODUCT_ID = 0x2f00;
+/** The device that a keyboard is while it waits for new firmware. Choosers list it without a name. */
+export const BOOTLOADER_FILTER: DeviceFilter = Object.freeze({
+  vendorId: ILLUMI_VENDOR_ID,
+  productId: ILLUMI_BOOTLOADER_PRODUCT_ID,
+});
 
 // PRO and R-Pro keyboards
 export const OV_PRO_VENDOR_ID = 0x36b0;

@@ -59,7 +59,7 @@ export interface FirmwareManifest {
   readonly targets: readonly FirmwareTarget[];
   firmwareTargetById(id: string): FirmwareTarget | null;
   firmwareTargetForLayout(modelKey: string): FirmwareTarget | null;
-  firmwareDisplayNameForBModel(model: unknown, fallback?: string): string;
+  firmwareDisplayNameForBModel(model: unknown): string;
   resolveFirmwareIdentity(facts: {
     layout: string;
     appModel: unknown;
@@ -130,8 +130,7 @@ export function createFirmwareManifest(images: ShippedImages, known = TARGETS): 
     targets,
     firmwareTargetById: (id) => targets.find((target) => target.id === id) ?? null,
     firmwareTargetForLayout: targetForLayout,
-    firmwareDisplayNameForBModel: (model, fallback = "Unknown model") =>
-      targetForProgram(model)?.displayName ?? fallback,
+    firmwareDisplayNameForBModel: (model) => targetForProgram(model)?.displayName ?? "Unknown model",
 
     resolveFirmwareIdentity({ layout, appModel, currentVersion }) {
       const target = targetForLayout(layout);

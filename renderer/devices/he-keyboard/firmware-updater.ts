@@ -13,12 +13,6 @@ import { ReplySlot, ReplyTimeout } from "../hid/reply-slot";
 import { FirmwareProtocolError } from "./firmware-error";
 import { RECORD_BYTES } from "./firmware-image";
 
-/** The device that a keyboard is while it waits for an image. Choosers list it without a name. */
-export const BOOTLOADER_FILTER: HIDDeviceFilter = {
-  vendorId: ILLUMI_VENDOR_ID,
-  productId: ILLUMI_BOOTLOADER_PRODUCT_ID,
-};
-
 /** Those of the keyboard's program, also in its controller modes. */
 const APP_PRODUCT_IDS: readonly number[] = [
   OV75_CONFIG_PRODUCT_ID,
@@ -52,11 +46,10 @@ interface Reply {
   readonly data: Uint8Array;
 }
 
-/** How the program names itself, and everything else that it tells. */
+/** How the program names itself, among everything that it tells. */
 export interface ProductInfo {
   readonly bModel: string;
   readonly fields: readonly string[];
-  readonly text: string;
 }
 
 export interface TransferProgress {
@@ -127,7 +120,7 @@ export async function queryFirmwareProductInfo(device: HIDDevice): Promise<Produ
       "Bootloader product information did not contain a B model.",
     );
   }
-  return { bModel, fields, text };
+  return { bModel, fields };
 }
 
 /**

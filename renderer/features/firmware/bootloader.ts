@@ -1,9 +1,6 @@
-import {
-  BOOTLOADER_FILTER,
-  isFirmwareAppDevice,
-  isFirmwareBootloaderDevice,
-} from "../../devices/he-keyboard/firmware-updater";
+import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
 import { openHidDevice } from "../../devices/hid/hid-device";
+import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
 import { firmwareErrorDiagnostic } from "./error-diagnostic";

@@ -2,9 +2,9 @@ import { hasPb318ConfigCollection, isPb318Identity } from "../../devices/mouse/p
 import { hasSelkaConfigCollection, isSelkaIdentity } from "../../devices/mouse/selka";
 import { hasTormakV2ConfigCollection, isTormakV2Identity } from "../../devices/mouse/tormak-v2";
 import {
+  BOOTLOADER_FILTER,
   type DeviceFilter,
   deviceRequestFilters,
-  BOOTLOADER_FILTER,
   ILLUMI_CONFIG_USAGE,
   ILLUMI_CONFIG_USAGE_PAGE,
   ILLUMI_VENDOR_ID,
