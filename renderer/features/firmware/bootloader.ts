@@ -4,12 +4,17 @@ import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
 import { firmwareErrorDiagnostic } from "./error-diagnostic";
+import { OTHER_TAB } from "./preparation";
 import { createFirmwareTransfer } from "./transfer";
 
 export interface FirmwareBootloader {
   /** Those that the page may use and that are plugged in. */
   approvedFirmwareBootloaders(): Promise<HIDDevice[]>;
   approvedFirmwareApps(): Promise<HIDDevice[]>;
+  /** This keyboard is about to restart. Those beside it aren't taken for it afterwards. */
+  followFirmwareApp(device: HIDDevice): Promise<void>;
+  /** The keyboard of the session, as it was before its update; null as long as it isn't there. */
+  unchangedFirmwareApp(session: FirmwareSession): Promise<HIDDevice | null>;
   /** Looks for the bootloader from time to time, for a while. */
   scheduleFirmwareBootloaderReconnect(): void;
   /** Without `auto` the person may choose the device. True when the image was sent; else the person was told. */
@@ -25,6 +30,7 @@ const CONNECTION_LOST =
 export function createFirmwareBootloader(context: FirmwareContext): FirmwareBootloader {
   const { state, dom, page, texts, parts } = context;
   const sendFirmware = createFirmwareTransfer(context);
+  let bystanders: readonly HIDDevice[] = [];
 
   const approved = async (passes: (device: HIDDevice) => boolean) =>
     ((await navigator.hid?.getDevices()) ?? []).filter(passes);
@@ -32,10 +38,10 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
   const approvedFirmwareApps = () =>
     approved((device) => isFirmwareAppDevice(device) && page.isStudioConfigDevice(device));
 
-  /** The keyboard as it was before its update. Another model that is plugged in beside it doesn't count. */
-  async function unchangedKeyboard({ productIdBefore }: FirmwareSession): Promise<HIDDevice | undefined> {
-    const keyboards = await approvedFirmwareApps();
-    return keyboards.find(({ productId }) => !productIdBefore || productId === productIdBefore);
+  async function unchangedFirmwareApp({ productIdBefore }: FirmwareSession): Promise<HIDDevice | null> {
+    const isIt = (device: HIDDevice) =>
+      !bystanders.includes(device) && (!productIdBefore || device.productId === productIdBefore);
+    return (await approvedFirmwareApps()).find(isIt) ?? null;
   }
 
   function wait(message: string): false {
@@ -102,7 +108,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
       wait("Press Approve bootloader and select the OV bootloader.");
       return null;
     }
-    if (!device && (await unchangedKeyboard(session))) {
+    if (!device && (await unchangedFirmwareApp(session))) {
       await refuseChooser(session);
       return null;
     }
@@ -155,7 +161,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
   async function connect(auto: boolean): Promise<boolean> {
     if (!(await page.acquireHidTabLock("firmware"))) {
       page.log("Firmware updater blocked", "Another Orvanta Studio tab owns the WebHID session.");
-      return wait("Another Orvanta Studio tab owns the keyboard. Close the other tab, then continue here.");
+      return wait(OTHER_TAB);
     }
     const opened = await openBootloader(auto);
     if (!opened) return false;
@@ -205,7 +211,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     }
     const { session } = firmwareUpdate;
     if (!session || session.mode === "recovery" || !isAwaited()) return false;
-    const keyboard = await unchangedKeyboard(session);
+    const keyboard = await unchangedFirmwareApp(session);
     return keyboard ? parts.connectFirmwareApp(true, keyboard) : false;
   }
 
@@ -232,7 +238,13 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
   return {
     approvedFirmwareBootloaders,
     approvedFirmwareApps,
+    unchangedFirmwareApp,
     connectFirmwareBootloader,
+
+    async followFirmwareApp(device) {
+      const keyboards = await approvedFirmwareApps().catch(() => []);
+      bystanders = keyboards.filter((other) => other !== device);
+    },
 
     scheduleFirmwareBootloaderReconnect() {
       parts.clearFirmwareReconnectTimer();

@@ -48,7 +48,10 @@ export async function takeHardwareBackup(context: FirmwareContext): Promise<Blob
     return null;
   }
 
-  const backup = page.hasDevice() ? await page.inDeviceTurn(attempts) : null;
+  const backup = await page.inDeviceTurn(attempts).catch((error: unknown) => {
+    failure = error;
+    return null;
+  });
   if (backup) return backup;
   const reason = page.hasDevice()
     ? "The normal keyboard did not finish its recovery backup after three automatic attempts. No firmware was written. Close other keyboard tools, keep this page open, and retry the update."

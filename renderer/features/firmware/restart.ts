@@ -11,7 +11,7 @@ import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
 import { firmwareErrorDiagnostic } from "./error-diagnostic";
 import { currentSettings } from "./preparation";
-import { isUncertain, mayHaveRestarted, restartAdvice } from "./restart-failure";
+import { isUncertain, mayHaveRestarted, type RestartFacts, restartAdvice } from "./restart-failure";
 
 export interface FirmwareRestart {
   /** Prepares the update and restarts the keyboard into its bootloader. Reports every failure itself. */
@@ -104,6 +104,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
       );
     }
     await parts.updateFirmwareSession({ stage: "prepared", lastError: "" });
+    await parts.followFirmwareApp(device);
     await page.stopLiveTriggerTest();
     page.clearLiveDepths();
     // Any report counts as an answer here, so nobody else may ask the keyboard anything.
@@ -121,7 +122,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     // Its bootloader may be here already, and have been taken up.
     if (state.firmwareUpdate.bootloaderConnecting) return;
     await parts.updateFirmwareSession({ stage: "awaiting-bootloader", lastError: "" });
-    if (state.connected) page.handleHeKeyboardDisconnect();
+    if (state.connected && state.manager?.hidDevice === device) page.handleHeKeyboardDisconnect();
     awaitBootloader("Waiting for the bootloader USB device.");
   }
 
@@ -131,13 +132,12 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     parts.scheduleFirmwareBootloaderReconnect();
   }
 
-  async function presentDevices() {
+  async function presentDevices(): Promise<RestartFacts["present"]> {
+    const { session } = state.firmwareUpdate;
     try {
-      const [bootloaders, keyboards] = await Promise.all([
-        parts.approvedFirmwareBootloaders(),
-        parts.approvedFirmwareApps(),
-      ]);
-      return { bootloader: bootloaders.length > 0, keyboard: keyboards.length > 0 };
+      const bootloaders = await parts.approvedFirmwareBootloaders();
+      const keyboard = session && (await parts.unchangedFirmwareApp(session));
+      return { bootloader: bootloaders.length > 0, keyboard: keyboard !== null };
     } catch {
       return null;
     }
@@ -192,10 +192,10 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
   }
 
   /** The keyboard may have been plugged in again since. Null when there is none. */
-  async function reconnected(): Promise<HIDDevice | null> {
+  async function reconnected(session: FirmwareSession): Promise<HIDDevice | null> {
     const connected = await parts.connectedFirmwareAppDevice();
     if (connected) return connected;
-    const [device] = await parts.approvedFirmwareApps();
+    const device = await parts.unchangedFirmwareApp(session);
     if (!device) return null;
     const isOpen = (await parts.connectFirmwareApp(true, device)) && parts.activeFirmwareAppDevice();
     if (!isOpen) {
@@ -245,7 +245,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
         const { firmwareUpdate } = state;
         firmwareUpdate.session ??= await parts.savedFirmwareSession();
         if (!firmwareUpdate.session) throw new Error("The saved firmware update is missing.");
-        isWaiting = !(await reconnected());
+        isWaiting = !(await reconnected(firmwareUpdate.session));
         if (isWaiting) return;
         void parts.acquireFirmwareWakeLock();
         // Since the update was prepared, the person may have changed settings.

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
 import { passing, until } from "../../studio/test-time";
-import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
+import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk, PLASTIC } from "./test/firmware-desk";
 
 /** Reads like the aluminium board's model key. */
 const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
@@ -34,6 +34,7 @@ test("an aluminium board with the plastic one's program gets its own, also when 
   const desk = await openFirmwareDesk();
   const { state, dom, bench, phase, stage } = desk;
   const keyboard = await desk.connect(ALUMINIUM, { firmware: PLASTIC_FIRMWARE });
+  const bystander = await passing(bench.plug(PLASTIC, { granted: true }));
   dom.firmwareUpdateButton.click();
   await until(() => phase() === "confirm");
   expect(dom.firmwareUpdatePrimaryButton.disabled).toBe(true);
@@ -44,6 +45,7 @@ test("an aluminium board with the plastic one's program gets its own, also when 
   expect(backupBlob?.size).toBeGreaterThan(1000);
   expect(localProfileSnapshot?.layout).toBe(ALUMINIUM);
 
+  await vi.advanceTimersByTimeAsync(5000);
   await chooseBootloader(desk, ALUMINIUM);
   await until(() => state.firmwareUpdate.progress > 20);
   keyboard.unplug();
@@ -55,6 +57,7 @@ test("an aluminium board with the plastic one's program gets its own, also when 
   await until(() => phase() === "done");
   expect(memoryOf(again).model).toBe("VO61USQMJDLHEARGB");
   expect([...keyboard.violations(), ...again.violations()]).toEqual([]);
+  expect(bystander.exchanges).toBe(0);
 });
 
 describe("a restart into the bootloader", () => {
@@ -75,6 +78,7 @@ describe("a restart into the bootloader", () => {
     const { phase, dom } = await restarting(fault);
     expect(phase()).toBe("awaiting-bootloader");
     expect(dom.firmwareUpdatePrimaryButton.textContent).toBe("Choose unknown device");
+    await until(() => dom.firmwareUpdatePacket.textContent?.startsWith("Approve the bootloader"));
   });
 
   test.each<[string, RegExp, ...Parameters<DeviceHandle["fail"]>]>([
