@@ -3,6 +3,7 @@ import type { ProfileController } from "../core/controllers";
 import { CONNECTED_DEVICE_MEMORY_KEY } from "../discovery/device-memory";
 import { bindDeviceCards } from "../events/device-cards";
 import { openTestBench } from "../test-bench";
+import { createLateFirmware } from "./late-firmware";
 import { startStudio } from "./start-up";
 
 afterEach(() => {
@@ -120,4 +121,16 @@ test("devices that connect before the account is known are remembered then, each
   expect(rememberPeripheral.mock.calls.flat()).toMatchObject(
     ["latest", "SELKA", "OVR87"].map((modelKey) => ({ modelKey })),
   );
+});
+
+test("keyboards connect when firmware updates can't be had, and the person is told", async () => {
+  const studio = await openTestBench(
+    (studio) => createLateFirmware(studio, () => Promise.reject(new Error("offline"))),
+    { started: false },
+  );
+  await studio.bench.plug("VE75VIRADU", { granted: true });
+  await startStudio(studio, studio.readJson);
+  expect(studio.state.connected).toBe(true);
+  expect(studio.dom.firmwareUpdateStatus.textContent).toBe("Firmware updates didn't load");
+  expect(studio.dom.gateFirmwareRecoveryButton.disabled).toBe(true);
 });
