@@ -109,6 +109,10 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       profiles.persistProfiles({ syncCloud: true });
     }
     const profile = await profiles.activateProfileForLayout(state.layoutName, { apply: false });
+    // Other connections leave the rate to the keyboard, which has lost it this time.
+    await profiles
+      .writeProfilePollRateSnapshot(profile.data)
+      .catch((error) => page.log("Polling rate not restored", texts.errorMessage(error)));
     await profiles.reconcileActiveProfileAfterHydration(profile);
   }
 

@@ -1,0 +1,162 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { DeviceHandle } from "../../../simulator/handle";
+import type { FirmwareSession } from "../../studio/core/state/firmware";
+import type { ProfileData } from "../../studio/core/state/profiles";
+import { passing, until } from "../../studio/test-time";
+import { memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
+
+const NEW = "3.22.13";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const settingsOf = (keyboard: DeviceHandle) => {
+  const { pollRate, socd, gameLock, keys, usbMode } = memoryOf(keyboard);
+  return { pollRate, socd: socd.on, gameLock: gameLock.altTab, q: keys.KeyQ?.base[1], usbMode };
+};
+const FACTORY = { pollRate: 1, socd: false, gameLock: false, q: 0, usbMode: "keyboard" };
+const OWN = { pollRate: 8, socd: true, gameLock: true, q: 0x68, usbMode: "keyboard" };
+
+/** A keyboard that has just got its image, and comes back with factory settings. */
+async function openReturning(patch: Partial<FirmwareSession> = {}, firmware = NEW) {
+  const desk = await openFirmwareDesk();
+  const { state, page, profiles, bench } = desk;
+  const former = await desk.connect();
+  const q = [desk.indexOf("KeyQ"), { code1: 0, hidCode: OWN.q, code3: 0, code4: 0 }];
+  const data: ProfileData = {
+    ...profiles.snapshotProfileState(),
+    keyMaps: { default: [q], fn: [] },
+    socdPower: true,
+    winLock: { lockAltTab: true },
+  };
+  await passing(
+    profiles.whileProfileBusy(async () => {
+      await profiles.applyProfileSnapshot(data, { silent: true });
+      await profiles.syncProfileToHardware({ name: "Test", data });
+    }),
+  );
+  await passing(page.setPollRate(OWN.pollRate));
+  expect(settingsOf(former)).toEqual(OWN);
+
+  const target = desk.page.firmware?.firmwareTargetById("ov75he");
+  if (!target) throw new Error("The manifest lacks the board.");
+  await passing(
+    desk.firmware.persistFirmwareSession({
+      mode: "update",
+      stage: "awaiting-app",
+      targetId: target.id,
+      targetBModel: target.bModel,
+      targetVersion: target.version,
+      targetSha256: target.sha256,
+      targetSize: 1,
+      selectedLayout: OV75,
+      identityStatus: "exact",
+      appModelBefore: target.bModel,
+      versionBefore: OLD,
+      productIdBefore: 0,
+      firmwareBytes: new ArrayBuffer(1),
+      backupBlob: null,
+      localProfileId: state.activeProfileId,
+      localProfileSnapshot: profiles.snapshotProfileState(),
+      postFlashPolicy: "",
+      restoreSettings: false,
+      settingsRestored: false,
+      restoredProfileFields: [],
+      lastError: "",
+      createdAt: 0,
+      ...patch,
+    }),
+  );
+  former.unplug();
+  await until(() => !state.connected);
+  return {
+    ...desk,
+    /** What the person has saved. */
+    saved: () => {
+      const { keyMaps, socdPower } = profiles.currentProfile()?.data ?? { layout: "" };
+      return [(keyMaps as { default: unknown[] } | undefined)?.default.length, socdPower];
+    },
+    plugIn: () => passing(bench.plug(OV75, { firmware, granted: true })),
+  };
+}
+
+test.each([
+  ["an update", {}, "Your saved profile settings were restored."],
+  [
+    "a recovery",
+    { mode: "recovery", localProfileSnapshot: null, localProfileId: "" },
+    "verified successfully.",
+  ],
+] as const)("after %s the keyboard has the settings of its profile", async (_case, patch, message) => {
+  const { plugIn, phase, state, saved } = await openReturning(patch);
+  const keyboard = await plugIn();
+  expect(settingsOf(keyboard)).toEqual(FACTORY);
+  await until(() => phase() === "done");
+  expect(state.firmwareUpdate.message).toContain(message);
+  expect([settingsOf(keyboard), saved(), state.firmwareUpdate.session]).toEqual([OWN, [1, true], null]);
+  expect(keyboard.violations()).toEqual([]);
+});
+
+test("a controller mode is set up again, and the update ends with it", async () => {
+  const { plugIn, phase, state, page, bench } = await openReturning({ gamepadModeBefore: "xbox" });
+  const keyboard = await plugIn();
+  await until(() => state.gamepadOverlay.phase === "approve");
+  expect([phase(), state.firmwareUpdate.session?.stage]).toEqual(["", "controller"]);
+  bench.choose(OV75);
+  await passing(page.gamepad?.approveReturnedKeyboard() ?? Promise.reject());
+  await until(() => phase() === "done");
+  const controls = Object.values(memoryOf(keyboard).keys).filter(({ base }) => base[0] === 25);
+  expect([memoryOf(keyboard).usbMode, controls.length > 10]).toEqual(["xbox", true]);
+});
+
+test("a cable that is pulled in the middle of the restore only delays it", async () => {
+  const { plugIn, phase, stage, state, saved } = await openReturning();
+  const first = await plugIn();
+  await until(() => stage() === "restoring");
+  first.unplug();
+  await until(() => !state.connected && phase() === "awaiting-app");
+  expect(saved()).toEqual([1, true]);
+  const again = await plugIn();
+  await until(() => phase() === "done");
+  expect(settingsOf(again)).toEqual(OWN);
+});
+
+test("settings that the keyboard refuses: factory settings end the update, and no profile is lost", async () => {
+  const { plugIn, phase, stage, state, dom, press, saved, profiles, page, indexOf } = await openReturning();
+  const keyboard = await plugIn();
+  await until(() => stage() === "restoring");
+  keyboard.fail("ignore-write", { times: 100 });
+  await until(() => phase() === "restore-error");
+  expect(dom.firmwareUpdateDetail.textContent).toContain("your profiles stay saved");
+
+  // Who closes the dialog can use the keyboard, but no profile gets what it holds now.
+  dom.firmwareUpdateCloseButton.click();
+  const w = { index: indexOf("KeyW"), mapping: { code1: 0, hidCode: 0x69, code3: 0, code4: 0 } };
+  while (!(await passing(page.writeKeyMappingsVerified("Remap", [w], "default"))));
+  expect([profiles.saveActiveProfile(), saved()]).toEqual([false, [1, true]]);
+
+  dom.firmwareUpdateButton.click();
+  await until(() => phase() === "restore-error");
+  await press();
+  await until(() => phase() === "done");
+  expect([settingsOf(keyboard), memoryOf(keyboard).keys.KeyW?.base, saved()]).toEqual([
+    FACTORY,
+    [0, 0, 0, 0],
+    [0, false],
+  ]);
+  const former = state.profiles.find(({ name }) => name === "Before firmware update");
+  expect(former?.data.socdPower).toBe(true);
+});
+
+test("a keyboard with another version is let go again, and gets nothing", async () => {
+  const { plugIn, phase, stage, state, dom } = await openReturning({}, OLD);
+  const keyboard = await plugIn();
+  await until(() => phase() === "error");
+  expect(dom.firmwareUpdateDetail.textContent).toBe(
+    `Firmware version verification failed: expected ${NEW}, received ${OLD}.`,
+  );
+  expect([stage(), state.connected, settingsOf(keyboard)]).toEqual(["verify-error", false, FACTORY]);
+});
