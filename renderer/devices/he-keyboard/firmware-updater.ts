@@ -191,7 +191,7 @@ async function askApp(
   } catch (cause) {
     // A keyboard that restarts may leave before its answer has gone out.
     if (cause instanceof FirmwareProtocolError && UNANSWERED.includes(cause.code)) {
-      throw new FirmwareProtocolError(`${name}-timeout`, texts.silence, { cause });
+      throw new FirmwareProtocolError(`${name}-timeout`, texts.silence);
     }
     const fault = (cause instanceof Error && cause.name) || "HID error";
     throw new FirmwareProtocolError(`${name}-write-failed`, texts.unwritten(fault), { cause });
