@@ -52,12 +52,19 @@ const BUSY_PHASES: readonly string[] = [
 const MODEL_INFO = 4;
 const VERSION_INFO = 5;
 
-export function createFirmwareRuntime({ state, page, parts }: FirmwareContext): FirmwareRuntime {
+export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareContext): FirmwareRuntime {
   const update = state.firmwareUpdate;
   const store = createFirmwareSessionStore();
   const wakeLock = createWakeLock();
 
   const isBusy = () => update.busy || BUSY_PHASES.includes(update.phase);
+
+  /**
+   * The keyboard runs, and nothing was ever sent to it. Whoever closes the dialog then doesn't want to try again, and
+   * a session that stays would keep the studio from other keyboards for ever.
+   */
+  const isGivenUp = () =>
+    update.phase === "bootloader-entry-error" && !update.session?.bootloaderModel && page.hasDevice();
 
   function hold(session: FirmwareSession): FirmwareSession {
     update.session = session;
@@ -111,6 +118,11 @@ export function createFirmwareRuntime({ state, page, parts }: FirmwareContext): 
 
     closeFirmwareOverlay() {
       if (isBusy()) return;
+      if (isGivenUp()) {
+        parts
+          .clearFirmwareSession()
+          .catch((error: unknown) => page.log("Firmware session not cleared", texts.errorMessage(error)));
+      }
       update.phase = "";
       parts.renderFirmwareOverlay();
       void wakeLock.release();

@@ -95,4 +95,14 @@ describe("a restart into the bootloader", () => {
     expect(state.firmwareUpdate.session?.localProfileSnapshot?.winLock).toMatchObject({ lockAltF4: true });
     expect(page.hasDevice()).toBe(false);
   });
+
+  test("that fails can be given up", async () => {
+    const { page, dom, firmware, stage } = await restarting(["ignore-write", { after: 3 }]);
+    expect(page.keyboardSwitchBlockedReason()).toBe("Finish the firmware update first.");
+    dom.firmwareUpdateCloseButton.click();
+    await until(() => !stage());
+    expect(await passing(firmware.savedFirmwareSession())).toBeNull();
+    expect(page.keyboardSwitchBlockedReason()).toBe("");
+    expect(dom.firmwareUpdateButton.textContent).toMatch(/^Update/);
+  });
 });
