@@ -1,0 +1,54 @@
+import type { Page } from "playwright";
+import { expect, it } from "vitest";
+import type { Memory } from "../simulator/he-keyboard/memory";
+import { useStudio } from "./studio";
+
+const studio = useStudio();
+
+const CALCULATOR = "7,50,0,0";
+
+/** What the keyboard itself says: its version, polling rate and the action of Q. */
+const kept = (page: Page) =>
+  page.evaluate(() => {
+    const memory = simulator.devices()[0]?.memory() as Memory | undefined;
+    return [memory?.version, memory?.pollRate, memory?.keys.KeyQ?.base.join()];
+  });
+
+const title = (page: Page, name: string | RegExp) => page.getByRole("heading", { name }).waitFor();
+
+/** The browser asks for a keyboard in update mode, which it takes for another device. */
+async function chooseDevice(page: Page, button: string): Promise<void> {
+  await page.evaluate(() => simulator.choose("VE75VIRADU"));
+  await page.getByRole("button", { name: button }).click();
+}
+
+it("an old keyboard gets new firmware and its settings back, though the page is reloaded in the middle", async () => {
+  const page = await studio.open();
+  await page.evaluate(async () => {
+    simulator.devices()[0]?.unplug();
+    await simulator.plug("VE75VIRADU", { firmware: "3.21.08", granted: true });
+  });
+  await page.getByRole("button", { name: "Key mapping" }).click();
+  await page.locator('.keycap[title^="Q ("]').click();
+  await page.getByRole("tab", { name: "Special" }).click();
+  await page.getByRole("button", { name: "Calculator", exact: true }).click();
+  await page.locator('[data-remap-action="apply"]').click();
+  await page.getByRole("button", { name: "Update now" }).click();
+  await page.locator("#pollRateGroup").getByText("8K").click();
+  await expect.poll(() => kept(page)).toEqual(["3.21.08", 8, CALCULATOR]);
+
+  await page.getByRole("button", { name: "Update to 3.22.13" }).click();
+  await page.getByRole("button", { name: "Update firmware" }).click();
+  await title(page, "Select the unknown device");
+  await expect.poll(() => page.evaluate(() => simulator.devices()[0]?.name)).toBeDefined();
+  await chooseDevice(page, "Choose unknown device");
+  await title(page, "Installing update…");
+  await page.reload();
+
+  await title(page, "RI75 RO is ready");
+  await page.getByText("Your saved profile settings were restored.").waitFor();
+  expect(await kept(page)).toEqual(["3.22.13", 8, CALCULATOR]);
+  await page.getByRole("button", { name: "Done" }).click();
+  await page.locator('.keycap[title^="Calc"]').waitFor();
+  expect(await page.evaluate(() => simulator.devices()[0]?.violations())).toEqual([]);
+});
