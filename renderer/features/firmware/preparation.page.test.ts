@@ -124,6 +124,18 @@ describe("the update's dialog", () => {
   });
 });
 
+test("as long as a keyboard runs, only its own model can be recovered", async () => {
+  const { firmware, dom, connect, press, phase } = await openFirmwareDesk();
+  await connect(PLASTIC);
+  firmware.openFirmwareRecoveryDialog();
+  expect(dom.firmwareRecoveryModel).toMatchObject({ value: "vo61he-pl", disabled: true });
+  dom.firmwareRecoveryModel.value = "ov75he";
+  dom.firmwareModelConfirmationToggle.click();
+  await press();
+  await until(() => phase() === "error");
+  expect(dom.firmwareUpdateDetail.textContent).toBe("Recovery is locked to the connected RI61 VO-ZE.");
+});
+
 describe("a keyboard that is in its bootloader", () => {
   const chosen = async (images: boolean) => {
     const desk = await openFirmwareDesk({ images });
