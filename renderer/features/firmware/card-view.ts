@@ -23,8 +23,6 @@ export interface CardFacts {
   readonly busy: boolean;
 }
 
-const VO61_TARGETS = ["vo61he-al", "vo61he-pl"];
-
 export function firmwareCardView(identity: FirmwareIdentity, facts: CardFacts): CardView {
   if (!facts.hasRead) {
     return {
@@ -89,7 +87,7 @@ export function firmwareCardView(identity: FirmwareIdentity, facts: CardFacts): 
   }
   return {
     status: "Update available",
-    description: VO61_TARGETS.includes(target.id)
+    description: target.isAssigned
       ? `Install the exact firmware image assigned to ${name}.`
       : "Adds the latest optimized proportional Xbox/XInput stick and trigger output.",
     button: `Update to ${version}`,

@@ -22,23 +22,24 @@ async function loadWorkspace(studio: Studio, readJson: ReadJson): Promise<void> 
   // Both go on beside the rest. Whoever needs the configuration asks again when it didn't come.
   profiles?.prefetchPublicAuthConfig().catch(() => {});
   void page.startDeviceDiscovery();
-  const firmware = page.loadFirmware();
   await showAppVersion(dom.desktopTitlebarVersion);
 
   const sdk = page.ensureSdkForModel();
   // Its failure is for those who wait for it below.
   sdk.catch(() => {});
   const missing = await loadDataFiles(state, readJson);
+  // After what the page needs to be drawn.
+  const firmware = page.loadFirmware();
   await sdk;
   await page.setLayout(state.layoutName);
   if (missing.length > 0) throw new Error(`${missing.join(", ")} could not be read.`);
 
-  // A keyboard that connects is asked for its firmware, and may be in the middle of an update.
-  await firmware;
   // The account comes before the profiles, since some of them count only for their owner.
   const account = Promise.resolve(profiles?.initializeProfileAuth());
   await page.waitForAccount(account);
   await profiles?.loadStoredProfiles();
+  // A keyboard that waits to be connected is asked for its firmware, and may be in the middle of an update.
+  await firmware;
   page.settleLocalProfiles(true);
   await page.showLaunchDeviceList();
   await page.waitForAccount(account.then(() => welcomeAccount(studio)));
