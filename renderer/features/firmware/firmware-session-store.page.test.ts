@@ -90,7 +90,7 @@ test("a database that can't be opened is tried again, and so is one that the bro
   vi.spyOn(indexedDB, "open").mockImplementationOnce(() => {
     throw new DOMException("The disk is full.", "QuotaExceededError");
   });
-  await expect(store.write(SESSION)).rejects.toThrow("The disk is full.");
+  await expect(store.write(SESSION)).rejects.toThrow("Free some space on its disk");
   await store.write(SESSION);
   await new Promise((resolve) => {
     indexedDB.deleteDatabase("ov-he-firmware-update").onsuccess = resolve;

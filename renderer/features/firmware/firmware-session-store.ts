@@ -19,6 +19,10 @@ const SESSIONS = "sessions";
 const KEY = "active";
 const SCHEMA_VERSION = 1;
 
+/** The browser's own words say what failed, not what helps. */
+const NOT_SAVED =
+  "The update could not be saved on this computer. Free some space on its disk, then try again.";
+
 export function createFirmwareSessionStore(): FirmwareSessionStore {
   const queue = new SerialQueue();
   let opening: Promise<IDBDatabase> | null = null;
@@ -58,7 +62,9 @@ export function createFirmwareSessionStore(): FirmwareSessionStore {
   async function write(session: NewFirmwareSession): Promise<FirmwareSession> {
     const record = { ...session, id: KEY, schemaVersion: SCHEMA_VERSION, updatedAt: Date.now() };
     if (!isSession(record)) throw new Error("Firmware recovery session is incomplete.");
-    await transact("readwrite", (sessions) => sessions.put(record));
+    await transact("readwrite", (sessions) => sessions.put(record)).catch((cause) => {
+      throw cause instanceof DOMException ? new Error(NOT_SAVED, { cause }) : cause;
+    });
     const stored = await read();
     if (!stored || essence(stored) !== essence(record)) {
       throw new Error("Firmware recovery session could not be verified after saving.");

@@ -119,11 +119,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
     } catch (error) {
       // The keyboard is as it was, so there is nothing that a later start would have to go on with.
       await parts.clearFirmwareSession().catch(() => {});
-      if (!(error instanceof DOMException)) throw error;
-      throw new Error(
-        "The update could not be saved on this computer. Free some space on its disk, then try again. No firmware was written.",
-        { cause: error },
-      );
+      throw error;
     }
   }
 
