@@ -86,6 +86,30 @@ test("another keyboard that is plugged in during the download doesn't get the im
   expect(other.violations()).toEqual([]);
 });
 
+test.each([
+  [1, "awaiting-bootloader", ""],
+  [2, "error", "could not read all settings"],
+])(
+  "settings that were only on the keyboard aren't erased (reads that fail: %i)",
+  async (reads, phase, reason) => {
+    const desk = await openFirmwareDesk();
+    const { bench, page, state, dom } = desk;
+    const keyboard = await passing(bench.plug(OV75, { firmware: OLD }));
+    keyboard.fail("busy", { after: 15 });
+    bench.choose(OV75);
+    expect(await passing(page.connectDevice(false, null, OV75))).toBe(true);
+    await passing(page.stopLiveTriggerTest());
+    expect(page.readSettings().complete).toBe(false);
+    dom.firmwareUpdateButton.click();
+    await until(() => desk.phase() === "confirm");
+    if (reads > 1) keyboard.fail("busy", { after: 10 });
+    await desk.press();
+    await until(() => desk.stage() === "awaiting-bootloader" || desk.phase() === "error");
+    expect(desk.phase()).toBe(phase);
+    expect(state.firmwareUpdate.error).toContain(reason);
+  },
+);
+
 test("a keyboard that pauses during its backup is asked again", async () => {
   const desk = await openFirmwareDesk();
   const keyboard = await desk.connect(ALUMINIUM, { firmware: OLD });

@@ -84,6 +84,18 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
       : "";
   }
 
+  /** Those that no profile has exist nowhere but on the keyboard, and the update erases them. */
+  async function readUnsavedSettings(): Promise<void> {
+    const isSaved = () => !page.profiles?.currentProfile()?.data.needsDeviceSeed;
+    if (isSaved()) return;
+    parts.setFirmwareRuntime({ message: "Reading the keyboard's settings…" });
+    await page.readDevice();
+    if (isSaved()) return;
+    throw new Error(
+      "Studio could not read all settings of this keyboard, and the update would erase them. Unplug the keyboard, plug it in again, then retry the update. No firmware was written.",
+    );
+  }
+
   /** Saves the settings as the studio knows them, and gives the keyboard's own backup where one is needed. */
   async function backUp(target: FirmwareTarget): Promise<Blob | null> {
     const needsHardwareBackup = target.preUpdateBackup !== "portable-profile";
@@ -178,6 +190,8 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
       parts.setFirmwareRuntime({ ...PREPARING, message });
       void parts.acquireFirmwareWakeLock();
       const image = await fetchVerifiedFirmware(target);
+      checkKeyboard();
+      await readUnsavedSettings();
       checkKeyboard();
       const backupBlob = await backUp(target);
       checkKeyboard();

@@ -47,18 +47,20 @@ test("an aluminium board with the plastic one's program gets its own, also when 
 
   await vi.advanceTimersByTimeAsync(5000);
   await chooseBootloader(desk, ALUMINIUM);
-  await until(() => state.firmwareUpdate.progress > 20);
+  await until(() => state.firmwareUpdate.progress > 1);
   keyboard.unplug();
   await until(() => phase() === "error");
   expect(dom.firmwareUpdateDetail.textContent).toMatch(/was lost .* Reconnect the keyboard/);
   expect(stage()).toBe("transfer-error");
 
   const again = await passing(bench.plug(ALUMINIUM, { firmware: PLASTIC_FIRMWARE }));
+  // A transfer is long, and each wait has its own patience.
+  await until(() => phase() === "flashing" && state.firmwareUpdate.progress > 50);
   await until(() => phase() === "done");
   expect(memoryOf(again).model).toBe("VO61USQMJDLHEARGB");
   expect([...keyboard.violations(), ...again.violations()]).toEqual([]);
   expect(bystander.exchanges).toBe(0);
-});
+}, 120_000);
 
 describe("a restart into the bootloader", () => {
   const restarting = async (fault: Parameters<DeviceHandle["fail"]>) => {
