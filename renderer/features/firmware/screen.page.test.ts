@@ -81,3 +81,17 @@ test("firmware is corrected only on a board that the person has named, and confi
   await until(() => phase() === "confirm");
   expect(primary.disabled).toBe(true);
 });
+
+test("a keyboard that doesn't answer what it runs is connected all the same, and its data tell", async () => {
+  const { bench, dom, page, state, status } = await openFirmwareDesk();
+  const keyboard = await passing(bench.plug(OV75, { firmware: OLD }));
+  // The first report of a connection only opens the interface.
+  keyboard.fail("lose-reply", { after: 1, times: 1 });
+  bench.choose(OV75);
+  expect(await passing(page.connectDevice())).toBe(true);
+  expect([state.firmwareProtocolIdentity, status()]).toEqual([null, "Keyboard connected"]);
+  expect([dom.firmwareUpdateCurrent.textContent, dom.firmwareUpdateStatus.textContent]).toEqual([
+    OLD,
+    "Update available",
+  ]);
+});

@@ -5,7 +5,7 @@ import type { GamepadMode } from "../core/state/gamepad";
 import { errorMessage } from "../core/texts";
 import { type Session, showKeyboardPage, type WhileOpen, whileOpen } from "./session";
 
-/** All settings are read within a second; each read without an answer takes five. */
+/** A keyboard is asked for everything within a second; each question without an answer takes five. */
 const SLOW_MS = 6000;
 
 /** From an opened Hall-effect keyboard to its workspace: told apart, read, brought together with its profile. */
@@ -18,6 +18,7 @@ export async function enterHeWorkspace(
   const { device } = session;
   const stillOpen = whileOpen(studio, session);
   const { firmware, gamepad, profiles } = page;
+  const slowFrom = Date.now() + SLOW_MS;
 
   if (!state.connectedPhysicalLayout) {
     const named = layoutFromDeviceIdentityText(device.productName, "");
@@ -53,7 +54,7 @@ export async function enterHeWorkspace(
     : ((await stillOpen(firmware?.prepareFirmwareCompletionAfterAppConnect())) ?? { pending: false });
 
   await page.whileSettingsAreMixed(async () => {
-    await stillOpen(readKeyboard(studio));
+    await stillOpen(readKeyboard(studio, slowFrom));
     if (completion.pending || !profiles) return;
     await stillOpen(page.refreshCloudProfilesBeforeDeviceApply());
     const profile = await stillOpen(profiles.activateProfileForLayout(state.layoutName, { apply: false }));
@@ -71,11 +72,11 @@ export async function enterHeWorkspace(
 }
 
 /** One that has hung is asked for each of its settings all the same; meanwhile the person can help. */
-async function readKeyboard({ page }: Studio): Promise<boolean> {
+async function readKeyboard({ page }: Studio, slowFrom: number): Promise<boolean> {
   const timer = setTimeout(() => {
     const name = page.deviceDisplayName();
     page.setGateState("connecting", `${name} is slow to answer. Unplug it and plug it in again.`);
-  }, SLOW_MS);
+  }, slowFrom - Date.now());
   return page.hydrateFromDevice().finally(() => clearTimeout(timer));
 }
 

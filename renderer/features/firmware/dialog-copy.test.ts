@@ -1,0 +1,39 @@
+import { expect, test } from "vitest";
+import { type DialogFacts, firmwareDialogCopy } from "./dialog-copy";
+
+const FACTS: DialogFacts = {
+  mode: "update",
+  validationMode: false,
+  error: "",
+  message: "",
+  target: null,
+  isCorrection: false,
+  waitsFor: "",
+  hasKeyboard: false,
+  verifiedTarget: null,
+};
+
+test.each<[phase: string, facts: Partial<DialogFacts>, primary: string, secondary?: string]>([
+  ["awaiting-bootloader", { hasKeyboard: true }, "connect-bootloader"],
+  ["awaiting-bootloader", { mode: "recovery" }, "connect-bootloader"],
+  [
+    "awaiting-bootloader",
+    { mode: "recovery", hasKeyboard: true },
+    "connect-bootloader",
+    "restart-normal-update",
+  ],
+  ["error", {}, "retry-preparation"],
+  ["error", { waitsFor: "bootloader" }, "connect-bootloader", "new-recovery"],
+  ["error", { waitsFor: "app" }, "connect-app", "new-recovery"],
+  ["restore-error", {}, "connect-app"],
+  ["restore-error", { hasKeyboard: true }, "discard-profile-restore"],
+])("the way on from %s, %o", (phase, facts, primary, secondary) => {
+  const copy = firmwareDialogCopy(phase, { ...FACTS, ...facts });
+  expect([copy.primary[1], copy.secondary?.[1]]).toEqual([primary, secondary]);
+});
+
+test("a factory reset that failed is told with what to do", () => {
+  const error = "Factory settings could not be loaded: no answer.";
+  const { detail } = firmwareDialogCopy("restore-error", { ...FACTS, error, hasKeyboard: true });
+  expect(detail).toBe(`${error} Keep the keyboard connected and press Use factory settings again.`);
+});
