@@ -19,6 +19,8 @@ const MAX_PROBES = 12;
 export function createFirmwareAppReturn({ state, page, parts, texts }: FirmwareContext): FirmwareAppReturn {
   /** Other keyboards on the desk, which must not be taken for the one that returns. */
   let bystanders: Promise<readonly HIDDevice[]> = Promise.resolve([]);
+  /** In this search. A keyboard that was the wrong one stays that. */
+  const tried = new Set<HIDDevice>();
 
   const awaitsApp = () => {
     const { session } = state.firmwareUpdate;
@@ -67,8 +69,9 @@ export function createFirmwareAppReturn({ state, page, parts, texts }: FirmwareC
 
   /** True when there is nothing more to look for. */
   async function probe(): Promise<boolean> {
-    const others = await bystanders;
+    const others = [...(await bystanders), ...tried];
     const keyboard = (await parts.approvedFirmwareApps()).find((device) => !others.includes(device));
+    if (keyboard) tried.add(keyboard);
     if (keyboard && (await connectFirmwareApp(true, keyboard))) return true;
     const [bootloader, ...more] = await parts.approvedFirmwareBootloaders();
     if (!keyboard && bootloader && more.length === 0) await resumeFirmwareFromBootloader(bootloader);
@@ -84,7 +87,9 @@ export function createFirmwareAppReturn({ state, page, parts, texts }: FirmwareC
     if (isOver || state.connected || firmwareUpdate.reconnectTimer) return;
     firmwareUpdate.reconnectAttempts += 1;
     const isLast = firmwareUpdate.reconnectAttempts >= MAX_PROBES;
-    if (isLast || firmwareUpdate.reconnectAttempts === 1) {
+    // Who reads why a keyboard wasn't the right one isn't disturbed.
+    const isRead = firmwareUpdate.phase === "error";
+    if (!isRead && (isLast || firmwareUpdate.reconnectAttempts === 1)) {
       parts.setFirmwareRuntime({
         phase: "awaiting-app",
         busy: false,
@@ -100,6 +105,7 @@ export function createFirmwareAppReturn({ state, page, parts, texts }: FirmwareC
     const { firmwareUpdate } = state;
     parts.clearFirmwareReconnectTimer();
     firmwareUpdate.reconnectAttempts = 0;
+    tried.clear();
     firmwareUpdate.reconnectTimer = setTimeout(runProbe, PROBE_DELAY);
   }
 
