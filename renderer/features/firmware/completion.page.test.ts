@@ -3,7 +3,7 @@ import type { DeviceHandle } from "../../../simulator/handle";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import { passing, until } from "../../studio/test-time";
-import { memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
+import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
 
 const NEW = "3.22.13";
 
@@ -21,7 +21,7 @@ const FACTORY = { pollRate: 1, socd: false, gameLock: false, q: 0, usbMode: "key
 const OWN = { pollRate: 8, socd: true, gameLock: true, q: 0x68, usbMode: "keyboard" };
 
 /** A keyboard that has just got its image, and comes back with factory settings. */
-async function openReturning(patch: Partial<FirmwareSession> = {}, firmware = NEW) {
+async function openReturning(patch: Partial<FirmwareSession> = {}) {
   const desk = await openFirmwareDesk();
   const { state, page, profiles, bench } = desk;
   const former = await desk.connect();
@@ -79,7 +79,7 @@ async function openReturning(patch: Partial<FirmwareSession> = {}, firmware = NE
       const { keyMaps, socdPower } = profiles.currentProfile()?.data ?? { layout: "" };
       return [(keyMaps as { default: unknown[] } | undefined)?.default.length, socdPower];
     },
-    plugIn: () => passing(bench.plug(OV75, { firmware, granted: true })),
+    plugIn: () => passing(bench.plug(OV75, { firmware: NEW, granted: true })),
   };
 }
 
@@ -151,12 +151,24 @@ test("settings that the keyboard refuses: factory settings end the update, and n
   expect(former?.data.socdPower).toBe(true);
 });
 
-test("a keyboard with another version is let go again, and gets nothing", async () => {
-  const { plugIn, phase, stage, state, dom } = await openReturning({}, OLD);
-  const keyboard = await plugIn();
-  await until(() => phase() === "error");
-  expect(dom.firmwareUpdateDetail.textContent).toBe(
-    `Firmware version verification failed: expected ${NEW}, received ${OLD}.`,
-  );
-  expect([stage(), state.connected, settingsOf(keyboard)]).toEqual(["verify-error", false, FACTORY]);
-});
+test.each([
+  ["another version", OV75, OLD, `Firmware version verification failed: expected ${NEW}, received ${OLD}.`],
+  [
+    "another model",
+    ALUMINIUM,
+    "",
+    "Post-flash APP identity verification failed: expected RI75 RO, received VO61HE-AL.",
+  ],
+])(
+  "a keyboard with %s gets nothing, and the right one is still awaited",
+  async (_case, model, firmware, reason) => {
+    const { plugIn, bench, phase, stage, state, dom } = await openReturning();
+    const wrong = await passing(bench.plug(model, { firmware, granted: true }));
+    await until(() => phase() === "error");
+    expect(dom.firmwareUpdateDetail.textContent).toBe(reason);
+    expect([stage(), state.connected, settingsOf(wrong)]).toEqual(["verify-error", false, FACTORY]);
+    const right = await plugIn();
+    await until(() => phase() === "done");
+    expect([settingsOf(right), settingsOf(wrong)]).toEqual([OWN, FACTORY]);
+  },
+);
