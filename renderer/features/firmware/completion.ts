@@ -48,7 +48,7 @@ export interface FirmwareCompletion {
     session: Pick<FirmwareSession, "targetId">,
     source?: string,
   ): Promise<string>;
-  /** False when there is no update to end, or no keyboard. */
+  /** False when there is no update to end. */
   finalizeFirmwareUpdateAfterController(): Promise<boolean>;
   markFirmwareControllerSetupError(reason: string): Promise<void>;
   retryFirmwareControllerSetup(): Promise<void>;
@@ -98,16 +98,10 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     await page.showStudioWorkspace(message);
   }
 
-  /** The keyboard's profile has the controls that were set up, and the keyboard has what else is in the profile. */
-  async function settleProfile(session: FirmwareSession): Promise<void> {
+  /** What else is in the profile comes back too, as after every connection. From then on its changes are saved. */
+  async function bringProfileTogether(): Promise<void> {
     const { profiles } = page;
     if (!profiles) return;
-    const updated = state.profiles.find(({ id }) => id === session.localProfileId);
-    if (updated) {
-      const { xbox, classical } = state.gamepadPresets;
-      updated.data = { ...updated.data, gamepadPresets: { xbox: [...xbox], classical: [...classical] } };
-      profiles.persistProfiles({ syncCloud: true });
-    }
     const profile = await profiles.activateProfileForLayout(state.layoutName, { apply: false });
     // Other connections leave the rate to the keyboard, which has lost it this time.
     await profiles
@@ -117,7 +111,10 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
   }
 
   async function setUpController(session: FirmwareSession): Promise<CompletionResult> {
-    const { gamepad, profiles } = page;
+    await bringProfileTogether();
+    // Its cable was pulled in the middle: the update goes on when it is back.
+    if (!page.hasDevice()) return STOPPED;
+    const { gamepad } = page;
     const plan = firmwarePostFlashPlan(session);
     const action = firmwareControllerAction({
       desiredMode: plan.gamepadMode,
@@ -128,8 +125,6 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       await markFirmwareControllerSetupError("The installed firmware did not report Gamepad capability.");
       return STOPPED;
     }
-    const presets = plan.useStandardGamepadPreset ? null : session.localProfileSnapshot?.gamepadPresets;
-    if (profiles) state.gamepadPresets = profiles.sanitizedGamepadPresets(presets);
     state.gamepadMode = action.currentMode;
     await parts.updateFirmwareSession({ stage: "controller", lastError: "" });
     if (!gamepad || !action.shouldRunControllerSetup) {
@@ -215,10 +210,9 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     const { session } = state.firmwareUpdate;
     if (!session) return false;
     const { target, version } = parts.validateFirmwareAfterReconnect(state.deviceData, session);
-    await settleProfile(session);
-    // Its cable was pulled in the middle: the update ends when it is back.
-    if (!page.hasDevice()) return false;
     await parts.clearFirmwareSession();
+    // It has the controls that were set up.
+    page.profiles?.saveActiveProfile();
     parts.clearFirmwareReconnectTimer();
     void parts.releaseFirmwareWakeLock();
     page.gamepad?.setGamepadOverlayPhase("");

@@ -38,10 +38,12 @@ export async function showKeyboardPage({ page }: Studio, stillOpen: WhileOpen): 
   await page.showStudioWorkspace();
 }
 
-/** Until its firmware update has ended, the keyboard has factory settings, which no profile may get. */
+/** After a firmware update the keyboard has factory settings, which no profile may get. */
 export function awaitsItsProfile({ state, page }: Studio): boolean {
   const { session } = state.firmwareUpdate;
   if (!state.connected || state.layoutName !== session?.selectedLayout) return false;
+  // Its own settings are back by the time when its controller mode is set up.
+  if (session.stage === "controller" || session.stage === "controller-error") return false;
   return page.firmware?.firmwareStageNeedsApp(session.stage) ?? false;
 }
 

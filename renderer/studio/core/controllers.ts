@@ -2,7 +2,7 @@ import type { FirmwareIdentity, FirmwareTarget } from "../../devices/he-keyboard
 import type { KeyboardManager } from "../../devices/keyboard-manager";
 import type { SelectionOptions } from "./panels";
 import type { FirmwareSession, FirmwareStage, FirmwareUpdateState } from "./state/firmware";
-import type { GamepadMode, GamepadOverlayPhase, GamepadState, GamepadTransition } from "./state/gamepad";
+import type { GamepadMode, GamepadOverlayPhase, GamepadTransition } from "./state/gamepad";
 import type { KeyMapUpdate, MappedKey } from "./state/keys";
 import type { ProfileData, ProfileRecord } from "./state/profiles";
 
@@ -60,7 +60,6 @@ export interface ProfileController {
   currentProfile(): ProfileRecord | null;
   /** The settings on the page. */
   snapshotProfileState(): ProfileData;
-  sanitizedGamepadPresets(stored: unknown): GamepadState["gamepadPresets"];
   /** These bring one part of a profile onto the keyboard, and fail when it doesn't hold it then. */
   writeProfileKeyMapSnapshot(data: ProfileData): Promise<unknown>;
   writeProfileTriggerSnapshot(data: ProfileData): Promise<unknown>;
