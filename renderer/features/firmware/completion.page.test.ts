@@ -100,6 +100,17 @@ test.each([
   expect(keyboard.violations()).toEqual([]);
 });
 
+test("who had macros is told that they are gone", async () => {
+  const { plugIn, phase, dom, firmware, state } = await openReturning();
+  const settings = state.firmwareUpdate.session?.localProfileSnapshot;
+  if (!settings) throw new Error("The session lacks the settings.");
+  const localProfileSnapshot = { ...settings, macros: [{ index: 0, name: "Macro S", steps: [] }] };
+  await passing(firmware.updateFirmwareSession({ localProfileSnapshot }));
+  await plugIn();
+  await until(() => phase() === "done");
+  expect(dom.firmwareUpdateDetail.textContent).toMatch(/restored\. Macros and advanced keys can't be/);
+});
+
 test("a controller mode is set up again, and the update ends with it", async () => {
   const { plugIn, phase, state, page, bench } = await openReturning({ gamepadModeBefore: "xbox" });
   const keyboard = await plugIn();
