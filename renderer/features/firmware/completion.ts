@@ -8,13 +8,13 @@ import { queryFirmwareProductInfo } from "../../devices/he-keyboard/firmware-upd
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { StudioState } from "../../studio/core/state";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
-import type { ProfileData } from "../../studio/core/state/profiles";
 import type { FirmwareContext } from "./context";
 import {
   FIRMWARE_POST_FLASH_POLICY,
   firmwareControllerAction,
   firmwarePostFlashPlan,
 } from "./firmware-post-flash";
+import { outcomeText } from "./outcome";
 
 export interface VerifiedIdentity {
   readonly target: FirmwareTarget;
@@ -207,24 +207,6 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     return setUpController(state.firmwareUpdate.session ?? session);
   }
 
-  /** Macros and advanced keys are in the keyboard's memory only, and go with its former firmware. */
-  function erasedOnBoard({ localProfileSnapshot: before }: FirmwareSession): boolean {
-    const now = page.profiles?.snapshotProfileState();
-    const count = (settings: ProfileData | null | undefined, member: string) => {
-      const entries = settings?.[member];
-      return Array.isArray(entries) ? entries.length : 0;
-    };
-    return ["macros", "advancedKeys"].some((member) => count(before, member) > count(now, member));
-  }
-
-  function outcomeText(session: FirmwareSession, version: string): string {
-    if (!session.settingsRestored) return `Firmware ${version} installed and verified successfully.`;
-    const restored = `Firmware ${version} installed and verified. Your saved profile settings were restored.`;
-    return erasedOnBoard(session)
-      ? `${restored} Macros and advanced keys can't be: set them up again.`
-      : restored;
-  }
-
   async function finalizeFirmwareUpdateAfterController(): Promise<boolean> {
     const { session } = state.firmwareUpdate;
     if (!session) return false;
@@ -241,7 +223,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       progress: 100,
       packetIndex: state.firmwareUpdate.totalPackets,
       error: "",
-      message: outcomeText(session, version),
+      message: outcomeText(version, session, page.profiles?.snapshotProfileState()),
     });
     const outcome = session.settingsRestored ? " · profile restored" : "";
     page.log(
