@@ -240,7 +240,7 @@ export class OvCordaHidSession {
       const { bytes } = await this.nativeHid.query(command);
       if (bytes.length !== CONTROL_BYTES) {
         throw new Error(
-          `OV Corda native HID query returned ${bytes.length} bytes; ${CONTROL_BYTES} are required.`,
+          `OV Corda native query returned ${bytes.length} bytes; ${CONTROL_BYTES} are required.`,
         );
       }
       this.#nativeResponse = [...bytes];

@@ -49,7 +49,9 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
       request ? "Choose OV Corda in the device dialog" : "Checking previously approved devices…",
     );
     if (!(await ports.acquireHidTabLock())) {
-      parts.setActionMessage("Close the other Orvanta Studio window before connecting OV Corda.");
+      const reason = "Close the other Orvanta Studio window before connecting OV Corda.";
+      parts.setActionMessage(reason);
+      ports.log("OV Corda not connected", reason);
       return false;
     }
     const descriptor = await (device ? session.open(device) : session.connect({ request }));

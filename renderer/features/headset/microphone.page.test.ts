@@ -93,8 +93,10 @@ test("a page that is left while the browser asks for permission never listens", 
 test("without permission the page says so", async () => {
   const { getUserMedia } = plugMicrophones("OV Corda");
   getUserMedia.mockRejectedValue(new DOMException("Permission denied", "NotAllowedError"));
-  const { press, status, dom } = await openMicrophone();
+  const { press, status, dom, state } = await openMicrophone();
   await press();
   await expect.poll(status).toBe("Microphone permission was not granted");
+  // The status line is only read out.
+  expect(state.log[0]).toMatchObject({ message: "Microphone not tested", detail: status() });
   expect(dom.ovCordaMicButton.disabled).toBe(false);
 });

@@ -19,7 +19,7 @@ const HEADSET = /ov corda|c-media|usb advanced audio/i;
 const LOUDEST = 380;
 
 /** Shows that the microphone hears something. Nothing is recorded or played back. */
-export function createMicrophoneMeter({ dom, state, parts }: HeadsetContext): MicrophoneMeter {
+export function createMicrophoneMeter({ dom, ports, state, parts }: HeadsetContext): MicrophoneMeter {
   const { microphone } = state;
   const button = dom.ovCordaMicButton;
   /** Stopped while the person is still asked for permission, a start must not open the microphone afterwards. */
@@ -61,12 +61,16 @@ export function createMicrophoneMeter({ dom, state, parts }: HeadsetContext): Mi
     return false;
   }
 
+  function fail(reason: string): false {
+    ports.log("Microphone not tested", reason);
+    return finish(reason);
+  }
+
   async function startMicrophone(): Promise<boolean> {
     if (microphone.stream) return finish("Microphone test stopped");
     if (button.disabled) return false;
     if (!navigator.mediaDevices?.getUserMedia) {
-      parts.setActionMessage("Microphone testing is unavailable in this browser");
-      return false;
+      return fail("Microphone testing is unavailable in this browser");
     }
     isWanted = true;
     const hadFocus = document.activeElement === button;
@@ -89,7 +93,7 @@ export function createMicrophoneMeter({ dom, state, parts }: HeadsetContext): Mi
       return true;
     } catch (error) {
       const isRefused = error instanceof DOMException && error.name === "NotAllowedError";
-      return finish(isRefused ? "Microphone permission was not granted" : readableError(error));
+      return fail(isRefused ? "Microphone permission was not granted" : readableError(error));
     } finally {
       button.disabled = false;
       if (hadFocus && document.activeElement === document.body) button.focus();

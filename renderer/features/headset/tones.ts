@@ -10,11 +10,16 @@ const LEFT = { side: "Left", hertz: 440, input: 0 };
 const RIGHT = { side: "Right", hertz: 554.37, input: 1 };
 const SILENCE = 0.0001;
 
-export function createTestTones({ parts }: HeadsetContext): TestTones {
+export function createTestTones({ ports, parts }: HeadsetContext): TestTones {
+  function fail(reason: string): false {
+    parts.setActionMessage(reason);
+    ports.log("Test tone not played", reason);
+    return false;
+  }
+
   async function playChannel(channel: string): Promise<boolean> {
     if (typeof AudioContext === "undefined") {
-      parts.setActionMessage("This browser does not expose Web Audio output testing");
-      return false;
+      return fail("This browser does not expose Web Audio output testing");
     }
     const ear = channel === "left" ? LEFT : RIGHT;
     let context: AudioContext | undefined;
@@ -24,8 +29,7 @@ export function createTestTones({ parts }: HeadsetContext): TestTones {
       playTone(context, ear);
     } catch (error) {
       void context?.close();
-      parts.setActionMessage(readableError(error));
-      return false;
+      return fail(readableError(error));
     }
     parts.setActionMessage(`${ear.side} channel tone sent to the current system output`);
     return true;
