@@ -1,5 +1,5 @@
-import { BoxGeometry, Color, Group, Mesh, MeshStandardMaterial, Texture } from "three";
-import { expect, test } from "vitest";
+import { BoxGeometry, Color, Group, Mesh, MeshStandardMaterial, Texture, TextureLoader } from "three";
+import { expect, test, vi } from "vitest";
 import { applySkin } from "./finishes";
 import { cloneKeycapMaterial, keycapBase } from "./keycap-materials";
 import type { KeyboardModelConfig } from "./models/model-config";
@@ -79,12 +79,16 @@ test("of two finishes chosen in a row only the second arrives", async () => {
   expect(looks()[0]).toMatchObject({ map: own, color: 0x0000ff, opacity: 1 });
 });
 
-test("a finish whose picture is missing says so and changes nothing", async () => {
+test("a finish whose picture is missing says so and changes nothing, until the picture is there", async () => {
   const { viewer, wear, looks } = dressed();
   await wear("blue");
   const before = looks();
-  viewer.skinTextureCache.set("torn.webp", Promise.reject(new Error("no such file")));
+  const picture = new Texture<HTMLImageElement>();
+  const load = vi.spyOn(TextureLoader.prototype, "loadAsync");
+  load.mockRejectedValueOnce(new Event("error")).mockResolvedValueOnce(picture);
   await wear("torn");
   expect(looks()).toEqual(before);
-  expect(viewer.statusElement?.textContent).toBe("Torn skin failed: no such file");
+  expect(viewer.statusElement?.textContent).toBe("Torn skin failed: its picture couldn't be loaded");
+  await wear("torn");
+  expect([looks()[0]?.map, viewer.statusElement?.textContent]).toEqual([picture, ""]);
 });

@@ -10,7 +10,7 @@ export function anisotropy({ renderer }: ViewerState): number {
   return Math.min(MAX_ANISOTROPY, renderer?.capabilities.getMaxAnisotropy() ?? 1);
 }
 
-/** Loads the picture of a finish, once for as long as the renderer lives. */
+/** Loads the picture of a finish, once for as long as the renderer lives. After a failure the next finish tries again. */
 export function loadSkinTexture(viewer: ViewerState, url: string): Promise<Texture> {
   const { skinTextureCache } = viewer;
   const known = skinTextureCache.get(url);
@@ -25,6 +25,7 @@ export function loadSkinTexture(viewer: ViewerState, url: string): Promise<Textu
       return texture;
     },
     () => {
+      skinTextureCache.delete(url);
       throw new Error("its picture couldn't be loaded", { cause: url }); // the loader names no reason
     },
   );
