@@ -44,13 +44,16 @@ export function createReconnection(studio: Studio): Reconnection {
   ): Promise<boolean> {
     let device: HIDDevice | null;
     try {
-      const matches = (candidate: HIDDevice) =>
-        page.isStudioConfigDevice(candidate) &&
-        (!requiredModel || page.studioConfigDeviceMatchesModel(candidate, requiredModel));
-      if (preferredDevice && matches(preferredDevice)) device = preferredDevice;
+      const is = (modelKey: string) => (candidate: HIDDevice) =>
+        page.studioConfigDeviceMatchesModel(candidate, modelKey);
+      const fits = requiredModel ? is(requiredModel) : page.isStudioConfigDevice;
+      if (preferredDevice && fits(preferredDevice)) device = preferredDevice;
       else {
         const approved = await choice.approvedDevices();
-        device = requiredModel ? (approved.find(matches) ?? null) : page.pickConfigDevice(approved);
+        // At the start, of several keyboards the one that was used last. Its receiver may be all that is there of it.
+        const wanted = requiredModel || page.deviceDiscovery.keyboardEntry?.modelKey;
+        device =
+          (wanted && approved.find(is(wanted))) || (requiredModel ? null : page.pickConfigDevice(approved));
       }
     } catch (error) {
       page.log("Automatic reconnect paused", errorMessage(error));

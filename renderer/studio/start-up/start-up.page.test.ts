@@ -25,6 +25,16 @@ test("of several keyboards the start connects the one that was used last", async
   expect([studio.state.connected, studio.state.layoutName]).toEqual([true, "DT61USQMHMHEARGB"]);
 });
 
+test("a receiver whose keyboard was used last, but is off, doesn't keep the start from another one", async () => {
+  const wireless = { family: "r-pro-keyboard", modelKey: "OV87RPRO", skin: "black" };
+  localStorage.setItem(CONNECTED_DEVICE_MEMORY_KEY, JSON.stringify([wireless]));
+  const studio = await openUnstarted();
+  await studio.bench.plug("OV87RPRO", { granted: true, link: "receiver" });
+  await studio.bench.plug("VE75VIRADU", { granted: true });
+  await startStudio(studio, studio.readJson);
+  expect([studio.state.connected, studio.state.layoutName]).toEqual([true, "VE75VIRADU"]);
+});
+
 test("a keyboard that is chosen early waits for the saved profiles, and goes on without them", async () => {
   let failLoading = (_error: Error) => {};
   const loadStoredProfiles = vi.fn(

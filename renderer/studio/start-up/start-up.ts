@@ -93,9 +93,7 @@ async function showAppVersion(label: HTMLElement): Promise<void> {
 
 async function connectAndRoute({ state, dom, page }: Studio): Promise<void> {
   const automated = page.automationSkipsAutoConnect();
-  // Of several keyboards the one that was used last, which the device list shows as connecting.
-  const known = page.deviceDiscovery.keyboardEntry?.modelKey;
-  const connected = !automated && (await page.autoConnectApprovedDevice(null, "", known));
+  const connected = !automated && (await page.autoConnectApprovedDevice());
   page.finishLaunchKeyboardDiscovery();
   if (!automated && !page.hasLocalRilo3dTestUnlock()) page.startRProReceiverReconnectMonitoring();
   // A connection that is being made shows its own page.
