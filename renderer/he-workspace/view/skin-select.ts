@@ -46,7 +46,10 @@ export function createSkinSelect({ state, dom, page }: Studio): SkinSelect {
       state.riloSkin = normalizeRiloSkin(skin, state.layoutName);
       syncSkinSelect();
       state.riloViewer?.setSkin(state.riloSkin);
-      if (persist && state.riloSkin !== before) page.profiles?.saveActiveProfile();
+      if (state.riloSkin === before) return;
+      // Its card there has another picture, and is the one that the next start expects.
+      if (state.connected) page.renderDeviceHub();
+      if (persist) page.profiles?.saveActiveProfile();
     },
   };
 }

@@ -51,6 +51,16 @@ test("cards of open devices move to the top and back to their place, with the fo
   expect(document.activeElement).toBe(card("VE75VIRADU", "rilo"));
 });
 
+test("another finish of the open keyboard is what the device list shows, and what the next start expects", () => {
+  const rememberConnectedDeviceCards = vi.fn();
+  const { state, dom, page } = openTestPage({ rememberConnectedDeviceCards });
+  state.connected = true;
+  page.renderDeviceHub();
+  page.setRiloSkin("calvane");
+  expect(names(dom.deviceConnectedGrid)).toEqual(["RI75 RO Calvane"]);
+  expect(rememberConnectedDeviceCards).toHaveBeenLastCalledWith([card("VE75VIRADU", "calvane")]);
+});
+
 test("what the account used last comes first, in the finish that it used", () => {
   const { state, page } = openTestPage();
   const record = (model_key: string, display_name: string, last_connected_at: string) => ({
