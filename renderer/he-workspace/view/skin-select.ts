@@ -47,9 +47,11 @@ export function createSkinSelect({ state, dom, page }: Studio): SkinSelect {
       syncSkinSelect();
       state.riloViewer?.setSkin(state.riloSkin);
       if (state.riloSkin === before) return;
-      // Its card there has another picture, and is the one that the next start expects.
+      // The device list has a card for each finish, and the next start expects the one that is open.
       if (state.connected) page.renderDeviceHub();
-      if (persist) page.profiles?.saveActiveProfile();
+      if (!persist) return;
+      page.profiles?.saveActiveProfile();
+      if (state.connected) void page.profiles?.rememberConnectedPeripheral();
     },
   };
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import type { ProfileController } from "../core/controllers";
 import type { DeviceDiscoveryRecord } from "../discovery/discovery";
 import { NOTHING_FOUND, openTestPage } from "../test-page";
 import { deviceCards } from "./device-cards";
@@ -51,14 +52,20 @@ test("cards of open devices move to the top and back to their place, with the fo
   expect(document.activeElement).toBe(card("VE75VIRADU", "rilo"));
 });
 
-test("another finish of the open keyboard is what the device list shows, and what the next start expects", () => {
+test("another finish of the open keyboard is what the device list shows, and what the next start and the account expect", () => {
   const rememberConnectedDeviceCards = vi.fn();
-  const { state, dom, page } = openTestPage({ rememberConnectedDeviceCards });
+  const rememberConnectedPeripheral = vi.fn(async () => true);
+  const profiles = { saveActiveProfile: () => true, rememberConnectedPeripheral };
+  const { state, dom, page } = openTestPage({
+    rememberConnectedDeviceCards,
+    profiles: profiles as Partial<ProfileController> as ProfileController,
+  });
   state.connected = true;
   page.renderDeviceHub();
   page.setRiloSkin("calvane");
   expect(names(dom.deviceConnectedGrid)).toEqual(["RI75 RO Calvane"]);
   expect(rememberConnectedDeviceCards).toHaveBeenLastCalledWith([card("VE75VIRADU", "calvane")]);
+  expect(rememberConnectedPeripheral).toHaveBeenCalledOnce();
 });
 
 test("what the account used last comes first, in the finish that it used", () => {
