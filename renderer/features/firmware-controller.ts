@@ -10,6 +10,7 @@ import { createFirmwareCompletion } from "./firmware/completion";
 import type { FirmwareContext, FirmwareParts } from "./firmware/context";
 import { createFirmwareDialogs } from "./firmware/dialogs";
 import { createFirmwareIdentities } from "./firmware/identity";
+import { createFirmwareOnBoardRestore } from "./firmware/on-board-restore";
 import { createFirmwareOverlay } from "./firmware/overlay";
 import { createFirmwarePanel } from "./firmware/panel";
 import { createFirmwarePreparation } from "./firmware/preparation";
@@ -40,6 +41,7 @@ export function createFirmwareController(page: Omit<FirmwareContext, "parts">): 
       ...createFirmwareAppReturn(context),
       ...createFirmwareCompletion(context),
       ...createFirmwareProfileRestore(context),
+      ...createFirmwareOnBoardRestore(context),
       ...createFirmwareResume(context),
     }),
   );

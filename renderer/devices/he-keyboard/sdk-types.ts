@@ -192,10 +192,19 @@ export interface AdvancedKeySlot {
   keys?: Partial<SdkKey>[];
   duration?: number;
   travelPoints?: number[];
+  /** Of a DKS. Not every SDK tells them. */
+  bindings?: DepthBinding[];
+}
+
+/** What a DKS does with one of its keys at each travel point. */
+export interface DepthBinding {
+  slot: number;
+  key: SdkKey;
+  steps: number[];
 }
 
 export type AdvancedKeyPayload =
-  | { travelPoints: number[]; bindings: { slot: number; key: SdkKey; steps: number[] }[]; index?: number }
+  | { travelPoints: number[]; bindings: DepthBinding[]; index?: number }
   | { keys: SdkKey[]; duration?: number; index?: number };
 
 /** Two keys as usages of the HID keyboard page, and which of them wins. */

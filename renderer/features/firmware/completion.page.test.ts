@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { ProfileData } from "../../studio/core/state/profiles";
@@ -6,6 +6,8 @@ import { passing, until } from "../../studio/test-time";
 import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
 
 const NEW = "3.22.13";
+
+type Desk = Awaited<ReturnType<typeof openFirmwareDesk>>;
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -20,8 +22,48 @@ const settingsOf = (keyboard: DeviceHandle) => {
 const FACTORY = { pollRate: 1, socd: false, gameLock: false, q: 0, usbMode: "keyboard" };
 const OWN = { pollRate: 8, socd: true, gameLock: true, q: 0x68, usbMode: "keyboard" };
 
+/** On A a combo, on S a macro, on Fn + D a DKS; and a macro that no key plays any more. */
+async function bindKeys({ page, dom, indexOf }: Desk): Promise<void> {
+  page.refreshKeySelects();
+  const bind = async (code: string, apply: () => Promise<boolean>) => {
+    page.setGestureSelection([indexOf(code)]);
+    expect(await passing(apply())).toBe(true);
+  };
+  await bind("KeyA", page.applyMacro);
+  await bind("KeyA", page.applyComboKey);
+  dom.macroHoldDelay.value = "250";
+  await bind("KeyS", page.applyMacro);
+  page.setLayer("fn");
+  await bind("KeyD", () => page.applyAdvancedKey("DKS"));
+  page.setLayer("default");
+}
+
+const boundOf = (keyboard: DeviceHandle) => {
+  const { keys, macros, advancedKeys } = memoryOf(keyboard);
+  const macro = macros[keys.KeyS?.base[1] ?? -1];
+  return {
+    combo: keys.KeyA?.base,
+    macro: [keys.KeyS?.base[0], ...(keys.KeyS?.base.slice(2) ?? []), macro?.steps.map(({ pause }) => pause)],
+    dks: [keys.KeyD?.fn, advancedKeys[0]?.keys.map(({ steps }) => steps)],
+  };
+};
+const BOUND = {
+  combo: [19, 0xe0, 6, 0],
+  macro: [16, 1, 3, [0, 250]],
+  dks: [
+    [23, 0, 0, 0],
+    [
+      [1, 0, 0, 0],
+      [0, 1, 0, 0],
+    ],
+  ],
+};
+
 /** A keyboard that has just got its image, and comes back with factory settings. */
-async function openReturning(patch: Partial<FirmwareSession> = {}) {
+async function openReturning(
+  patch: Partial<FirmwareSession> = {},
+  setUp: (desk: Desk) => Promise<void> = async () => {},
+) {
   const desk = await openFirmwareDesk();
   const { state, page, profiles, bench } = desk;
   const former = await desk.connect();
@@ -40,9 +82,11 @@ async function openReturning(patch: Partial<FirmwareSession> = {}) {
   );
   await passing(page.setPollRate(OWN.pollRate));
   expect(settingsOf(former)).toEqual(OWN);
+  await setUp(desk);
 
   const target = desk.page.firmware?.firmwareTargetById("ov75he");
   if (!target) throw new Error("The manifest lacks the board.");
+  const onBoardActions = (await passing(desk.firmware.readOnBoardActions())) ?? [];
   await passing(
     desk.firmware.persistFirmwareSession({
       mode: "update",
@@ -61,6 +105,7 @@ async function openReturning(patch: Partial<FirmwareSession> = {}) {
       backupBlob: null,
       localProfileId: state.activeProfileId,
       localProfileSnapshot: profiles.snapshotProfileState(),
+      onBoardActions,
       postFlashPolicy: "",
       restoreSettings: false,
       settingsRestored: false,
@@ -100,15 +145,39 @@ test.each([
   expect(keyboard.violations()).toEqual([]);
 });
 
-test("who had macros is told that they are gone", async () => {
-  const { plugIn, phase, dom, firmware, state } = await openReturning();
-  const settings = state.firmwareUpdate.session?.localProfileSnapshot;
-  if (!settings) throw new Error("The session lacks the settings.");
-  const localProfileSnapshot = { ...settings, macros: [{ index: 0, name: "Macro S", steps: [] }] };
-  await passing(firmware.updateFirmwareSession({ localProfileSnapshot }));
-  await plugIn();
-  await until(() => phase() === "done");
-  expect(dom.firmwareUpdateDetail.textContent).toMatch(/restored\. Macros and advanced keys can't be/);
+describe("what only the keyboard's own memory had", () => {
+  test("is back, also when answers get lost, and what can't be is named", async () => {
+    const { plugIn, phase, dom, state } = await openReturning({}, bindKeys);
+    const keyboard = await plugIn();
+    await until(() => state.firmwareUpdate.message.startsWith("Restoring macros"));
+    keyboard.fail("lose-reply", { after: 30 });
+    await until(() => phase() === "done");
+    expect(boundOf(keyboard)).toEqual(BOUND);
+    expect(dom.firmwareUpdateDetail.textContent).toMatch(
+      /restored\. Not brought back: Macro #0 on no key\. Set this up again\.$/,
+    );
+    expect(keyboard.violations()).toEqual([]);
+  });
+
+  test("is named when the keyboard doesn't take it, and the update ends all the same", async () => {
+    const { plugIn, phase, dom, state } = await openReturning({}, bindKeys);
+    const keyboard = await plugIn();
+    await until(() => state.firmwareUpdate.message.startsWith("Restoring macros"));
+    keyboard.fail("ignore-write", { times: 1000 });
+    await until(() => phase() === "done");
+    expect(dom.firmwareUpdateDetail.textContent).toContain("L-Ctrl+C on A, Macro S on S, DKS #0 on D (Fn)");
+  });
+
+  test("comes back later when the cable is pulled in the middle", async () => {
+    const { plugIn, phase, state } = await openReturning({}, bindKeys);
+    const first = await plugIn();
+    await until(() => state.firmwareUpdate.message.startsWith("Restoring macros"));
+    first.unplug();
+    await until(() => phase() === "awaiting-app");
+    const again = await plugIn();
+    await until(() => phase() === "done");
+    expect([boundOf(again), settingsOf(again)]).toEqual([BOUND, OWN]);
+  });
 });
 
 test("a controller mode is set up again, and the update ends with it", async () => {
@@ -135,8 +204,11 @@ test("a cable that is pulled in the middle of the restore only delays it", async
   expect(settingsOf(again)).toEqual(OWN);
 });
 
-test("settings that the keyboard refuses: factory settings end the update, and no profile is lost", async () => {
-  const { plugIn, phase, stage, state, dom, press, saved, profiles, page, indexOf } = await openReturning();
+test("settings that the keyboard refuses: factory settings end the update, and nothing that was saved is lost", async () => {
+  const { plugIn, phase, stage, state, dom, press, saved, profiles, page, indexOf } = await openReturning(
+    {},
+    bindKeys,
+  );
   const keyboard = await plugIn();
   await until(() => stage() === "restoring");
   keyboard.fail("ignore-write", { times: 100 });
@@ -147,7 +219,8 @@ test("settings that the keyboard refuses: factory settings end the update, and n
   dom.firmwareUpdateCloseButton.click();
   const w = { index: indexOf("KeyW"), mapping: { code1: 0, hidCode: 0x69, code3: 0, code4: 0 } };
   while (!(await passing(page.writeKeyMappingsVerified("Remap", [w], "default"))));
-  expect([profiles.saveActiveProfile(), saved()]).toEqual([false, [1, true]]);
+  // The remap, the combo and the macro.
+  expect([profiles.saveActiveProfile(), saved()]).toEqual([false, [3, true]]);
 
   dom.firmwareUpdateButton.click();
   await until(() => phase() === "restore-error");
@@ -158,6 +231,8 @@ test("settings that the keyboard refuses: factory settings end the update, and n
     [0, 0, 0, 0],
     [0, false],
   ]);
+  expect(boundOf(keyboard)).toEqual(BOUND);
+  expect(dom.firmwareUpdateDetail.textContent).toContain("Macros, combos and advanced keys were kept.");
   const former = state.profiles.find(({ name }) => name === "Before firmware update");
   expect(former?.data.socdPower).toBe(true);
 });

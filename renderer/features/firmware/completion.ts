@@ -204,6 +204,8 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       await openStudio("Firmware installed · saved profile needs attention");
       return STOPPED;
     }
+    await parts.restoreOnBoardActionsAfterFirmware(state.firmwareUpdate.session ?? session);
+    if (!page.hasDevice()) return STOPPED;
     return setUpController(state.firmwareUpdate.session ?? session);
   }
 
@@ -223,7 +225,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       progress: 100,
       packetIndex: state.firmwareUpdate.totalPackets,
       error: "",
-      message: outcomeText(version, session, page.profiles?.snapshotProfileState()),
+      message: outcomeText(version, session),
     });
     const outcome = session.settingsRestored ? " · profile restored" : "";
     page.log(

@@ -10,6 +10,7 @@ import type { FirmwareBootloader } from "./bootloader";
 import type { FirmwareCompletion } from "./completion";
 import type { FirmwareDialogs } from "./dialogs";
 import type { FirmwareIdentities } from "./identity";
+import type { FirmwareOnBoardRestore } from "./on-board-restore";
 import type { FirmwareOverlay } from "./overlay";
 import type { FirmwarePanel } from "./panel";
 import type { FirmwarePreparation } from "./preparation";
@@ -42,4 +43,5 @@ export interface FirmwareParts
     FirmwareAppReturn,
     FirmwareCompletion,
     FirmwareProfileRestore,
+    FirmwareOnBoardRestore,
     FirmwareResume {}

@@ -124,6 +124,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
 
     const offersBackup = phase === "confirm" && mode === "update";
     dom.firmwareProfileBackup.hidden = !offersBackup;
+    if (offersBackup) parts.showOnBoardNote();
     dom.firmwareDownloadProfileButton.disabled = !offersBackup || isBusy;
     setText(
       dom.firmwareDownloadProfileButton,

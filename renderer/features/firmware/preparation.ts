@@ -34,6 +34,9 @@ const PORTABLE_BACKUP_NOTE =
 export const OTHER_TAB =
   "Another Orvanta Studio tab owns the keyboard. Close the other tab, then continue here.";
 
+const UNREAD =
+  "Studio could not read all settings of this keyboard, and the update would erase them. Unplug the keyboard, plug it in again, then retry the update. No firmware was written.";
+
 const PREPARING: Partial<FirmwareUpdateState> = {
   phase: "preparing",
   busy: true,
@@ -91,9 +94,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
     parts.setFirmwareRuntime({ message: "Reading the keyboard's settings…" });
     await page.readDevice();
     if (isSaved()) return;
-    throw new Error(
-      "Studio could not read all settings of this keyboard, and the update would erase them. Unplug the keyboard, plug it in again, then retry the update. No firmware was written.",
-    );
+    throw new Error(UNREAD);
   }
 
   /** Saves the settings as the studio knows them, and gives the keyboard's own backup where one is needed. */
@@ -195,6 +196,9 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
       checkKeyboard();
       const backupBlob = await backUp(target);
       checkKeyboard();
+      const settings = await currentSettings(context);
+      checkKeyboard();
+      if (!settings.onBoardActions) throw new Error(UNREAD);
 
       const session: NewFirmwareSession = {
         ...newSession(target, image),
@@ -205,7 +209,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
         factoryValidation: isTest,
         backupBlob,
         backupError: backupBlob ? "" : PORTABLE_BACKUP_NOTE,
-        ...currentSettings(context),
+        ...settings,
       };
       return save(session, target);
     },
@@ -228,8 +232,10 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
 }
 
 /** What the keyboard gets back after the update. */
-export function currentSettings({ state, page }: Pick<FirmwareContext, "state" | "page">) {
+export async function currentSettings({ state, page, parts }: FirmwareContext) {
+  const onBoardActions = await parts.readOnBoardActions();
   return {
+    ...(onBoardActions && { onBoardActions }),
     localProfileId: state.activeProfileId,
     localProfileName: page.profiles?.currentProfile()?.name ?? "",
     localProfileSnapshot: page.profiles?.snapshotProfileState() ?? null,

@@ -4,6 +4,7 @@ import type { ProfileData } from "../../studio/core/state/profiles";
 import type { FirmwareContext } from "./context";
 import { firmwareErrorDiagnostic } from "./error-diagnostic";
 import { FIRMWARE_POST_FLASH_POLICY, firmwarePostFlashPlan, type PostFlashPlan } from "./firmware-post-flash";
+import { withLost } from "./outcome";
 
 export interface RestoreResult {
   /** The person's settings are on the keyboard. */
@@ -73,19 +74,24 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     // A keyboard that restarts meanwhile must not find an update to go on with.
     await parts.clearFirmwareSession();
     const { hydrated } = await page.profiles.resetDefaultProfileAfterFirmware();
+    // No profile has them, so they would be gone for good.
+    const onBoard = session.onBoardActions ?? [];
+    const lost = await parts.writeOnBoardActions(onBoard);
     parts.clearFirmwareReconnectTimer();
     void parts.releaseFirmwareWakeLock();
     page.gamepad?.setGamepadOverlayPhase("");
     const version = parts.installedFirmwareVersion() || target.version;
+    const outcome = hydrated
+      ? `Firmware ${version} installed and verified. The failed profile restore was discarded and Default now uses factory settings.`
+      : `Firmware ${version} is installed. Factory settings were selected; reconnect once to load them into the Default profile.`;
+    const kept = onBoard.length > lost.length ? " Macros, combos and advanced keys were kept." : "";
     parts.setFirmwareRuntime({
       phase: "done",
       busy: false,
       progress: 100,
       packetIndex: state.firmwareUpdate.totalPackets,
       error: "",
-      message: hydrated
-        ? `Firmware ${version} installed and verified. The failed profile restore was discarded and Default now uses factory settings.`
-        : `Firmware ${version} is installed. Factory settings were selected; reconnect once to load them into the Default profile.`,
+      message: withLost(`${outcome}${kept}`, lost),
     });
     page.log("Firmware update complete", `${target.displayName} ${version} · factory settings selected.`);
   }

@@ -250,7 +250,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
         void parts.acquireFirmwareWakeLock();
         // Since the update was prepared, the person may have changed settings.
         const isRead = page.readSettings().complete && !page.settingsAreMixed() && !state.profileBusy;
-        await restart(await parts.updateFirmwareSession(isRead ? currentSettings(context) : {}));
+        await restart(await parts.updateFirmwareSession(isRead ? await currentSettings(context) : {}));
       });
       if (!isWaiting) return done;
       // The keyboard may be in its bootloader already.

@@ -23,6 +23,7 @@ export const GAMEPAD_STATE_KEYS = [
 
 export const FIRMWARE_STATE_KEYS = [
   "activeProfileId",
+  "advancedKeys",
   "cleanupModeActive",
   "cleanupModeBusy",
   "cleanupModeRecoveryPending",
@@ -33,7 +34,10 @@ export const FIRMWARE_STATE_KEYS = [
   "firmwareUpdate",
   "gamepadBusy",
   "gamepadMode",
+  "keyMaps",
+  "layout",
   "layoutName",
+  "macros",
   "manager",
   "profileBusy",
   "rawLayouts",

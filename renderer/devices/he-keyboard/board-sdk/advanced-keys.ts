@@ -11,6 +11,7 @@ export const POOL_SLOTS = 40;
 
 const RECORD = 40;
 const POINTS = 4;
+const POINT_COUNT = 4;
 const KEYS = 8;
 const KEY = 8;
 const MOST_KEYS = 4;
@@ -75,8 +76,16 @@ function decodeRecord(bytes: Uint8Array): AdvancedKeySlot {
     type: name,
     keys,
     ...(name === "MT" && { duration }),
-    ...(name === "DKS" && { travelPoints: [...bytes.subarray(POINTS, KEYS)] }),
+    ...(name === "DKS" && {
+      travelPoints: [...bytes.subarray(POINTS, KEYS)],
+      bindings: keys.map((key, slot) => ({ slot, key, steps: stepsAt(bytes, slot) })),
+    }),
   };
+}
+
+function stepsAt(bytes: Uint8Array, slot: number): number[] {
+  const end = KEYS + (slot + 1) * KEY;
+  return [...bytes.subarray(end - POINT_COUNT, end)];
 }
 
 function encodeRecord(type: AdvancedKeyType, payload: AdvancedKeyPayload): Uint8Array {

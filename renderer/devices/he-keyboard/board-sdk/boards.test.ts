@@ -196,7 +196,16 @@ const SETTINGS: [
         { index: 0, type: "MT", keys: [plain(4), plain(0xe0)], duration: 200 },
         { index: 1, type: "TGL", keys: [plain(6)] },
         { index: 2, type: "RS", keys: [plain(4), plain(7)] },
-        { index: 39, type: "DKS", keys: [plain(4), plain(5)], travelPoints: [10, 20, 15, 5] },
+        {
+          index: 39,
+          type: "DKS",
+          keys: [plain(4), plain(5)],
+          travelPoints: [10, 20, 15, 5],
+          bindings: [
+            { slot: 0, key: plain(4), steps: [1, 0, 0, 0] },
+            { slot: 1, key: plain(5), steps: [0, 1, 0, 0] },
+          ],
+        },
       ],
       [[23, 2, 2, 0]],
     ],

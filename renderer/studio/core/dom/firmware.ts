@@ -42,6 +42,7 @@ export const FIRMWARE_ELEMENTS = {
   firmwareUpdateRecoveryButton: "button",
   firmwareUpdateDownloadBackupButton: "button",
   firmwareProfileBackup: "any",
+  firmwareOnBoardNote: "any",
   firmwareDownloadProfileButton: "button",
   firmwareUpdateCloseButton: "button",
 } as const;

@@ -1,4 +1,5 @@
 import type { FirmwareIdentity } from "../../../devices/he-keyboard/firmware-manifest";
+import type { AdvancedKeySlot, KeyLayer, MacroStep } from "../../../devices/he-keyboard/sdk-types";
 import type { ProfileData } from "./profiles";
 
 export type FirmwareStage =
@@ -13,6 +14,18 @@ export type FirmwareStage =
   | "controller"
   | "controller-error"
   | "verify-error";
+
+/** A combo, a macro or an advanced key, with what is needed to set it up again as far as the keyboard tells it. */
+export interface OnBoardAction {
+  /** For the person: "Macro S on Q" */
+  name: string;
+  /** None uses it when this is missing. */
+  key?: { layer: KeyLayer; index: number };
+  /** Usages that are pressed together. */
+  combo?: number[];
+  macro?: { steps: MacroStep[]; type: number; count: number };
+  slot?: AdvancedKeySlot;
+}
 
 /** Everything that is needed to finish an update after a crash, without the network. */
 export interface FirmwareSession {
@@ -40,6 +53,9 @@ export interface FirmwareSession {
   localProfileId?: string;
   localProfileName?: string;
   localProfileSnapshot: ProfileData | null;
+  onBoardActions?: OnBoardAction[];
+  /** Names of those that the new firmware didn't get, once that is known. */
+  lostActions?: string[];
   postFlashPolicy: string;
   restoreSettings: boolean;
   settingsRestored: boolean;

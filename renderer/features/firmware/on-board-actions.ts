@@ -1,0 +1,94 @@
+import type { AdvancedKeySlot, SdkMacro } from "../../devices/he-keyboard/sdk-types";
+import type { StudioState } from "../../studio/core/state";
+import type { OnBoardAction } from "../../studio/core/state/firmware";
+import type { MappedKey } from "../../studio/core/state/keys";
+
+/** What a key does by what the keyboard has in its own memory: no profile holds it, and new firmware erases it. */
+
+/** First numbers of such actions. */
+const MACRO = 16;
+const COMBO = 19;
+const ADVANCED = 23;
+
+export const LAYERS = ["default", "fn"] as const;
+
+/** Calls that write an advanced key, by its type. The others can only be read. */
+export const SAVE = { DKS: "saveDKS", MT: "saveMT", TGL: "saveTGL", RS: "saveRS" } as const;
+
+/** All of them, as plain data that can be stored. */
+export function onBoardActions({
+  keyMaps,
+  layout,
+  macros,
+  advancedKeys,
+}: Pick<StudioState, "keyMaps" | "layout" | "macros" | "advancedKeys">): OnBoardAction[] {
+  const used = new Set<unknown>();
+  const ofKeys = LAYERS.flatMap((layer) =>
+    [...keyMaps[layer]].flatMap(([index, action]): OnBoardAction[] => {
+      const content = contentOf(action, macros, advancedKeys);
+      if (!content) return [];
+      used.add(content.macro?.steps).add(content.slot);
+      const key = layout?.keys.find((key) => key.index === index);
+      const place = `${key?.name || key?.code || `#${index}`}${layer === "fn" ? " (Fn)" : ""}`;
+      return [{ name: `${action.name} on ${place}`, key: { layer, index }, ...content }];
+    }),
+  );
+  const ofNoKey = [
+    ...advancedKeys
+      .filter((slot) => !used.has(slot))
+      .map((slot) => ({ name: `${slot.type ?? slot.name ?? "Advanced"} #${slot.index} on no key`, slot })),
+    // A macro is only ever written together with its key.
+    ...macros
+      .filter(({ steps }) => !used.has(steps))
+      .map(({ index }) => ({ name: `Macro #${index} on no key` })),
+  ];
+  return JSON.parse(JSON.stringify([...ofKeys, ...ofNoKey]));
+}
+
+/** Null for any other action. Empty when the keyboard doesn't say what is behind it. */
+function contentOf(
+  action: MappedKey,
+  macros: readonly SdkMacro[],
+  pool: readonly AdvancedKeySlot[],
+): Pick<OnBoardAction, "combo" | "macro" | "slot"> | null {
+  const [kind, first = 0, second = 0, third = 0] = [
+    action.code1,
+    action.hidCode,
+    action.code3,
+    action.code4,
+  ].map(Number);
+  if (kind === COMBO) return { combo: [first, second, third].filter(Boolean) };
+  if (kind === MACRO) {
+    const steps = macros.find(({ index }) => index === first)?.steps;
+    return steps?.length ? { macro: { steps, type: second, count: third } } : {};
+  }
+  if (kind !== ADVANCED) return null;
+  const slot = pool.find(({ index }) => index === first);
+  return slot ? { slot } : {};
+}
+
+/** Whether all that the keyboard has to be told is known. */
+export function canBeWritten({ combo, macro, slot }: OnBoardAction): boolean {
+  if (!slot) return Boolean(combo ?? macro);
+  const { type, keys, bindings } = slot;
+  // What a DKS does at which depth isn't told by every SDK.
+  return type !== undefined && type in SAVE && Boolean(type === "DKS" ? bindings?.length : keys?.length);
+}
+
+/** Those that a keyboard with the other ones lacks. */
+export function missingActions(
+  wanted: readonly OnBoardAction[],
+  held: readonly OnBoardAction[],
+): OnBoardAction[] {
+  const there = new Set(held.filter(canBeWritten).map(essence));
+  return wanted.filter((action) => !there.has(essence(action)));
+}
+
+/** Slots may change their numbers. */
+function essence({ key, combo, macro, slot }: OnBoardAction): string {
+  return JSON.stringify([key, combo, macro, slot && slotEssence(slot)]);
+}
+
+export function slotEssence(slot: AdvancedKeySlot): string {
+  return JSON.stringify({ ...slot, index: 0 });
+}

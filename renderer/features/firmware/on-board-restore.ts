@@ -1,0 +1,189 @@
+import {
+  type AdvancedKeyPayload,
+  type AdvancedKeySlot,
+  type HeSdkManager,
+  type KeyLayer,
+  listed,
+  type SdkKey,
+} from "../../devices/he-keyboard/sdk-types";
+import { type SdkKeySource, toSdkKey } from "../../he-workspace/keys/sdk-keys";
+import type { FirmwareSession, OnBoardAction } from "../../studio/core/state/firmware";
+import type { SettingsGroup } from "../../studio/read-in/readings";
+import type { FirmwareContext } from "./context";
+import { canBeWritten, LAYERS, missingActions, onBoardActions, SAVE, slotEssence } from "./on-board-actions";
+
+/**
+ * Combos, macros and advanced keys come back by the SDK's own calls, never as the bytes that the former firmware had.
+ * What counts is what the keyboard tells afterwards.
+ */
+export interface FirmwareOnBoardRestore {
+  /** Tells, before an update, what becomes of those that the page knows. */
+  showOnBoardNote(): void;
+  /** Asks the keyboard, and takes what the page knows where it doesn't answer. Null when that isn't enough. */
+  readOnBoardActions(): Promise<OnBoardAction[] | null>;
+  /** Gives the names of those that the keyboard doesn't have in the end. */
+  writeOnBoardActions(actions: readonly OnBoardAction[]): Promise<string[]>;
+  /** Those of an update, once. Whatever fails is noted in the session, and the update goes on. */
+  restoreOnBoardActionsAfterFirmware(session: FirmwareSession): Promise<void>;
+}
+
+/** Answers may get lost. */
+const ATTEMPTS = 2;
+
+type Groups = ReadonlySet<SettingsGroup>;
+
+export function createFirmwareOnBoardRestore(context: FirmwareContext): FirmwareOnBoardRestore {
+  const { state, dom, page, parts, texts } = context;
+  const sdkKey = (source: SdkKeySource): SdkKey => toSdkKey(page.sdkExports(), source);
+
+  const actionsOf = (known: Groups) =>
+    onBoardActions({
+      keyMaps: state.keyMaps,
+      layout: state.layout,
+      macros: known.has("macros") ? state.macros : [],
+      advancedKeys: known.has("advancedKeys") ? state.advancedKeys : [],
+    });
+
+  /** Null when the keyboard doesn't tell what its keys do. `known` needs no answer. */
+  async function read(known: Groups): Promise<OnBoardAction[] | null> {
+    const groups = new Set(known);
+    const reads: [SettingsGroup, () => Promise<unknown>][] = [
+      ["macros", page.readMacros],
+      ["advancedKeys", page.readAdvancedKeys],
+      ["keyMap", () => page.reloadKeyMap("default")],
+      ["fnKeyMap", () => page.reloadKeyMap("fn")],
+    ];
+    for (const [group, ask] of reads) if ((await ask()) || (await ask())) groups.add(group);
+    return groups.has("keyMap") && groups.has("fnKeyMap") ? actionsOf(groups) : null;
+  }
+
+  /** Gives the present numbers of the slots by their former ones. */
+  async function saveSlots(
+    manager: HeSdkManager,
+    slots: readonly AdvancedKeySlot[],
+  ): Promise<Map<number, number>> {
+    const places = new Map<number, number>();
+    const pool = new Map(listed(await manager.initAdvancedKeys()).map((slot) => [slot.index, slot]));
+    for (const slot of slots) {
+      if (places.has(slot.index)) continue;
+      const held = pool.get(slot.index);
+      if (held && slotEssence(held) === slotEssence(slot)) {
+        places.set(slot.index, slot.index);
+        continue;
+      }
+      const call = SAVE[slot.type as keyof typeof SAVE];
+      const payload = { ...payloadOf(slot, sdkKey), ...(!held && { index: slot.index }) };
+      const saved = await page.writeHardware(`${slot.type} save`, () => manager[call](payload));
+      if (saved) places.set(slot.index, saved.index);
+    }
+    return places;
+  }
+
+  async function bind(
+    manager: HeSdkManager,
+    { key, combo, macro, slot }: OnBoardAction,
+    places: ReadonlyMap<number, number>,
+  ): Promise<unknown> {
+    const layer = key?.layer ?? "default";
+    const target = state.layout?.keys.find(({ index }) => index === key?.index);
+    if (!target) throw new Error("The keyboard has no such key.");
+    if (combo) {
+      const keys = combo.map((hidCode) => sdkKey({ hidCode }));
+      return manager.setComboKey({ keyIndex: target.index, keys, layer });
+    }
+    if (macro) {
+      const steps = macro.steps.map((step) => ({ ...step, key: sdkKey(step.key) }));
+      const { type, count } = macro;
+      const spec = { key: sdkKey(target), macroValue: { steps }, macroKey: { type, count } };
+      return manager.setMacroValue(spec, layer);
+    }
+    const index = places.get(slot?.index ?? -1);
+    if (index === undefined) throw new Error("Its settings weren't saved.");
+    return manager.setAdvancedKeys({ key: sdkKey(target), advKey: { index }, layer });
+  }
+
+  async function write(actions: readonly OnBoardAction[]): Promise<void> {
+    const slots = actions.flatMap(({ slot }) => slot ?? []);
+    const places =
+      (slots.length > 0 &&
+        (await page.writeHardware("Advanced keys", () =>
+          page.inKeyMapTurn((manager) => saveSlots(manager, slots)),
+        ))) ||
+      new Map<number, number>();
+    const bindAll = (layer: KeyLayer, bound: readonly OnBoardAction[]) =>
+      page.bindKeysVerified("Macros and advanced keys", layer, async (manager) => {
+        for (const action of bound) {
+          await page.writeHardware(action.name, () => bind(manager, action, places));
+        }
+        // All are compared together in the end.
+        return [];
+      });
+    for (const layer of LAYERS) {
+      const bound = actions.filter(({ key }) => key?.layer === layer);
+      if (bound.length > 0) await bindAll(layer, bound);
+    }
+  }
+
+  async function writeOnBoardActions(actions: readonly OnBoardAction[]): Promise<string[]> {
+    if (actions.length === 0) return [];
+    for (let attempt = 0; ; attempt += 1) {
+      const missing = missingActions(actions, (await read(new Set())) ?? []);
+      const writable = missing.filter(canBeWritten);
+      if (writable.length === 0 || attempt === ATTEMPTS || !page.hasDevice()) {
+        return missing.map(({ name }) => name);
+      }
+      await write(writable);
+    }
+  }
+
+  return {
+    showOnBoardNote() {
+      const known = actionsOf(page.readSettings().groups);
+      const lost = known.filter((action) => !canBeWritten(action));
+      const note = dom.firmwareOnBoardNote;
+      note.hidden = known.length === 0;
+      note.classList.toggle("is-loss", lost.length > 0);
+      texts.setText(note, onBoardNote(known, lost));
+    },
+
+    readOnBoardActions: () => read(page.readSettings().groups),
+    writeOnBoardActions,
+
+    async restoreOnBoardActionsAfterFirmware({ onBoardActions = [], lostActions, settingsRestored }) {
+      if (lostActions || onBoardActions.length === 0) return;
+      let lost = onBoardActions.map(({ name }) => name);
+      // Where the profile doesn't belong, its keys aren't those of the keyboard either.
+      if (settingsRestored) {
+        const message = "Restoring macros, combos and advanced keys…";
+        parts.setFirmwareRuntime({ phase: "restoring", busy: true, error: "", message });
+        lost = await writeOnBoardActions(onBoardActions);
+        // With the cable pulled in the middle, it begins again when the keyboard is back.
+        if (!page.hasDevice()) return;
+      }
+      if (lost.length > 0) page.log("Not restored after the firmware update", lost.join(", "));
+      try {
+        await parts.updateFirmwareSession({ lostActions: lost });
+      } catch (error) {
+        const { session } = state.firmwareUpdate;
+        if (session) parts.setFirmwareRuntime({ session: { ...session, lostActions: lost } });
+        page.log("Firmware session not saved", texts.errorMessage(error));
+      }
+    },
+  };
+}
+
+function onBoardNote(known: readonly OnBoardAction[], lost: readonly OnBoardAction[]): string {
+  const restored =
+    "Studio also writes back this keyboard's macros, combos and advanced keys, and names any that the new firmware doesn't take.";
+  const erased = `The update erases what can't be written back: ${lost.map(({ name }) => name).join(", ")}. Note down what it does first.`;
+  return [known.length > lost.length && restored, lost.length > 0 && erased].filter(Boolean).join(" ");
+}
+
+function payloadOf(
+  { type, keys = [], duration, travelPoints = [], bindings = [] }: AdvancedKeySlot,
+  sdkKey: (source: SdkKeySource) => SdkKey,
+): AdvancedKeyPayload {
+  return type === "DKS"
+    ? { travelPoints, bindings: bindings.map((binding) => ({ ...binding, key: sdkKey(binding.key) })) }
+    : { keys: keys.map(sdkKey), ...(duration && { duration }) };
+}
