@@ -6,12 +6,13 @@ import { useStudio } from "./studio";
 const studio = useStudio();
 
 const CALCULATOR = "7,50,0,0";
+const MACRO = 16;
 
-/** What the keyboard itself says: its version, polling rate and the action of Q. */
+/** What the keyboard itself says: its version, polling rate, the action of Q and the kind of W's. */
 const kept = (page: Page) =>
   page.evaluate(() => {
     const memory = simulator.devices()[0]?.memory() as Memory | undefined;
-    return [memory?.version, memory?.pollRate, memory?.keys.KeyQ?.base.join()];
+    return [memory?.version, memory?.pollRate, memory?.keys.KeyQ?.base.join(), memory?.keys.KeyW?.base[0]];
   });
 
 const title = (page: Page, name: string | RegExp) => page.getByRole("heading", { name }).waitFor();
@@ -33,9 +34,12 @@ it("an old keyboard gets new firmware and its settings back, though the page is 
   await page.getByRole("tab", { name: "Special" }).click();
   await page.getByRole("button", { name: "Calculator", exact: true }).click();
   await page.locator('[data-remap-action="apply"]').click();
+  await page.locator('.keycap[title^="W ("]').click();
+  await page.locator('[data-advanced-remap="macro"] summary').click();
+  await page.getByRole("button", { name: "Bind Macro" }).click();
   await page.getByRole("button", { name: "Update now" }).click();
   await page.locator("#pollRateGroup").getByText("8K").click();
-  await expect.poll(() => kept(page)).toEqual(["3.21.08", 8, CALCULATOR]);
+  await expect.poll(() => kept(page)).toEqual(["3.21.08", 8, CALCULATOR, MACRO]);
 
   await page.getByRole("button", { name: "Update to 3.22.13" }).click();
   await page.getByRole("button", { name: "Update firmware" }).click();
@@ -47,7 +51,7 @@ it("an old keyboard gets new firmware and its settings back, though the page is 
 
   await title(page, "RI75 RO is ready");
   await page.getByText("Your saved profile settings were restored.").waitFor();
-  expect(await kept(page)).toEqual(["3.22.13", 8, CALCULATOR]);
+  expect(await kept(page)).toEqual(["3.22.13", 8, CALCULATOR, MACRO]);
   await page.getByRole("button", { name: "Done" }).click();
   await page.locator('.keycap[title^="Calc"]').waitFor();
   expect(await page.evaluate(() => simulator.devices()[0]?.violations())).toEqual([]);

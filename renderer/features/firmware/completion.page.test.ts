@@ -154,7 +154,7 @@ describe("what only the keyboard's own memory had", () => {
     await until(() => phase() === "done");
     expect(boundOf(keyboard)).toEqual(BOUND);
     expect(dom.firmwareUpdateDetail.textContent).toMatch(
-      /restored\. Not brought back: Macro #0 on no key\. Set this up again\.$/,
+      /restored\. Not brought back: Macro #0 \(on no key\)\.$/,
     );
     expect(keyboard.violations()).toEqual([]);
   });

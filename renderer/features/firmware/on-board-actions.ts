@@ -1,14 +1,10 @@
 import type { AdvancedKeySlot, SdkMacro } from "../../devices/he-keyboard/sdk-types";
+import { ADVANCED, advancedTypeOf, COMBO, MACRO } from "../../he-workspace/advanced/bindings";
 import type { StudioState } from "../../studio/core/state";
 import type { OnBoardAction } from "../../studio/core/state/firmware";
 import type { MappedKey } from "../../studio/core/state/keys";
 
 /** What a key does by what the keyboard has in its own memory: no profile holds it, and new firmware erases it. */
-
-/** First numbers of such actions. */
-const MACRO = 16;
-const COMBO = 19;
-const ADVANCED = 23;
 
 export const LAYERS = ["default", "fn"] as const;
 
@@ -36,11 +32,11 @@ export function onBoardActions({
   const ofNoKey = [
     ...advancedKeys
       .filter((slot) => !used.has(slot))
-      .map((slot) => ({ name: `${slot.type ?? slot.name ?? "Advanced"} #${slot.index} on no key`, slot })),
+      .map((slot) => ({ name: `${advancedTypeOf(slot) || "Advanced"} #${slot.index} (on no key)`, slot })),
     // A macro is only ever written together with its key.
     ...macros
       .filter(({ steps }) => !used.has(steps))
-      .map(({ index }) => ({ name: `Macro #${index} on no key` })),
+      .map(({ index }) => ({ name: `Macro #${index} (on no key)` })),
   ];
   return JSON.parse(JSON.stringify([...ofKeys, ...ofNoKey]));
 }
@@ -70,9 +66,10 @@ function contentOf(
 /** Whether all that the keyboard has to be told is known. */
 export function canBeWritten({ combo, macro, slot }: OnBoardAction): boolean {
   if (!slot) return Boolean(combo ?? macro);
-  const { type, keys, bindings } = slot;
+  const { keys, bindings } = slot;
+  const type = advancedTypeOf(slot);
   // What a DKS does at which depth isn't told by every SDK.
-  return type !== undefined && type in SAVE && Boolean(type === "DKS" ? bindings?.length : keys?.length);
+  return type in SAVE && Boolean(type === "DKS" ? bindings?.length : keys?.length);
 }
 
 /** Those that a keyboard with the other ones lacks. */

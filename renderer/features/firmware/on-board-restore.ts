@@ -6,6 +6,8 @@ import {
   listed,
   type SdkKey,
 } from "../../devices/he-keyboard/sdk-types";
+import { advancedTypeOf } from "../../he-workspace/advanced/bindings";
+import { keyCodeByHidCode, remapKeyByCode } from "../../he-workspace/keys/library";
 import { type SdkKeySource, toSdkKey } from "../../he-workspace/keys/sdk-keys";
 import type { FirmwareSession, OnBoardAction } from "../../studio/core/state/firmware";
 import type { SettingsGroup } from "../../studio/read-in/readings";
@@ -46,6 +48,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
 
   /** Null when the keyboard doesn't tell what its keys do. `known` needs no answer. */
   async function read(known: Groups): Promise<OnBoardAction[] | null> {
+    if (!page.hasDevice()) return null;
     const groups = new Set(known);
     const reads: [SettingsGroup, () => Promise<unknown>][] = [
       ["macros", page.readMacros],
@@ -71,9 +74,9 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
         places.set(slot.index, slot.index);
         continue;
       }
-      const call = SAVE[slot.type as keyof typeof SAVE];
-      const payload = { ...payloadOf(slot, sdkKey), ...(!held && { index: slot.index }) };
-      const saved = await page.writeHardware(`${slot.type} save`, () => manager[call](payload));
+      const type = advancedTypeOf(slot) as keyof typeof SAVE;
+      const payload = { ...payloadOf(type, slot, sdkKey), ...(!held && { index: slot.index }) };
+      const saved = await page.writeHardware(`${type} save`, () => manager[SAVE[type]](payload));
       if (saved) places.set(slot.index, saved.index);
     }
     return places;
@@ -88,7 +91,9 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
     const target = state.layout?.keys.find(({ index }) => index === key?.index);
     if (!target) throw new Error("The keyboard has no such key.");
     if (combo) {
-      const keys = combo.map((hidCode) => sdkKey({ hidCode }));
+      const keys = combo.map((hidCode) =>
+        sdkKey(remapKeyByCode(state, keyCodeByHidCode(state, hidCode)) ?? { hidCode }),
+      );
       return manager.setComboKey({ keyIndex: target.index, keys, layer });
     }
     if (macro) {
@@ -139,11 +144,13 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
   return {
     showOnBoardNote() {
       const known = actionsOf(page.readSettings().groups);
-      const lost = known.filter((action) => !canBeWritten(action));
-      const note = dom.firmwareOnBoardNote;
-      note.hidden = known.length === 0;
-      note.classList.toggle("is-loss", lost.length > 0);
-      texts.setText(note, onBoardNote(known, lost));
+      const lost = known.filter((action) => !canBeWritten(action)).map(({ name }) => name);
+      dom.firmwareOnBoardNote.hidden = known.length === lost.length;
+      dom.firmwareLossNote.hidden = lost.length === 0;
+      texts.setText(
+        dom.firmwareLossNote,
+        `Erased for good, since it can't be written back: ${lost.join(", ")}.`,
+      );
     },
 
     readOnBoardActions: () => read(page.readSettings().groups),
@@ -172,15 +179,9 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
   };
 }
 
-function onBoardNote(known: readonly OnBoardAction[], lost: readonly OnBoardAction[]): string {
-  const restored =
-    "Studio also writes back this keyboard's macros, combos and advanced keys, and names any that the new firmware doesn't take.";
-  const erased = `The update erases what can't be written back: ${lost.map(({ name }) => name).join(", ")}. Note down what it does first.`;
-  return [known.length > lost.length && restored, lost.length > 0 && erased].filter(Boolean).join(" ");
-}
-
 function payloadOf(
-  { type, keys = [], duration, travelPoints = [], bindings = [] }: AdvancedKeySlot,
+  type: keyof typeof SAVE,
+  { keys = [], duration, travelPoints = [], bindings = [] }: AdvancedKeySlot,
   sdkKey: (source: SdkKeySource) => SdkKey,
 ): AdvancedKeyPayload {
   return type === "DKS"

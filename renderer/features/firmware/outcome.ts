@@ -13,5 +13,5 @@ export function outcomeText(
 
 /** Names what the update has erased for good. */
 export function withLost(outcome: string, lost: readonly string[]): string {
-  return lost.length > 0 ? `${outcome} Not brought back: ${lost.join(", ")}. Set this up again.` : outcome;
+  return lost.length > 0 ? `${outcome} Not brought back: ${lost.join(", ")}.` : outcome;
 }

@@ -32,12 +32,20 @@ async function chooseBootloader({ bench, press }: Desk, modelKey: string): Promi
 
 test("an aluminium board with the plastic one's program gets its own, also when the cable is pulled in the middle", async () => {
   const desk = await openFirmwareDesk();
-  const { state, dom, bench, phase, stage } = desk;
+  const { state, dom, page, bench, phase, stage } = desk;
   const keyboard = await desk.connect(ALUMINIUM, { firmware: PLASTIC_FIRMWARE });
+  page.refreshKeySelects();
+  // The two programs have these keys in different places.
+  const bound = { ControlRight: page.applyMacro, ContextMenu: () => page.applyAdvancedKey("MT") };
+  for (const [code, apply] of Object.entries(bound)) {
+    page.setGestureSelection([desk.indexOf(code)]);
+    expect(await passing(apply())).toBe(true);
+  }
   const bystander = await passing(bench.plug(PLASTIC, { granted: true }));
   dom.firmwareUpdateButton.click();
   await until(() => phase() === "confirm");
   expect(dom.firmwareUpdatePrimaryButton.disabled).toBe(true);
+  expect([dom.firmwareOnBoardNote.hidden, dom.firmwareLossNote.hidden]).toEqual([false, true]);
   dom.firmwareModelConfirmationToggle.click();
   await desk.press();
   await until(() => stage() === "awaiting-bootloader");
@@ -57,7 +65,9 @@ test("an aluminium board with the plastic one's program gets its own, also when 
   // A transfer is long, and each wait has its own patience.
   await until(() => phase() === "flashing" && state.firmwareUpdate.progress > 50);
   await until(() => phase() === "done");
-  expect(memoryOf(again).model).toBe("VO61USQMJDLHEARGB");
+  const { model, keys } = memoryOf(again);
+  expect(model).toBe("VO61USQMJDLHEARGB");
+  expect(Object.keys(bound).map((code) => keys[code]?.base.join())).toEqual(["16,0,1,3", "23,0,0,0"]);
   expect([...keyboard.violations(), ...again.violations()]).toEqual([]);
   expect(bystander.exchanges).toBe(0);
 }, 120_000);

@@ -32,6 +32,7 @@ export const FIRMWARE_STATE_KEYS = [
   "deviceData",
   "firmwareProtocolIdentity",
   "firmwareUpdate",
+  "fixedGroups",
   "gamepadBusy",
   "gamepadMode",
   "keyMaps",

@@ -43,6 +43,7 @@ export const FIRMWARE_ELEMENTS = {
   firmwareUpdateDownloadBackupButton: "button",
   firmwareProfileBackup: "any",
   firmwareOnBoardNote: "any",
+  firmwareLossNote: "any",
   firmwareDownloadProfileButton: "button",
   firmwareUpdateCloseButton: "button",
 } as const;

@@ -1,0 +1,49 @@
+import { expect, test } from "vitest";
+import type { AdvancedKeySlot, SdkKey } from "../../devices/he-keyboard/sdk-types";
+import type { MappedKey } from "../../studio/core/state/keys";
+import { canBeWritten, missingActions, onBoardActions } from "./on-board-actions";
+
+const A = { code1: 0, hidCode: 4, code3: 0, code4: 0 } as SdkKey;
+const bindings = [{ slot: 0, key: A, steps: [1, 0, 0, 0] }];
+const DKS: AdvancedKeySlot = { index: 3, type: "DKS", keys: [A], travelPoints: [10, 20, 15, 5] };
+
+const bound = (code1: number, hidCode: number): MappedKey => ({
+  name: "It",
+  code1,
+  hidCode,
+  code3: 1,
+  code4: 3,
+});
+const held = (action: MappedKey | null, advancedKeys: AdvancedKeySlot[] = []) =>
+  onBoardActions({
+    keyMaps: { default: new Map(action && [[7, action]]), fn: new Map() },
+    layout: null,
+    macros: [{ index: 0, steps: [{ tag: 0, type: 0, state: 1, key: A, delay: 0 }] }],
+    advancedKeys,
+  });
+
+test.each<[string, MappedKey | null, AdvancedKeySlot[], string[]]>([
+  ["a macro with its key", bound(16, 0), [], []],
+  ["a macro that no key plays", null, [], ["Macro #0 (on no key)"]],
+  ["a macro that the keyboard doesn't tell", bound(16, 5), [], ["It on #7", "Macro #0 (on no key)"]],
+  ["a DKS of which all is known", bound(23, 3), [{ ...DKS, bindings }], ["Macro #0 (on no key)"]],
+  ["a DKS without what its keys do", bound(23, 3), [DKS], ["It on #7", "Macro #0 (on no key)"]],
+  [
+    "a type that can only be read",
+    bound(16, 0),
+    [{ index: 1, name: "RKRT 1", keys: [A] }],
+    ["RKRT #1 (on no key)"],
+  ],
+])("%s: what can't be written again", (_case, action, pool, lost) => {
+  const actions = held(action, pool);
+  expect(actions.filter((one) => !canBeWritten(one)).map(({ name }) => name)).toEqual(lost);
+  // Not even the same keyboard counts as having it.
+  expect(missingActions(actions, actions).map(({ name }) => name)).toEqual(lost);
+});
+
+test("a key misses its advanced key when another one is in the slot, and not when only the slot is another", () => {
+  const wanted = held(bound(23, 3), [{ ...DKS, bindings }]).slice(0, 1);
+  const other = held(bound(23, 3), [{ ...DKS, bindings, travelPoints: [10, 20, 15, 6] }]);
+  const moved = held(bound(23, 9), [{ ...DKS, bindings, index: 9 }]);
+  expect([missingActions(wanted, other).length, missingActions(wanted, moved).length]).toEqual([1, 0]);
+});
