@@ -67,12 +67,15 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
     resetSelectedTrigger: () => write("Trigger reset", () => defaultTriggerSettings(page.triggerUnitMm())),
 
     async resetAllTriggers() {
-      const keys = layoutTargetKeys(state).map((key) => toSdkKey(page.sdkExports(), key));
+      const keys = layoutTargetKeys(state);
+      const sdkKeys = keys.map((key) => toSdkKey(page.sdkExports(), key));
       const reset = await writeRepeatable(studio, "All trigger reset", (manager) =>
-        manager.resetTrigger(keys),
+        manager.resetTrigger(sdkKeys),
       );
       if (!reset) return;
-      startFrom(new Map());
+      // Each by name, since keys that a profile leaves out keep what the profile before gave them.
+      const standard = defaultTriggerSettings(page.triggerUnitMm());
+      startFrom(new Map(keys.map(({ index }) => [index, standard])));
       page.renderKeyboard();
       page.profiles?.saveActiveProfile();
     },

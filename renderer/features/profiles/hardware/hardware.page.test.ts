@@ -135,6 +135,18 @@ test("a keyboard that keeps triggers only when all keys are named gets them all"
   expect(desk.memory()).toEqual(wanted);
 });
 
+test("triggers that were reset are so again when another profile had changed them", async () => {
+  const desk = await openKeyboardDesk();
+  const { page, profiles, memory } = desk;
+  const factory = memory().keys;
+  await passing(page.resetAllTriggers());
+  const reset = profiles.snapshotProfileState();
+  expect(await desk.bring(otherSettings(desk))).toBe(true);
+  expect(memory().keys.ShiftRight?.trigger).not.toEqual(factory.ShiftRight?.trigger);
+  expect(await desk.bring(reset)).toBe(true);
+  expect(memory().keys.ShiftRight?.trigger).toEqual(factory.ShiftRight?.trigger);
+});
+
 test("a part that the keyboard refuses is told, and the others are there", async () => {
   const desk = await openKeyboardDesk();
   const { state, memory, bring } = desk;
