@@ -1,6 +1,7 @@
 import { hsvBytesToRgb } from "../../devices/hsv-bytes";
 import { keyButton, keyContent, showKeyPaint } from "../../he-workspace/canvas/key-button";
 import { layKeyboard } from "../../he-workspace/canvas/keyboard-layer";
+import { legendFitter } from "../../he-workspace/canvas/legend-fit";
 import { canvasScale } from "../../he-workspace/canvas/scale";
 import { countLabel } from "../../he-workspace/canvas/selection-info";
 import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
@@ -23,8 +24,6 @@ export interface KeyboardCanvas {
 type Legend = { text: string; title: string };
 
 const SMALLEST_SCALE = 0.3;
-/** In pixels of the layout; longer words are broken. */
-const SMALLEST_LEGEND = 7;
 const LAYER_HINT =
   "Choose a layer to preview and edit its saved assignments. This does not change the physical keyboard's active layer.";
 
@@ -59,7 +58,7 @@ export function createKeyboardCanvas(context: MechanicalContext): KeyboardCanvas
     if (label?.textContent !== text) {
       label?.remove();
       cap.prepend(...keyContent({ label: text, points: null, control: null, pair: null }, () => ""));
-      cap.style.setProperty("--legend-fits", `${sizeThatFits(text, key.width)}px`);
+      cap.style.setProperty("--legend-fits", `${sizeThatFits(text.split(/[ /]/), key.width)}px`);
     }
     if (cap.title !== title) {
       cap.title = title;
@@ -173,19 +172,5 @@ export function createKeyboardCanvas(context: MechanicalContext): KeyboardCanvas
       parts.renderRemapPalette();
       parts.renderLightingPalette();
     },
-  };
-}
-
-/**
- * Gives the largest letters at which the longest word of a legend fits a cap of some width, and its words fit one below
- * the other.
- */
-function legendFitter(font: string): (text: string, width: number) => number {
-  const pen = document.createElement("canvas").getContext("2d");
-  if (pen) pen.font = `500 100px ${font}`;
-  return (text, width) => {
-    const words = text.split(/[ /]/);
-    const longest = Math.max(...words.map((word) => pen?.measureText(word).width ?? 0)) / 100;
-    return Math.max(SMALLEST_LEGEND, Math.min((width - 7) / longest, 28 / (1.2 * words.length)));
   };
 }

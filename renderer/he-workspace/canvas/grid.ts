@@ -1,9 +1,10 @@
-import type { LayoutRecord } from "../../registry/key-records";
+import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
 import type { MappedKey } from "../../studio/core/state/keys";
-import { keyButton, keyContent, showKey } from "./key-button";
+import { keyButton, keyContent, legendLines, showKey } from "./key-button";
 import { type KeyContent, type KeyFacts, keyView } from "./key-view";
 import { layKeyboard } from "./keyboard-layer";
+import { legendFitter } from "./legend-fit";
 
 export interface KeyGrid {
   /** Brings every key up to date. The buttons stay as long as the layout does, and with them focus and pointer. */
@@ -14,6 +15,7 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
   const buttons = new Map<number, HTMLButtonElement>();
   /** What the buttons hold, so that only what has changed is laid out again. */
   const contents = new Map<number, string>();
+  const sizeThatFits = legendFitter(getComputedStyle(dom.keyboardCanvas).fontFamily);
   let drawn: LayoutRecord | null = null;
   let tabStop: HTMLButtonElement | null = null;
 
@@ -50,12 +52,15 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
     };
   }
 
-  function showContent(index: number, button: HTMLElement, content: KeyContent): void {
+  function showContent({ index, width }: LayoutKey, button: HTMLElement, content: KeyContent): void {
     const text = JSON.stringify(content);
     if (contents.get(index) === text) return;
     contents.set(index, text);
     const drawGlyph = (control: MappedKey) => page.gamepad?.gamepadGlyphMarkup(control) ?? "";
     button.replaceChildren(...keyContent(content, drawGlyph));
+    const { label } = content;
+    const fits = Math.max(sizeThatFits([label], width), sizeThatFits(legendLines(label), width));
+    button.style.setProperty("--legend-fits", `${fits}px`);
   }
 
   return {
@@ -68,7 +73,7 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
         const button = buttons.get(key.index);
         if (!button) continue;
         const view = keyView(state, key, factsOf(key.index, editedPair));
-        showContent(key.index, button, view.content);
+        showContent(key, button, view.content);
         showKey(button, view);
       }
       setTabStop(tabStop);

@@ -6,6 +6,17 @@ import type { KeyContent, KeyView, TriggerPoints } from "./key-view";
 const WORD_BREAK =
   /(?<=\w\+)|(?<=Favor|Direc|For|Re|Desk|Ef|Con|Com|Roll|Ad|Dis|Back|Calcu|Bat|Play\/)(?=ites|tion|ward|fresh|top|fects|vert|puter|back|vanced|abled|space|lator|tery|Pause)/;
 
+/** For the smallest windows, where a cap has room for two letters. */
+const SHORT_FORMS: Readonly<Record<string, string>> = {
+  Home: "Hm",
+  PgUp: "PU",
+  PgDn: "PD",
+  Left: "←",
+  Right: "→",
+  Up: "↑",
+  Down: "↓",
+};
+
 export function keyButton({ index, x, y, width, height }: LayoutKey): HTMLButtonElement {
   const button = document.createElement("button");
   button.type = "button";
@@ -38,7 +49,10 @@ export function keyContent(
   { label, points, control, pair }: KeyContent,
   drawGlyph: (control: NonNullable<KeyContent["control"]>) => string,
 ): HTMLElement[] {
-  const parts = [span("keycap-label", ...withBreaks(label))];
+  const legend = span("keycap-label", ...withBreaks(label));
+  const short = SHORT_FORMS[label];
+  if (short) legend.dataset.short = short;
+  const parts = [legend];
   if (points) parts.push(triggerPoints(points));
   if (control) {
     const badge = span("keycap-gamepad-badge");
@@ -66,6 +80,11 @@ function triggerPoints({ actuation, rapid }: TriggerPoints): HTMLElement {
   points.role = "img";
   points.ariaLabel = `Actuation ${actuation} millimeters, Rapid Trigger ${rapid ? `${rapid} millimeters` : "fixed"}`;
   return points;
+}
+
+/** A legend where it may break. */
+export function legendLines(label: string): string[] {
+  return label.split(WORD_BREAK).flatMap((part) => part.split(/ |(?<=-)/));
 }
 
 function withBreaks(label: string): (Node | string)[] {
