@@ -1,4 +1,5 @@
 import { familyWorkspace, type Workspace } from "../../peripherals";
+import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
 import { bindAll } from "./bind";
 
@@ -13,7 +14,10 @@ export function bindRail(studio: Studio): void {
   };
   const openSection = ({ target }: MouseEvent) => {
     const section = (target as Element).closest<HTMLElement>("[data-rail-item]")?.dataset.railItem;
-    if (section) open[familyWorkspace(state.deviceLibrary.family)](section);
+    if (!section) return;
+    open[familyWorkspace(state.deviceLibrary.family)](section);
+    // In a narrow window the page scrolls as a whole.
+    for (const scroller of $$(".app-shell, .device-hub")) scroller.scrollTop = 0;
   };
   bindAll(studio, [
     [dom.deviceRailNav, "click", openSection],

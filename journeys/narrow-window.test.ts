@@ -1,0 +1,42 @@
+import { expect, it } from "vitest";
+import { useStudio } from "./studio";
+
+const studio = useStudio();
+
+it.each([
+  [400, 800],
+  [820, 1000],
+  [1280, 600],
+])("at %i x %i legends are whole, and the settings of a key within reach", async (width, height) => {
+  const page = await studio.open({ size: { width, height } });
+  await page.waitForFunction(() => simulator.devices().length > 0);
+  await page.evaluate(async () => {
+    for (const device of simulator.devices()) device.unplug();
+    await simulator.plug("VE75VIRADU", { granted: true });
+  });
+  await page.locator("#activityLog", { hasText: "Live depth ready" }).waitFor();
+
+  // Words in more than one line, or beyond their cap.
+  const spoiled = () =>
+    page.locator(".keycap-label").evaluateAll((labels) =>
+      labels
+        .filter((label) => {
+          const range = document.createRange();
+          range.selectNodeContents(label);
+          const cap = label.parentElement?.getBoundingClientRect();
+          const lines = [...range.getClientRects()];
+          return lines.length > 1 || lines.some(({ right }) => right > (cap?.right ?? 0));
+        })
+        .map((label) => label.textContent),
+    );
+  await expect.poll(spoiled).toEqual([]);
+
+  // A click waits until nothing lies over its button.
+  await page.locator('.keycap[title^="W ("]').click();
+  await page.locator("#triggerPalette").getByRole("button", { name: "Hairline" }).click();
+  await page.getByRole("button", { name: "Apply Rapid Trigger to selected keys" }).click();
+  await page.getByRole("button", { name: "Typing test" }).click();
+  expect(
+    await page.locator("main .topbar").evaluate((bar) => bar.getBoundingClientRect().top),
+  ).toBeGreaterThanOrEqual(0);
+});
