@@ -5,6 +5,9 @@ import { canvasScale } from "./scale";
 /** The size counts as settled this long after its last change. */
 const SETTLED_MS = 140;
 
+/** Below this scale two trigger points don't fit a cap. */
+const ROOM_FOR_TRIGGER_POINTS = 0.95;
+
 export interface ResponsiveLayout {
   /** Fits the keys to their box in the next frame. */
   scheduleKeyboardScale(): void;
@@ -25,6 +28,7 @@ export function createResponsiveLayout(studio: Studio): ResponsiveLayout {
     if (!scale) return;
     keyboardCanvas.style.setProperty("--keyboard-scale", String(scale.keys));
     keyboardCanvas.style.setProperty("--key-label-scale", String(scale.legends));
+    keyboardCanvas.classList.toggle("has-small-keys", scale.keys < ROOM_FOR_TRIGGER_POINTS);
   });
   const schedulePalettePosition = oncePerFrame(() => placeKeyPalettes(studio));
 
