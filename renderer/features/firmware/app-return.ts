@@ -122,6 +122,8 @@ export function createFirmwareAppReturn({ state, page, parts, texts }: FirmwareC
     },
 
     async resumeFirmwareAppFromConnectEvent(device) {
+      // Before the transfer only the keyboard itself can be restarted for it.
+      if (!awaitsApp() && !parts.firmwareSessionIsFor(device)) return false;
       parts.clearFirmwareReconnectTimer();
       const connected = await connectFirmwareApp(true, device);
       if (!connected && parts.firmwareSessionIsActive() && !state.connected) startProbes();

@@ -95,9 +95,22 @@ export function firmwareCardView(identity: FirmwareIdentity, facts: CardFacts): 
   };
 }
 
-/** While an update waits to be finished. */
-export function savedUpdateCardView(session: FirmwareSession, target: FirmwareTarget | null): CardView {
+/** While an update waits to be finished. `isOther`: that of another keyboard than the connected one. */
+export function savedUpdateCardView(
+  session: FirmwareSession,
+  target: FirmwareTarget | null,
+  isOther: boolean,
+): CardView {
   const isRecovery = session.mode === "recovery";
+  if (isOther) {
+    const name = target?.displayName ?? "another keyboard";
+    return {
+      status: `${name}: update not finished`,
+      description: `This is the update of ${name}, not of the connected keyboard. Go on with it there, or give it up.`,
+      button: "Resume firmware update",
+      enabled: true,
+    };
+  }
   return {
     status: isRecovery ? "Manual recovery ready" : "Update session ready",
     description: savedUpdateDescription(session, target),
@@ -111,10 +124,10 @@ function savedUpdateDescription(session: FirmwareSession, target: FirmwareTarget
     return "Continue the saved update. The verified firmware and pre-update recovery backup are stored in this app.";
   }
   if (session.mode === "recovery") {
-    return "Continue the saved recovery. Enter S + C + G recovery mode first; the keyboard will finish with default settings.";
+    return "Continue the saved recovery. Enter S + C + G recovery mode first; afterwards the keyboard gets its saved profile back.";
   }
   if (target?.preUpdateBackup === "portable-profile") {
     return "Continue the saved OV75 update. The verified firmware and portable Studio profile are stored in this app.";
   }
-  return "Continue the saved test update. The verified firmware is stored in this app and the keyboard will finish with default settings.";
+  return "Continue the saved test update. The verified firmware and the keyboard's profile are stored in this app.";
 }

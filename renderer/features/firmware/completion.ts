@@ -266,6 +266,10 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     async prepareFirmwareCompletionAfterAppConnect() {
       const session = await sessionInProgress();
       if (!session || !parts.firmwareStageNeedsApp(session.stage)) return { pending: false };
+      // The person has closed the dialog, and uses another keyboard.
+      if (state.firmwareUpdate.session && !parts.firmwareUpdateClaims(state.manager?.hidDevice)) {
+        return { pending: false };
+      }
       void parts.acquireFirmwareWakeLock();
       parts.setFirmwareRuntime({
         session,

@@ -1,6 +1,7 @@
 import type { FirmwareContext } from "./context";
 import type { PrimaryAction, SecondaryAction } from "./dialog-copy";
 import { firmwareErrorDiagnostic } from "./error-diagnostic";
+import { giveUpQuestion } from "./give-up";
 import { OTHER_TAB } from "./preparation";
 
 type Action = () => unknown;
@@ -8,6 +9,8 @@ type Action = () => unknown;
 export interface DialogActions {
   readonly primary: Readonly<Record<PrimaryAction, Action>>;
   readonly secondary: Readonly<Record<SecondaryAction, Action>>;
+  /** Asks first. The keyboard stays as it is, and any other can be used. */
+  giveUp(): Promise<void>;
 }
 
 /** What the dialog's two main buttons do, by the action that they carry. */
@@ -64,6 +67,21 @@ export function createDialogActions({ state, page, texts, parts }: FirmwareConte
       "discard-profile-restore": () => parts.discardFirmwareProfileRestore(),
       close: () => parts.closeFirmwareOverlay(),
     },
+    async giveUp() {
+      const { session } = state.firmwareUpdate;
+      if (!session || parts.firmwareUpdateBusy()) return;
+      const waitsFor = parts.firmwareStageNeedsApp(session.stage) ? "app" : "bootloader";
+      if (!window.confirm(giveUpQuestion({ waitsFor, hasKeyboard: page.hasDevice(), session }))) return;
+      try {
+        if (!(await dropSession())) return;
+      } catch (error) {
+        return parts.setFirmwareRuntime({ phase: "error", busy: false, error: texts.errorMessage(error) });
+      }
+      parts.closeFirmwareOverlay();
+      page.log("Firmware update given up", "Recover firmware brings back a keyboard that is in update mode.");
+      if (!state.connected) await page.autoConnectApprovedDevice();
+    },
+
     secondary: {
       async "new-recovery"() {
         if (parts.firmwareSessionIsActive()) {

@@ -64,7 +64,15 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
 
   function showSession(session: FirmwareSession): void {
     const phase = firmwareResumePhase(session);
+    // The search ended when the dialog was closed.
+    if (!page.hasDevice()) {
+      if (parts.firmwareStageNeedsApp(session.stage)) parts.scheduleFirmwareAppReconnect();
+      else parts.scheduleFirmwareBootloaderReconnect();
+    }
+    // An image is always sent from its start.
+    const isUnsent = !parts.firmwareStageNeedsApp(session.stage);
     parts.setFirmwareRuntime({
+      ...(isUnsent && { progress: 0, totalPackets: 0, message: "" }),
       mode: session.mode || "update",
       phase,
       validationMode: Boolean(session.factoryValidation),
@@ -172,6 +180,11 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
     openFirmwareRecoveryDialog,
 
     async openFirmwareUpdateDialog() {
+      const { session } = state.firmwareUpdate;
+      // Another keyboard was used meanwhile, and the studio has one at a time.
+      if (session && state.connected && !parts.firmwareSessionIsFor(state.manager?.hidDevice)) {
+        await page.disconnectCurrentKeyboard();
+      }
       if (showsSession()) return true;
       try {
         await reopenClosedKeyboard();

@@ -14,10 +14,18 @@ export interface FirmwareOverlay {
   /** What the dialog's buttons do depends on how far the update is. */
   handleFirmwarePrimaryAction(): Promise<void>;
   handleFirmwareSecondaryAction(): Promise<void>;
+  giveUpFirmwareUpdate(): Promise<void>;
 }
 
 /** Nothing is under way in these. */
-const WITHOUT_PROGRESS = ["confirm", "recovery-select", "bootloader-entry-error", "error", "done"];
+const WITHOUT_PROGRESS = [
+  "confirm",
+  "recovery-select",
+  "availability-error",
+  "bootloader-entry-error",
+  "error",
+  "done",
+];
 /** These put a question, which an Enter key that is still held must not answer. */
 const QUESTIONS = ["confirm", "recovery-select"];
 
@@ -139,6 +147,13 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     const canReconnect = facts.waitsFor === "bootloader" && phase !== "done";
     dom.firmwareUpdateRecoveryButton.hidden = !canReconnect;
     dom.firmwareUpdateRecoveryButton.disabled = !canReconnect || isBusy;
+    // Factory settings end an update whose settings can't be restored.
+    const canGiveUp =
+      facts.waitsFor !== "" &&
+      !isBusy &&
+      phase !== "done" &&
+      !(phase === "restore-error" && facts.hasKeyboard);
+    dom.firmwareUpdateGiveUpButton.hidden = !canGiveUp;
     dom.firmwareUpdateDownloadBackupButton.hidden = !(canReconnect && session?.backupBlob);
   }
 
@@ -203,6 +218,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       shownPhase = phase;
     },
 
+    giveUpFirmwareUpdate: () => actions.giveUp(),
     async handleFirmwarePrimaryAction() {
       await actions.primary[primaryButton.dataset.action as PrimaryAction]?.();
     },

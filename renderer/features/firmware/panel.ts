@@ -100,8 +100,9 @@ export function createFirmwarePanel({
       if (session && parts.firmwareSessionIsActive()) {
         showOffer(null);
         const target = manifest.firmwareTargetById(session.targetId);
-        const from = installed || session.versionBefore || "Recovery";
-        return showCard(savedUpdateCardView(session, target), from, target?.version ?? "Unknown");
+        const isOther = page.hasDevice() && !parts.firmwareSessionIsFor(state.manager?.hidDevice);
+        const from = (!isOther && installed) || session.versionBefore || "Recovery";
+        return showCard(savedUpdateCardView(session, target, isOther), from, target?.version ?? "Unknown");
       }
       const identity = parts.firmwareIdentityForConnectedDevice();
       showOffer(identity);

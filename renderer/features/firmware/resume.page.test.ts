@@ -39,3 +39,27 @@ test("a saved image that was damaged is never sent: the person gets a fresh one"
   expect([await resume(), phase(), state.firmwareUpdate.session]).toEqual([false, "recovery-select", null]);
   expect(logged("Firmware recovery session failed")).toMatch(/SHA-256 mismatch/);
 });
+
+test("meanwhile another keyboard can be used, and the update given up", async () => {
+  const { resume, phase, state, dom, page, bench, firmware } = await openReloaded();
+  await resume();
+  await passing(bench.plug(ALUMINIUM, { granted: true }));
+  expect([state.connected, page.keyboardSwitchBlockedReason()]).toEqual([
+    false,
+    "Finish the firmware update first.",
+  ]);
+  dom.firmwareUpdateCloseButton.click();
+  await until(() => page.hasDevice() && state.layoutName === ALUMINIUM && page.readSettings().complete);
+  expect([phase(), page.keyboardSwitchBlockedReason()]).toEqual(["", ""]);
+
+  dom.firmwareUpdateButton.click();
+  await until(() => phase() === "awaiting-bootloader");
+  expect(page.hasDevice()).toBe(false);
+  const ask = vi.spyOn(window, "confirm").mockReturnValueOnce(false).mockReturnValueOnce(true);
+  dom.firmwareUpdateGiveUpButton.click();
+  expect(await passing(firmware.savedFirmwareSession())).not.toBeNull();
+  dom.firmwareUpdateGiveUpButton.click();
+  await until(() => page.hasDevice());
+  expect([phase(), await passing(firmware.savedFirmwareSession())]).toEqual(["", null]);
+  expect(ask.mock.lastCall?.[0]).toContain("Recover firmware");
+});

@@ -1,5 +1,5 @@
 import { formatFirmwareVersion, normalizeFirmwareModel } from "../../devices/he-keyboard/firmware-manifest";
-import { isFirmwareAppDevice } from "../../devices/he-keyboard/firmware-updater";
+import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
 import type { StudioState } from "../../studio/core/state";
 import type {
   FirmwareSession,
@@ -18,6 +18,13 @@ export interface FirmwareRuntime {
   firmwareUpdateBusy(): boolean;
   /** Without one: the session of this page. */
   firmwareSessionIsActive(session?: FirmwareSession | null): boolean;
+  /** A bootloader, or a keyboard of the session's model. */
+  firmwareSessionIsFor(device: HIDDevice | null | undefined): boolean;
+  /**
+   * The update goes first. One whose dialog was closed before its end only has a say about its own keyboard, so that
+   * the person can use any other.
+   */
+  firmwareUpdateClaims(device?: HIDDevice | null): boolean;
   firmwareStageNeedsBootloader(stage: FirmwareStage): boolean;
   firmwareStageNeedsApp(stage: FirmwareStage): boolean;
   activeFirmwareAppDevice(): HIDDevice | null;
@@ -59,12 +66,25 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
 
   const isBusy = () => update.busy || BUSY_PHASES.includes(update.phase);
 
+  function isFor(device: HIDDevice | null | undefined): boolean {
+    if (!device || !update.session) return false;
+    return (
+      isFirmwareBootloaderDevice(device) ||
+      page.studioConfigDeviceMatchesModel(device, update.session.selectedLayout)
+    );
+  }
+
   /**
    * The keyboard runs, and nothing was ever sent to it. Whoever closes the dialog then doesn't want to try again, and
    * a session that stays would keep the studio from other keyboards for ever.
    */
   const isGivenUp = () =>
     update.phase === "bootloader-entry-error" && !update.session?.bootloaderModel && page.hasDevice();
+
+  function endSearch(): void {
+    clearTimeout(update.reconnectTimer ?? undefined);
+    update.reconnectTimer = null;
+  }
 
   function hold(session: FirmwareSession): FirmwareSession {
     update.session = session;
@@ -82,6 +102,9 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
 
     firmwareUpdateBusy: isBusy,
     firmwareSessionIsActive: (session = update.session) => session !== null,
+    firmwareSessionIsFor: isFor,
+    firmwareUpdateClaims: (device) =>
+      update.session !== null && (update.phase !== "" || isBusy() || isFor(device)),
     firmwareStageNeedsBootloader: (stage) => STAGES[stage] === "bootloader",
     firmwareStageNeedsApp: (stage) => STAGES[stage] === "app",
 
@@ -111,10 +134,7 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
     acquireFirmwareWakeLock: wakeLock.acquire,
     releaseFirmwareWakeLock: wakeLock.release,
 
-    clearFirmwareReconnectTimer() {
-      clearTimeout(update.reconnectTimer ?? undefined);
-      update.reconnectTimer = null;
-    },
+    clearFirmwareReconnectTimer: endSearch,
 
     closeFirmwareOverlay() {
       if (isBusy()) return;
@@ -123,9 +143,12 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
           .clearFirmwareSession()
           .catch((error: unknown) => page.log("Firmware session not cleared", texts.errorMessage(error)));
       }
+      endSearch();
       update.phase = "";
       parts.renderFirmwareOverlay();
       void wakeLock.release();
+      // Another keyboard may be waiting for its turn.
+      if (update.session && !state.connected) void page.autoConnectApprovedDevice();
     },
   };
 }

@@ -3,7 +3,7 @@ import type { Studio } from "../core/page";
 /** Work that must not be left alone, the gravest first, and what the person is told about it. */
 const BLOCKERS: readonly (readonly [running: (studio: Studio) => boolean, message: string])[] = [
   [
-    ({ page }) => Boolean(page.firmware?.firmwareUpdateBusy() || page.firmware?.firmwareSessionIsActive()),
+    ({ page }) => Boolean(page.firmware?.firmwareUpdateBusy() || page.firmware?.firmwareUpdateClaims()),
     "Keep Orvanta Studio open until the firmware operation finishes.",
   ],
   [

@@ -14,7 +14,7 @@ test.each<[running: Partial<StudioState>, firmware: boolean, reason: RegExp | ""
   const { state, page } = openTestPage({
     firmware: {
       firmwareUpdateBusy: () => firmware,
-      firmwareSessionIsActive: () => false,
+      firmwareUpdateClaims: () => false,
     } as Partial<FirmwareController> as FirmwareController,
     stopLiveTriggerTest: stop,
   });

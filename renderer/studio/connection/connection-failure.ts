@@ -33,7 +33,7 @@ export async function reportConnectionFailure(
   const { firmware } = page;
   const { session } = state.firmwareUpdate;
 
-  if (firmware?.firmwareSessionIsActive() && session && firmware.firmwareStageNeedsApp(session.stage)) {
+  if (session && firmware?.firmwareUpdateClaims(device) && firmware.firmwareStageNeedsApp(session.stage)) {
     if (chooserClosed) {
       firmware.setFirmwareRuntime({
         phase: "awaiting-app",

@@ -282,6 +282,7 @@ describe("a keyboard that restarts is waited for", () => {
     const runtime = vi.fn();
     const firmware = {
       firmwareSessionIsActive: () => updating,
+      firmwareUpdateClaims: () => updating,
       firmwareStageNeedsApp: () => needsApp,
       firmwareUpdateBusy: () => false,
       hideFirmwareAvailableNotice: () => {},

@@ -123,7 +123,8 @@ async function settleGamepadMode(
 function offerBootloaderRestart({ state, page }: Studio): void {
   const { firmware } = page;
   const { session } = state.firmwareUpdate;
-  if (!firmware?.firmwareSessionIsActive() || !session || session.mode === "recovery") return;
+  if (!session || session.mode === "recovery" || !firmware?.firmwareUpdateClaims(state.manager?.hidDevice))
+    return;
   if (!firmware.firmwareStageNeedsBootloader(session.stage) || !firmware.activeFirmwareAppDevice()) return;
   firmware
     .updateFirmwareSession({

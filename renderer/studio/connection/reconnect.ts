@@ -24,7 +24,7 @@ export function createReconnection(studio: Studio): Reconnection {
   let receiverTimer: ReturnType<typeof setInterval> | null = null;
 
   const awaitsReturn = () =>
-    Boolean(page.gamepad?.activeGamepadTransition() || page.firmware?.firmwareSessionIsActive());
+    Boolean(page.gamepad?.activeGamepadTransition() || page.firmware?.firmwareUpdateClaims());
 
   function isSkipped(): boolean {
     const testPage = page.hasLocalRilo3dTestUnlock() && familyForModel(state.layoutName) !== "r-pro-keyboard";
@@ -50,10 +50,13 @@ export function createReconnection(studio: Studio): Reconnection {
       if (preferredDevice && fits(preferredDevice)) device = preferredDevice;
       else {
         const approved = await choice.approvedDevices();
+        // One whose update was set aside is for the person to come back to.
+        const free = requiredModel
+          ? approved
+          : approved.filter((candidate) => !page.firmware?.firmwareUpdateClaims(candidate));
         // At the start, of several keyboards the one that was used last. Its receiver may be all that is there of it.
         const wanted = requiredModel || page.deviceDiscovery.keyboardEntry?.modelKey;
-        device =
-          (wanted && approved.find(is(wanted))) || (requiredModel ? null : page.pickConfigDevice(approved));
+        device = (wanted && free.find(is(wanted))) || (requiredModel ? null : page.pickConfigDevice(free));
       }
     } catch (error) {
       page.log("Automatic reconnect paused", errorMessage(error));

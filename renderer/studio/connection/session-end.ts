@@ -1,6 +1,6 @@
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
-import { peripheralModel } from "../../peripherals";
+import { keyboardModelsShareHardware, peripheralModel } from "../../peripherals";
 import type { Studio } from "../core/page";
 import { emptyCalibrationState } from "../core/state/he-settings";
 import { unverifiedHardwareProfile } from "../core/state/profiles";
@@ -82,7 +82,10 @@ export function createSessionEnd(studio: Studio): SessionEnd {
       gamepad.scheduleGamepadReconnect();
       return true;
     }
-    if (!firmware?.firmwareSessionIsActive() || !session) return false;
+    if (!session || !firmware) return false;
+    // The update's dialog was closed, and this was another keyboard.
+    const isIts = keyboardModelsShareHardware(state.layoutName, session.selectedLayout);
+    if (!isIts && !firmware.firmwareUpdateClaims()) return false;
     if (firmware.firmwareStageNeedsApp(session.stage)) {
       const message = "Waiting for the normal keyboard APP after firmware installation.";
       firmware.setFirmwareRuntime({ phase: "rebooting", busy: true, message });
@@ -119,7 +122,7 @@ export function createSessionEnd(studio: Studio): SessionEnd {
 
   function keyboardSwitchBlockedReason(): string {
     if (page.gamepad?.activeGamepadTransition()) return "Finish the controller mode change first.";
-    if (page.firmware?.firmwareSessionIsActive() || page.firmware?.firmwareUpdateBusy()) {
+    if (page.firmware?.firmwareUpdateClaims() || page.firmware?.firmwareUpdateBusy()) {
       return "Finish the firmware update first.";
     }
     return state.profileBusy ? "Wait for the profile to finish loading." : "";

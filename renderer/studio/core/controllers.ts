@@ -111,6 +111,8 @@ export interface FirmwareController {
   /** Fails when the image isn't the target's. */
   verifyFirmwareImage(image: ArrayBuffer, target: FirmwareTarget): Promise<unknown>;
   firmwareUpdateBusy(): boolean;
+  /** The update goes first: before any device, or only with its own keyboard once its dialog was closed. */
+  firmwareUpdateClaims(device?: HIDDevice | null): boolean;
   firmwareStageNeedsBootloader(stage: FirmwareStage): boolean;
   firmwareStageNeedsApp(stage: FirmwareStage): boolean;
   isFirmwareBootloaderDevice(device: HIDDevice): boolean;
@@ -147,6 +149,8 @@ export interface FirmwareController {
   openFirmwareRecoveryDialog(): void;
   renderFirmwareOverlay(): void;
   closeFirmwareOverlay(): void;
+  /** Asks first. */
+  giveUpFirmwareUpdate(): Promise<unknown>;
   /** What the dialog's buttons do depends on how far the update is. */
   handleFirmwarePrimaryAction(): Promise<unknown>;
   handleFirmwareSecondaryAction(): Promise<unknown>;

@@ -30,6 +30,7 @@ export function bindFirmware(studio: Studio, firmware: FirmwareController): void
     [dom.firmwareUpdateSecondaryButton, "click", () => firmware.handleFirmwareSecondaryAction()],
     [dom.firmwareUpdateRecoveryButton, "click", () => resumeSavedFirmwareSession(studio)],
     [dom.firmwareUpdateDownloadBackupButton, "click", () => firmware.downloadFirmwareBackup()],
+    [dom.firmwareUpdateGiveUpButton, "click", () => firmware.giveUpFirmwareUpdate()],
     [dom.firmwareDownloadProfileButton, "click", () => page.profiles?.downloadFirmwareProfileBackup()],
     [dom.firmwareModelConfirmationToggle, "change", () => firmware.renderFirmwareOverlay()],
     [dom.firmwareRecoveryModel, "change", chooseModel],

@@ -49,7 +49,7 @@ test.each<[name: string, device: HIDDevice, situation: Situation, calls: string[
         scheduleGamepadReconnect: note("scheduleGamepadReconnect"),
       } as unknown as GamepadController,
       firmware: {
-        firmwareSessionIsActive: () => true,
+        firmwareUpdateClaims: () => true,
         isFirmwareBootloaderDevice: (candidate: HIDDevice) => candidate === bootloader,
         isFirmwareAppDevice: (candidate: HIDDevice) => candidate === keyboard,
         firmwareStageNeedsBootloader: (stage: FirmwareStage) => stage !== "awaiting-app",

@@ -25,7 +25,9 @@ export function deviceArrived({ state, page }: Studio, device: HIDDevice): unkno
   if (page.gamepad?.activeGamepadTransition()) return page.gamepad.scheduleGamepadReconnect();
   const { firmware } = page;
   const { session } = state.firmwareUpdate;
-  if (session && firmware?.firmwareSessionIsActive()) {
+  // Whoever uses another keyboard meanwhile isn't disturbed.
+  const isAside = state.connected && !firmware?.firmwareUpdateClaims();
+  if (session && !isAside && firmware?.firmwareUpdateClaims(device)) {
     if (firmware.isFirmwareBootloaderDevice(device)) state.firmwareUpdate.bootloaderDevice = device;
     return returnedForUpdate(firmware, session, device);
   }

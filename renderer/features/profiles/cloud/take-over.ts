@@ -28,7 +28,7 @@ export function createTakeOver(context: ProfileContext, rows: CloudRows, { settl
   /** An update or a change of the controller mode goes first. */
   const deviceIsOccupied = () =>
     state.firmwareUpdate.busy ||
-    Boolean(page.firmware?.firmwareSessionIsActive()) ||
+    Boolean(page.firmware?.firmwareUpdateClaims(state.manager?.hidDevice)) ||
     Boolean(page.gamepad?.activeGamepadTransition());
 
   const settingsOnPage = () => profileSettingsSignature(profiles.snapshotProfileState());

@@ -41,6 +41,7 @@ export const FIRMWARE_ELEMENTS = {
   firmwareUpdateSecondaryButton: "button",
   firmwareUpdateRecoveryButton: "button",
   firmwareUpdateDownloadBackupButton: "button",
+  firmwareUpdateGiveUpButton: "button",
   firmwareProfileBackup: "any",
   firmwareOnBoardNote: "any",
   firmwareLossNote: "any",
