@@ -5,6 +5,7 @@ import {
 import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../devices/he-keyboard/firmware-updater";
 import type { FirmwareController } from "../studio/core/controllers";
 import { createFirmwareAppReturn } from "./firmware/app-return";
+import { createFirmwareBoard } from "./firmware/board";
 import { createFirmwareBootloader } from "./firmware/bootloader";
 import { createFirmwareCompletion } from "./firmware/completion";
 import type { FirmwareContext, FirmwareParts } from "./firmware/context";
@@ -33,6 +34,7 @@ export function createFirmwareController(page: Omit<FirmwareContext, "parts">): 
       ...createFirmwareRuntime(context),
       ...createFirmwareIdentities(context),
       ...createFirmwarePanel(context),
+      ...createFirmwareBoard(context),
       ...createFirmwareDialogs(context),
       ...createFirmwarePreparation(context),
       ...createFirmwareRestart(context),

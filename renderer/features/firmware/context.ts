@@ -6,6 +6,7 @@ import type { errorMessage, setText } from "../../studio/core/texts";
 import type { FIRMWARE_STATE_KEYS } from "../../studio/wiring/state-keys";
 import type { downloadBlob } from "../../ui/download-blob";
 import type { FirmwareAppReturn } from "./app-return";
+import type { FirmwareBoard } from "./board";
 import type { FirmwareBootloader } from "./bootloader";
 import type { FirmwareCompletion } from "./completion";
 import type { FirmwareDialogs } from "./dialogs";
@@ -35,6 +36,7 @@ export interface FirmwareParts
   extends FirmwareRuntime,
     FirmwareIdentities,
     FirmwarePanel,
+    FirmwareBoard,
     FirmwareDialogs,
     FirmwarePreparation,
     FirmwareRestart,

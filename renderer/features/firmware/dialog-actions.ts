@@ -49,6 +49,9 @@ export function createDialogActions({ state, page, texts, parts }: FirmwareConte
       await parts.connectFirmwareApp();
       if (!hasRead()) return;
     }
+    // Plugged in again, the keyboard counts as the model whose firmware it runs.
+    const named = identity?.status === "model-migration" ? identity.target?.layout : "";
+    if (named && named !== state.connectedPhysicalLayout) await parts.openAsFirmwareBoard(named);
     // These have to be confirmed each time, which only the dialog's first page can ask for.
     if (validationMode || identity?.status === "model-migration") await parts.openFirmwareUpdateDialog();
     else await parts.beginNormalFirmwareUpdate();

@@ -39,6 +39,13 @@ export function createFirmwarePanel({
     updateButton.disabled = !enabled;
   }
 
+  /** It looks like this model; the person may read another one on it. */
+  function offerOtherBoard(): void {
+    const canChange = hasRead() && !parts.firmwareSessionIsActive() && !parts.firmwareUpdateBusy();
+    dom.firmwareBoardButton.hidden = !canChange || !parts.otherFirmwareBoard();
+    setText(dom.firmwareBoardButton, `Not a ${page.layoutDisplayName()}?`);
+  }
+
   /** Nothing is offered without an identity. */
   function showOffer(identity: FirmwareIdentity | null): void {
     const isOffered =
@@ -95,6 +102,7 @@ export function createFirmwarePanel({
     dismissFirmwareAvailableNotice,
 
     renderFirmwarePanel() {
+      offerOtherBoard();
       const installed = parts.installedFirmwareVersion();
       const { session } = state.firmwareUpdate;
       if (session && parts.firmwareSessionIsActive()) {

@@ -72,6 +72,34 @@ test("an aluminium board with the plastic one's program gets its own, also when 
   expect(bystander.exchanges).toBe(0);
 }, 120_000);
 
+test("who has only such a board can say which one it is, and needn't again when the cable is pulled", async () => {
+  const desk = await openFirmwareDesk();
+  const { state, dom, bench, phase, page } = desk;
+  const firmware = PLASTIC_FIRMWARE;
+  await passing(bench.plug(ALUMINIUM, { firmware, granted: true }));
+  await until(() => state.layoutName === PLASTIC && !dom.firmwareBoardButton.hidden);
+  expect([dom.firmwareUpdateButton.disabled, dom.firmwareBoardButton.textContent]).toEqual([
+    true,
+    "Not a VO61HE-PL?",
+  ]);
+  vi.spyOn(window, "confirm").mockReturnValue(true);
+  dom.firmwareBoardButton.click();
+  await until(() => dom.firmwareUpdateButton.textContent === "Install RE61 ZU-RU 3.22.03");
+
+  await beginUpdate(desk);
+  await until(() => phase() === "preparing");
+  for (const device of bench.devices()) device.unplug();
+  await until(() => phase() === "error");
+  await passing(bench.plug(ALUMINIUM, { firmware, granted: true }));
+  await until(
+    () => page.hasDevice() && page.readSettings().complete && page.keyboardConnectionsInFlight() === 0,
+  );
+  expect(state.layoutName).toBe(PLASTIC);
+  await desk.press();
+  await until(() => phase() === "confirm");
+  expect(dom.firmwareUpdateTitle.textContent).toBe("RE61 ZU-RU 3.22.03");
+});
+
 describe("a restart into the bootloader", () => {
   const restarting = async (fault: Parameters<DeviceHandle["fail"]>) => {
     const desk = await openFirmwareDesk();

@@ -149,6 +149,8 @@ export interface FirmwareController {
   openFirmwareRecoveryDialog(): void;
   renderFirmwareOverlay(): void;
   closeFirmwareOverlay(): void;
+  /** The person reads another model on the keyboard than its firmware names. */
+  nameOtherFirmwareBoard(): Promise<unknown>;
   /** Asks first. */
   giveUpFirmwareUpdate(): Promise<unknown>;
   /** What the dialog's buttons do depends on how far the update is. */

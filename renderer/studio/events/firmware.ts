@@ -23,6 +23,7 @@ export function bindFirmware(studio: Studio, firmware: FirmwareController): void
   bindAll(studio, [
     [dom.gateFirmwareRecoveryButton, "click", () => firmware.openFirmwareRecoveryDialog()],
     [dom.firmwareUpdateButton, "click", () => firmware.openFirmwareUpdateDialog()],
+    [dom.firmwareBoardButton, "click", () => firmware.nameOtherFirmwareBoard()],
     [dom.firmwareAvailableNoticeUpdateButton, "click", openPanel],
     [dom.gamepadFirmwareUpdateButton, "click", openPanel],
     [dom.firmwareAvailableNoticeCloseButton, "click", () => firmware.dismissFirmwareAvailableNotice()],

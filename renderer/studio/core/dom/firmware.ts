@@ -14,6 +14,7 @@ export const FIRMWARE_ELEMENTS = {
   firmwareUpdateTarget: "any",
   firmwareUpdateDescription: "any",
   firmwareUpdateButton: "button",
+  firmwareBoardButton: "button",
   firmwareUpdateOverlay: "any",
   firmwareUpdateEyebrow: "any",
   firmwareUpdateTitle: "any",
