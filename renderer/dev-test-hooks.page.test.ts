@@ -1,12 +1,16 @@
 import { beforeAll, describe, expect, test } from "vitest";
+import { answerFirmware } from "../simulator/he-keyboard/update-files";
 import type { createTestHooks } from "./dev-test-hooks";
+import { createFirmwareController } from "./features/firmware-controller";
 import { createGamepadController } from "./features/gamepad-controller";
 import { createProfileController } from "./features/profile-controller";
 import type { PageFunctions } from "./studio/core/page";
 import { bindGameLock } from "./studio/events/game-lock";
+import { createFirmwareValidation } from "./studio/modes/firmware-validation";
 import { startStudio } from "./studio/start-up/start-up";
 import { openTestBench } from "./studio/test-bench";
 import { passTimeAtOnce } from "./studio/test-time";
+import { wireFirmware } from "./studio/wiring/firmware";
 import { wireGamepad } from "./studio/wiring/gamepad";
 import { wireProfiles } from "./studio/wiring/profiles";
 
@@ -17,10 +21,13 @@ const global = globalThis as { __ovheGamepadTest?: TestHooks };
 async function openStudio(parts: Partial<PageFunctions> = {}) {
   localStorage.clear();
   delete global.__ovheGamepadTest;
+  const images = await (await answerFirmware("./firmware/images.json"))?.json();
   const studio = await openTestBench(
     (studio) => ({
       gamepad: createGamepadController(wireGamepad(studio)),
       profiles: createProfileController(wireProfiles(studio)),
+      firmware: createFirmwareController(wireFirmware(studio, images)),
+      ...createFirmwareValidation(studio),
       ...parts,
     }),
     { started: false },
@@ -221,8 +228,14 @@ describe("in the test mode", () => {
     expect(hooks.verifyFnDisconnectPersistence()).toEqual({ persisted: true, layer: "fn", fn: [] });
   });
 
-  test("a firmware update finds a keyboard that can be closed and opened", async () => {
-    await hooks.seedFirmwareUpdateButtonFlow();
+  test("a firmware update is offered to a keyboard that can be closed and opened", async () => {
+    expect([
+      await hooks.seedFirmwareUpdateButtonFlow({ plCorrection: true }),
+      await hooks.seedFirmwareUpdateButtonFlow(),
+    ]).toEqual([
+      { disabled: true, label: "Firmware up to date" },
+      { disabled: false, label: "Update to 3.22.03" },
+    ]);
     expect(studio.page.hasDevice()).toBe(true);
     expect(hooks.closeFirmwareUpdateTestHandle()).toBe(false);
     expect([studio.page.hasDevice(), hooks.firmwareUpdateTestHandleState().openAttempts]).toEqual([false, 0]);

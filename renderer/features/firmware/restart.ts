@@ -239,6 +239,9 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
         busy: true,
         error: "",
         message: "Looking for the keyboard…",
+        // An image is always sent from its start.
+        progress: 0,
+        totalPackets: 0,
       });
       let isWaiting = false;
       const done = await restartOrReport(async () => {

@@ -137,6 +137,7 @@ function offerBootloaderRestart({ state, page }: Studio): void {
     phase: "bootloader-entry-error",
     busy: false,
     error: "The keyboard is still in normal APP mode. No firmware was written. Retry the protected restart.",
+    diagnostic: "",
     message: "",
   });
 }
