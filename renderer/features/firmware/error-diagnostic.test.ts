@@ -9,6 +9,7 @@ test.each([
   [Object.assign(new Error("ACK-timeout: none"), { code: "ack-timeout" }), "ACK-timeout: none"],
   [new Error("Stopped.", { cause: { code: "busy", message: "In use" } }), "busy: In use"],
   [circular, "inner"],
+  [new DOMException("The device was closed.", "NetworkError"), "The device was closed."],
   ["Unplugged", "Unplugged"],
   [new Error("x".repeat(200)), "x".repeat(180)],
 ])("%s is diagnosed in a line", (error, line) => {

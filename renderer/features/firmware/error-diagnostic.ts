@@ -23,7 +23,8 @@ function deepestCause(error: unknown): unknown {
 }
 
 function codeOf(error: unknown): string {
-  return isRecord(error) ? String(error.code || "").trim() : "";
+  // Browsers number their own errors, which tells nobody anything.
+  return isRecord(error) && typeof error.code === "string" ? error.code.trim() : "";
 }
 
 function isRecord(value: unknown): value is { code?: unknown; cause?: unknown } {

@@ -23,5 +23,5 @@ function meaning(waitsFor: GiveUpFacts["waitsFor"], hasKeyboard: boolean): strin
     return "The keyboard has its new firmware, which Studio hasn't checked to the end. Your profiles stay saved.";
   }
   if (hasKeyboard) return "The keyboard keeps the firmware that it runs now. Your profiles stay saved.";
-  return "A keyboard that is still in update mode can't be used before its firmware is installed. You can do that at any time: choose Recover firmware on the start page. Your profiles stay saved.";
+  return "A keyboard that is still in update mode can't be used before its firmware is installed. You can do that at any time: choose Recover firmware on the start page, or open the keyboard's card in your devices. Your profiles stay saved.";
 }

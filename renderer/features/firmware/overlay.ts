@@ -65,7 +65,9 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     setText(dom.firmwareUpdateEyebrow, eyebrow);
     setText(dom.firmwareUpdateTitle, title);
     setText(dom.firmwareUpdateDetail, detail);
-    const diagnostic = /(^|-)error$/.test(phase) ? state.firmwareUpdate.diagnostic : "";
+    // Often it is what the dialog says anyway.
+    const isNews = /(^|-)error$/.test(phase) && state.firmwareUpdate.diagnostic !== detail;
+    const diagnostic = isNews ? state.firmwareUpdate.diagnostic : "";
     setText(dom.firmwareUpdateDiagnostic, diagnostic);
     dom.firmwareUpdateDiagnostic.title = diagnostic;
     dom.firmwareUpdateDiagnostic.hidden = !diagnostic;

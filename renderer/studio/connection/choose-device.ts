@@ -1,5 +1,6 @@
 import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
-import { modelDeviceFilters, OV_CORDA_MODEL_KEY, peripheralModel } from "../../peripherals";
+import { familyForModel, modelDeviceFilters, OV_CORDA_MODEL_KEY, peripheralModel } from "../../peripherals";
+import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
 import type { Studio } from "../core/page";
 import { GATE_DEVICE_FILTERS, isRProReceiver } from "../identity/config-interfaces";
 import { routeDevices } from "./device-routing";
@@ -87,7 +88,11 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
           ? `Select ${name}.`
           : "Select a supported keyboard, mouse or OV Corda in Orvanta Studio.",
       );
-      const filters = requestedModel ? modelDeviceFilters(requestedModel) : [...GATE_DEVICE_FILTERS];
+      // Who opens the card of a keyboard that is stuck in its bootloader finds it too.
+      const mayRecover = !requestedModel || familyForModel(requestedModel) === "he-keyboard";
+      const filters = requestedModel
+        ? [...modelDeviceFilters(requestedModel), ...(mayRecover ? [BOOTLOADER_FILTER] : [])]
+        : [...GATE_DEVICE_FILTERS];
       // The browser closes a chooser when another one opens, which is nobody's answer.
       const overtaken = () => choosers !== thisChooser;
       const devices = await navigator.hid
@@ -111,7 +116,7 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
             page.describeDevices(devices),
           );
         case "keyboard":
-          if (!requestedModel && takenForRecovery(devices)) return NONE;
+          if (mayRecover && takenForRecovery(devices)) return NONE;
           return keyboardAmong(devices, requestedModel);
       }
     },
