@@ -7,6 +7,7 @@ const FACTS: DialogFacts = {
   error: "",
   message: "",
   target: null,
+  runsAgain: false,
   isCorrection: false,
   waitsFor: "",
   hasKeyboard: false,

@@ -20,6 +20,8 @@ export interface DialogFacts
   readonly target: FirmwareTarget | null;
   /** The keyboard runs the firmware of its sibling. */
   readonly isCorrection: boolean;
+  /** The connected keyboard runs, although its update was interrupted in the middle of the transfer. */
+  readonly runsAgain: boolean;
   /** An update waits to be finished: in the bootloader, or with the keyboard itself. */
   readonly waitsFor: "" | "bootloader" | "app";
   readonly hasKeyboard: boolean;
@@ -85,11 +87,12 @@ const PHASES: Readonly<Record<string, (facts: DialogFacts) => DialogCopy>> = {
     primary: ["Restarting"],
   }),
 
-  "bootloader-entry-error": ({ error }) => ({
+  "bootloader-entry-error": ({ error, runsAgain }) => ({
     eyebrow: "Connect keyboard updater",
     title: "Restart the keyboard into update mode",
-    detail:
-      error || "The keyboard is still in normal mode. Restart it once more; no firmware has been written.",
+    detail: runsAgain
+      ? "The update was interrupted, but this keyboard runs normally. Restart it to install the update again. If it is another keyboard, give up the update instead."
+      : error || "The keyboard is still in normal mode. Restart it once more; no firmware has been written.",
     primary: ["Restart keyboard", "retry-enter-bootloader"],
     close: "Close",
   }),

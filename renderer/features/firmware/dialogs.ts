@@ -72,6 +72,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
     // An image is always sent from its start.
     const isUnsent = !parts.firmwareStageNeedsApp(session.stage);
     parts.setFirmwareRuntime({
+      diagnostic: "",
       ...(isUnsent && { progress: 0, totalPackets: 0, message: "" }),
       mode: session.mode || "update",
       phase,

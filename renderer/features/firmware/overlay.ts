@@ -46,7 +46,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
   let opener: Element | null = null;
 
   function dialogFacts(): DialogFacts {
-    const { mode, validationMode, error, message, session, identity } = state.firmwareUpdate;
+    const { mode, validationMode, error, diagnostic, message, session, identity } = state.firmwareUpdate;
     const isActive = session !== null && parts.firmwareSessionIsActive();
     return {
       mode,
@@ -54,6 +54,8 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       error,
       message,
       target: parts.activeFirmwareTarget(),
+      // A restart that failed has more to say.
+      runsAgain: Boolean(session?.bootloaderModel) && page.hasDevice() && !diagnostic,
       isCorrection: identity?.status === "model-migration",
       waitsFor: !isActive ? "" : parts.firmwareStageNeedsApp(session.stage) ? "app" : "bootloader",
       hasKeyboard: page.hasDevice(),
