@@ -82,7 +82,8 @@ export function createDialogActions({ state, page, texts, parts }: FirmwareConte
       }
       parts.closeFirmwareOverlay();
       page.log("Firmware update given up", "Recover firmware brings back a keyboard that is in update mode.");
-      if (!state.connected) await page.autoConnectApprovedDevice();
+      // Without a keyboard its page is of no use.
+      if (!state.connected && !(await page.autoConnectApprovedDevice())) await page.syncAppRoute();
     },
 
     secondary: {

@@ -73,7 +73,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
     const isUnsent = !parts.firmwareStageNeedsApp(session.stage);
     parts.setFirmwareRuntime({
       diagnostic: "",
-      ...(isUnsent && { progress: 0, totalPackets: 0, message: "" }),
+      ...(isUnsent ? { progress: 0, totalPackets: 0, message: "" } : { progress: 100 }),
       mode: session.mode || "update",
       phase,
       validationMode: Boolean(session.factoryValidation),

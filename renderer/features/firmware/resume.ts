@@ -46,6 +46,7 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
       mode: session.mode,
       phase,
       busy: false,
+      progress: parts.firmwareStageNeedsApp(session.stage) ? 100 : 0,
       validationMode: Boolean(session.factoryValidation),
       error:
         phase === "bootloader-entry-error"

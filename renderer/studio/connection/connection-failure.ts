@@ -34,6 +34,8 @@ export async function reportConnectionFailure(
   const { session } = state.firmwareUpdate;
 
   if (session && firmware?.firmwareUpdateClaims(device) && firmware.firmwareStageNeedsApp(session.stage)) {
+    // The update's dialog tells it; behind it the gate can be used again.
+    if (document.body.dataset.gatePhase === "connecting") page.setGateState("idle", "Ready to connect");
     if (chooserClosed) {
       firmware.setFirmwareRuntime({
         phase: "awaiting-app",
