@@ -17,13 +17,18 @@ export interface DialogActions {
 export function createDialogActions({ state, page, texts, parts }: FirmwareContext): DialogActions {
   const hasRead = () => page.hasDevice() && Boolean(state.deviceData);
 
-  /** All tabs share the session: another one may be in the middle of it. */
+  /** All tabs share the session: another one may be in the middle of it. When it stays, the dialog says why. */
   async function dropSession(): Promise<boolean> {
-    if (await page.acquireHidTabLock("firmware")) {
-      await parts.clearFirmwareSession();
-      return true;
+    let error = OTHER_TAB;
+    try {
+      if (await page.acquireHidTabLock("firmware")) {
+        await parts.clearFirmwareSession();
+        return true;
+      }
+    } catch (failure) {
+      error = texts.errorMessage(failure);
     }
-    parts.setFirmwareRuntime({ phase: "error", busy: false, error: OTHER_TAB });
+    parts.setFirmwareRuntime({ phase: "error", busy: false, error });
     return false;
   }
 
@@ -75,11 +80,7 @@ export function createDialogActions({ state, page, texts, parts }: FirmwareConte
       if (!session || parts.firmwareUpdateBusy()) return;
       const waitsFor = parts.firmwareStageNeedsApp(session.stage) ? "app" : "bootloader";
       if (!window.confirm(giveUpQuestion({ waitsFor, hasKeyboard: page.hasDevice(), session }))) return;
-      try {
-        if (!(await dropSession())) return;
-      } catch (error) {
-        return parts.setFirmwareRuntime({ phase: "error", busy: false, error: texts.errorMessage(error) });
-      }
+      if (!(await dropSession())) return;
       parts.closeFirmwareOverlay();
       page.log("Firmware update given up", "Recover firmware brings back a keyboard that is in update mode.");
       // Without a keyboard its page is of no use.

@@ -47,7 +47,6 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
 
   function dialogFacts(): DialogFacts {
     const { mode, validationMode, error, diagnostic, message, session, identity } = state.firmwareUpdate;
-    const isActive = session !== null && parts.firmwareSessionIsActive();
     return {
       mode,
       validationMode,
@@ -57,7 +56,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       // A restart that failed has more to say.
       runsAgain: Boolean(session?.bootloaderModel) && page.hasDevice() && !diagnostic,
       isCorrection: identity?.status === "model-migration",
-      waitsFor: !isActive ? "" : parts.firmwareStageNeedsApp(session.stage) ? "app" : "bootloader",
+      waitsFor: !session ? "" : parts.firmwareStageNeedsApp(session.stage) ? "app" : "bootloader",
       hasKeyboard: page.hasDevice(),
       verifiedTarget: parts.verifiedConnectedFirmwareTarget(),
     };

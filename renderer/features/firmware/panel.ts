@@ -105,7 +105,7 @@ export function createFirmwarePanel({
       offerOtherBoard();
       const installed = parts.installedFirmwareVersion();
       const { session } = state.firmwareUpdate;
-      if (session && parts.firmwareSessionIsActive()) {
+      if (session) {
         showOffer(null);
         const target = manifest.firmwareTargetById(session.targetId);
         const isOther = page.hasDevice() && !parts.firmwareSessionIsFor(state.manager?.hidDevice);

@@ -63,3 +63,20 @@ test("meanwhile another keyboard can be used, and the update given up", async ()
   expect([phase(), await passing(firmware.savedFirmwareSession())]).toEqual(["", null]);
   expect(ask.mock.lastCall?.[0]).toContain("Recover firmware");
 });
+
+test.each([
+  ["given up", "firmwareUpdateGiveUpButton"],
+  ["replaced", "firmwareUpdateSecondaryButton"],
+] as const)("an update that can't be %s stays, and the dialog says why", async (_, button) => {
+  const { resume, state, dom, firmware } = await openReloaded();
+  await resume();
+  firmware.setFirmwareRuntime({ phase: "error", error: "" });
+  vi.spyOn(window, "confirm").mockReturnValue(true);
+  vi.spyOn(IDBObjectStore.prototype, "delete").mockImplementation(() => {
+    throw new Error("The disk is full.");
+  });
+  dom[button].click();
+  await until(() => state.firmwareUpdate.error !== "");
+  expect(dom.firmwareUpdateDetail.textContent).toBe("The disk is full.");
+  expect(state.firmwareUpdate.session).not.toBeNull();
+});
