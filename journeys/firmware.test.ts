@@ -23,6 +23,17 @@ async function chooseDevice(page: Page, button: string): Promise<void> {
   await page.getByRole("button", { name: button }).click();
 }
 
+/** By the page itself: a machine that is busy might only see the end of the update. */
+function reloadOnceInstalling(): void {
+  const percent = document.getElementById("firmwareUpdatePercent") as HTMLElement;
+  const watch = new MutationObserver(() => {
+    if (Number(percent.textContent) < 10) return;
+    watch.disconnect();
+    location.reload();
+  });
+  watch.observe(percent, { childList: true, characterData: true, subtree: true });
+}
+
 it("an old keyboard gets new firmware and its settings back, though the page is reloaded in the middle", async () => {
   const page = await studio.open();
   await page.evaluate(async () => {
@@ -45,9 +56,10 @@ it("an old keyboard gets new firmware and its settings back, though the page is 
   await page.getByRole("button", { name: "Update firmware" }).click();
   await title(page, "Select the unknown device");
   await expect.poll(() => page.evaluate(() => simulator.devices()[0]?.name)).toBeDefined();
+  const reloaded = page.waitForEvent("load");
+  await page.evaluate(reloadOnceInstalling);
   await chooseDevice(page, "Choose unknown device");
-  await title(page, "Installing update…");
-  await page.reload();
+  await reloaded;
 
   await title(page, "RI75 RO is ready");
   await page.getByText("Your saved profile settings were restored.").waitFor();
