@@ -1,3 +1,4 @@
+import { pick } from "./studio/core/stored";
 import type { TestHooksContext } from "./studio/wiring/test-hooks";
 import { accountHooks } from "./test-hooks/account";
 import { cloudSyncHooks } from "./test-hooks/cloud-sync";
@@ -8,7 +9,6 @@ import { heldProfileHooks } from "./test-hooks/held-profile";
 import { lightingHooks } from "./test-hooks/lighting";
 import { modelProfileHooks } from "./test-hooks/model-profiles";
 import { panelHooks } from "./test-hooks/panels";
-import { pick } from "./test-hooks/pick";
 import { profileFieldHooks } from "./test-hooks/profile-fields";
 import { profileListHooks } from "./test-hooks/profile-list";
 import { routeHooks } from "./test-hooks/route";

@@ -3,13 +3,12 @@ import type { ProfileRecord } from "../studio/core/state/profiles";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";
 import { type Answer, changeRow, createProfileTable, type TableRow } from "./profile-table";
+import { storedProfile } from "./stored-profile";
 
 const USER_ID = "cloud-test-user";
 const START_WITHIN_MS = 5000;
 
 export type AccountDesk = Awaited<ReturnType<typeof openAccountDesk>>;
-
-type StoredRecord = ProfileRecord & { cloudSignature?: string };
 
 export const modeOf = (data: object | undefined): number | null =>
   (data as { lighting?: { mode: number } } | undefined)?.lighting?.mode ?? null;
@@ -96,11 +95,7 @@ export async function openAccountDesk(context: TestHooksContext) {
       return { result };
     },
 
-    /** What another window would find. */
-    stored(id: string): StoredRecord | undefined {
-      const store = JSON.parse(localStorage.getItem(context.LOCAL_PROFILE_STORAGE_KEY) ?? "{}");
-      return (store.profiles as StoredRecord[] | undefined)?.find((profile) => profile.id === id);
-    },
+    stored: (id: string) => storedProfile(context, id),
 
     isSynced(id: string): boolean {
       const profile = local(id);

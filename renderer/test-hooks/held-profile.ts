@@ -3,17 +3,12 @@ import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";
 import { keepKeyboardLight } from "./lighting";
 import { scriptedManager } from "./scripted-manager";
+import { storedProfile } from "./stored-profile";
 
 /** A profile and its keyboard: what is kept when it leaves, and what needn't be written. */
 export function heldProfileHooks(context: TestHooksContext) {
   const { state, cloneProfileValue, syncProfileToHardware } = context;
   const { auth, deviceLibrary } = state;
-
-  function storedActiveProfile(modelKey: string): ProfileData | undefined {
-    const store = JSON.parse(localStorage.getItem(context.LOCAL_PROFILE_STORAGE_KEY) ?? "{}");
-    const id = store.activeProfileIds?.[modelKey] ?? store.activeProfileId;
-    return store.profiles?.find((profile: { id: string }) => profile.id === id)?.data;
-  }
 
   function emptyProfile(): ProfileData {
     return cloneProfileValue({
@@ -48,7 +43,7 @@ export function heldProfileHooks(context: TestHooksContext) {
         deviceLibrary.profileModelKey = modelKey;
         auth.localProfilesReady = true;
         const persisted = context.persistActiveKeyboardProfileBeforeDisconnect();
-        const stored = storedActiveProfile(modelKey);
+        const stored = storedProfile(context)?.data;
         const keyMaps = stored?.keyMaps as { fn?: unknown[] } | undefined;
         return { persisted, layer: stored?.layer ?? "", fn: keyMaps?.fn ?? [] };
       } finally {

@@ -1,6 +1,7 @@
 import type { ProfileData, ProfileRecord } from "../studio/core/state/profiles";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";
+import { storedProfile } from "./stored-profile";
 
 const KEYBOARD = "VE75VIRADU";
 const CUSTOM = "headset-return-custom";
@@ -70,15 +71,13 @@ export function modelProfileHooks(context: TestHooksContext) {
         const expectedMode = state.lighting.mode === 8 ? 7 : 8;
         context.setActiveLightingState({ mode: expectedMode });
         const changed = context.saveActiveProfile();
-        const store = JSON.parse(localStorage.getItem(context.LOCAL_PROFILE_STORAGE_KEY) ?? "{}");
-        const stored = (store.profiles as ProfileRecord[] | undefined)?.find((profile) => profile.id === id);
         return {
           placeholder,
           changed,
           savedMode: modeOf(profileOf(id)?.data),
           expectedMode,
           needsDeviceSeed: isPlaceholder(profileOf(id)),
-          storedNeedsDeviceSeed: isPlaceholder(stored),
+          storedNeedsDeviceSeed: isPlaceholder(storedProfile(context, id)),
         };
       } finally {
         restore();

@@ -8,7 +8,7 @@ import type {
 } from "../../devices/mouse/mouse-settings";
 import { migrateTormakAssignment } from "../../devices/mouse/tormak-protocol";
 import { normalizeTormakDpi } from "../../devices/mouse/tormak-sensors";
-import { isRecord, listOf, member } from "../../studio/core/stored";
+import { isRecord, listOf, member, pick } from "../../studio/core/stored";
 import { defaultSettings } from "./default-settings";
 import { isPrimaryButton, isPrimaryClick } from "./left-click-lock";
 import type { MouseProduct } from "./products";
@@ -17,15 +17,15 @@ import type { MouseProduct } from "./products";
 export function profileSettings(settings: MouseSettings): Record<string, unknown> {
   const { buttons, sensor, power, flywheel, virtualCenter, motor, lighting, dpiLighting, dongle } = settings;
   const trigger = (side: MouseSettings["buttons"]["trigger"][MouseSide]) =>
-    pick(side, ["point", "fastEnabled", "fastPower", "sound", "tactilePower"]);
+    pick(side, "point", "fastEnabled", "fastPower", "sound", "tactilePower");
   return structuredClone({
-    ...pick(settings, ["reportRate", "dpiStageCount", "currentDpiStage"]),
-    dpiStages: settings.dpiStages.map((stage) => pick(stage, ["index", "x", "y", "color", "enabled"])),
+    ...pick(settings, "reportRate", "dpiStageCount", "currentDpiStage"),
+    dpiStages: settings.dpiStages.map((stage) => pick(stage, "index", "x", "y", "color", "enabled")),
     buttons: {
-      ...pick(buttons, ["leftOperation", "rightOperation"]),
-      ...pick(buttons, ["debouncePress", "debounceRelease", "wheelDebounce"]),
+      ...pick(buttons, "leftOperation", "rightOperation"),
+      ...pick(buttons, "debouncePress", "debounceRelease", "wheelDebounce"),
       assignments: buttons.assignments.map((assignment) => ({
-        ...pick(assignment, ["index", "type", "param"]),
+        ...pick(assignment, "index", "type", "param"),
         ...(assignment.bytes && { bytes: assignment.bytes }),
       })),
       shortcuts: buttons.shortcuts,
@@ -36,27 +36,27 @@ export function profileSettings(settings: MouseSettings): Record<string, unknown
       },
     },
     sensor: {
-      ...pick(sensor, ["id", "lod", "motionSync", "angleSnapping", "rippleControl"]),
-      ...pick(sensor, ["performanceState", "performanceTime", "mode", "fps20k"]),
-      angleTune: pick(sensor.angleTune, ["enabled", "value"]),
+      ...pick(sensor, "id", "lod", "motionSync", "angleSnapping", "rippleControl"),
+      ...pick(sensor, "performanceState", "performanceTime", "mode", "fps20k"),
+      angleTune: pick(sensor.angleTune, "enabled", "value"),
     },
     power: {
       sleepTime: power.sleepTime,
       ...(power.deepSleep && { deepSleep: power.deepSleep }),
       longDistance: power.longDistance,
     },
-    flywheel: pick(flywheel, ["state", "maxSpeed", "maxSpeedTime", "reduceSpeed"]),
-    virtualCenter: pick(virtualCenter, ["state", "location"]),
-    motor: pick(motor, ["mode", "levels", "buttons", "switches"]),
+    flywheel: pick(flywheel, "state", "maxSpeed", "maxSpeedTime", "reduceSpeed"),
+    virtualCenter: pick(virtualCenter, "state", "location"),
+    motor: pick(motor, "mode", "levels", "buttons", "switches"),
     lighting: {
-      ...pick(lighting, ["state", "mode", "color", "speed", "brightness", "movingOff"]),
+      ...pick(lighting, "state", "mode", "color", "speed", "brightness", "movingOff"),
       extended: lighting.extended ?? {},
     },
-    dpiLighting: pick(dpiLighting, ["state", "mode", "brightness", "speed"]),
+    dpiLighting: pick(dpiLighting, "state", "mode", "brightness", "speed"),
     dongle: {
-      fourK: pick(dongle.fourK, ["mode", "colors"]),
-      bar: pick(dongle.bar, ["mode", "color", "speed", "brightness", "time"]),
-      threeLed: pick(dongle.threeLed, ["modes"]),
+      fourK: pick(dongle.fourK, "mode", "colors"),
+      bar: pick(dongle.bar, "mode", "color", "speed", "brightness", "time"),
+      threeLed: pick(dongle.threeLed, "modes"),
     },
   });
 }
@@ -174,13 +174,6 @@ function merged<Value>(standard: Value, stored: unknown): Value {
   }
   const isUsable = typeof stored === typeof standard && (typeof stored !== "number" || isNumber(stored));
   return isUsable && stored !== null ? (stored as Value) : standard;
-}
-
-function pick<Value extends object, Name extends keyof Value>(
-  value: Value,
-  names: readonly Name[],
-): Pick<Value, Name> {
-  return Object.fromEntries(names.map((name) => [name, value[name]])) as Pick<Value, Name>;
 }
 
 function isListOf(value: unknown, fits: (item: unknown) => boolean): boolean {

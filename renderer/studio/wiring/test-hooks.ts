@@ -13,9 +13,9 @@ import {
 import { keymapTargetKeys, lightingTargetKeys } from "../../he-workspace/keys/roles";
 import { modelLayoutFiles, OV_CORDA_MODEL_KEY } from "../../peripherals";
 import type { LayoutKey } from "../../registry/key-records";
-import { pick } from "../../test-hooks/pick";
 import type { GamepadController } from "../core/controllers";
 import type { Studio } from "../core/page";
+import { pick } from "../core/stored";
 import { PROFILE_CONSTANTS } from "./profiles";
 
 export type TestHooksContext = ReturnType<typeof wireTestHooks>;

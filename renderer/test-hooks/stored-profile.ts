@@ -1,0 +1,16 @@
+import type { ProfileRecord } from "../studio/core/state/profiles";
+import { listOf, member, readStored } from "../studio/core/stored";
+import type { TestHooksContext } from "../studio/wiring/test-hooks";
+
+type StoredRecord = ProfileRecord & { cloudSignature?: string };
+
+/** What another window would find. Without an id: the profile that is in use. */
+export function storedProfile(
+  { state, LOCAL_PROFILE_STORAGE_KEY }: TestHooksContext,
+  id?: string,
+): StoredRecord | undefined {
+  const store = readStored(LOCAL_PROFILE_STORAGE_KEY);
+  const wanted =
+    id ?? member(store, "activeProfileIds", state.layoutName) ?? member(store, "activeProfileId");
+  return (listOf(member(store, "profiles")) as StoredRecord[]).find((profile) => profile.id === wanted);
+}
