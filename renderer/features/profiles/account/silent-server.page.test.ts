@@ -107,7 +107,7 @@ test.each([
   const plugged = Date.now();
   const started = start();
   await until(() => state.connected && !state.profileBusy && brightness() === 2);
-  expect(Date.now() - plugged).toBeLessThan(9000);
+  expect(Date.now() - plugged).toBeLessThan(5000);
   expect(state.activeProfileId).toBe(id);
 
   wake();
