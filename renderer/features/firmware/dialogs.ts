@@ -185,6 +185,8 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       // Another keyboard was used meanwhile, and the studio has one at a time.
       if (session && state.connected && !parts.firmwareSessionIsFor(state.manager?.hidDevice)) {
         await page.disconnectCurrentKeyboard();
+        // It comes back when the dialog closes, which a connection that is still ending would prevent.
+        await page.keyboardConnectionsSettled();
       }
       if (showsSession()) return true;
       try {
