@@ -35,8 +35,10 @@ export interface CompletionResult {
 
 /** From the keyboard that is back with its new firmware to the end of the update. */
 export interface FirmwareCompletion {
-  /** Fails when the connected keyboard runs anything but the session's image. */
-  prepareFirmwareCompletionAfterAppConnect(): Promise<Completion>;
+  /** An update that was saved and that this page doesn't know yet. Never fails. */
+  unknownFirmwareSession(): Promise<FirmwareSession | null>;
+  /** Fails when the connected keyboard runs anything but the session's image. `unknown` is the one from above. */
+  prepareFirmwareCompletionAfterAppConnect(unknown: FirmwareSession | null): Promise<Completion>;
   /** The keyboard was read in full. False when no update waits. */
   completeFirmwareUpdateAfterHydration(completion: Completion): Promise<false | CompletionResult>;
   /** Fails when the keyboard runs another program than the session's. */
@@ -61,9 +63,8 @@ const LONGEST_DIAGNOSTIC = 180;
 export function createFirmwareCompletion(context: FirmwareContext): FirmwareCompletion {
   const { state, page, manifest, parts, texts } = context;
 
-  async function sessionInProgress(): Promise<FirmwareSession | null> {
-    const { session } = state.firmwareUpdate;
-    if (session) return session;
+  async function unknownFirmwareSession(): Promise<FirmwareSession | null> {
+    if (state.firmwareUpdate.session) return null;
     try {
       const saved = await parts.savedFirmwareSession();
       // One that no image belongs to any more can't be ended, and must not keep the keyboard out.
@@ -257,14 +258,15 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
   }
 
   return {
+    unknownFirmwareSession,
     validateFirmwareAfterReconnect,
     applyVerifiedFirmwareSessionLayout,
     completeFirmwareUpdateAfterHydration,
     finalizeFirmwareUpdateAfterController,
     markFirmwareControllerSetupError,
 
-    async prepareFirmwareCompletionAfterAppConnect() {
-      const session = await sessionInProgress();
+    async prepareFirmwareCompletionAfterAppConnect(unknown) {
+      const session = state.firmwareUpdate.session ?? unknown;
       if (!session || !parts.firmwareStageNeedsApp(session.stage)) return { pending: false };
       // The person has closed the dialog, and uses another keyboard.
       if (state.firmwareUpdate.session && !parts.firmwareUpdateClaims(state.manager?.hidDevice)) {

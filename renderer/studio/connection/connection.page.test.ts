@@ -289,6 +289,7 @@ describe("a keyboard that restarts is waited for", () => {
       renderFirmwarePanel: () => {},
       openFirmwareRecoveryForSelectedBootloader: () => false,
       probeConnectedFirmwareProtocolIdentity: async () => {},
+      unknownFirmwareSession: async () => null,
       prepareFirmwareCompletionAfterAppConnect: async () => ({ pending: false }),
       completeFirmwareUpdateAfterHydration: async () => false,
       setFirmwareRuntime: runtime,

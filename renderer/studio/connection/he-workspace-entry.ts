@@ -26,7 +26,13 @@ export async function enterHeWorkspace(
   }
   page.writeAppRoute("/", { replace: true });
   page.syncSdkDeviceIdentity();
-  await stillOpen(firmware?.probeConnectedFirmwareProtocolIdentity(device));
+  // The keyboard needs a pause between its answers, which is long enough to look for an update.
+  const [unknown = null] = await stillOpen(
+    Promise.all([
+      firmware?.unknownFirmwareSession(),
+      firmware?.probeConnectedFirmwareProtocolIdentity(device),
+    ]),
+  );
   await stillOpen(page.applyDetectedDeviceLayout(device, "USB descriptor"));
 
   const mode = gamepad?.gamepadModeFromDevice(device) ?? "";
@@ -51,7 +57,7 @@ export async function enterHeWorkspace(
   if (mode && transition?.mode === mode) gamepad?.setGamepadOverlayPhase("preset", { mode });
   const completion = transition
     ? { pending: false }
-    : ((await stillOpen(firmware?.prepareFirmwareCompletionAfterAppConnect())) ?? { pending: false });
+    : ((await stillOpen(firmware?.prepareFirmwareCompletionAfterAppConnect(unknown))) ?? { pending: false });
 
   await page.whileSettingsAreMixed(async () => {
     await stillOpen(readKeyboard(studio, slowFrom));

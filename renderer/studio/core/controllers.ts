@@ -124,7 +124,9 @@ export interface FirmwareController {
   openFirmwareRecoveryForSelectedBootloader(devices: readonly HIDDevice[]): boolean;
   restorePendingFirmwareSession(): Promise<boolean>;
   probeConnectedFirmwareProtocolIdentity(device: HIDDevice): Promise<unknown>;
-  prepareFirmwareCompletionAfterAppConnect(): Promise<{ pending: boolean }>;
+  /** An update that was saved and that this page doesn't know yet. Never fails. */
+  unknownFirmwareSession(): Promise<FirmwareSession | null>;
+  prepareFirmwareCompletionAfterAppConnect(unknown: FirmwareSession | null): Promise<{ pending: boolean }>;
   completeFirmwareUpdateAfterHydration(completion: {
     pending: boolean;
   }): Promise<false | { completed: boolean; gamepadTransitionStarted: boolean }>;
