@@ -37,8 +37,11 @@ export interface CompletionResult {
 export interface FirmwareCompletion {
   /** An update that was saved and that this page doesn't know yet. Never fails. */
   unknownFirmwareSession(): Promise<FirmwareSession | null>;
-  /** Fails when the connected keyboard runs anything but the session's image. `unknown` is the one from above. */
-  prepareFirmwareCompletionAfterAppConnect(unknown: FirmwareSession | null): Promise<Completion>;
+  /**
+   * Fails when the connected keyboard runs anything but the session's image. `unknown` is the one from above, for who
+   * has looked for it before.
+   */
+  prepareFirmwareCompletionAfterAppConnect(unknown?: Promise<FirmwareSession | null>): Promise<Completion>;
   /** The keyboard was read in full. False when no update waits. */
   completeFirmwareUpdateAfterHydration(completion: Completion): Promise<false | CompletionResult>;
   /** Fails when the keyboard runs another program than the session's. */
@@ -265,16 +268,15 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     finalizeFirmwareUpdateAfterController,
     markFirmwareControllerSetupError,
 
-    async prepareFirmwareCompletionAfterAppConnect(unknown) {
-      const session = state.firmwareUpdate.session ?? unknown;
+    async prepareFirmwareCompletionAfterAppConnect(unknown = unknownFirmwareSession()) {
+      const saved = await unknown;
+      const session = state.firmwareUpdate.session ?? saved;
       if (!session || !parts.firmwareStageNeedsApp(session.stage)) return { pending: false };
-      // The person has closed the dialog, and uses another keyboard.
-      if (state.firmwareUpdate.session && !parts.firmwareUpdateClaims(state.manager?.hidDevice)) {
-        return { pending: false };
-      }
+      state.firmwareUpdate.session = session;
+      // Its dialog isn't open, and the person uses another keyboard.
+      if (!parts.firmwareUpdateClaims(state.manager?.hidDevice)) return { pending: false };
       void parts.acquireFirmwareWakeLock();
       parts.setFirmwareRuntime({
-        session,
         phase: "finalizing",
         busy: true,
         error: "",

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { FirmwareSession } from "../../studio/core/state/firmware";
 import { passing, until } from "../../studio/test-time";
 import { ALUMINIUM, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
 
@@ -8,8 +9,12 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
+interface Saved extends Partial<FirmwareSession> {
+  damage?(image: Uint8Array): void;
+}
+
 /** An update that was prepared, and a page that was loaded again since. */
-async function openReloaded(damage: (image: Uint8Array) => void = () => {}) {
+async function openReloaded({ damage = (_image: Uint8Array) => {}, ...saved }: Saved = {}) {
   const desk = await openFirmwareDesk();
   const { state, dom, firmware, phase, stage } = desk;
   const keyboard = await desk.connect(OV75, { firmware: OLD });
@@ -21,7 +26,7 @@ async function openReloaded(damage: (image: Uint8Array) => void = () => {}) {
   const { session } = state.firmwareUpdate;
   if (!session) throw new Error("Nothing was prepared.");
   damage(new Uint8Array(session.firmwareBytes));
-  await passing(firmware.persistFirmwareSession(session));
+  await passing(firmware.persistFirmwareSession({ ...session, ...saved }));
   firmware.clearFirmwareReconnectTimer();
   Object.assign(state.firmwareUpdate, { session: null, phase: "", mode: "" });
   await passing(desk.page.setLayout(ALUMINIUM));
@@ -35,9 +40,22 @@ test("an interrupted update shows its keyboard's model, and where it goes on", a
 });
 
 test("a saved image that was damaged is never sent: the person gets a fresh one", async () => {
-  const { resume, phase, state, logged } = await openReloaded((image) => void image.fill(0, 1000, 1010));
+  const { resume, phase, state, logged } = await openReloaded({
+    damage: (image) => void image.fill(0, 1000, 1010),
+  });
   expect([await resume(), phase(), state.firmwareUpdate.session]).toEqual([false, "recovery-select", null]);
   expect(logged("Firmware recovery session failed")).toMatch(/SHA-256 mismatch/);
+});
+
+test("an update that was saved and not resumed has no say about another keyboard", async () => {
+  const { connect, phase, state, stage } = await openReloaded({ stage: "awaiting-app" });
+  await connect(ALUMINIUM);
+  expect([phase(), state.connected, state.layoutName, stage()]).toEqual([
+    "",
+    true,
+    ALUMINIUM,
+    "awaiting-app",
+  ]);
 });
 
 test("meanwhile another keyboard can be used, and the update given up", async () => {

@@ -26,13 +26,9 @@ export async function enterHeWorkspace(
   }
   page.writeAppRoute("/", { replace: true });
   page.syncSdkDeviceIdentity();
-  // The keyboard needs a pause between its answers, which is long enough to look for an update.
-  const [unknown = null] = await stillOpen(
-    Promise.all([
-      firmware?.unknownFirmwareSession(),
-      firmware?.probeConnectedFirmwareProtocolIdentity(device),
-    ]),
-  );
+  // The keyboard wants a pause between its answers, which is long enough to look for an update.
+  const unknown = firmware?.unknownFirmwareSession();
+  await stillOpen(firmware?.probeConnectedFirmwareProtocolIdentity(device));
   await stillOpen(page.applyDetectedDeviceLayout(device, "USB descriptor"));
 
   const mode = gamepad?.gamepadModeFromDevice(device) ?? "";

@@ -126,7 +126,9 @@ export interface FirmwareController {
   probeConnectedFirmwareProtocolIdentity(device: HIDDevice): Promise<unknown>;
   /** An update that was saved and that this page doesn't know yet. Never fails. */
   unknownFirmwareSession(): Promise<FirmwareSession | null>;
-  prepareFirmwareCompletionAfterAppConnect(unknown: FirmwareSession | null): Promise<{ pending: boolean }>;
+  prepareFirmwareCompletionAfterAppConnect(
+    unknown?: Promise<FirmwareSession | null>,
+  ): Promise<{ pending: boolean }>;
   completeFirmwareUpdateAfterHydration(completion: {
     pending: boolean;
   }): Promise<false | { completed: boolean; gamepadTransitionStarted: boolean }>;
