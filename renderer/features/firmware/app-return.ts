@@ -1,6 +1,5 @@
 import { isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
 import type { FirmwareContext } from "./context";
-import { firmwareErrorDiagnostic } from "./error-diagnostic";
 
 /** After the last packet the keyboard restarts, and comes back by itself or with the person's help. */
 export interface FirmwareAppReturn {
@@ -16,7 +15,7 @@ export interface FirmwareAppReturn {
 const PROBE_DELAY = 1400;
 const MAX_PROBES = 12;
 
-export function createFirmwareAppReturn({ state, page, parts, texts }: FirmwareContext): FirmwareAppReturn {
+export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext): FirmwareAppReturn {
   /** Other keyboards on the desk, which must not be taken for the one that returns. */
   let bystanders: Promise<readonly HIDDevice[]> = Promise.resolve([]);
   /** In this search. A keyboard that was the wrong one stays that. */
@@ -60,9 +59,7 @@ export function createFirmwareAppReturn({ state, page, parts, texts }: FirmwareC
       });
       return await parts.connectFirmwareBootloader(device !== null);
     } catch (error) {
-      const diagnostic = firmwareErrorDiagnostic(error);
-      parts.setFirmwareRuntime({ phase: "error", busy: false, error: texts.errorMessage(error), diagnostic });
-      console.error("Firmware recovery resume failed", error);
+      parts.showFirmwareFailure("Firmware recovery resume failed", error);
       return false;
     }
   }

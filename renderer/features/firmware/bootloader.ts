@@ -3,7 +3,6 @@ import { openHidDevice } from "../../devices/hid/hid-device";
 import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
-import { firmwareErrorDiagnostic } from "./error-diagnostic";
 import { OTHER_TAB } from "./preparation";
 import { createFirmwareTransfer } from "./transfer";
 
@@ -146,14 +145,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     const text = device.opened ? texts.errorMessage(error) : CONNECTION_LOST;
     // What was saved before stays valid when this can't be.
     await parts.updateFirmwareSession({ stage: "transfer-error", lastError: text }).catch(() => {});
-    parts.setFirmwareRuntime({
-      phase: "error",
-      busy: false,
-      error: text,
-      diagnostic: firmwareErrorDiagnostic(error),
-      message: "",
-    });
-    console.error("Firmware transfer stopped", error);
+    parts.showFirmwareFailure("Firmware transfer stopped", error, { text });
     void parts.releaseFirmwareWakeLock();
     page.log("Firmware transfer stopped", text);
   }
@@ -194,7 +186,6 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     const { session, bootloaderConnecting } = state.firmwareUpdate;
     return (
       session !== null &&
-      parts.firmwareSessionIsActive() &&
       parts.firmwareStageNeedsBootloader(session.stage) &&
       !parts.firmwareUpdateBusy() &&
       !bootloaderConnecting

@@ -1,6 +1,5 @@
 import type { FirmwareContext } from "./context";
 import type { PrimaryAction, SecondaryAction } from "./dialog-copy";
-import { firmwareErrorDiagnostic } from "./error-diagnostic";
 import { giveUpQuestion } from "./give-up";
 import { OTHER_TAB } from "./preparation";
 
@@ -37,13 +36,7 @@ export function createDialogActions({ state, page, texts, parts }: FirmwareConte
       await parts.prepareRecoveryFirmwareUpdate();
     } catch (error) {
       void parts.releaseFirmwareWakeLock();
-      parts.setFirmwareRuntime({
-        phase: "error",
-        busy: false,
-        error: texts.errorMessage(error),
-        diagnostic: firmwareErrorDiagnostic(error),
-      });
-      console.error("Firmware recovery preparation failed", error);
+      parts.showFirmwareFailure("Firmware recovery preparation failed", error);
     }
   }
 

@@ -88,7 +88,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
   function showsSession(): boolean {
     const { session } = state.firmwareUpdate;
     if (parts.firmwareUpdateBusy()) return true;
-    if (!session || !parts.firmwareSessionIsActive()) return false;
+    if (!session) return false;
     showSession(session);
     return true;
   }

@@ -2,7 +2,6 @@ import type { ProfileController } from "../../studio/core/controllers";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import type { FirmwareContext } from "./context";
-import { firmwareErrorDiagnostic } from "./error-diagnostic";
 import { FIRMWARE_POST_FLASH_POLICY, firmwarePostFlashPlan, type PostFlashPlan } from "./firmware-post-flash";
 import { withLost } from "./outcome";
 
@@ -54,18 +53,6 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     } catch (error) {
       page.log("Firmware session not saved", texts.errorMessage(error));
     }
-  }
-
-  function showFailure(title: string, message: string, error: unknown): void {
-    const diagnostic = firmwareErrorDiagnostic(error);
-    parts.setFirmwareRuntime({
-      phase: "restore-error",
-      busy: false,
-      message: "",
-      error: message,
-      diagnostic,
-    });
-    console.error(title, error);
   }
 
   async function loadFactorySettings(session: FirmwareSession): Promise<void> {
@@ -146,7 +133,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
           restoredProfileFields: fields,
           lastError: message,
         });
-        showFailure("Firmware profile restore stopped", message, error);
+        parts.showFirmwareFailure("Firmware profile restore stopped", error, { phase: "restore-error" });
         page.log("Profile restore paused", message);
         return { restored: false, fields, error: message };
       }
@@ -173,11 +160,10 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
       } catch (error) {
         await keepSession(session);
         const reason = texts.errorMessage(error);
-        showFailure(
-          "Firmware factory settings stopped",
-          `Factory settings could not be loaded: ${reason}`,
-          error,
-        );
+        parts.showFirmwareFailure("Firmware factory settings stopped", error, {
+          phase: "restore-error",
+          text: `Factory settings could not be loaded: ${reason}`,
+        });
         page.log("Firmware factory settings stopped", reason);
         return false;
       }

@@ -9,7 +9,6 @@ import { followDevice, openHidDevice } from "../../devices/hid/hid-device";
 import { pause } from "../../devices/hid/pause";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
-import { firmwareErrorDiagnostic } from "./error-diagnostic";
 import { currentSettings } from "./preparation";
 import { isUncertain, mayHaveRestarted, type RestartFacts, restartAdvice } from "./restart-failure";
 
@@ -166,14 +165,10 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     const advice = restartAdvice(facts, text);
     await note({ stage: "prepared", lastError: advice });
     void parts.releaseFirmwareWakeLock();
-    parts.setFirmwareRuntime({
+    parts.showFirmwareFailure("Protected bootloader did not start", error, {
       phase: "bootloader-entry-error",
-      busy: false,
-      error: advice,
-      diagnostic: firmwareErrorDiagnostic(error),
-      message: "",
+      text: advice,
     });
-    console.error("Protected bootloader did not start", error);
     page.log("Firmware update not started", advice);
     void page.syncLiveTriggerTest();
   }
@@ -215,17 +210,9 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
       try {
         session = await parts.prepareNormalFirmwareUpdate();
       } catch (error) {
-        const text = texts.errorMessage(error);
         void parts.releaseFirmwareWakeLock();
-        parts.setFirmwareRuntime({
-          phase: "error",
-          busy: false,
-          error: text,
-          diagnostic: firmwareErrorDiagnostic(error),
-          message: "",
-        });
-        console.error("Firmware update preparation failed", error);
-        page.log("Firmware update preparation failed", text);
+        parts.showFirmwareFailure("Firmware update preparation failed", error);
+        page.log("Firmware update preparation failed", texts.errorMessage(error));
         void page.syncLiveTriggerTest();
         return;
       }

@@ -8,6 +8,7 @@ import type {
   NewFirmwareSession,
 } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
+import { firmwareErrorDiagnostic } from "./error-diagnostic";
 import { createFirmwareSessionStore } from "./firmware-session-store";
 import { STAGES } from "./stages";
 import { createWakeLock } from "./wake-lock";
@@ -15,6 +16,8 @@ import { createWakeLock } from "./wake-lock";
 export interface FirmwareRuntime {
   /** Draws what has changed. */
   setFirmwareRuntime(patch?: Partial<FirmwareUpdateState>): void;
+  /** Ends a step: the dialog says why in words, `title` is for whoever looks into it. */
+  showFirmwareFailure(title: string, error: unknown, words?: { phase?: string; text?: string }): void;
   firmwareUpdateBusy(): boolean;
   /** Without one: the session of this page. */
   firmwareSessionIsActive(session?: FirmwareSession | null): boolean;
@@ -98,6 +101,12 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
       document.body.classList.toggle("is-firmware-updating", isBusy());
       parts.renderFirmwarePanel();
       parts.renderFirmwareOverlay();
+    },
+
+    showFirmwareFailure(title, error, { phase = "error", text = texts.errorMessage(error) } = {}) {
+      const diagnostic = firmwareErrorDiagnostic(error);
+      parts.setFirmwareRuntime({ phase, busy: false, error: text, diagnostic, message: "" });
+      console.error(title, error);
     },
 
     firmwareUpdateBusy: isBusy,
