@@ -220,20 +220,9 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     await parts.clearFirmwareSession();
     // It has the controls that were set up.
     page.profiles?.saveActiveProfile();
-    parts.clearFirmwareReconnectTimer();
-    void parts.releaseFirmwareWakeLock();
-    page.gamepad?.setGamepadOverlayPhase("");
-    parts.setFirmwareRuntime({
-      phase: "done",
-      busy: false,
-      progress: 100,
-      packetIndex: state.firmwareUpdate.totalPackets,
-      error: "",
-      message: outcomeText(version, session),
-    });
     const outcome = session.settingsRestored ? " · profile restored" : "";
-    page.log(
-      "Firmware update complete",
+    parts.showFirmwareOutcome(
+      outcomeText(version, session),
       `${target.displayName} ${version} installed and verified${outcome}.`,
     );
     return true;

@@ -64,23 +64,15 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     // No profile has them, so they would be gone for good.
     const onBoard = session.onBoardActions ?? [];
     const lost = await parts.writeOnBoardActions(onBoard);
-    parts.clearFirmwareReconnectTimer();
-    void parts.releaseFirmwareWakeLock();
-    page.gamepad?.setGamepadOverlayPhase("");
     const version = parts.installedFirmwareVersion() || target.version;
     const outcome = hydrated
       ? `Firmware ${version} installed and verified. The failed profile restore was discarded and Default now uses factory settings.`
       : `Firmware ${version} is installed. Factory settings were selected; reconnect once to load them into the Default profile.`;
     const kept = onBoard.length > lost.length ? " Macros, combos and advanced keys were kept." : "";
-    parts.setFirmwareRuntime({
-      phase: "done",
-      busy: false,
-      progress: 100,
-      packetIndex: state.firmwareUpdate.totalPackets,
-      error: "",
-      message: withLost(`${outcome}${kept}`, lost),
-    });
-    page.log("Firmware update complete", `${target.displayName} ${version} · factory settings selected.`);
+    parts.showFirmwareOutcome(
+      withLost(`${outcome}${kept}`, lost),
+      `${target.displayName} ${version} · factory settings selected.`,
+    );
   }
 
   /** Whoever tries again needs the session. */

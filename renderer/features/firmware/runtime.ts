@@ -18,6 +18,8 @@ export interface FirmwareRuntime {
   setFirmwareRuntime(patch?: Partial<FirmwareUpdateState>): void;
   /** Ends a step: the dialog says why in words, `title` is for whoever looks into it. */
   showFirmwareFailure(title: string, error: unknown, words?: { phase?: string; text?: string }): void;
+  /** Ends an update that has succeeded: `message` is for the dialog, `detail` for the log. */
+  showFirmwareOutcome(message: string, detail: string): void;
   firmwareUpdateBusy(): boolean;
   /** Without one: the session of this page. */
   firmwareSessionIsActive(session?: FirmwareSession | null): boolean;
@@ -107,6 +109,22 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
       const diagnostic = firmwareErrorDiagnostic(error);
       parts.setFirmwareRuntime({ phase, busy: false, error: text, diagnostic, message: "" });
       console.error(title, error);
+    },
+
+    showFirmwareOutcome(message, detail) {
+      endSearch();
+      void wakeLock.release();
+      page.gamepad?.setGamepadOverlayPhase("");
+      const packetIndex = update.totalPackets;
+      parts.setFirmwareRuntime({
+        phase: "done",
+        busy: false,
+        progress: 100,
+        packetIndex,
+        error: "",
+        message,
+      });
+      page.log("Firmware update complete", detail);
     },
 
     firmwareUpdateBusy: isBusy,
