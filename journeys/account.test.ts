@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { plugInstead } from "./desk";
 import { addSecondProfile } from "./profile-menu";
 import { useStudio } from "./studio";
 
@@ -6,11 +7,7 @@ const studio = useStudio();
 
 it("keeps a person's profiles in the account, for a computer that has none of them", async () => {
   const page = await studio.open();
-  await page.waitForFunction(() => simulator.devices().length > 0);
-  await page.evaluate(async () => {
-    for (const device of simulator.devices()) device.unplug();
-    await simulator.plug("VE75VIRADU", { granted: true });
-  });
+  await plugInstead(page, "VE75VIRADU");
   await page.locator("#activityLog", { hasText: "Device profile seeded" }).waitFor();
 
   await addSecondProfile(page, "Mara@player.example");

@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
 import type { Memory } from "../simulator/he-keyboard/memory";
+import { plugInstead } from "./desk";
 import { useStudio } from "./studio";
 
 const studio = useStudio();
@@ -36,10 +37,7 @@ function reloadOnceInstalling(): void {
 
 it("an old keyboard gets new firmware and its settings back, though the page is reloaded in the middle", async () => {
   const page = await studio.open();
-  await page.evaluate(async () => {
-    simulator.devices()[0]?.unplug();
-    await simulator.plug("VE75VIRADU", { firmware: "3.21.08", granted: true });
-  });
+  await plugInstead(page, "VE75VIRADU", { firmware: "3.21.08" });
   await page.getByRole("button", { name: "Key mapping" }).click();
   await page.locator('.keycap[title^="Q ("]').click();
   await page.getByRole("tab", { name: "Special" }).click();

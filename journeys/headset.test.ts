@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
+import { plug, unplugAll } from "./desk";
 import { addSecondProfile, chooseProfile } from "./profile-menu";
 import { useStudio } from "./studio";
 
@@ -30,10 +31,7 @@ function hands(page: Page) {
     section: (name: string) => page.locator(`[data-rail-item="${name}"]`).click(),
     finish: page.locator("#ovCordaSkinSelectButton"),
     connection: page.locator("#ovCordaConnectionLabel"),
-    unplugAll: () =>
-      page.evaluate(() => {
-        for (const device of simulator.devices()) device.unplug();
-      }),
+    unplugAll: () => unplugAll(page),
   };
 }
 
@@ -67,7 +65,7 @@ it("what is set on the headset is on it at once, and in the profile that it was 
   await unplugAll();
   await connection.getByText("Disconnected").waitFor({ state: "attached" });
   await page.evaluate(() => simulator.reset());
-  await page.evaluate(() => simulator.plug("OVCORDA", { granted: true }).then(() => {}));
+  await plug(page, "OVCORDA");
   await shows(false, true);
 
   await page.reload();

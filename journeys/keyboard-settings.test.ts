@@ -1,12 +1,12 @@
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
+import { chooseOption, plug } from "./desk";
 import { useStudio } from "./studio";
 
 const studio = useStudio();
 
 /** A board that runs the firmware of its twin, whose slots differ. */
-const plug = (page: Page) =>
-  page.evaluate(() => simulator.plug("DT61USQMHMHEPLRGB", { granted: true, firmware: "VO61USQMJDLHEARGB" }));
+const plugBoard = (page: Page) => plug(page, "DT61USQMHMHEPLRGB", { firmware: "VO61USQMJDLHEARGB" });
 
 function hands(page: Page) {
   const panel = page.locator(".panel.is-visible");
@@ -18,16 +18,13 @@ function hands(page: Page) {
     cap: (name: string) => page.locator(`.keycap[title^="${name} ("]`),
     drawer: (name: string) =>
       panel.locator("details", { has: page.locator(`summary > span:text-is("${name}")`) }),
-    async choose(field: string, option: string) {
-      await panel.getByRole("button", { name: new RegExp(`^${field}: `) }).click();
-      await page.getByRole("option", { name: option, exact: true }).click();
-    },
+    choose: (field: string, option: string) => chooseOption(panel, field, option),
   };
 }
 
 it("a keyboard has every setting again after its cable was pulled", async () => {
   const page = await studio.open();
-  await plug(page);
+  await plugBoard(page);
   const { panel, button, section, cap, drawer, choose } = hands(page);
   await cap("Q").waitFor();
 
@@ -87,7 +84,7 @@ it("a keyboard has every setting again after its cable was pulled", async () => 
 
   await page.evaluate(() => simulator.devices().at(-1)?.unplug());
   await page.locator("#connectGate").waitFor();
-  await plug(page);
+  await plugBoard(page);
   for (const name of ["L-Ctrl+L-Shift+C", "Macro S", "MT #0"]) await cap(name).waitFor();
   await section("SOCD");
   const pairs = await page.locator("#socdList [data-socd-select]").allInnerTexts();
@@ -109,7 +106,7 @@ it("a keyboard has every setting again after its cable was pulled", async () => 
 
 it("needs no mouse: the focus stays with what was pressed, and returns to the key whose palette is left", async () => {
   const page = await studio.open();
-  await plug(page);
+  await plugBoard(page);
   const { section, cap, drawer } = hands(page);
   const focused = () =>
     page.evaluate(() => document.activeElement?.id || document.activeElement?.textContent);
@@ -137,7 +134,7 @@ it("needs no mouse: the focus stays with what was pressed, and returns to the ke
 
 it("a file with all settings is loaded again, the same one as often as wanted", async () => {
   const page = await studio.open({ size: { width: 1100, height: 700 } });
-  await plug(page);
+  await plugBoard(page);
   const { panel, button, section, cap, drawer } = hands(page);
   const told = (message: string) => page.locator("#activityLog", { hasText: message }).waitFor();
   const removePairs = () => page.locator(".axis-shortcut", { hasText: "Clear" }).click();

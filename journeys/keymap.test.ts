@@ -1,6 +1,7 @@
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
 import type { Memory } from "../simulator/he-keyboard/memory";
+import { plug, plugInstead } from "./desk";
 import { useStudio } from "./studio";
 
 const studio = useStudio();
@@ -12,15 +13,6 @@ const BOARDS = [
   ["DT61USQMHMHEPLRGB", "VO61USQMJDLHEARGB"],
 ] as const;
 
-const plug = (page: Page, modelKey: string, firmware: string) =>
-  page.evaluate(
-    async ([model, program]) => {
-      for (const device of simulator.devices()) device.unplug();
-      await simulator.plug(model, { granted: true, firmware: program });
-    },
-    [modelKey, firmware] as const,
-  );
-
 const cap = (page: Page, name: string) => page.locator(`.keycap[title^="${name} ("]`);
 const apply = (page: Page) => page.locator('[data-remap-action="apply"]');
 const layer = (page: Page, name: "default" | "fn") => page.locator(`[data-remap-layer="${name}"]`).click();
@@ -29,7 +21,7 @@ const cleanUp = (page: Page) => page.locator("#cleanupModeToggle");
 /** The key map section of a keyboard that was just plugged in. */
 async function openKeymap(modelKey = "VE75VIRADU", firmware = ""): Promise<Page> {
   const page = await studio.open();
-  await plug(page, modelKey, firmware);
+  await plugInstead(page, modelKey, { firmware });
   await showKeymap(page);
   return page;
 }
@@ -76,7 +68,7 @@ it.each(BOARDS)("%s with firmware %s: remapped keys are there after a replug", a
 
   await page.evaluate(() => simulator.devices()[0]?.unplug());
   await page.locator("#connectGate").waitFor();
-  await plug(page, modelKey, firmware);
+  await plug(page, modelKey, { firmware });
   await showKeymap(page);
   expect((await legends()).sort()).toEqual(["Enter", "Esc", "Space", "Tab", "Tab"]);
   await layer(page, "default");
@@ -160,7 +152,7 @@ it("gives paused keys back: by its switch, after a reload, a pulled cable, and f
   await pause(page);
   await page.evaluate(() => simulator.devices()[0]?.unplug());
   await expect.poll(() => page.locator("#gateStatus").textContent()).toContain("restore the saved mappings");
-  await plug(page, "VE75VIRADU", "");
+  await plug(page, "VE75VIRADU");
   await resumed(page);
 
   const other = await page.context().newPage();

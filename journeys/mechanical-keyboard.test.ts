@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
+import { chooseOption, plug, unplugAll } from "./desk";
 import { addSecondProfile, chooseProfile } from "./profile-menu";
 import { useStudio } from "./studio";
 
@@ -26,15 +27,9 @@ function hands(page: Page) {
     told,
     section: (name: string) => page.getByRole("button", { name, exact: true }).click(),
     cap: (name: string) => page.locator(`#mechanicalKeyboardCanvas .keycap[title^="${name}"]`).first(),
-    async choose(field: string, option: string) {
-      await panel.getByRole("button", { name: new RegExp(`^${field}: `) }).click();
-      await page.getByRole("option", { name: option, exact: true }).click();
-    },
-    plug: () => page.evaluate((model) => simulator.plug(model, { granted: true }).then(() => {}), MODEL),
-    unplug: () =>
-      page.evaluate(() => {
-        for (const device of simulator.devices()) device.unplug();
-      }),
+    choose: (field: string, option: string) => chooseOption(panel, field, option),
+    plug: () => plug(page, MODEL),
+    unplug: () => unplugAll(page),
     held: () => page.evaluate(() => simulator.devices().at(-1)?.memory() as Memory | undefined),
   };
 }

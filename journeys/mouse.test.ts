@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
+import { chooseOption, plug, unplugAll } from "./desk";
 import { addSecondProfile, chooseProfile } from "./profile-menu";
 import { useStudio } from "./studio";
 
@@ -24,15 +25,9 @@ function hands(page: Page) {
     section: (name: string) => page.locator(`[data-rail-item="${name}"]`).click(),
     saved: (label: string) => status.getByText(`${label} · saved and read back`).waitFor(),
     connected: () => status.getByText("connected · settings verified").waitFor(),
-    async choose(field: string, option: string) {
-      await panel.getByRole("button", { name: new RegExp(`^${field}: `) }).click();
-      await page.getByRole("option", { name: option, exact: true }).click();
-    },
-    plug: () => page.evaluate((model) => simulator.plug(model, { granted: true }).then(() => {}), MODEL),
-    unplug: () =>
-      page.evaluate(() => {
-        for (const device of simulator.devices()) device.unplug();
-      }),
+    choose: (field: string, option: string) => chooseOption(panel, field, option),
+    plug: () => plug(page, MODEL),
+    unplug: () => unplugAll(page),
     held: () =>
       page.evaluate((store) => {
         const memory = simulator.devices().at(-1)?.memory() as { stores: Uint8Array[] } | undefined;

@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { plugInstead } from "./desk";
 import { useStudio } from "./studio";
 
 const studio = useStudio();
@@ -9,11 +10,7 @@ it.each([
   [1280, 600],
 ])("at %i x %i legends are whole, and the settings of a key within reach", async (width, height) => {
   const page = await studio.open({ size: { width, height } });
-  await page.waitForFunction(() => simulator.devices().length > 0);
-  await page.evaluate(async () => {
-    for (const device of simulator.devices()) device.unplug();
-    await simulator.plug("VE75VIRADU", { granted: true });
-  });
+  await plugInstead(page, "VE75VIRADU");
   await page.locator("#activityLog", { hasText: "Live depth ready" }).waitFor();
 
   // Words in more than one line, or beyond their cap.

@@ -1,6 +1,7 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
+import { plugInstead } from "./desk";
 import { addSecondProfile, chooseProfile } from "./profile-menu";
 import { useStudio } from "./studio";
 
@@ -17,17 +18,7 @@ const actuation = (page: Page) =>
     return memory?.keys.KeyA?.trigger.actuation;
   });
 
-/** In place of whatever is plugged in. */
-async function plug(page: Page, firmware: string): Promise<void> {
-  await page.waitForFunction(() => simulator.devices().length > 0);
-  await page.evaluate(
-    async ([model, firmware]) => {
-      for (const device of simulator.devices()) device.unplug();
-      await simulator.plug(model, { granted: true, firmware });
-    },
-    [OV75, firmware] as const,
-  );
-}
+const plugOv75 = (page: Page, firmware: string) => plugInstead(page, OV75, { firmware });
 
 async function tune(page: Page, preset: string): Promise<void> {
   await page.locator('.keycap[title^="A ("]').click();
@@ -37,7 +28,7 @@ async function tune(page: Page, preset: string): Promise<void> {
 
 it("brings a keyboard that was reset elsewhere back to what was set here, also after a reload", async () => {
   const page = await studio.open();
-  await plug(page, "3.22.13");
+  await plugOv75(page, "3.22.13");
   await log(page, "Device profile seeded");
   const factory = await actuation(page);
 
@@ -46,7 +37,7 @@ it("brings a keyboard that was reset elsewhere back to what was set here, also a
   const chosen = await actuation(page);
   expect(chosen).not.toEqual(factory);
 
-  await plug(page, "3.21.08");
+  await plugOv75(page, "3.21.08");
   await log(page, "Profile hardware synchronized");
   expect(await actuation(page)).toEqual(chosen);
 
@@ -63,7 +54,7 @@ it("keeps the settings of two profiles apart, through switches, a reload and a f
     // Still disabled while the keyboard takes the profile.
     await page.locator("#profileSelectButton:enabled").waitFor();
   };
-  await plug(page, "3.22.13");
+  await plugOv75(page, "3.22.13");
   await log(page, "Device profile seeded");
   await addSecondProfile(page);
 

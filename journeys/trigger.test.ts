@@ -1,5 +1,6 @@
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
+import { plugInstead } from "./desk";
 import { useStudio } from "./studio";
 
 const studio = useStudio();
@@ -12,15 +13,7 @@ interface Trigger {
 
 async function openKeyboard(modelKey: string, options: object = {}) {
   const page = await studio.open();
-  // One comes with the page.
-  await page.waitForFunction(() => simulator.devices().length > 0);
-  await page.evaluate(
-    ([model, options]) => {
-      for (const device of simulator.devices()) device.unplug();
-      return simulator.plug(model, { granted: true, ...options });
-    },
-    [modelKey, options] as const,
-  );
+  await plugInstead(page, modelKey, options);
   await liveDepth(page);
   return page;
 }

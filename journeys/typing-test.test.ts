@@ -1,4 +1,5 @@
 import { expect, it } from "vitest";
+import { plugInstead } from "./desk";
 import { useStudio } from "./studio";
 
 const studio = useStudio();
@@ -7,11 +8,7 @@ it("typing ten words: the keyboard's own depth on the meter, a paste that counts
   const page = await studio.open({
     prepare: (context) => context.grantPermissions(["clipboard-read", "clipboard-write"]),
   });
-  await page.waitForFunction(() => simulator.devices().length > 0);
-  await page.evaluate(() => {
-    for (const device of simulator.devices()) device.unplug();
-    return simulator.plug("VE75VIRADU", { granted: true });
-  });
+  await plugInstead(page, "VE75VIRADU");
   await page.locator("#activityLog", { hasText: "Live depth ready" }).waitFor();
   await page.getByRole("button", { name: "Typing test" }).click();
   await page.getByRole("button", { name: "words", exact: true }).click();

@@ -1,0 +1,32 @@
+import type { Locator, Page } from "playwright";
+import type { PlugOptions } from "../simulator/firmware";
+
+/** What a person does at the desk with simulated devices. */
+
+export function unplugAll(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    for (const device of simulator.devices()) device.unplug();
+  });
+}
+
+/** One that the studio was allowed to use before. */
+export function plug(page: Page, modelKey: string, options: PlugOptions = {}): Promise<void> {
+  return page.evaluate(
+    async ([model, options]) => {
+      await simulator.plug(model, { granted: true, ...options });
+    },
+    [modelKey, options] as const,
+  );
+}
+
+/** In place of whatever is plugged in: something comes with the page. */
+export async function plugInstead(page: Page, modelKey: string, options?: PlugOptions): Promise<void> {
+  await page.waitForFunction(() => simulator.devices().length > 0);
+  await unplugAll(page);
+  await plug(page, modelKey, options);
+}
+
+export async function chooseOption(panel: Locator, field: string, option: string): Promise<void> {
+  await panel.getByRole("button", { name: new RegExp(`^${field}: `) }).click();
+  await panel.page().getByRole("option", { name: option, exact: true }).click();
+}
