@@ -10,6 +10,8 @@ import { bindFirmware } from "../events/firmware";
 import { FIRMWARE_STATE_KEYS } from "./state-keys";
 
 const IMAGES_FILE = "./firmware/images.json";
+/** Keyboards wait for the controller, and must not wait for ever. */
+const IMAGES_TIMEOUT_MS = 10_000;
 
 export function wireFirmware(
   { state, dom, page }: Studio,
@@ -42,7 +44,11 @@ export async function startFirmware(studio: Studio): Promise<FirmwareController>
 /** None when the file can't be read: then nothing can be installed. */
 async function readShippedImages(): Promise<ShippedImages> {
   try {
-    const response = await fetch(IMAGES_FILE, { cache: "no-store", credentials: "same-origin" });
+    const response = await fetch(IMAGES_FILE, {
+      cache: "no-store",
+      credentials: "same-origin",
+      signal: AbortSignal.timeout(IMAGES_TIMEOUT_MS),
+    });
     const images: unknown = response.ok ? await response.json() : null;
     return images && typeof images === "object" ? (images as ShippedImages) : {};
   } catch {
