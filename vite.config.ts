@@ -8,7 +8,8 @@ import { simulatedDevices } from "./tools/serve/simulated-devices";
 export default defineConfig({
   root: resolve(import.meta.dirname, "renderer"),
   base: "./",
-  publicDir: false,
+  // Models, pictures and data that the page loads at run time, under the same addresses.
+  publicDir: resolve(import.meta.dirname, "renderer/public"),
   plugins: [studioPage(), localRoutes(), process.env.STUDIO_SIMULATED ? simulatedDevices() : []],
   build: {
     outDir: resolve(import.meta.dirname, "dist/page"),

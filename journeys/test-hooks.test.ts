@@ -1,5 +1,5 @@
 import { expect, it } from "vitest";
-import type { createTestHooks } from "../renderer/dev-test-hooks";
+import type { createTestHooks } from "../renderer/test-hooks";
 import { useStudio } from "./studio";
 
 declare const __ovheGamepadTest: ReturnType<typeof createTestHooks>;

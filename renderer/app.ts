@@ -1,13 +1,14 @@
 // The one place where the page is put together.
-import { createSdkLoader, importModule } from "./device-sdk";
+
 import {
   resolveRProReceivers,
   rProReceiverError,
   rProReceiverModel,
 } from "./devices/r-pro-keyboard/r-pro-receiver";
-import { createGamepadController } from "./features/gamepad-controller";
-import { createProfileController } from "./features/profile-controller";
-import { createTypingTestController } from "./features/typing-test-controller";
+import { createSdkLoader, importModule } from "./devices/sdk-loader";
+import { createGamepadController } from "./features/gamepad";
+import { createProfileController } from "./features/profiles";
+import { createTypingTestController } from "./features/typing-test";
 import { createCleanup } from "./he-workspace/cleanup";
 import { createHeWorkspace } from "./he-workspace/workspace";
 import { createDesktopUpdateController } from "./shell/desktop-updates";
@@ -33,7 +34,7 @@ import {
   initLandingHeaderMenus,
 } from "./studio/gate/landing-widgets";
 import { createDeviceIdentity } from "./studio/identity/device-identity";
-import { createLinuxSetup } from "./studio/linux-setup";
+import { createLinuxSetup } from "./studio/linux/setup";
 import { createFirmwareValidation } from "./studio/modes/firmware-validation";
 import { createRProPreviewMode } from "./studio/modes/r-pro-preview";
 import { createTestModes } from "./studio/modes/test-modes";
@@ -61,15 +62,15 @@ const studio: Studio = { state: createStudioState(), dom, page };
 const activityLog = createActivityLog(studio);
 const late = createLateControllers({
   async headset() {
-    const controller = await import("./features/ov-corda-controller");
+    const controller = await import("./features/headset");
     return controller.createOvCordaController(wireHeadset(studio));
   },
   async mechanical() {
-    const controller = await import("./features/mechanical-keyboard-controller");
+    const controller = await import("./features/mechanical-keyboard");
     return controller.createMechanicalKeyboardController(wireMechanicalKeyboard(studio));
   },
   async mouse() {
-    const controller = await import("./features/tormak-mouse-controller");
+    const controller = await import("./features/mouse");
     return controller.createTormakMouseController(wireMouse(studio));
   },
 });

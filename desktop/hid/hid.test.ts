@@ -1,7 +1,7 @@
 import { readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { deviceRequestFilters, peripheralTypes } from "../../renderer/peripherals";
+import { deviceRequestFilters, peripheralTypes } from "../../renderer/registry";
 import { Computer } from "../../simulator/electron/computer";
 import { SimulatedSession } from "../../simulator/electron/session";
 import { chooserTexts } from "./chooser";
@@ -34,7 +34,7 @@ it("lets through whatever the page's own filters ask for", () => {
 });
 
 it("gives every keyboard of ours access on Linux", () => {
-  const rule = readFileSync("renderer/linux/50-orvanta-he.rules", "utf8");
+  const rule = readFileSync("renderer/public/linux/50-orvanta-he.rules", "utf8");
   for (const identity of SUPPORTED_OV_HID_IDENTITIES) {
     const [vendor, product] = identity.split(":");
     if (vendor === "291d") continue; // the headset needs no rule

@@ -4,10 +4,10 @@ import type { Clock } from "../../simulator/clock";
 import type { PlugOptions } from "../../simulator/firmware";
 import { matchesFilter } from "../../simulator/hid/descriptor";
 import { MODELS } from "../../simulator/models";
-import { importModule } from "../device-sdk";
-import { modelDeviceFilters, modelLayoutFiles, modelSdk } from "../peripherals";
+import { modelDeviceFilters, modelLayoutFiles, modelSdk } from "../registry";
 import type { SdkLayout } from "./keyboard-manager";
 import type { MechanicalManager } from "./mechanical-manager";
+import { importModule } from "./sdk-loader";
 
 /** A bench in the place of the browser's devices. */
 export function simulatedDesk(clock?: Clock): Bench {
@@ -17,7 +17,7 @@ export function simulatedDesk(clock?: Clock): Bench {
 }
 
 export async function layoutOf(modelKey: string): Promise<SdkLayout> {
-  const file = new URL(`../${modelLayoutFiles()[modelKey]}`, import.meta.url);
+  const file = new URL(`../public/${modelLayoutFiles()[modelKey]}`, import.meta.url);
   return { ...JSON.parse(await readFile(file, "utf8")), product: modelKey };
 }
 

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { Memory } from "../../simulator/he-keyboard/memory";
 import { passTimeAtOnce } from "../../simulator/he-keyboard/test/desk";
-import { OV75_RILO_LAYOUT } from "../peripherals";
+import { OV75_RILO_LAYOUT } from "../registry";
 import { openKeymapDesk } from "./keymap/test/keyboard";
 import { writeRepeatable } from "./repeatable-write";
 

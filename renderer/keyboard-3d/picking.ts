@@ -1,6 +1,6 @@
 import { Box3, type Mesh, type Object3D, Vector3 } from "three";
-import { createKeySelectionGesture, type KeySelectionGesture } from "../features/ov-key-drag";
 import type { KeyScreenBounds } from "../studio/core/state/view";
+import { createKeySelectionGesture, type KeySelectionGesture } from "../ui/key-drag";
 import { requestRender } from "./frames";
 import { registerKeyPress } from "./lighting";
 import type { ViewerState } from "./viewer-state";

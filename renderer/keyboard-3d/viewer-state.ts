@@ -15,10 +15,10 @@ import type {
   Vector3,
   WebGLRenderer,
 } from "three";
-import type { KeySelectionGesture } from "../features/ov-key-drag";
 import type { KeyboardViewerOptions } from "../he-workspace/view/viewer";
 import type { LayoutRecord } from "../registry/key-records";
 import type { KeyLegend } from "../studio/core/state/view";
+import type { KeySelectionGesture } from "../ui/key-drag";
 import type { KeyboardModelConfig } from "./models/model-config";
 
 /** Lights of a keyboard as the studio describes them. Steps are the device's own. */

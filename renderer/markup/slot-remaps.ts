@@ -1,4 +1,4 @@
-import { advancedRemapForMode } from "../advanced-remaps";
+import { advancedRemapForMode } from "../devices/he-keyboard/advanced-remaps";
 
 type Range = readonly [name: string, caption: string, value: number, icon: string];
 

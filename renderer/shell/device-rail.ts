@@ -1,4 +1,4 @@
-import { familyRailItems, familyWorkspace, type RailItem } from "../peripherals";
+import { familyRailItems, familyWorkspace, type RailItem } from "../registry";
 import { railGlyph } from "./rail-glyphs";
 
 export interface DeviceRail {

@@ -2,10 +2,10 @@ import { vi } from "vitest";
 import { Bench, type BenchOptions } from "../../simulator/bench";
 import { timerClock } from "../../simulator/clock";
 import { MODELS } from "../../simulator/models";
-import { createSdkLoader, importModule } from "../device-sdk";
 import * as boardSdk from "../devices/he-keyboard/board-sdk";
 import * as sdkAdapter from "../devices/he-keyboard/sdk-adapter";
-import { OV75_RILO_LAYOUT } from "../peripherals";
+import { createSdkLoader, importModule } from "../devices/sdk-loader";
+import { OV75_RILO_LAYOUT } from "../registry";
 import { createConnection } from "./connection/connect-device";
 import { createHidTabLock } from "./connection/hid-tab-lock";
 import { createReconnection } from "./connection/reconnect";
@@ -16,7 +16,7 @@ import type { PageFunctions, Studio } from "./core/page";
 import { createDeviceMemory } from "./discovery/device-memory";
 import { createDiscovery } from "./discovery/discovery";
 import { createDeviceIdentity } from "./identity/device-identity";
-import { createLinuxSetup } from "./linux-setup";
+import { createLinuxSetup } from "./linux/setup";
 import { createModelSwitch } from "./read-in/model-switch";
 import { createReadIn } from "./read-in/read-in";
 import { loadDataFiles } from "./start-up/data-files";
@@ -31,8 +31,8 @@ const MODULES: Readonly<Record<string, object>> = {
 
 /** The files that the page reads at its start, by their path. */
 const DATA_FILES = Object.fromEntries(
-  Object.entries(import.meta.glob<{ default: never }>("../data/**/*.json", { eager: true })).map(
-    ([path, { default: data }]) => [path.replace("../", "./"), data],
+  Object.entries(import.meta.glob<{ default: never }>("../public/data/**/*.json", { eager: true })).map(
+    ([path, { default: data }]) => [path.replace("../public/", "./"), data],
   ),
 );
 

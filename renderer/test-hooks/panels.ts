@@ -1,5 +1,5 @@
+import type { HostPlatform } from "../devices/he-keyboard/game-lock";
 import type { DeviceInfo } from "../devices/he-keyboard/sdk-types";
-import type { HostPlatform } from "../game-lock";
 import type { SocdRule } from "../studio/core/state/he-settings";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";

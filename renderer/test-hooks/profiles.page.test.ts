@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from "vitest";
-import { createTestHooks } from "../dev-test-hooks";
 import { openProfilesDesk } from "../features/profiles/test/profiles-desk";
 import { wireTestHooks } from "../studio/wiring/test-hooks";
+import { createTestHooks } from ".";
 
 const OV75 = "VE75VIRADU";
 const OV61 = "DT61USQMHMHEARGB";

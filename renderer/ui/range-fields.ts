@@ -1,4 +1,4 @@
-import { formatTriggerMm, LEGACY_TRIGGER_UNIT_MM } from "../trigger-units";
+import { formatTriggerMm, LEGACY_TRIGGER_UNIT_MM } from "../devices/he-keyboard/trigger-units";
 import { rangeIcon } from "./range-icons";
 
 export interface RangeFieldPorts {

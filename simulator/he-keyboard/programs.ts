@@ -1,5 +1,5 @@
-import compactLayout from "../../renderer/data/layouts/DT61USQMHMHEARGB.json";
-import largeLayout from "../../renderer/data/layouts/VE75VIRADU.json";
+import compactLayout from "../../renderer/public/data/layouts/DT61USQMHMHEARGB.json";
+import largeLayout from "../../renderer/public/data/layouts/VE75VIRADU.json";
 
 /** Sensors and lamps are wired in 6 rows of 22. What has neither still has its place in every list. */
 export const COLUMNS = 22;

@@ -1,5 +1,5 @@
-import pro75 from "../../renderer/data/layouts/OV75PROV2.json";
-import factory61 from "../../renderer/data/layouts/VO61PROFACTORY.json";
+import pro75 from "../../renderer/public/data/layouts/OV75PROV2.json";
+import factory61 from "../../renderer/public/data/layouts/VO61PROFACTORY.json";
 import type { RawLayout } from "../../renderer/registry/key-records";
 import {
   OV_PRO_CONFIG_USAGE,

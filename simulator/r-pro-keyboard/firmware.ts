@@ -1,6 +1,6 @@
-import r87 from "../../renderer/data/layouts/OV87RPRO.json";
-import r100 from "../../renderer/data/layouts/OV100RPRO.json";
-import r61 from "../../renderer/data/layouts/VO61RPRO.json";
+import r87 from "../../renderer/public/data/layouts/OV87RPRO.json";
+import r100 from "../../renderer/public/data/layouts/OV100RPRO.json";
+import r61 from "../../renderer/public/data/layouts/VO61RPRO.json";
 import type { RawLayout } from "../../renderer/registry/key-records";
 import {
   OV_PRO_VENDOR_ID,

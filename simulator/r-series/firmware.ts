@@ -1,6 +1,6 @@
-import small from "../../renderer/data/layouts/OVR61.json";
-import middle from "../../renderer/data/layouts/OVR87.json";
-import large from "../../renderer/data/layouts/OVR100.json";
+import small from "../../renderer/public/data/layouts/OVR61.json";
+import middle from "../../renderer/public/data/layouts/OVR87.json";
+import large from "../../renderer/public/data/layouts/OVR100.json";
 import type { RawLayout } from "../../renderer/registry/key-records";
 import {
   OVR_CONFIG_USAGE,

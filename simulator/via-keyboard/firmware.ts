@@ -1,4 +1,4 @@
-import via61 from "../../renderer/data/layouts/VO61PRO.json";
+import via61 from "../../renderer/public/data/layouts/VO61PRO.json";
 import type { RawLayout } from "../../renderer/registry/key-records";
 import {
   OV_PRO_VENDOR_ID,

@@ -15,7 +15,7 @@ const TRAY = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="
 /** Pictures of the desktop app: "icon" for the tray, "app" for the program itself. */
 export async function writeIcons(): Promise<void> {
   mkdirSync(FOLDER, { recursive: true });
-  const app = readFileSync(join(PROJECT, "renderer/assets/icon-orvanta.svg"), "utf8");
+  const app = readFileSync(join(PROJECT, "renderer/public/assets/icon-orvanta.svg"), "utf8");
   writeFileSync(join(FOLDER, "icon.png"), await picture(TRAY, 256));
   writeFileSync(
     join(FOLDER, "icon.ico"),

@@ -1,12 +1,12 @@
 import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
 import { describe, expect, it } from "vitest";
-import { modelLayoutFiles } from "../../renderer/peripherals";
+import { modelLayoutFiles } from "../../renderer/registry";
 import type { RawLayout, RawLayoutKey } from "../../renderer/registry/key-records";
 import { layoutFaults } from "./check";
 import { dataFiles } from "./write";
 
-const DATA = resolve(import.meta.dirname, "../../renderer/data");
+const DATA = resolve(import.meta.dirname, "../../renderer/public/data");
 
 function layout(model: string): RawLayout {
   return JSON.parse(readFileSync(`${DATA}/layouts/${model}.json`, "utf8"));

@@ -5,9 +5,9 @@ import { KEY_LIBRARY } from "./key-library";
 import { layoutFile } from "./layout-file";
 import { LAYOUT_MODELS } from "./models";
 
-const DATA = resolve(import.meta.dirname, "../../renderer/data");
+const DATA = resolve(import.meta.dirname, "../../renderer/public/data");
 
-/** The text of every data file by its path in `renderer/data`. Fails when a table has a fault. */
+/** The text of every data file by its path in `renderer/public/data`. Fails when a table has a fault. */
 export function dataFiles(): Map<string, string> {
   const files = new Map<string, string>();
   refuse("keys.json", libraryFaults(KEY_LIBRARY));

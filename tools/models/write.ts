@@ -7,7 +7,7 @@ import { HEADSET_MODELS } from "./headset/files";
 import { KEYBOARD_MODELS, KEYBOARD_TEXTURES } from "./keyboards/files";
 import { MOUSE_MODELS } from "./mice/files";
 
-const RENDERER = resolve(import.meta.dirname, "../../renderer");
+const PUBLIC = resolve(import.meta.dirname, "../../renderer/public");
 
 const MODEL_FILES: readonly ModelFile[] = [...HEADSET_MODELS, ...MOUSE_MODELS, ...KEYBOARD_MODELS];
 const TEXTURE_FILES: readonly TextureFile[] = [...KEYBOARD_TEXTURES];
@@ -25,7 +25,7 @@ export async function writeModels(files = MODEL_FILES): Promise<void> {
 }
 
 function write(path: string, content: Uint8Array): void {
-  const file = join(RENDERER, path);
+  const file = join(PUBLIC, path);
   mkdirSync(dirname(file), { recursive: true });
   writeFileSync(file, content);
 }

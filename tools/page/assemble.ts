@@ -12,8 +12,6 @@ const GENERATE = /^([ \t]*)<!-- generate ([\w-]+) -->[ \t]*$/gm;
 const ICON = /<!-- icon ([\w-]+) -->/g;
 const COMMENT = /^[ \t]*<!--[\s\S]*?-->\n|<!--[\s\S]*?-->/gm;
 const VALUE = /\{\{([\w-]+)\}\}/g;
-/** The build copies this folder as it is, so the bundler must not take its pictures in a second time. */
-const COPIED_PICTURE = /<(img|source) (?=[^>]*src(?:set)?="\.\/assets\/)/g;
 
 const require = createRequire(import.meta.url);
 
@@ -33,7 +31,6 @@ export function assemblePage(skeleton: string, markupFolder: string): string {
       if (value === undefined) throw new Error(`The page asks for an unknown value: "${name}".`);
       return value;
     })
-    .replace(COPIED_PICTURE, "<$1 vite-ignore ")
     .replace(COMMENT, "");
   const faults = [...markupFaults(page), ...elementFaults(page)];
   if (faults.length > 0) throw new Error(`The page has faults.\n${faults.join("\n")}`);

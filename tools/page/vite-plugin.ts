@@ -1,5 +1,4 @@
 import { readFileSync } from "node:fs";
-import { cp, mkdir } from "node:fs/promises";
 import { join, resolve } from "node:path";
 import type { Plugin } from "vite";
 import { assemblePage } from "./assemble";
@@ -12,17 +11,6 @@ const skeleton = join(renderer, "index.html");
 
 /** Page tests import the assembled page as text from this name. */
 const PAGE_MODULE = "virtual:studio-page";
-
-/** Folders that the page reads at run time; the build copies them unchanged. */
-const RUNTIME_FOLDERS = [
-  "data",
-  "assets",
-  "linux",
-  "firmware",
-  "ov75-rilo-textured",
-  "vo61he-pl",
-  "vo61he-al",
-];
 
 export function studioPage(): Plugin[] {
   return [pageAssembly(), fontPreload(), keyboardSdk(), meshDecoder()];
@@ -46,14 +34,10 @@ function fontPreload(): Plugin {
   };
 }
 
-/** Puts the page together from its fragments, and copies what it loads at run time. */
+/** Puts the page together from its fragments. */
 function pageAssembly(): Plugin {
-  let outDir = "";
   return {
     name: "studio-page",
-    configResolved(config) {
-      outDir = resolve(config.root, config.build.outDir);
-    },
     transformIndexHtml: {
       order: "pre",
       handler: (html, { filename }) => (filename === skeleton ? assemblePage(html, markup) : html),
@@ -68,17 +52,6 @@ function pageAssembly(): Plugin {
       server.watcher.on("change", (file) => {
         if (file.startsWith(markup)) server.ws.send({ type: "full-reload" });
       });
-    },
-    async closeBundle() {
-      if (this.environment?.config.command !== "build") return;
-      await mkdir(outDir, { recursive: true });
-      for (const folder of RUNTIME_FOLDERS) {
-        await cp(join(renderer, folder), join(outDir, folder), { recursive: true, force: true }).catch(
-          (error: NodeJS.ErrnoException) => {
-            if (error.code !== "ENOENT") throw error;
-          },
-        );
-      }
     },
   };
 }

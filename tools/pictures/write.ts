@@ -9,7 +9,7 @@ import { KEYBOARD_PICTURES } from "./keyboards";
 import { MOUSE_PICTURES } from "./mice";
 import { type Photograph, photographer } from "./photographer";
 
-const RENDERER = resolve(import.meta.dirname, "../../renderer");
+const PUBLIC = resolve(import.meta.dirname, "../../renderer/public");
 
 const PICTURES: readonly Picture[] = [HERO, ...KEYBOARD_PICTURES, ...MOUSE_PICTURES, ...HEADSET_PICTURES];
 
@@ -41,8 +41,8 @@ async function writePicture({ width, height, pixels }: Photograph, file: Picture
 }
 
 function write(path: string, content: Uint8Array): void {
-  mkdirSync(dirname(join(RENDERER, path)), { recursive: true });
-  writeFileSync(join(RENDERER, path), content);
+  mkdirSync(dirname(join(PUBLIC, path)), { recursive: true });
+  writeFileSync(join(PUBLIC, path), content);
 }
 
 function onSheet(

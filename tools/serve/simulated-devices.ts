@@ -1,5 +1,5 @@
 import { resolve } from "node:path";
-import { normalizePath, type Plugin } from "vite";
+import { createLogger, type Logger, normalizePath, type Plugin } from "vite";
 
 const project = resolve(import.meta.dirname, "../..");
 const script = normalizePath(resolve(project, "simulator/page.ts")).replace(/^\//, "");
@@ -9,9 +9,19 @@ export function simulatedDevices(): Plugin {
   return {
     name: "studio-simulated-devices",
     apply: "serve",
-    config: () => ({ server: { fs: { allow: [project] } } }),
+    config: () => ({ customLogger: quietLogger(), server: { fs: { allow: [project] } } }),
     transformIndexHtml: () => [
       { tag: "script", attrs: { type: "module", src: `/@fs/${script}` }, injectTo: "head" },
     ],
   };
+}
+
+/** Returns a logger without Vite's warning about each layout file that the simulated devices import. */
+function quietLogger(): Logger {
+  const logger = createLogger();
+  const warn = logger.warn;
+  logger.warn = (message, options) => {
+    if (!message.includes("Assets in public directory cannot be imported")) warn(message, options);
+  };
+  return logger;
 }

@@ -1,4 +1,4 @@
-import type { SdkAdapter } from "../../device-sdk";
+import type { SdkAdapter } from "../sdk-loader";
 import { gamepadSdkKeyRecords } from "./controller-targets";
 import { installEarlyReplyGuard } from "./early-reply-guard";
 import { installPerKeyTranslation } from "./per-key-translation";

@@ -1,5 +1,5 @@
+import type { KeyAction } from "../../devices/he-keyboard/controller-modes";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import type { KeyAction } from "../../gamepad-config";
 import type { LayoutKey } from "../../registry/key-records";
 import type { StudioDom } from "../../studio/core/dom";
 import type { PageFunctions } from "../../studio/core/page";

@@ -1,5 +1,5 @@
+import { GAMEPAD_MODE_VALUES, GAMEPAD_MODES } from "../../devices/he-keyboard/controller-modes";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import { GAMEPAD_MODE_VALUES, GAMEPAD_MODES } from "../../gamepad-config";
 import {
   OV_GAMEPAD_CLASSIC_PRODUCT_ID,
   OV_GAMEPAD_XBOX_PRODUCT_ID,

@@ -7,7 +7,7 @@ import { deviceArrived } from "../../studio/events/hid-connect";
 import { openTestBench } from "../../studio/test-bench";
 import { passing, until } from "../../studio/test-time";
 import { wireGamepad } from "../../studio/wiring/gamepad";
-import { createGamepadController } from "../gamepad-controller";
+import { createGamepadController } from ".";
 
 const OV75 = "VE75VIRADU";
 const ALUMINIUM = "DT61USQMHMHEARGB";

@@ -1,5 +1,5 @@
+import { GAMEPAD_MODES, sameFirmwareMapping } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_TARGET_SETS, type GamepadTarget } from "../../devices/he-keyboard/controller-targets";
-import { GAMEPAD_MODES, sameFirmwareMapping } from "../../gamepad-config";
 import type { LayoutKey } from "../../registry/key-records";
 import type { GamepadMode } from "../../studio/core/state/gamepad";
 import type { GamepadContext } from "./context";

@@ -1,11 +1,11 @@
-import type { GamepadTarget } from "../../devices/he-keyboard/controller-targets";
-import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import {
   buildGamepadPreset,
   gamepadModeForMapping,
   gamepadTargetByCode,
   gamepadTargetForMapping,
-} from "../../gamepad-config";
+} from "../../devices/he-keyboard/controller-modes";
+import type { GamepadTarget } from "../../devices/he-keyboard/controller-targets";
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { GamepadMode } from "../../studio/core/state/gamepad";
 import type { KeyMapUpdate } from "../../studio/core/state/keys";
 import type { GamepadContext } from "./context";

@@ -1,4 +1,4 @@
-import { OV_CORDA_MODEL_KEY } from "../../peripherals";
+import { OV_CORDA_MODEL_KEY } from "../../registry";
 import type { HeadsetController } from "../../studio/core/controllers";
 import { setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";

@@ -1,8 +1,7 @@
 import type { MechanicalKeyEntry } from "../../devices/mechanical-manager";
-import { OV75_PRO_V2_LAYOUT } from "../../peripherals";
+import { OV75_PRO_V2_LAYOUT } from "../../registry";
 import type { LayoutKey } from "../../registry/key-records";
 import type { MechanicalController } from "../../studio/core/controllers";
-import { mechanicalKeyLegend } from "../mechanical-key-legends";
 import {
   ACTION_GROUPS,
   type KeyAction,
@@ -14,6 +13,7 @@ import {
 } from "./action-tables";
 import type { MechanicalContext } from "./context";
 import { factoryMappingForKey } from "./factory-mapping";
+import { mechanicalKeyLegend } from "./key-legends";
 
 export interface KeyActions extends Pick<MechanicalController, "keyLegends"> {
   /** What keys of the keyboard on screen can do. */

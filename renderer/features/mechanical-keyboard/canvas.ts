@@ -5,8 +5,8 @@ import { legendFitter } from "../../he-workspace/canvas/legend-fit";
 import { canvasScale } from "../../he-workspace/canvas/scale";
 import { countLabel } from "../../he-workspace/canvas/selection-info";
 import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
+import { createKeySelectionGesture, elementKeyBounds, hasSelectionModifier } from "../../ui/key-drag";
 import { span } from "../../ui/span";
-import { createKeySelectionGesture, elementKeyBounds, hasSelectionModifier } from "../ov-key-drag";
 import type { MechanicalContext } from "./context";
 import { isKnob } from "./key-colors";
 

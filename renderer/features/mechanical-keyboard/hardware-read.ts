@@ -9,7 +9,7 @@ import type {
   MechanicalManager,
 } from "../../devices/mechanical-manager";
 import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro-series-lighting";
-import { modelMinimumFirmware } from "../../peripherals";
+import { modelMinimumFirmware } from "../../registry";
 import type { MechanicalContext } from "./context";
 import { byIndex, copyKeyMaps, type HardwareMirror, type LayerMaps } from "./runtime";
 

@@ -4,7 +4,7 @@ import type { ProfileDriver } from "../../studio/core/controllers";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import { openTestBench } from "../../studio/test-bench";
 import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
-import { createMechanicalKeyboardController } from "../mechanical-keyboard-controller";
+import { createMechanicalKeyboardController } from ".";
 
 let leave = () => {};
 afterEach(() => {

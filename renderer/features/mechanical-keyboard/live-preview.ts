@@ -1,4 +1,4 @@
-import { OV75_PRO_V2_LAYOUT } from "../../peripherals";
+import { OV75_PRO_V2_LAYOUT } from "../../registry";
 import type { MechanicalContext } from "./context";
 import { byIndex } from "./runtime";
 

@@ -20,7 +20,7 @@ import {
   OV87_R_PRO_LAYOUT,
   OV100_R_PRO_LAYOUT,
   peripheralModel,
-} from "../../peripherals";
+} from "../../registry";
 import type { LayoutKey } from "../../registry/key-records";
 import type { MechanicalContext } from "./context";
 

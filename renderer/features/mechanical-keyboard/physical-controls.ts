@@ -1,7 +1,7 @@
 import { rSeriesPhysicalGuide } from "../../devices/mechanical-keyboard/r-series-physical-guide";
 import type { GuideItem, PhysicalGuide } from "../../devices/physical-guide";
 import { vo61PhysicalGuide } from "../../devices/pro-keyboard/vo61-physical-guide";
-import { OV87_R_PRO_LAYOUT, OV100_R_PRO_LAYOUT } from "../../peripherals";
+import { OV87_R_PRO_LAYOUT, OV100_R_PRO_LAYOUT } from "../../registry";
 import type { MechanicalContext } from "./context";
 
 /** How the switches on the board are to be set. */

@@ -6,7 +6,7 @@ import type {
   MechanicalKeyEntry,
   MechanicalLightingState,
 } from "../../devices/mechanical-manager";
-import { peripheralModel } from "../../peripherals";
+import { peripheralModel } from "../../registry";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import { isRecord, listOf, member } from "../../studio/core/stored";
 import type { MechanicalContext } from "./context";

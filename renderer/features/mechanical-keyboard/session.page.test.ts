@@ -5,7 +5,7 @@ import type { ProfileController } from "../../studio/core/controllers";
 import { openTestBench } from "../../studio/test-bench";
 import { passing, until } from "../../studio/test-time";
 import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
-import { createMechanicalKeyboardController } from "../mechanical-keyboard-controller";
+import { createMechanicalKeyboardController } from ".";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {

@@ -1,4 +1,4 @@
-import { supportedWinLockSettings } from "../../game-lock";
+import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
 import {
   defaultLighting,
   type LightingState,

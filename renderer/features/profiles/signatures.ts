@@ -1,4 +1,4 @@
-import { peripheralTypeForModel } from "../../peripherals";
+import { peripheralTypeForModel } from "../../registry";
 import type { ProfileRecord } from "../../studio/core/state/profiles";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "./game-icons";
 

@@ -1,6 +1,6 @@
-import { supportedWinLockSettings } from "../../game-lock";
-import { gamepadTargetByCode, gamepadTargetForMapping } from "../../gamepad-config";
-import { modelSupports } from "../../peripherals";
+import { gamepadTargetByCode, gamepadTargetForMapping } from "../../devices/he-keyboard/controller-modes";
+import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
+import { modelSupports } from "../../registry";
 import type { StudioState } from "../../studio/core/state";
 import type { GamepadState } from "../../studio/core/state/gamepad";
 import type { MappedKey } from "../../studio/core/state/keys";

@@ -2,7 +2,7 @@ import {
   ADVANCED_REMAPS,
   advancedRemapSupported,
   advancedRemapUnavailableMessage,
-} from "../../advanced-remaps";
+} from "../../devices/he-keyboard/advanced-remaps";
 import type { Studio } from "../../studio/core/page";
 import { setText } from "../../studio/core/texts";
 

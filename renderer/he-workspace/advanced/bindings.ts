@@ -1,8 +1,8 @@
+import { hidCodeOf, parseDec, parseHex, parseNumericCode } from "../../devices/he-keyboard/numbers";
 import type { AdvancedKeySlot, SdkMacro } from "../../devices/he-keyboard/sdk-types";
 import type { StudioState } from "../../studio/core/state";
 import type { ShownKey } from "../keys/display";
 import { codeForSdkKeyLike, keyNameByHidCode, remapKeyByCode } from "../keys/library";
-import { hidCodeOf, parseDec, parseHex, parseNumericCode } from "../keys/numbers";
 
 /** Kinds of actions that stand for more than the four numbers of a key can hold. */
 export const MACRO = 16;

@@ -1,7 +1,7 @@
-import { comboKeysInvalidReason } from "../../advanced-remaps";
+import { comboKeysInvalidReason } from "../../devices/he-keyboard/advanced-remaps";
+import { hidCodeOf } from "../../devices/he-keyboard/numbers";
 import type { Studio } from "../../studio/core/page";
 import { findKeyByCode } from "../keys/library";
-import { hidCodeOf } from "../keys/numbers";
 import { toSdkKey } from "../keys/sdk-keys";
 import { COMBO } from "./bindings";
 import { bindingTarget } from "./target";

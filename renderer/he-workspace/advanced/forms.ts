@@ -1,8 +1,8 @@
-import { advancedRemapForMode } from "../../advanced-remaps";
+import { advancedRemapForMode } from "../../devices/he-keyboard/advanced-remaps";
 import type { AdvancedKeyPayload, SdkKey } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 import { findKeyByCode } from "../keys/library";
-import { readNumberInput } from "../keys/numbers";
+import { readNumberInput } from "../keys/number-inputs";
 import { toSdkKey } from "../keys/sdk-keys";
 
 /** Behaviours that are kept in slots of one pool. */

@@ -1,4 +1,9 @@
-import { MACRO_PLAY_MODES, MACRO_SLOT_COUNT, macroRepeatCountApplies } from "../../advanced-remaps";
+import {
+  MACRO_PLAY_MODES,
+  MACRO_SLOT_COUNT,
+  macroRepeatCountApplies,
+} from "../../devices/he-keyboard/advanced-remaps";
+import { isRecord } from "../../devices/he-keyboard/numbers";
 import type {
   HeSdkManager,
   MacroData,
@@ -10,7 +15,7 @@ import type { Studio } from "../../studio/core/page";
 import type { HeSettingsState } from "../../studio/core/state/he-settings";
 import { showSegments } from "../../ui/segments";
 import { findKeyByCode } from "../keys/library";
-import { isRecord, readNumberInput, readSlotInput } from "../keys/numbers";
+import { readNumberInput, readSlotInput } from "../keys/number-inputs";
 import { toSdkKey } from "../keys/sdk-keys";
 import { MACRO, macroOutput } from "./bindings";
 import { emptySlot } from "./empty-slot";

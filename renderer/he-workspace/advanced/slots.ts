@@ -1,4 +1,7 @@
-import { advancedRemapForMode, advancedRemapUnavailableMessage } from "../../advanced-remaps";
+import {
+  advancedRemapForMode,
+  advancedRemapUnavailableMessage,
+} from "../../devices/he-keyboard/advanced-remaps";
 import {
   type AdvancedKeyPayload,
   type AdvancedKeySlot,
@@ -10,7 +13,7 @@ import type { Studio } from "../../studio/core/page";
 import { getDisplayKey } from "../keys/display";
 import { setKeySelectValue } from "../keys/key-select";
 import { codeForSdkKeyLike } from "../keys/library";
-import { readSlotInput } from "../keys/numbers";
+import { readSlotInput } from "../keys/number-inputs";
 import { getSelectedKeys, selectedPrimaryKey } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
 import { ADVANCED, actionName, advancedIndexFromKey, advancedKeyByIndex, advancedTypeOf } from "./bindings";

@@ -1,5 +1,5 @@
 import { describe, expect, it } from "vitest";
-import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../peripherals";
+import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import { layoutKeyByIndex } from "../keys/layout";
 import { stateWithLayout } from "../keys/test-state";
 import { type KeyFacts, keyView } from "./key-view";

@@ -1,10 +1,10 @@
+import { hidCodeOf } from "../../devices/he-keyboard/numbers";
 import type { LayoutKey } from "../../registry/key-records";
 import type { TriggerThresholds } from "../../studio/core/panels";
 import type { StudioState } from "../../studio/core/state";
 import type { MappedKey } from "../../studio/core/state/keys";
 import { getDisplayKey, type ShownKey } from "../keys/display";
 import { getKeyLabel } from "../keys/labels";
-import { hidCodeOf } from "../keys/numbers";
 import { isKeymapTargetKey, isRotaryKnobKey, isSelectionTargetKey } from "../keys/roles";
 
 /** What one key of the canvas shows. */

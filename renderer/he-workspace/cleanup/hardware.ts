@@ -1,9 +1,9 @@
-import type { CleanupHardware } from "../../cleanup-mode";
-import type { CleanupIdentity } from "../../cleanup-recovery";
-import { isVo61Layout } from "../../device-layout-detection";
+import { isVo61Layout } from "../../devices/he-keyboard/layout-detection";
 import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 import { readCleanupLayer, writeCleanupLayer } from "../keymap/layer-io";
+import type { CleanupHardware } from "./cleanup-mode";
+import type { CleanupIdentity } from "./recovery";
 
 /** The open keyboard as Clean up mode has it. All of this belongs into a turn on the keyboard. */
 export function cleanupHardwareAdapter(studio: Studio): CleanupHardware {

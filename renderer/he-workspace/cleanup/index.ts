@@ -1,10 +1,10 @@
+import type { CleanupController } from "../../studio/core/controllers";
+import type { Studio } from "../../studio/core/page";
 import {
   type CleanupModeController,
   type CleanupModeState,
   createCleanupModeController,
-} from "../../cleanup-mode";
-import type { CleanupController } from "../../studio/core/controllers";
-import type { Studio } from "../../studio/core/page";
+} from "./cleanup-mode";
 import { cleanupHardwareAdapter } from "./hardware";
 import { showCleanupMode } from "./view";
 

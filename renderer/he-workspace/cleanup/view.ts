@@ -1,7 +1,7 @@
-import { BACKUP_OF_ANOTHER } from "../../cleanup-mode";
 import type { Studio } from "../../studio/core/page";
 import type { StudioState } from "../../studio/core/state";
 import { setText } from "../../studio/core/texts";
+import { BACKUP_OF_ANOTHER } from "./cleanup-mode";
 
 interface CleanupView {
   readonly toggleText: "Wait" | "On" | "Restore" | "Off";

@@ -1,6 +1,6 @@
+import { gameLockPlatformSupported } from "../../devices/he-keyboard/game-lock";
 import type { DeviceInfo } from "../../devices/he-keyboard/sdk-types";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import { gameLockPlatformSupported } from "../../game-lock";
 import type { Studio } from "../../studio/core/page";
 
 const INTERVAL_MS = 750;

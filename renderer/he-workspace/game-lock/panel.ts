@@ -3,7 +3,7 @@ import {
   gameLockCapabilities,
   gameLockPlatformCopy,
   gameLockPlatformSupported,
-} from "../../game-lock";
+} from "../../devices/he-keyboard/game-lock";
 import type { Studio } from "../../studio/core/page";
 import type { WinLockSettings } from "../../studio/core/state/he-settings";
 import { setText } from "../../studio/core/texts";

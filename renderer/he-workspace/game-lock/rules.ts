@@ -1,11 +1,11 @@
-import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import {
   encodeWinLockFlags,
   supportedWinLockSettings,
   type WinLockRequest,
   winLockSettingsMismatch,
   writeWinLockVerified,
-} from "../../game-lock";
+} from "../../devices/he-keyboard/game-lock";
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 import type { StudioState } from "../../studio/core/state";
 import type { WinLockSettings } from "../../studio/core/state/he-settings";

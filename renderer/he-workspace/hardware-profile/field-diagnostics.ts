@@ -1,5 +1,5 @@
+import { formatRawTuples, parseRawKeymapSlots } from "../../devices/he-keyboard/keymap-pages";
 import { type HeSdkManager, type KeyLayer, listed } from "../../devices/he-keyboard/sdk-types";
-import { formatRawTuples, parseRawKeymapSlots } from "../../keymap-pages";
 import type { Studio } from "../../studio/core/page";
 import { errorMessage } from "../../studio/core/texts";
 import { colorFromHex, sdkColor } from "../keys/colors";

@@ -1,7 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
 import { keyWith } from "../../devices/he-keyboard/board-sdk/values";
-import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../peripherals";
+import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import { type KeymapDesk, openKeymapDesk } from "./test/keyboard";
 
 const ALUMINIUM = "VO61USQMJDLHEARGB";

@@ -1,7 +1,15 @@
+import {
+  isEmptyFirmwareMapping,
+  type KeyAction,
+  sameFirmwareMapping,
+} from "../../devices/he-keyboard/controller-modes";
+import { type FnRepairPlan, isKnownFnFirmware, planFnRepair } from "../../devices/he-keyboard/fn-layer";
+import {
+  buildCleanupLayerPackets,
+  decodeCleanupLayerPackets,
+  type KeymapPacket,
+} from "../../devices/he-keyboard/keymap-pages";
 import type { FirmwareMapping } from "../../devices/he-keyboard/sdk-types";
-import { type FnRepairPlan, isKnownFnFirmware, planFnRepair } from "../../fn-layer";
-import { isEmptyFirmwareMapping, type KeyAction, sameFirmwareMapping } from "../../gamepad-config";
-import { buildCleanupLayerPackets, decodeCleanupLayerPackets, type KeymapPacket } from "../../keymap-pages";
 import type { Studio } from "../../studio/core/page";
 import { DT61_FN_LAYER_DEFAULTS, hasFixedFnLayer } from "../keys/display";
 import { remapKeyByCode } from "../keys/library";

@@ -1,10 +1,10 @@
 import { layoutIndexForKeymapSlot } from "../../devices/he-keyboard/key-addresses";
+import { formatRawTuples, parseRawKeymapSlots } from "../../devices/he-keyboard/keymap-pages";
+import { isRecord, parseNumericCode } from "../../devices/he-keyboard/numbers";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import { formatRawTuples, parseRawKeymapSlots } from "../../keymap-pages";
 import type { LayoutRecord } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
 import type { KeyMapUpdate } from "../../studio/core/state/keys";
-import { isRecord, parseNumericCode } from "../keys/numbers";
 import type { KeyMapRead } from "./layer-io";
 import {
   applyLocalKeyUpdates,

@@ -1,6 +1,6 @@
+import { parseDec, parseHex } from "../../devices/he-keyboard/numbers";
 import type { Studio } from "../../studio/core/page";
 import { keyOptionLibrary, type LibraryKey } from "../keys/library";
-import { parseDec, parseHex } from "../keys/numbers";
 
 type Filter = (key: LibraryKey) => boolean;
 

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { passTimeAtOnce, pause } from "../../../simulator/he-keyboard/test/desk";
-import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../peripherals";
+import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import { toSdkKey } from "../keys/sdk-keys";
 import { openKeymapDesk } from "./test/keyboard";
 

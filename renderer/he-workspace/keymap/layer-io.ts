@@ -1,6 +1,4 @@
 import { keymapSlotForLayoutIndex } from "../../devices/he-keyboard/key-addresses";
-import type { FirmwareMapping, HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import { copyBytes } from "../../devices/hid/bytes";
 import {
   buildCleanupLayerPackets,
   decodeCleanupLayerPackets,
@@ -8,7 +6,9 @@ import {
   KEYMAP_COMMAND,
   type KeymapPacket,
   type KeymapPage,
-} from "../../keymap-pages";
+} from "../../devices/he-keyboard/keymap-pages";
+import type { FirmwareMapping, HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { copyBytes } from "../../devices/hid/bytes";
 import type { Studio } from "../../studio/core/page";
 import { isKeymapTargetKey, isRotaryKnobKey } from "../keys/roles";
 

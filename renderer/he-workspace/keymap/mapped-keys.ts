@@ -1,10 +1,11 @@
-import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import {
   gamepadTargetForMapping,
   isEmptyFirmwareMapping,
   type KeyAction,
   sameFirmwareMapping,
-} from "../../gamepad-config";
+} from "../../devices/he-keyboard/controller-modes";
+import { finiteNumber, isRecord } from "../../devices/he-keyboard/numbers";
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { StudioState } from "../../studio/core/state";
 import type { GamepadMode } from "../../studio/core/state/gamepad";
 import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
@@ -13,7 +14,6 @@ import { safeMapEntries } from "../keys/colors";
 import { factoryKeyForLayer, type ShownKey } from "../keys/display";
 import { layoutKeyByIndex } from "../keys/layout";
 import { remapLibrary } from "../keys/library";
-import { finiteNumber, isRecord } from "../keys/numbers";
 import { isKeymapTargetIndex } from "../keys/roles";
 
 type Names = Pick<StudioState, "fixedGroups" | "advancedKeys" | "macros">;

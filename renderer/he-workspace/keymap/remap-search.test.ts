@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { OV75_RILO_LAYOUT } from "../../peripherals";
+import { OV75_RILO_LAYOUT } from "../../registry";
 import { stateWithLayout } from "../keys/test-state";
 import { filteredRemapKeys, remapCommandChoices, remapKeyGroups } from "./remap-search";
 

@@ -2,7 +2,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
 import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
-import { DT61_AL_LAYOUT, OV75_RILO_LAYOUT } from "../../peripherals";
+import { DT61_AL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import type { GamepadController, ProfileController } from "../../studio/core/controllers";
 import { type KeymapDesk, openKeymapDesk } from "./test/keyboard";
 

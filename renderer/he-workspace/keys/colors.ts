@@ -1,5 +1,5 @@
+import { finiteNumber, isRecord } from "../../devices/he-keyboard/numbers";
 import type { HeSdkModule, Rgb, SdkColor } from "../../devices/he-keyboard/sdk-types";
-import { finiteNumber, isRecord } from "./numbers";
 
 /** "#rrggbb" in lower case, or the fallback for anything else. */
 export function sanitizeHexColor(value: unknown, fallback = "#000000"): string {

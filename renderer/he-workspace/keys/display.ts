@@ -1,5 +1,5 @@
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import { modelSupports } from "../../peripherals";
+import { modelSupports } from "../../registry";
 import type { LayoutKey } from "../../registry/key-records";
 import type { StudioState } from "../../studio/core/state";
 import type { MappedKey } from "../../studio/core/state/keys";

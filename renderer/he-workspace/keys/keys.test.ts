@@ -1,10 +1,11 @@
 import { describe, expect, it } from "vitest";
-import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../peripherals";
+import { parseDec, parseHex, parseNumericCode } from "../../devices/he-keyboard/numbers";
+import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import { hexFromColor, normalizeColor, sanitizedColorMap, sanitizeHexColor } from "./colors";
 import { getDisplayKey } from "./display";
 import { layoutKeyByIndex } from "./layout";
 import { codeForSdkKeyLike, findKeyByCode, keyCodeByHidCode, keyNameByHidCode } from "./library";
-import { parseDec, parseHex, parseNumericCode, readSlotInput } from "./numbers";
+import { readSlotInput } from "./number-inputs";
 import { getSelectedKeys, keymapUnavailableMessage } from "./roles";
 import { toSdkKey } from "./sdk-keys";
 import { normalizeDeadbandList, normalizeSocdList, normalizeSocdRule } from "./setting-lists";

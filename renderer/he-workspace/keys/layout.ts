@@ -1,6 +1,6 @@
+import { parseDec } from "../../devices/he-keyboard/numbers";
 import type { LayoutKey, LayoutRecord, RawLayout, RawLayoutKey } from "../../registry/key-records";
 import type { StudioState } from "../../studio/core/state";
-import { parseDec } from "./numbers";
 
 /** Room to the right of the last key and below it. */
 const MARGIN = 15;

@@ -1,6 +1,13 @@
+import {
+  hexadecimal,
+  hidCodeOf,
+  isRecord,
+  parseDec,
+  parseHex,
+  parseNumericCode,
+} from "../../devices/he-keyboard/numbers";
 import type { KeyRecord, LayoutKey } from "../../registry/key-records";
 import type { StudioState } from "../../studio/core/state";
-import { hexadecimal, hidCodeOf, isRecord, parseDec, parseHex, parseNumericCode } from "./numbers";
 
 export interface LibraryKey extends KeyRecord {
   readonly groupName: string;

@@ -1,5 +1,5 @@
+import { parseDec, parseHex } from "../../devices/he-keyboard/numbers";
 import type { HeSdkModule, SdkKey } from "../../devices/he-keyboard/sdk-types";
-import { parseDec, parseHex } from "./numbers";
 
 type Value = string | number | null;
 

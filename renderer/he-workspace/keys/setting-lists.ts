@@ -1,6 +1,6 @@
+import { finiteNumber, hidCodeOf, isRecord, parseNumericCode } from "../../devices/he-keyboard/numbers";
 import type { StudioState } from "../../studio/core/state";
 import type { DeadbandEntry, SocdRule } from "../../studio/core/state/he-settings";
-import { finiteNumber, hidCodeOf, isRecord, parseNumericCode } from "./numbers";
 import { isKeymapTargetIndex } from "./roles";
 
 /** Deadbands of remappable keys, one a key, by index. They come as a list or as a record keyed by index. */

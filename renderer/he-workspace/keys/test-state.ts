@@ -3,7 +3,7 @@ import { resolve } from "node:path";
 import { createStudioState, type StudioState } from "../../studio/core/state";
 import { normalizeLayout } from "./layout";
 
-const DATA = resolve(import.meta.dirname, "../../data");
+const DATA = resolve(import.meta.dirname, "../../public/data");
 
 function readData(name: string) {
   return JSON.parse(readFileSync(`${DATA}/${name}`, "utf8"));

@@ -3,9 +3,9 @@ import {
   lightingAddressForLayoutIndex,
   spaceMirrorLightingSlots,
 } from "../../devices/he-keyboard/key-addresses";
+import { finiteNumber, isRecord } from "../../devices/he-keyboard/numbers";
 import type { LayoutRecord } from "../../registry/key-records";
 import { normalizeColorHex } from "../keys/colors";
-import { finiteNumber, isRecord } from "../keys/numbers";
 import { isLightingTargetKey } from "../keys/roles";
 
 /** What a key without light is sent as. */

@@ -1,4 +1,4 @@
-import { calibrationAfter, calibrationTargetIndexes } from "../../calibration-progress";
+import { calibrationAfter, calibrationTargetIndexes } from "../../devices/he-keyboard/calibration-progress";
 import type { CalibrationEvent } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 import { emptyCalibrationState } from "../../studio/core/state/he-settings";

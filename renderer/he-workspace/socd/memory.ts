@@ -1,5 +1,5 @@
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import { SOCD_PAGE_COUNT, socdReportForPage } from "../../socd-protocol";
+import { SOCD_PAGE_COUNT, socdReportForPage } from "../../devices/he-keyboard/socd-protocol";
 import type { StudioState } from "../../studio/core/state";
 import type { SocdRule } from "../../studio/core/state/he-settings";
 import { normalizeSocdList, normalizeSocdPower } from "../keys/setting-lists";

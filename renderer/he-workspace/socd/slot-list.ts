@@ -1,4 +1,4 @@
-import { SOCD_MODES } from "../../socd-protocol";
+import { SOCD_MODES } from "../../devices/he-keyboard/socd-protocol";
 import type { Studio } from "../../studio/core/page";
 import type { SocdRule } from "../../studio/core/state/he-settings";
 import { setText } from "../../studio/core/texts";

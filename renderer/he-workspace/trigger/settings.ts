@@ -1,6 +1,6 @@
+import { finiteNumber, isRecord } from "../../devices/he-keyboard/numbers";
+import { triggerRawFromMm } from "../../devices/he-keyboard/trigger-units";
 import type { TriggerSettings } from "../../studio/core/state/he-settings";
-import { triggerRawFromMm } from "../../trigger-units";
-import { finiteNumber, isRecord } from "../keys/numbers";
 
 export const TRIGGER_MODE_NORMAL = 0;
 /** Rapid Trigger at the keyboard's own distance. */

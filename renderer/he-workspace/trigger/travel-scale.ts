@@ -1,7 +1,5 @@
+import { isRecord } from "../../devices/he-keyboard/numbers";
 import type { TriggerConfig } from "../../devices/he-keyboard/sdk-types";
-import { DT61_PL_LAYOUT } from "../../registry/usb-identities";
-import type { Studio } from "../../studio/core/page";
-import { readStored, writeStored } from "../../studio/core/stored";
 import {
   formatTriggerMm,
   LEGACY_TRIGGER_UNIT_MM,
@@ -9,8 +7,10 @@ import {
   triggerRawFromMm,
   triggerUnitMmFromConfig,
   validTriggerUnitMm,
-} from "../../trigger-units";
-import { isRecord } from "../keys/numbers";
+} from "../../devices/he-keyboard/trigger-units";
+import { DT61_PL_LAYOUT } from "../../registry/usb-identities";
+import type { Studio } from "../../studio/core/page";
+import { readStored, writeStored } from "../../studio/core/stored";
 
 const TRIGGER_UNIT_STORAGE_KEY = "ov-he-trigger-units-v1";
 /** Models whose step is known before the first of them connects. */

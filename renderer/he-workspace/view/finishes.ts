@@ -1,4 +1,4 @@
-import { OV75_RILO_LAYOUT, peripheralModel } from "../../peripherals";
+import { OV75_RILO_LAYOUT, peripheralModel } from "../../registry";
 
 type Finish = readonly [id: string, label: string];
 

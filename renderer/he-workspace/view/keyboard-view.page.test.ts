@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
-import rawLayout from "../../data/layouts/VE75VIRADU.json";
-import { OV75_RILO_LAYOUT } from "../../peripherals";
+import rawLayout from "../../public/data/layouts/VE75VIRADU.json";
+import { OV75_RILO_LAYOUT } from "../../registry";
 import { openTestPage } from "../../studio/test-page";
 import { normalizeLayout } from "../keys/layout";
 import { createHeWorkspace } from "../workspace";

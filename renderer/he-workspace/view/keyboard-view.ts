@@ -1,4 +1,4 @@
-import { isMechanicalFamily, modelCapabilities } from "../../peripherals";
+import { isMechanicalFamily, modelCapabilities } from "../../registry";
 import { $$ } from "../../studio/core/dom";
 import type { Studio } from "../../studio/core/page";
 import { errorMessage, setText } from "../../studio/core/texts";

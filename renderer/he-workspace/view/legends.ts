@@ -1,4 +1,4 @@
-import { isMechanicalFamily } from "../../peripherals";
+import { isMechanicalFamily } from "../../registry";
 import type { Studio } from "../../studio/core/page";
 import type { MappedKey } from "../../studio/core/state/keys";
 import type { KeyLegend } from "../../studio/core/state/view";

@@ -1,5 +1,5 @@
-import { hasSelectionModifier } from "../../features/ov-key-drag";
 import type { Studio } from "../../studio/core/page";
+import { hasSelectionModifier } from "../../ui/key-drag";
 import { keepsOtherKeys } from "../selection/additive";
 import { type KeyboardViewerOptions, mechanical } from "./viewer";
 

@@ -1,8 +1,8 @@
-import type { DragDetails } from "../../features/ov-key-drag";
-import { isMechanicalFamily } from "../../peripherals";
+import { isMechanicalFamily } from "../../registry";
 import type { Studio } from "../../studio/core/page";
 import type { KeyboardViewer } from "../../studio/core/state/view";
 import { errorMessage, sanitizeUiText, setText } from "../../studio/core/texts";
+import type { DragDetails } from "../../ui/key-drag";
 import { riloLegendLabels } from "./legends";
 
 export interface KeyboardViewerOptions {

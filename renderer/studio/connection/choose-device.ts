@@ -1,5 +1,5 @@
 import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
-import { familyForModel, modelDeviceFilters, OV_CORDA_MODEL_KEY, peripheralModel } from "../../peripherals";
+import { familyForModel, modelDeviceFilters, OV_CORDA_MODEL_KEY, peripheralModel } from "../../registry";
 import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
 import type { Studio } from "../core/page";
 import { GATE_DEVICE_FILTERS, isRProReceiver } from "../identity/config-interfaces";

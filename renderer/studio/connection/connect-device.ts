@@ -1,4 +1,4 @@
-import { isVo61Layout } from "../../device-layout-detection";
+import { isVo61Layout } from "../../devices/he-keyboard/layout-detection";
 import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { Studio } from "../core/page";
 import { createDeviceChoice } from "./choose-device";

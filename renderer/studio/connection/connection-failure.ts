@@ -1,6 +1,6 @@
-import { needsLinuxHidSetup } from "../../linux-hid-support";
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
+import { needsLinuxHidSetup } from "../linux/access-rule";
 
 /** Browsers' own words, which don't say what helps. */
 const ADVICE: readonly (readonly [error: RegExp, advice: string])[] = [

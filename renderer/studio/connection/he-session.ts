@@ -1,5 +1,4 @@
-import { layoutFromDeviceIdentityText } from "../../device-layout-detection";
-import type { LoadedSdk } from "../../device-sdk";
+import { layoutFromDeviceIdentityText } from "../../devices/he-keyboard/layout-detection";
 import {
   type GameLockRules,
   type HeSdkManager,
@@ -7,7 +6,8 @@ import {
   isHeSdkManager,
 } from "../../devices/he-keyboard/sdk-types";
 import { copyBytes } from "../../devices/hid/bytes";
-import { deviceRequestFilters, familyForModel, familyModels, OV75_RILO_LAYOUT } from "../../peripherals";
+import type { LoadedSdk } from "../../devices/sdk-loader";
+import { deviceRequestFilters, familyForModel, familyModels, OV75_RILO_LAYOUT } from "../../registry";
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 import type { Session } from "./session";

@@ -1,4 +1,4 @@
-import { isVo61Layout, layoutFromDeviceIdentityText } from "../../device-layout-detection";
+import { isVo61Layout, layoutFromDeviceIdentityText } from "../../devices/he-keyboard/layout-detection";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../core/page";
 import type { GamepadMode } from "../core/state/gamepad";

@@ -1,12 +1,12 @@
-import type { LoadedSdk } from "../../device-sdk";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
+import type { LoadedSdk } from "../../devices/sdk-loader";
 import {
   type DeviceFilter,
   familyForModel,
   modelDeviceFilters,
   OV87_R_PRO_LAYOUT,
   OV100_R_PRO_LAYOUT,
-} from "../../peripherals";
+} from "../../registry";
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 import { type Session, showKeyboardPage, whileOpen } from "./session";

@@ -1,4 +1,4 @@
-import { familyForModel } from "../../peripherals";
+import { familyForModel } from "../../registry";
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 import { isRProReceiver } from "../identity/config-interfaces";

@@ -1,4 +1,4 @@
-import { peripheralModel } from "../../peripherals";
+import { peripheralModel } from "../../registry";
 import type { PageFunctions } from "../core/page";
 
 /** True when this version can't drive the model; the person was told. */

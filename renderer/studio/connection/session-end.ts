@@ -1,6 +1,6 @@
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
-import { keyboardModelsShareHardware, peripheralModel } from "../../peripherals";
+import { keyboardModelsShareHardware, peripheralModel } from "../../registry";
 import type { Studio } from "../core/page";
 import { emptyCalibrationState } from "../core/state/he-settings";
 import { unverifiedHardwareProfile } from "../core/state/profiles";

@@ -1,6 +1,6 @@
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
-import { PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../peripherals";
+import { PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../registry";
 import type { Studio } from "../core/page";
 
 /** One keyboard's connection, from its first moment on. */

@@ -14,7 +14,7 @@ import type { ConnectionStatus } from "../gate/connection-status";
 import type { Gate } from "../gate/gate";
 import type { DeviceHub } from "../hub/device-hub";
 import type { DeviceIdentity } from "../identity/device-identity";
-import type { createLinuxSetup } from "../linux-setup";
+import type { createLinuxSetup } from "../linux/setup";
 import type { FirmwareValidation } from "../modes/firmware-validation";
 import type { RProPreview } from "../modes/r-pro-preview";
 import type { TestModes } from "../modes/test-modes";

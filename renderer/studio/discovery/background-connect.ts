@@ -1,4 +1,4 @@
-import { OV_CORDA_MODEL_KEY, peripheralModel } from "../../peripherals";
+import { OV_CORDA_MODEL_KEY, peripheralModel } from "../../registry";
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 import type { DeviceCardEntry } from "./device-memory";

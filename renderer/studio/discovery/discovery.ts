@@ -1,5 +1,5 @@
 import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
-import { PERIPHERAL_KEYBOARD, peripheralTypeForFamily } from "../../peripherals";
+import { PERIPHERAL_KEYBOARD, peripheralTypeForFamily } from "../../registry";
 import { setButtonLoading } from "../core/button-feedback";
 import type { Studio } from "../core/page";
 import { errorMessage, setText } from "../core/texts";

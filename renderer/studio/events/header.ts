@@ -1,4 +1,4 @@
-import { modelSupports } from "../../peripherals";
+import { modelSupports } from "../../registry";
 import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
 import { bindAll } from "./bind";

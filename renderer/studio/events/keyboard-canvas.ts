@@ -1,12 +1,8 @@
-import {
-  createKeySelectionGesture,
-  elementKeyBounds,
-  hasSelectionModifier,
-} from "../../features/ov-key-drag";
 import { neighbourKey } from "../../he-workspace/canvas/neighbour-key";
 import { layoutKeyByIndex } from "../../he-workspace/keys/layout";
 import { isSelectionTargetKey } from "../../he-workspace/keys/roles";
 import { keepsOtherKeys } from "../../he-workspace/selection/additive";
+import { createKeySelectionGesture, elementKeyBounds, hasSelectionModifier } from "../../ui/key-drag";
 import type { Studio } from "../core/page";
 import { bindAll } from "./bind";
 

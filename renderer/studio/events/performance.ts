@@ -1,4 +1,4 @@
-import { calibrationTargetIndexes } from "../../calibration-progress";
+import { calibrationTargetIndexes } from "../../devices/he-keyboard/calibration-progress";
 import type { Studio } from "../core/page";
 import { bindAll } from "./bind";
 

@@ -1,4 +1,4 @@
-import { familyWorkspace, type Workspace } from "../../peripherals";
+import { familyWorkspace, type Workspace } from "../../registry";
 import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
 import { bindAll } from "./bind";

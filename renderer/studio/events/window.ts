@@ -1,4 +1,4 @@
-import { PRIMARY_RECOVERY_KEY, SHADOW_RECOVERY_KEY } from "../../cleanup-recovery";
+import { PRIMARY_RECOVERY_KEY, SHADOW_RECOVERY_KEY } from "../../he-workspace/cleanup/recovery";
 import type { Studio } from "../core/page";
 import { bindAll } from "./bind";
 

@@ -1,4 +1,4 @@
-import { PERIPHERAL_KEYBOARD, sameCatalogModel } from "../../peripherals";
+import { PERIPHERAL_KEYBOARD, sameCatalogModel } from "../../registry";
 import type { AccountPeripheral } from "../core/state/device-library";
 
 type Records = readonly AccountPeripheral[];

@@ -1,4 +1,4 @@
-import { accountPeripheralTypeForFamily } from "../../peripherals";
+import { accountPeripheralTypeForFamily } from "../../registry";
 import type { Studio } from "../core/page";
 import type { AccountPeripheral } from "../core/state/device-library";
 import { setText } from "../core/texts";

@@ -1,4 +1,4 @@
-import { isKeyboardFamily, isMechanicalFamily } from "../../peripherals";
+import { isKeyboardFamily, isMechanicalFamily } from "../../registry";
 
 /** What is true of a card's device while the library is drawn. */
 export interface CardFacts {

@@ -4,7 +4,7 @@ import {
   keyboardModelsShareHardware,
   PERIPHERAL_KEYBOARD,
   sameCatalogModel,
-} from "../../peripherals";
+} from "../../registry";
 import { $ } from "../core/dom";
 import type { Studio } from "../core/page";
 import type { DeviceLibraryState } from "../core/state/device-library";

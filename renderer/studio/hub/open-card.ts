@@ -1,4 +1,4 @@
-import { isKeyboardFamily, isMechanicalFamily, keyboardModelsShareHardware } from "../../peripherals";
+import { isKeyboardFamily, isMechanicalFamily, keyboardModelsShareHardware } from "../../registry";
 import { refusesModel } from "../connection/refuses-model";
 import type { Studio } from "../core/page";
 import { cardDevice, type DeviceCard } from "./device-cards";

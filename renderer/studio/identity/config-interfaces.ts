@@ -20,7 +20,7 @@ import {
   peripheralModels,
   SELKA_MODEL_KEY,
   TORMAK_V2_MODEL_KEY,
-} from "../../peripherals";
+} from "../../registry";
 
 /**
  * A keyboard, a receiver or a mouse shows several HID interfaces under one USB identity. The studio opens the one

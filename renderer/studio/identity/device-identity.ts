@@ -1,9 +1,9 @@
+import { DT61_FIRMWARE_MODEL, VO61_FIRMWARE_MODEL } from "../../devices/he-keyboard/key-addresses";
 import {
   isVo61Layout,
   layoutFromDeviceIdentityText,
   resolveDeviceLayout,
-} from "../../device-layout-detection";
-import { DT61_FIRMWARE_MODEL, VO61_FIRMWARE_MODEL } from "../../devices/he-keyboard/key-addresses";
+} from "../../devices/he-keyboard/layout-detection";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
 import {
@@ -19,7 +19,7 @@ import {
   peripheralModel,
   peripheralTypeForFamily,
   sameCatalogModel,
-} from "../../peripherals";
+} from "../../registry";
 import type { Studio } from "../core/page";
 import type { ConnectionState } from "../core/state/connection";
 import type { DeviceCardEntry } from "../discovery/device-memory";

@@ -8,7 +8,7 @@ import {
   OV75_PRODUCT_ID,
   OV75_RILO_LAYOUT,
   peripheralModels,
-} from "../../peripherals";
+} from "../../registry";
 import type { PageFunctions, Studio } from "../core/page";
 import { testStudio } from "../core/test-studio";
 import { cabledMechanicalModel, isIllumiConfigDevice } from "./config-interfaces";

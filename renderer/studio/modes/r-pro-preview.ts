@@ -1,6 +1,6 @@
-import type { ImportModule } from "../../device-sdk";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
-import { familyForModel, OV87_R_PRO_LAYOUT } from "../../peripherals";
+import type { ImportModule } from "../../devices/sdk-loader";
+import { familyForModel, OV87_R_PRO_LAYOUT } from "../../registry";
 import type { Studio } from "../core/page";
 import { ROOT_ROUTE } from "../navigation/routes";
 

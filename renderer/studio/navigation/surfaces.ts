@@ -1,4 +1,4 @@
-import { isMechanicalFamily } from "../../peripherals";
+import { isMechanicalFamily } from "../../registry";
 import type { SuspendOptions } from "../core/controllers";
 import { $ } from "../core/dom";
 import type { Studio } from "../core/page";

@@ -1,4 +1,4 @@
-import { isMechanicalFamily } from "../../peripherals";
+import { isMechanicalFamily } from "../../registry";
 import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";

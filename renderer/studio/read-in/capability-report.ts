@@ -1,5 +1,5 @@
+import { gameLockCapabilities } from "../../devices/he-keyboard/game-lock";
 import type { DeviceInfo } from "../../devices/he-keyboard/sdk-types";
-import { gameLockCapabilities } from "../../game-lock";
 import type { Studio } from "../core/page";
 
 /** Where a device information report has its data, and what the firmware tells there. */

@@ -1,4 +1,4 @@
-import { modelLayoutFiles } from "../../peripherals";
+import { modelLayoutFiles } from "../../registry";
 import type { KeyLibraryFile, RawLayout } from "../../registry/key-records";
 import type { StudioState } from "../core/state";
 

@@ -4,7 +4,7 @@ import {
   peripheralModel,
   SELKA_MODEL_KEY,
   TORMAK_V2_MODEL_KEY,
-} from "../../peripherals";
+} from "../../registry";
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 
@@ -57,7 +57,7 @@ export async function openTestWorkspace(studio: Studio): Promise<boolean> {
 async function offerTestHooks(studio: Studio): Promise<boolean> {
   try {
     const [{ createTestHooks }, { wireTestHooks }] = await Promise.all([
-      import("../../dev-test-hooks"),
+      import("../../test-hooks"),
       import("../wiring/test-hooks"),
     ]);
     Object.assign(globalThis, { __ovheGamepadTest: createTestHooks(wireTestHooks(studio)) });

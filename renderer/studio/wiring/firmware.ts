@@ -1,6 +1,6 @@
 import { createFirmwareManifest, type ShippedImages } from "../../devices/he-keyboard/firmware-manifest";
+import { createFirmwareController } from "../../features/firmware";
 import type { FirmwareContext } from "../../features/firmware/context";
-import { createFirmwareController } from "../../features/firmware-controller";
 import { createStatePort } from "../../shell/state-port";
 import { downloadBlob } from "../../ui/download-blob";
 import type { FirmwareController } from "../core/controllers";

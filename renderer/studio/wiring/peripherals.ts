@@ -1,5 +1,5 @@
 import { touchProfile } from "../../features/profiles/records";
-import { OV_CORDA_MODEL_KEY } from "../../peripherals";
+import { OV_CORDA_MODEL_KEY } from "../../registry";
 import type { HidUser } from "../connection/hid-tab-lock";
 import type { PeripheralRecord } from "../core/controllers";
 import type { Studio } from "../core/page";

@@ -1,8 +1,8 @@
+import type { KeyAction } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
+import type { WinLockRequest } from "../../devices/he-keyboard/game-lock";
 import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { ProfileContext } from "../../features/profiles/context";
-import type { WinLockRequest } from "../../game-lock";
-import type { KeyAction } from "../../gamepad-config";
 import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../../he-workspace/cleanup/holds-keys";
 import { writeWinLockPayload } from "../../he-workspace/game-lock/rules";
 import {
@@ -31,7 +31,7 @@ import {
   PERIPHERAL_KEYBOARD,
   peripheralModel,
   peripheralTypeForModel,
-} from "../../peripherals";
+} from "../../registry";
 import type { LayoutKey } from "../../registry/key-records";
 import { createStatePort } from "../../shell/state-port";
 import { downloadBlob } from "../../ui/download-blob";

@@ -1,4 +1,4 @@
-import { ADVANCED_REMAPS } from "../../advanced-remaps";
+import { ADVANCED_REMAPS } from "../../devices/he-keyboard/advanced-remaps";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
 import { cloudRowForProfile } from "../../features/profiles/cloud/rows";
 import type { ProfileParts } from "../../features/profiles/context";
@@ -11,7 +11,7 @@ import {
   rememberCloudBaseline,
 } from "../../features/profiles/signatures";
 import { keymapTargetKeys, lightingTargetKeys } from "../../he-workspace/keys/roles";
-import { modelLayoutFiles, OV_CORDA_MODEL_KEY } from "../../peripherals";
+import { modelLayoutFiles, OV_CORDA_MODEL_KEY } from "../../registry";
 import type { LayoutKey } from "../../registry/key-records";
 import type { GamepadController } from "../core/controllers";
 import type { Studio } from "../core/page";

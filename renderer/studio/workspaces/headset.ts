@@ -1,5 +1,5 @@
 import { touchProfile } from "../../features/profiles/records";
-import { OV_CORDA_MODEL_KEY } from "../../peripherals";
+import { OV_CORDA_MODEL_KEY } from "../../registry";
 import { reportConnectionFailure } from "../connection/connection-failure";
 import type { Studio } from "../core/page";
 import { DEVICES_ROUTE } from "../navigation/routes";

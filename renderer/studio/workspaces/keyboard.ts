@@ -1,5 +1,5 @@
-import { isVo61Layout } from "../../device-layout-detection";
-import { familyForModel, isMechanicalFamily, peripheralModel, sameCatalogModel } from "../../peripherals";
+import { isVo61Layout } from "../../devices/he-keyboard/layout-detection";
+import { familyForModel, isMechanicalFamily, peripheralModel, sameCatalogModel } from "../../registry";
 import type { Studio } from "../core/page";
 import { ROOT_ROUTE } from "../navigation/routes";
 import { createProfileOwner } from "./profile-owner";

@@ -1,4 +1,4 @@
-import { familyForModel, isMechanicalFamily } from "../../peripherals";
+import { familyForModel, isMechanicalFamily } from "../../registry";
 import type { FeatureControllers } from "../core/controllers";
 
 /** Most people don't have all kinds of devices, so these come with the first one of theirs. */

@@ -1,4 +1,4 @@
-import { PB318_MODEL_KEY, peripheralModel } from "../../peripherals";
+import { PB318_MODEL_KEY, peripheralModel } from "../../registry";
 import { reportConnectionFailure } from "../connection/connection-failure";
 import type { Studio } from "../core/page";
 import { DEVICES_ROUTE } from "../navigation/routes";

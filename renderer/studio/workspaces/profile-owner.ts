@@ -1,4 +1,4 @@
-import { PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../peripherals";
+import { PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../registry";
 import type { Studio } from "../core/page";
 
 /**

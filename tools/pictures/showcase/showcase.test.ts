@@ -1,4 +1,4 @@
-import { resolve } from "node:path";
+import { join } from "node:path";
 import sharp from "sharp";
 import { expect, it } from "vitest";
 import {
@@ -9,7 +9,7 @@ import {
 import { SCREENS } from "./screens";
 
 it.each(Object.keys(SCREENS) as FeaturePicture[])("%s is sharp on fine displays", async (name) => {
-  const file = resolve(import.meta.dirname, "../../../renderer", featurePicture(name));
+  const file = join(import.meta.dirname, "../../../renderer/public", featurePicture(name));
   const { width, height } = await sharp(file).metadata();
   expect([width, height]).toEqual([2 * FEATURE_PICTURE_SIZE.width, 2 * FEATURE_PICTURE_SIZE.height]);
 });

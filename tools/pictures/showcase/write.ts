@@ -1,5 +1,5 @@
 import { mkdirSync, writeFileSync } from "node:fs";
-import { dirname, resolve } from "node:path";
+import { dirname, join, resolve } from "node:path";
 import type { Browser, Page, PageScreenshotOptions } from "playwright";
 import sharp from "sharp";
 import {
@@ -13,7 +13,7 @@ import { serveStudio } from "../../serve/studio.mjs";
 import { type Frame, SCREENS } from "./screens";
 import { openStudio, type Studio } from "./studio";
 
-const RENDERER = resolve(import.meta.dirname, "../../../renderer");
+const PUBLIC = resolve(import.meta.dirname, "../../../renderer/public");
 const MOST_BYTES = 60_000;
 
 /** Photographs the studio's screens for the landing page. */
@@ -23,7 +23,7 @@ export async function writeShowcase(): Promise<void> {
   const browser = await launchChromium();
   try {
     for (const name of Object.keys(SCREENS) as FeaturePicture[]) {
-      const file = resolve(RENDERER, featurePicture(name));
+      const file = join(PUBLIC, featurePicture(name));
       const picture = await photograph(browser, server.url, name);
       mkdirSync(dirname(file), { recursive: true });
       writeFileSync(file, picture);

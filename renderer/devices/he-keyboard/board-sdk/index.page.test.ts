@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { importModule } from "../../../device-sdk";
+import { importModule } from "../../sdk-loader";
 import type { HeSdkModule } from "../sdk-types";
 
 test("the page loads the SDK under the address of the built file", async () => {

@@ -9,8 +9,8 @@ import { deviceArrived } from "../../../studio/events/hid-connect";
 import { createFirmwareValidation } from "../../../studio/modes/firmware-validation";
 import { passing, until } from "../../../studio/test-time";
 import { wireFirmware } from "../../../studio/wiring/firmware";
-import { createFirmwareController } from "../../firmware-controller";
 import { openProfilesDesk } from "../../profiles/test/profiles-desk";
+import { createFirmwareController } from "..";
 import type { FirmwareParts } from "../context";
 
 export const OV75 = "VE75VIRADU";

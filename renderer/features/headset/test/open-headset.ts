@@ -3,7 +3,7 @@ import { steadyClock } from "../../../../simulator/clock";
 import type { PlugOptions } from "../../../../simulator/firmware";
 import { openTestBench } from "../../../studio/test-bench";
 import { wireHeadset } from "../../../studio/wiring/peripherals";
-import { createOvCordaController } from "../../ov-corda-controller";
+import { createOvCordaController } from "..";
 import type { TestWindows } from "./test-windows";
 
 interface HeadsetOptions {

@@ -2,7 +2,7 @@ import { expect } from "vitest";
 import type { PlugOptions } from "../../../../simulator/firmware";
 import { openTestBench } from "../../../studio/test-bench";
 import { wireMechanicalKeyboard } from "../../../studio/wiring/mechanical-keyboard";
-import { createMechanicalKeyboardController } from "../../mechanical-keyboard-controller";
+import { createMechanicalKeyboardController } from "..";
 
 /** For page tests: a mechanical keyboard that was just connected, and its pages. */
 export async function connectedKeyboard(modelKey: string, tab: string, options?: PlugOptions) {

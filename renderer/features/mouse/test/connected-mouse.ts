@@ -4,7 +4,7 @@ import type { PlugOptions } from "../../../../simulator/firmware";
 import { skipWaiting } from "../../../devices/mouse/test-mouse";
 import { openTestBench } from "../../../studio/test-bench";
 import { wireMouse } from "../../../studio/wiring/peripherals";
-import { createTormakMouseController } from "../../tormak-mouse-controller";
+import { createTormakMouseController } from "..";
 
 /** Without the desktop app, the studio can read only some. */
 const READABLE: Readonly<Partial<Record<string, PlugOptions>>> = { TORMAK_V2: { firmware: "readable" } };

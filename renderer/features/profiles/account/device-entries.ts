@@ -1,9 +1,4 @@
-import {
-  catalogModelKeyForModel,
-  PERIPHERAL_KEYBOARD,
-  peripheralModel,
-  type Skin,
-} from "../../../peripherals";
+import { catalogModelKeyForModel, PERIPHERAL_KEYBOARD, peripheralModel, type Skin } from "../../../registry";
 import type { AccountPeripheral } from "../../../studio/core/state/device-library";
 
 /** A device as the account's dialog lists it. */

@@ -1,4 +1,4 @@
-import { peripheralTypeForModel } from "../../../peripherals";
+import { peripheralTypeForModel } from "../../../registry";
 import type { ProfileController } from "../../../studio/core/controllers";
 import type { AuthState } from "../../../studio/core/state/account";
 import { readStored } from "../../../studio/core/stored";

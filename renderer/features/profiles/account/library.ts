@@ -1,4 +1,4 @@
-import { peripheralTypeForModel } from "../../../peripherals";
+import { peripheralTypeForModel } from "../../../registry";
 import type { PeripheralRecord } from "../../../studio/core/controllers";
 import type { AccountPeripheral } from "../../../studio/core/state/device-library";
 import type { ProfileContext } from "../context";

@@ -9,8 +9,8 @@ import { passing, until } from "../../../studio/test-time";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
 import { wireProfiles } from "../../../studio/wiring/profiles";
 import { createCloudRefresh } from "../../../studio/workspaces/cloud-refresh";
-import { createGamepadController } from "../../gamepad-controller";
-import { createProfileController } from "../../profile-controller";
+import { createGamepadController } from "../../gamepad";
+import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
 
 const OV75 = "VE75VIRADU";

@@ -1,5 +1,5 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
-import { peripheralTypeForModel } from "../../../peripherals";
+import { peripheralTypeForModel } from "../../../registry";
 import type { ProfileContext } from "../context";
 import { inTime } from "../in-time";
 import { cloneProfileValue } from "../records";

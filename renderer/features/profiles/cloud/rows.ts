@@ -1,4 +1,4 @@
-import { peripheralTypeForModel } from "../../../peripherals";
+import { peripheralTypeForModel } from "../../../registry";
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import { isRecord } from "../../../studio/core/stored";
 import type { ProfileContext } from "../context";

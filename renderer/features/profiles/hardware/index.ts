@@ -1,4 +1,4 @@
-import { familyForModel } from "../../../peripherals";
+import { familyForModel } from "../../../registry";
 import type { ProfileData, ProfileRecord } from "../../../studio/core/state/profiles";
 import { isRecord } from "../../../studio/core/stored";
 import type { ProfileContext } from "../context";

@@ -1,11 +1,11 @@
-import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
-import { pause } from "../../../devices/hid/pause";
 import {
   gamepadModeForMapping,
   gamepadTargetForMapping,
   type KeyAction,
   normalizeGamepadMode,
-} from "../../../gamepad-config";
+} from "../../../devices/he-keyboard/controller-modes";
+import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
+import { pause } from "../../../devices/hid/pause";
 import type { LayoutKey } from "../../../registry/key-records";
 import type { KeyMapUpdate } from "../../../studio/core/state/keys";
 import type { ProfileData } from "../../../studio/core/state/profiles";

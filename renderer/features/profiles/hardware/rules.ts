@@ -1,4 +1,4 @@
-import { supportedWinLockSettings, winLockSettingsMismatch } from "../../../game-lock";
+import { supportedWinLockSettings, winLockSettingsMismatch } from "../../../devices/he-keyboard/game-lock";
 import type { SocdRule } from "../../../studio/core/state/he-settings";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";

@@ -1,10 +1,10 @@
-import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
 import {
   gamepadTargetForMapping,
   isEmptyFirmwareMapping,
   type KeyAction,
   sameFirmwareMapping,
-} from "../../../gamepad-config";
+} from "../../../devices/he-keyboard/controller-modes";
+import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
 import type { MappedKey } from "../../../studio/core/state/keys";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import { isRecord } from "../../../studio/core/stored";

@@ -1,4 +1,8 @@
-import { gamepadTargetForMapping, type KeyAction, normalizeGamepadMode } from "../../../gamepad-config";
+import {
+  gamepadTargetForMapping,
+  type KeyAction,
+  normalizeGamepadMode,
+} from "../../../devices/he-keyboard/controller-modes";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { SettingsGroup } from "../../../studio/read-in/readings";
 import type { ProfileContext } from "../context";

@@ -3,7 +3,7 @@ import { Backend } from "../../../../simulator/backend/backend";
 import { openComputer } from "../../../../simulator/backend/test/computer";
 import { openTestBench } from "../../../studio/test-bench";
 import { wireProfiles } from "../../../studio/wiring/profiles";
-import { createProfileController } from "../../profile-controller";
+import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
 
 let signOut = async () => {};

@@ -4,8 +4,8 @@ import type { Memory } from "../../../../simulator/he-keyboard/memory";
 import { openTestBench } from "../../../studio/test-bench";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
 import { wireProfiles } from "../../../studio/wiring/profiles";
-import { createGamepadController } from "../../gamepad-controller";
-import { createProfileController } from "../../profile-controller";
+import { createGamepadController } from "../../gamepad";
+import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
 
 const OV75 = "VE75VIRADU";

@@ -1,4 +1,4 @@
-import { OV_CORDA_MODEL_KEY, peripheralModel, peripheralTypeForModel } from "../../../peripherals";
+import { OV_CORDA_MODEL_KEY, peripheralModel, peripheralTypeForModel } from "../../../registry";
 import type { AuthState } from "../../../studio/core/state/account";
 import { writeStored } from "../../../studio/core/stored";
 import type { AccountParts } from "../account/parts";

@@ -1,8 +1,8 @@
 import { openTestBench } from "../../../studio/test-bench";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
 import { wireProfiles } from "../../../studio/wiring/profiles";
-import { createGamepadController } from "../../gamepad-controller";
-import { createProfileController } from "../../profile-controller";
+import { createGamepadController } from "../../gamepad";
+import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
 
 /** For page tests: a studio that has started with the profiles that are stored, as in a window of its own. */

@@ -1,4 +1,4 @@
-import { OV75_RILO_LAYOUT } from "../../../peripherals";
+import { OV75_RILO_LAYOUT } from "../../../registry";
 import type { KeyGroup, LayoutRecord, RawLayout } from "../../../registry/key-records";
 import { readStored } from "../stored";
 

@@ -1,5 +1,5 @@
 import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
-import { OV75_RILO_LAYOUT, peripheralModel } from "../../../peripherals";
+import { OV75_RILO_LAYOUT, peripheralModel } from "../../../registry";
 import type { LayoutRecord } from "../../../registry/key-records";
 
 export interface KeyScreenBounds {

@@ -1,0 +1,164 @@
+import type { LayoutKey } from "../../registry/key-records";
+import type { GamepadMode } from "../../studio/core/state/gamepad";
+import { GAMEPAD_TARGET_SETS, type GamepadTarget } from "./controller-targets";
+import { hexadecimal } from "./numbers";
+import type { FirmwareMapping } from "./sdk-types";
+
+/** A key's action in any form: from the library or a layout with texts, from a keyboard with numbers. */
+export type KeyAction = { readonly [Field in keyof FirmwareMapping]?: number | string } | null | undefined;
+
+export type ControllerMode = GamepadTarget["gamepadMode"];
+
+/** In the order in which they are offered. */
+export const GAMEPAD_MODES: readonly (readonly [mode: GamepadMode, label: string])[] = [
+  ["disabled", "Off"],
+  ["xbox", "Xbox"],
+  ["classical", "Classic"],
+];
+
+/** What the firmware calls them. */
+export const GAMEPAD_MODE_VALUES: Readonly<Record<GamepadMode, number>> = {
+  disabled: 0,
+  xbox: 1,
+  classical: 2,
+};
+
+/** Codes of keys with those of the controls that they play as long as nobody has chosen others. */
+const GAMEPAD_PRESET_CODES: Readonly<Record<ControllerMode, readonly (readonly [string, string])[]>> = {
+  xbox: [
+    ["KeyW", "leftJoystickUp"],
+    ["KeyS", "leftJoystickDown"],
+    ["KeyA", "leftJoystickLeft"],
+    ["KeyD", "leftJoystickRight"],
+    ["KeyI", "rightJoystickUp"],
+    ["KeyK", "rightJoystickDown"],
+    ["KeyJ", "rightJoystickLeft"],
+    ["KeyL", "rightJoystickRight"],
+    ["KeyZ", "leftTrigger"],
+    ["KeyC", "rightTrigger"],
+    ["Space", "buttonA"],
+    ["KeyE", "buttonB"],
+    ["KeyQ", "buttonX"],
+    ["KeyR", "buttonY"],
+    ["Enter", "start"],
+    ["Backspace", "select"],
+    ["Tab", "menuButton"],
+    ["KeyT", "arrowUp"],
+    ["KeyG", "arrowDown"],
+    ["KeyF", "arrowLeft"],
+    ["KeyH", "arrowRight"],
+    ["ShiftLeft", "leftJoystickPress"],
+    ["ShiftRight", "rightJoystickPress"],
+    ["KeyX", "leftBumper"],
+    ["KeyV", "rightBumper"],
+  ],
+  classical: [
+    ["KeyA", "xAxisLeft"],
+    ["KeyD", "xAxisRight"],
+    ["KeyW", "yAxisUp"],
+    ["KeyS", "yAxisDown"],
+    ["KeyQ", "zAxisForward"],
+    ["KeyE", "zAxisBackward"],
+    ["KeyJ", "zRotationForward"],
+    ["KeyL", "zRotationBackward"],
+    ["KeyU", "xRotationLeft"],
+    ["KeyO", "xRotationRight"],
+    ["KeyI", "yRotationUp"],
+    ["KeyK", "yRotationDown"],
+    ["KeyZ", "throttle"],
+    ["KeyX", "elevator"],
+    ["KeyC", "accelerator"],
+    ["KeyV", "rudder"],
+    ["Space", "triggerButton"],
+    ["Digit1", "button1"],
+    ["Digit2", "button2"],
+    ["Digit3", "button3"],
+    ["Digit4", "button4"],
+    ["Digit5", "button5"],
+    ["Digit6", "button6"],
+    ["Digit7", "button7"],
+    ["Digit8", "button8"],
+    ["Digit9", "button9"],
+    ["Digit0", "button10"],
+    ["Minus", "button11"],
+    ["Equal", "button12"],
+    ["KeyT", "arrowUp"],
+    ["KeyG", "arrowDown"],
+    ["KeyF", "arrowLeft"],
+    ["KeyH", "arrowRight"],
+  ],
+};
+
+export interface GamepadPreset {
+  readonly mode: GamepadMode;
+  readonly mappings: readonly { readonly layoutKey: LayoutKey; readonly target: GamepadTarget }[];
+  /** Keys that the layout doesn't have. */
+  readonly missingCodes: readonly string[];
+}
+
+/** Anything that is no mode counts as the keyboard's own. */
+export function normalizeGamepadMode(mode: unknown): GamepadMode {
+  return GAMEPAD_MODES.find(([known]) => known === mode)?.[0] ?? "disabled";
+}
+
+export function gamepadTargetByCode(mode: ControllerMode, code: string): GamepadTarget | undefined {
+  return GAMEPAD_TARGET_SETS[mode].find((target) => target.code === code);
+}
+
+/** The mode's standard controls, on the keys that are given. */
+export function buildGamepadPreset(layoutKeys: readonly LayoutKey[], mode: unknown): GamepadPreset {
+  const known = normalizeGamepadMode(mode);
+  if (known === "disabled") return { mode: known, mappings: [], missingCodes: [] };
+  const keys = new Map(layoutKeys.map((key) => [key.code, key]));
+  const mappings: { layoutKey: LayoutKey; target: GamepadTarget }[] = [];
+  const missingCodes: string[] = [];
+  for (const [keyCode, targetCode] of GAMEPAD_PRESET_CODES[known]) {
+    const layoutKey = keys.get(keyCode);
+    const target = gamepadTargetByCode(known, targetCode);
+    if (layoutKey && target) mappings.push({ layoutKey, target: { ...target } });
+    else missingCodes.push(keyCode);
+  }
+  return { mode: known, mappings, missingCodes };
+}
+
+const MODE_BY_CODE: ReadonlyMap<number, ControllerMode> = new Map([
+  [25, "xbox"],
+  [24, "classical"],
+]);
+
+/** The controller mode that the action belongs to, "" for keyboard actions. */
+export function gamepadModeForMapping(key: KeyAction): ControllerMode | "" {
+  return MODE_BY_CODE.get(decimal(key?.code1)) ?? "";
+}
+
+/** The controller's control that the action plays. Newer firmware may know controls that have no target here. */
+export function gamepadTargetForMapping(key: KeyAction): GamepadTarget | null {
+  const mode = gamepadModeForMapping(key);
+  if (!mode) return null;
+  const control = usage(key?.hidCode);
+  return GAMEPAD_TARGET_SETS[mode].find(({ hidCode }) => hidCode === control) ?? null;
+}
+
+/** Whether a keyboard does the same for both, whatever they are called. */
+export function sameFirmwareMapping(left: KeyAction, right: KeyAction): boolean {
+  const other = tuple(right);
+  return tuple(left).every((part, place) => part === other[place]);
+}
+
+/** The zeros with which the firmware marks a key that keeps its factory action. */
+export function isEmptyFirmwareMapping(mapping: KeyAction): boolean {
+  return tuple(mapping).every((part) => part === 0);
+}
+
+function tuple(key: KeyAction): number[] {
+  return [decimal(key?.code1), usage(key?.hidCode), usage(key?.code3), decimal(key?.code4)];
+}
+
+function decimal(value: number | string | undefined): number {
+  return Number(value || 0);
+}
+
+/** Text that can't be read is no number, which equals nothing. */
+function usage(value: number | string | undefined): number {
+  return hexadecimal(value || 0);
+}

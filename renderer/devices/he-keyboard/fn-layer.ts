@@ -1,0 +1,108 @@
+import type { LayoutKey } from "../../registry/key-records";
+import { isEmptyFirmwareMapping, sameFirmwareMapping } from "./controller-modes";
+import {
+  DT61_FIRMWARE_MODEL,
+  keymapSlotForLayoutIndex,
+  layoutIndexForKeymapSlot,
+  legacyDtRightSideRecoveryMoves,
+  type SlotMove,
+  VO61_FIRMWARE_MODEL,
+} from "./key-addresses";
+import { decodeCleanupLayerPackets, type KeymapPacket } from "./keymap-pages";
+import type { FirmwareMapping } from "./sdk-types";
+
+/**
+ * On the 61-size boards the Fn key works only as long as its slot holds the Fn selector. Writes that took layout
+ * indexes for the firmware's slots have moved it, and the keys beside it, to wrong places. What follows finds out what
+ * has to be written so that all of them are home again.
+ */
+
+/** Held down, the key selects the Fn layer; alone, it types nothing. */
+export const FN_SELECTOR_MAPPING: Readonly<FirmwareMapping> = Object.freeze({
+  code1: 1,
+  hidCode: 0,
+  code3: 0,
+  code4: 0,
+});
+const EMPTY: Readonly<FirmwareMapping> = Object.freeze({ code1: 0, hidCode: 0, code3: 0, code4: 0 });
+
+const RIGHT_SIDE = ["ShiftRight", "AltRight", "ContextMenu", "ControlRight", "KeyFn"];
+/** All that `legacyDtRightSideRecoveryMoves` looks at or moves, on the one firmware that it is for. */
+const LEGACY_SLOTS = [119, 120, 121, 122, 124];
+const KNOWN_FIRMWARE = [DT61_FIRMWARE_MODEL, VO61_FIRMWARE_MODEL];
+
+export interface FnBoard {
+  readonly layoutName: string;
+  readonly keys: readonly LayoutKey[];
+  readonly firmwareModel: string;
+}
+
+export interface FnRepairPlan {
+  /** Keys have to move, not only the selector. */
+  readonly displaced: boolean;
+  /** By the firmware's slot, only what differs from what the keyboard holds. */
+  readonly repairs: ReadonlyMap<number, FirmwareMapping>;
+}
+
+/** Which slots are which keys is known of these firmwares alone. */
+export function isKnownFnFirmware(firmwareModel: string): boolean {
+  return KNOWN_FIRMWARE.some((model) => isFirmware(firmwareModel, model));
+}
+
+function isFirmware(firmwareModel: string, model: string): boolean {
+  return firmwareModel.trim().toUpperCase() === model;
+}
+
+/** Null for a layout without an Fn key. Fails when the reports of the Main layer lack a slot that matters. */
+export function planFnRepair(board: FnBoard, packets: readonly KeymapPacket[]): FnRepairPlan | null {
+  const fnKey = board.keys.find(({ code }) => code === "KeyFn");
+  if (!fnKey) return null;
+  const slotOf = ({ index }: LayoutKey) =>
+    keymapSlotForLayoutIndex(board.layoutName, index, board.firmwareModel);
+  const fnSlot = slotOf(fnKey);
+  const shifted = board.keys
+    .filter(({ code }) => RIGHT_SIDE.includes(code))
+    .map((key) => ({ from: key.index, to: slotOf(key) }))
+    .filter(({ from, to }) => from !== to);
+
+  const legacySlots = isFirmware(board.firmwareModel, DT61_FIRMWARE_MODEL) ? LEGACY_SLOTS : [];
+  const watched = [fnSlot, ...legacySlots, ...shifted.flatMap(({ from, to }) => [from, to])];
+  const held = decodeCleanupLayerPackets(packets, watched);
+  const legacy = legacyDtRightSideRecoveryMoves(board.firmwareModel, held);
+  const moves = legacy.length > 0 ? legacy : shifted;
+  const displaced = legacy.length > 0 || isDisplaced(board, shifted, held, fnKey.index, fnSlot);
+
+  const repairs = displaced ? movedHome(moves, held) : new Map<number, FirmwareMapping>();
+  if (!sameFirmwareMapping(repairs.get(fnSlot) ?? held.get(fnSlot), FN_SELECTOR_MAPPING)) {
+    repairs.set(fnSlot, FN_SELECTOR_MAPPING);
+  }
+  for (const [slot, mapping] of repairs) {
+    if (sameFirmwareMapping(mapping, held.get(slot))) repairs.delete(slot);
+  }
+  return { displaced, repairs };
+}
+
+type Held = ReadonlyMap<number, FirmwareMapping>;
+
+function isDisplaced(
+  { layoutName, firmwareModel }: FnBoard,
+  shifted: readonly SlotMove[],
+  held: Held,
+  fnIndex: number,
+  fnSlot: number,
+): boolean {
+  const strays = shifted.some(
+    ({ from }) =>
+      layoutIndexForKeymapSlot(layoutName, from, firmwareModel) === null &&
+      !isEmptyFirmwareMapping(held.get(from)),
+  );
+  return strays || (fnIndex !== fnSlot && sameFirmwareMapping(held.get(fnIndex), FN_SELECTOR_MAPPING));
+}
+
+/** Slots that nothing moves into are left empty behind the move. */
+function movedHome(moves: readonly SlotMove[], held: Held): Map<number, FirmwareMapping> {
+  const filled = moves.filter(({ from }) => !isEmptyFirmwareMapping(held.get(from)));
+  const repairs = new Map(filled.map(({ from, to }) => [to, held.get(from) as FirmwareMapping]));
+  for (const { from } of filled) if (!repairs.has(from)) repairs.set(from, EMPTY);
+  return repairs;
+}

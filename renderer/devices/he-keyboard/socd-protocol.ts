@@ -1,0 +1,37 @@
+import type { SdkSocdRule } from "./sdk-types";
+
+export const SOCD_MAX_SLOTS = 20;
+export const SOCD_SLOTS_PER_PAGE = 10;
+export const SOCD_PAGE_COUNT = SOCD_MAX_SLOTS / SOCD_SLOTS_PER_PAGE;
+
+/** What the keyboard sends while both keys of a pair are held. In the order of its modes, which count from 0. */
+export const SOCD_MODES = Object.freeze(["Last wins", "Key 1 wins", "Key 2 wins", "Neutral"]);
+
+const REPORT_BYTES = 63;
+const HEADER = 5;
+const RULE_BYTES = 4;
+const COMMAND = 0x24;
+
+/** The second key of a pair on US boards: the firmware knows Backslash by its neighbour's usage there. */
+const BACKSLASH = 0x31;
+const US_BACKSLASH = 0x32;
+
+/** The report that replaces the rules of ten slots. A slot without a rule is emptied. */
+export function socdReportForPage(
+  list: readonly SdkSocdRule[] | null | undefined,
+  page: number,
+  deviceType = "us",
+): Uint8Array {
+  if (!Number.isInteger(page) || page < 0 || page >= SOCD_PAGE_COUNT) {
+    throw new RangeError(`SOCD page must be 0-${SOCD_PAGE_COUNT - 1}.`);
+  }
+  const report = new Uint8Array(REPORT_BYTES);
+  report.set([COMMAND, 0, page >> 8, page, SOCD_SLOTS_PER_PAGE * RULE_BYTES]);
+  for (const { index, model, keyCode1, keyCode2 } of Array.isArray(list) ? list : []) {
+    const slot = Number(index) - page * SOCD_SLOTS_PER_PAGE;
+    if (!Number.isInteger(slot) || slot < 0 || slot >= SOCD_SLOTS_PER_PAGE) continue;
+    const second = deviceType === "us" && Number(keyCode2) === BACKSLASH ? US_BACKSLASH : keyCode2;
+    report.set([1, model, keyCode1, second], HEADER + slot * RULE_BYTES);
+  }
+  return report;
+}

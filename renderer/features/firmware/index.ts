@@ -1,0 +1,50 @@
+import {
+  firmwareLocalValidationIsActionable,
+  verifyFirmwareImage,
+} from "../../devices/he-keyboard/firmware-manifest";
+import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
+import type { FirmwareController } from "../../studio/core/controllers";
+import { createFirmwareAppReturn } from "./app-return";
+import { createFirmwareBoard } from "./board";
+import { createFirmwareBootloader } from "./bootloader";
+import { createFirmwareCompletion } from "./completion";
+import type { FirmwareContext, FirmwareParts } from "./context";
+import { createFirmwareDialogs } from "./dialogs";
+import { createFirmwareIdentities } from "./identity";
+import { createFirmwareOnBoardRestore } from "./on-board-restore";
+import { createFirmwareOverlay } from "./overlay";
+import { createFirmwarePanel } from "./panel";
+import { createFirmwarePreparation } from "./preparation";
+import { createFirmwareProfileRestore } from "./profile-restore";
+import { createFirmwareRestart } from "./restart";
+import { createFirmwareResume } from "./resume";
+import { createFirmwareRuntime } from "./runtime";
+
+/** Updates and recovery of a Hall-effect keyboard's own program. */
+export function createFirmwareController(page: Omit<FirmwareContext, "parts">): FirmwareController {
+  const parts = {} as FirmwareParts;
+  const context: FirmwareContext = { ...page, parts };
+  return Object.freeze(
+    Object.assign(parts, page.manifest, {
+      firmwareLocalValidationIsActionable,
+      isFirmwareAppDevice,
+      isFirmwareBootloaderDevice,
+      verifyFirmwareImage,
+
+      ...createFirmwareRuntime(context),
+      ...createFirmwareIdentities(context),
+      ...createFirmwarePanel(context),
+      ...createFirmwareBoard(context),
+      ...createFirmwareDialogs(context),
+      ...createFirmwarePreparation(context),
+      ...createFirmwareRestart(context),
+      ...createFirmwareBootloader(context),
+      ...createFirmwareOverlay(context),
+      ...createFirmwareAppReturn(context),
+      ...createFirmwareCompletion(context),
+      ...createFirmwareProfileRestore(context),
+      ...createFirmwareOnBoardRestore(context),
+      ...createFirmwareResume(context),
+    }),
+  );
+}

@@ -1,0 +1,26 @@
+import type { GamepadController } from "../../studio/core/controllers";
+import type { GamepadContext } from "./context";
+import { createDeviceMode } from "./device-mode";
+import { gamepadGlyphMarkup } from "./glyphs";
+import { createMappings } from "./mappings";
+import { createModeSwitch } from "./mode-switch";
+import { createOverlay } from "./overlay";
+import { createGamepadPanel } from "./panel";
+import { createPresets } from "./presets";
+import { createTransitions } from "./transition";
+
+/** A keyboard that plays a game controller: its USB modes, and the controls that its keys stand for. */
+export function createGamepadController(context: GamepadContext): GamepadController {
+  const device = createDeviceMode(context);
+  const presets = createPresets(context);
+  const panel = createGamepadPanel(context, device, presets);
+  const overlay = createOverlay(context, device);
+  const mappings = createMappings(context, device, presets, panel.renderGamepadSurface);
+  const transitions = createTransitions(context, device, overlay, panel.renderGamepadSurface);
+  const parts = { ...device, ...presets, ...panel, ...overlay, ...mappings, ...transitions };
+  return Object.freeze({
+    ...parts,
+    ...createModeSwitch(context, parts),
+    gamepadGlyphMarkup: (control) => gamepadGlyphMarkup(control, context.texts),
+  } satisfies GamepadController);
+}

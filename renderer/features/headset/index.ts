@@ -1,0 +1,65 @@
+import { OvCordaHidSession } from "../../devices/headset/ov-corda-sdk";
+import { copyOfEntry } from "../../devices/headset/report-log";
+import type { HeadsetController } from "../../studio/core/controllers";
+import { createHeadsetChanges } from "./changes";
+import { createConnection } from "./connection";
+import type { HeadsetContext, HeadsetParts, HeadsetWiring } from "./context";
+import { createDriverInstall } from "./driver-install";
+import { createHeadsetEqualizer } from "./equalizer";
+import { createFeatures } from "./features";
+import { createFinishMenu } from "./finishes";
+import { createControlGuide } from "./guide";
+import { createMicrophoneMeter } from "./microphone";
+import { createHeadsetModelView } from "./model-view";
+import { createCurrentProfile, createProfileDriver } from "./profile-driver";
+import { createSections } from "./sections";
+import { createHeadsetState } from "./state";
+import { createTestTones } from "./tones";
+import { createWindowsAudio } from "./windows-audio";
+
+/** Everything that is done with the headset: its dongle, and its sound on this computer. */
+export function createOvCordaController(page: HeadsetWiring): HeadsetController {
+  const state = createHeadsetState();
+  const parts = {} as HeadsetParts;
+  const context: HeadsetContext = {
+    ...page,
+    state,
+    session: new OvCordaHidSession(),
+    desktop: window.ovDesktop ?? {},
+    parts,
+  };
+  Object.assign(parts, {
+    ...createConnection(context),
+    ...createSections(context),
+    ...createFeatures(context),
+    ...createHeadsetChanges(context),
+    ...createCurrentProfile(context),
+    ...createWindowsAudio(context),
+    ...createHeadsetEqualizer(context),
+    ...createDriverInstall(context),
+    ...createTestTones(context),
+    ...createMicrophoneMeter(context),
+    ...createHeadsetModelView(context),
+    ...createFinishMenu(context),
+    ...createControlGuide(context),
+  } satisfies HeadsetParts);
+  parts.start();
+  return Object.freeze({
+    ...parts,
+    ...forInspection(context),
+    skin: () => state.skin,
+    profileDriver: createProfileDriver(context),
+  } satisfies HeadsetController);
+}
+
+/** A local test page has the controller on its console. */
+function forInspection({ state, session }: HeadsetContext) {
+  return {
+    session,
+    descriptor: () => session.descriptor(),
+    reports: () => session.reports.map(copyOfEntry),
+    guide: () => state.guide,
+    section: () => state.section,
+    view: () => state.view,
+  };
+}

@@ -1,0 +1,182 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { DeviceHandle } from "../../../simulator/handle";
+import { encodeRSeriesMacros } from "../../devices/mechanical-keyboard/r-series-macros";
+import { encodeProSeriesMacros } from "../../devices/pro-keyboard/pro-series-macros";
+import { encodeVo61ViaMacros } from "../../devices/pro-keyboard/vo61-via-macros";
+import { encodeRProMacros } from "../../devices/r-pro-keyboard/r-pro-macros";
+import { openTestBench } from "../../studio/test-bench";
+import { passTimeAtOnce } from "../../studio/test-time";
+import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
+import { wireProfiles } from "../../studio/wiring/profiles";
+import { createProfileController } from "../profiles";
+import type { ProfileParts } from "../profiles/context";
+import { createMechanicalKeyboardController } from ".";
+
+passTimeAtOnce();
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.restoreAllMocks());
+
+async function openStudio() {
+  const desk = await openTestBench((studio) => ({
+    profiles: createProfileController(wireProfiles(studio)),
+    mechanical: createMechanicalKeyboardController(wireMechanicalKeyboard(studio)),
+  }));
+  const { bench, page, state } = desk;
+  const profiles = page.profiles as unknown as ProfileParts;
+  await profiles.loadStoredProfiles();
+  state.auth.localProfilesReady = true;
+  return {
+    ...desk,
+    profiles,
+    async connect(modelKey: string, memory?: object, prepare: (keyboard: DeviceHandle) => void = () => {}) {
+      const keyboard = await bench.plug(modelKey);
+      if (memory) keyboard.firmware.restore(memory);
+      prepare(keyboard);
+      bench.choose(modelKey);
+      return { keyboard, connected: await page.connectDevice() };
+    },
+    /** As a change of the profile does. */
+    async bring(name: string, change: (saved: Saved) => Saved) {
+      const data = profiles.snapshotProfileState();
+      const wanted = { ...data, mechanical: change(data.mechanical as Saved) };
+      await profiles.applyProfileSnapshot(wanted);
+      expect(await profiles.syncProfileToHardware({ name, data: wanted }), state.log[0]?.detail).toBe(true);
+      expect(profiles.snapshotProfileState().mechanical).toEqual(wanted.mechanical);
+      profiles.saveActiveProfile();
+    },
+    async unplug() {
+      for (const keyboard of bench.devices()) keyboard.unplug();
+      await expect.poll(() => state.connected).toBe(false);
+    },
+  };
+}
+
+const KEY = [
+  { type: 2, action: 1, code: 4, delay: 20 },
+  { type: 2, action: 2, code: 4, delay: 50 },
+];
+const MACROS = {
+  r: () => encodeRSeriesMacros([KEY]),
+  pro: () => encodeProSeriesMacros([KEY]),
+  via: () => encodeVo61ViaMacros([KEY]),
+  "r-pro": (bytes: number) => encodeRProMacros([KEY], bytes),
+};
+
+interface Saved {
+  keyMaps: Record<string, { index: number; type: number; code1: number; code2: number }[]>;
+  keyColors: { r: number; g: number; b: number }[];
+  lighting: Record<string, number>;
+  knobLighting?: Record<string, number>;
+  macroData: number[];
+  settings: Record<string, unknown>;
+}
+
+/** Something else in every part. */
+function changed(saved: Saved, codec: keyof typeof MACROS): Saved {
+  const next = structuredClone(saved);
+  for (const entries of Object.values(next.keyMaps))
+    Object.assign(entries[3] ?? {}, { ...entries[7], index: entries[3]?.index });
+  for (const color of next.keyColors.slice(4, 9)) Object.assign(color, { r: 10, g: 200, b: 30 });
+  Object.assign(next.lighting, { mode: 2, brightness: 2, speed: 1, colorMode: 0 });
+  if (next.knobLighting) Object.assign(next.knobLighting, { mode: 4, colorMode: 0, brightness: 40, hue: 90 });
+  next.macroData = Array.from(MACROS[codec](saved.macroData.length));
+  for (const [name, value] of Object.entries(next.settings)) {
+    next.settings[name] = typeof value === "boolean" ? !value : name === "scanDelay" ? 2 : 600;
+  }
+  return next;
+}
+
+test.each([
+  ["OVR61", "r"],
+  ["OVR87", "r"],
+  ["OVR100", "r"],
+  ["OV75PROV2", "pro"],
+  ["VO61PROFACTORY", "pro"],
+  ["VO61PRO", "via"],
+  ["VO61RPRO", "r-pro"],
+  ["OV87RPRO", "r-pro"],
+  ["OV100RPRO", "r-pro"],
+] as const)(
+  "%s gets all settings of its profile, and is sent nothing that it holds",
+  async (modelKey, codec) => {
+    const studio = await openStudio();
+    const { page, state } = studio;
+    // Nothing is asked for the sake of the page.
+    page.mechanical?.setBackgrounded(true);
+    const first = await studio.connect(modelKey);
+    expect(first.connected).toBe(true);
+    const factory = structuredClone(first.keyboard.memory());
+    const reading = first.keyboard.exchanges;
+
+    await studio.bring("Games", (saved) => changed(saved, codec));
+    const wanted = structuredClone(first.keyboard.memory());
+    expect(wanted).not.toEqual(factory);
+
+    await studio.unplug();
+    const again = await studio.connect(modelKey);
+    expect(again.keyboard.exchanges).toBe(reading);
+    expect(again.keyboard.memory()).toEqual(wanted);
+    expect(state.log[0]?.message).toBe("Profile hardware synchronized");
+
+    await studio.unplug();
+    const other = await studio.connect(modelKey, factory);
+    expect(other.keyboard.memory()).toEqual(wanted);
+    expect(other.keyboard.violations()).toEqual([]);
+  },
+);
+
+test.each([
+  ["OVR61", "r", "unplug", 10],
+  ["OVR61", "r", "unplug", 95],
+  ["OVR87", "r", "lose-reply", 40],
+  ["OV75PROV2", "pro", "unplug", 60],
+  ["VO61PRO", "via", "unplug", 30],
+] as const)(
+  "%s (%s): a connection that ends with %s after %i answers takes nothing from the profile",
+  async (modelKey, codec, fault, after) => {
+    const studio = await openStudio();
+    const { keyboard } = await studio.connect(modelKey);
+    const factory = structuredClone(keyboard.memory());
+    await studio.bring("Games", (saved) => changed(saved, codec));
+    const wanted = structuredClone(keyboard.memory());
+    await studio.unplug();
+    // The page has another board's settings then.
+    await studio.connect("OVR100");
+    await studio.unplug();
+
+    const failing = await studio.connect(modelKey, factory, (again) =>
+      again.fail(fault, { after, times: 5 }),
+    );
+    expect(failing.connected).toBe(false);
+    studio.profiles.saveActiveProfile();
+    for (const each of studio.bench.devices()) each.unplug();
+
+    const last = await studio.connect(modelKey, factory);
+    expect(last.keyboard.memory()).toEqual(wanted);
+  },
+);
+
+test.each([
+  ["OVR61", "r", 60],
+  ["OV75PROV2", "pro", 40],
+] as const)(
+  "%s (%s): a profile that the keyboard doesn't take after %i answers gives way to the one before",
+  async (modelKey, codec, after) => {
+    const studio = await openStudio();
+    const { keyboard } = await studio.connect(modelKey);
+    const { profiles } = studio;
+    studio.page.mechanical?.setBackgrounded(true);
+    const before = profiles.snapshotProfileState();
+    const held = structuredClone(keyboard.memory());
+    const data = { ...before, mechanical: changed(before.mechanical as Saved, codec) };
+
+    await profiles.applyProfileSnapshot(data);
+    keyboard.fail("lose-request", { after, times: 4 });
+    expect(await profiles.syncProfileToHardware({ name: "Games", data })).toBe(false);
+    expect(studio.state.log[0]?.message).toBe("Profile hardware sync incomplete");
+    expect(keyboard.memory()).not.toEqual(held);
+    await expect.poll(() => profiles.restoreProfileHardwareSnapshot("Default", before)).toBe(true);
+    expect(keyboard.memory()).toEqual(held);
+  },
+);

@@ -1,0 +1,44 @@
+import type { ProfileController } from "../../studio/core/controllers";
+import { createAccount } from "./account";
+import { createProfileActivation } from "./activation";
+import { createProfileWork } from "./busy";
+import { createCloudSync } from "./cloud";
+import type { ProfileContext, ProfileParts } from "./context";
+import { createProfileDefaults } from "./defaults";
+import { createFactoryReset } from "./factory-reset";
+import { createProfileFiles } from "./files";
+import { createProfileHardware } from "./hardware";
+import { createProfileLists } from "./lists";
+import { createProfileRecords } from "./records";
+import { createProfileSnapshots } from "./snapshot";
+import { createProfileStaging } from "./staging";
+import { createStorageNotice } from "./storage-notice";
+import { createProfileStore } from "./store";
+import { createStoreMerge } from "./store-merge";
+import { createProfileSwitching } from "./switching";
+
+/** The named settings of every device: kept here and in the account, and brought onto the device. */
+export function createProfileController(page: Omit<ProfileContext, "profiles">): ProfileController {
+  const profiles = {} as ProfileParts;
+  const context: ProfileContext = { ...page, profiles };
+  return Object.freeze(
+    Object.assign(profiles, {
+      ...createProfileRecords(context),
+      ...createProfileDefaults(context),
+      ...createProfileStore(context),
+      ...createStoreMerge(context),
+      ...createStorageNotice(context),
+      ...createProfileSnapshots(context),
+      ...createProfileStaging(context),
+      ...createProfileActivation(context),
+      ...createProfileWork(context),
+      ...createProfileSwitching(context),
+      ...createProfileFiles(context),
+      ...createProfileHardware(context),
+      ...createFactoryReset(context),
+      ...createProfileLists(context),
+      ...createCloudSync(context),
+      ...createAccount(context),
+    } satisfies ProfileParts),
+  );
+}

@@ -1,0 +1,418 @@
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { DeviceHandle } from "../../../simulator/handle";
+import type { Memory } from "../../../simulator/he-keyboard/memory";
+import type { ProfileRecord } from "../../studio/core/state/profiles";
+import { bindProfiles } from "../../studio/events/profiles";
+import { passTimeAtOnce } from "../../studio/test-time";
+import { openProfilesDesk } from "./test/profiles-desk";
+
+passTimeAtOnce();
+
+const OV75 = "VE75VIRADU";
+const STORE = "ov-he-studio-profiles-v1";
+
+beforeEach(() => localStorage.clear());
+afterEach(() => vi.restoreAllMocks());
+
+async function openStudio() {
+  const desk = await openProfilesDesk(() => ({
+    ensureControllerForModel: async (modelKey) => {
+      if (modelKey === "OVR87") throw new Error("offline");
+    },
+  }));
+  const { bench, page, state, indexOf } = desk;
+  const stored = () => JSON.parse(localStorage.getItem(STORE) ?? "{}");
+  return {
+    ...desk,
+    stored,
+    active: () => state.profiles.find(({ id }) => id === state.activeProfileId),
+    logged: () => state.log.map(({ message }) => message),
+    /** `board` is what the keyboard holds, if it was changed elsewhere. */
+    async connect(board?: Memory, prepare: (keyboard: DeviceHandle) => void = () => {}) {
+      const keyboard = await bench.plug(OV75);
+      if (board) keyboard.firmware.restore(board);
+      prepare(keyboard);
+      bench.choose(OV75);
+      const connected = await page.connectDevice();
+      // The simulated keyboard goes on changing what it gives.
+      return { keyboard, connected, memory: () => structuredClone(keyboard.memory() as Memory) };
+    },
+    async unplug() {
+      for (const keyboard of bench.devices()) keyboard.unplug();
+      await expect.poll(() => state.connected).toBe(false);
+    },
+    setActuation(code: string, travel: number) {
+      state.activeTab = "trigger";
+      state.selected = new Set([indexOf(code)]);
+      page.renderTriggerTuning();
+      desk.dom.triggerTravel.value = String(travel);
+      page.updateTriggerReadout("travel");
+      return page.applyTrigger();
+    },
+  };
+}
+
+type Studio = Awaited<ReturnType<typeof openStudio>>;
+
+const actuationOnPage = ({ state, indexOf }: Studio, code: string) =>
+  state.triggers.get(indexOf(code))?.travel;
+
+const travelIn = (profile: ProfileRecord | undefined, index: number) =>
+  new Map(profile?.data.triggers as [number, { travel: number }][]).get(index)?.travel;
+
+test("a keyboard's settings are kept in its Default profile and brought back to it, and nothing is sent without need", async () => {
+  const studio = await openStudio();
+  expect(studio.active()?.data.needsDeviceSeed).toBe(true);
+  const first = await studio.connect();
+  const factory = first.memory();
+  expect(first.memory()).toEqual(factory);
+  expect(studio.active()?.data).toMatchObject({ version: 2, lighting: { mode: factory.lighting.effect } });
+  expect(studio.active()?.data.needsDeviceSeed).toBeUndefined();
+  const exchanges = first.keyboard.exchanges;
+  await studio.setActuation("KeyA", 7);
+  await studio.unplug();
+
+  const again = await studio.connect();
+  expect(again.keyboard.exchanges).toBe(exchanges);
+  expect(studio.logged()[0]).toBe("Profile ready");
+  await studio.unplug();
+
+  const reset = await studio.connect(factory);
+  expect(reset.memory().keys.KeyA?.trigger.actuation).toBe(7);
+  expect(actuationOnPage(studio, "KeyA")).toBe(7);
+
+  const next = await openStudio();
+  expect(actuationOnPage(next, "KeyA")).toBe(7);
+});
+
+test.each([
+  ["another model's", "DT61USQMHMHEARGB", "DT61USQMHMHEARGB"],
+  ["that of a model that can't be shown", "OVR87", OV75],
+])(
+  "a keyboard connects also where the last profile was %s, and leaves it alone",
+  async (_what, layout, shown) => {
+    const other = {
+      id: `default:${layout}`,
+      name: "Default profile",
+      data: { layout, version: 2, socdPower: true },
+    };
+    localStorage.setItem(STORE, JSON.stringify({ activeProfileId: other.id, profiles: [other] }));
+    const studio = await openStudio();
+    expect(studio.state.layoutName).toBe(shown);
+    const { connected, memory } = await studio.connect();
+    expect([connected, studio.state.layoutName, memory().socd.on]).toEqual([true, OV75, false]);
+    await studio.setActuation("KeyA", 7);
+    expect(studio.stored().activeProfileId).toBe(`default:${OV75}`);
+    expect(studio.stored().profiles).toContainEqual(other);
+  },
+);
+
+test("what was changed on the keyboard itself becomes its profile's once it is read", async () => {
+  const studio = await openStudio();
+  const { keyboard, memory } = await studio.connect();
+  keyboard.firmware.restore({ ...memory(), lighting: { ...memory().lighting, brightness: 1 } });
+  expect(await studio.page.readDevice()).toBe(true);
+  expect(studio.stored().profiles).toMatchObject([{ data: { lighting: { brightness: 1 } } }]);
+});
+
+test("an edit that the page's end keeps from the keyboard stands in its profile", async () => {
+  const studio = await openStudio();
+  bindProfiles(studio);
+  await studio.connect();
+  const write = studio.setActuation("KeyA", 7);
+  window.dispatchEvent(new Event("pagehide"));
+  expect(travelIn(studio.stored().profiles[0], studio.indexOf("KeyA"))).toBe(7);
+  await write;
+});
+
+test("a keyboard that wasn't read in full doesn't become a profile, nor does an edit make it one", async () => {
+  const studio = await openStudio();
+  const first = await studio.connect(undefined, (keyboard) => keyboard.fail("busy", { after: 15 }));
+  expect(studio.logged()).toContain("Keyboard not read in full");
+  await studio.setActuation("KeyA", 7);
+  expect(studio.active()?.data.needsDeviceSeed).toBe(true);
+  await studio.unplug();
+
+  const held = first.memory();
+  held.socd.on = true;
+  const again = await studio.connect(held);
+  expect(again.memory()).toMatchObject({ socd: { on: true }, keys: { KeyA: { trigger: { actuation: 7 } } } });
+  expect(studio.active()?.data).toMatchObject({ socdPower: true });
+  expect(studio.active()?.data.needsDeviceSeed).toBeUndefined();
+});
+
+test.each([3, 12, 19, 21])(
+  "a cable pulled after %i exchanges leaves the profile as it was",
+  async (after) => {
+    const studio = await openStudio();
+    const first = await studio.connect();
+    const factory = first.memory();
+    await studio.setActuation("KeyA", 7);
+    await studio.unplug();
+    const saved = studio.stored().profiles;
+
+    await studio.connect(factory, (keyboard) => keyboard.fail("unplug", { after }));
+    await expect.poll(() => studio.state.connected).toBe(false);
+    expect(studio.stored().profiles).toEqual(saved);
+    const back = await studio.connect(factory);
+    expect(back.memory().keys.KeyA?.trigger.actuation).toBe(7);
+  },
+);
+
+test.each(["refuse-write", "ignore-write"])(
+  "a keyboard that can't take the profile (%s) doesn't change it",
+  async (fault) => {
+    const studio = await openStudio();
+    const first = await studio.connect();
+    const factory = first.memory();
+    await studio.setActuation("KeyA", 7);
+    await studio.unplug();
+    const saved = studio.stored().profiles;
+
+    await studio.connect(factory, (keyboard) => keyboard.fail(fault, { after: 20, times: 400 }));
+    expect(studio.logged()).toContain("Profile hardware sync incomplete");
+    expect(actuationOnPage(studio, "KeyA")).toBe(7);
+    await studio.unplug();
+    expect(studio.stored().profiles).toEqual(saved);
+  },
+);
+
+describe("another profile", () => {
+  async function openWithTwo() {
+    const studio = await openStudio();
+    const { memory, keyboard } = await studio.connect();
+    await studio.setActuation("KeyA", 7);
+    const game: ProfileRecord = {
+      id: "profile-game",
+      name: "Game",
+      data: { ...studio.profiles.snapshotProfileState(), socdPower: true },
+    };
+    const index = studio.indexOf("KeyA");
+    const triggers = new Map(game.data.triggers as [number, { travel: number }][]);
+    game.data.triggers = [...triggers].map(([key, trigger]) => [
+      key,
+      key === index ? { ...trigger, travel: 4 } : trigger,
+    ]);
+    studio.state.profiles.push(game);
+    const agreement = () => [
+      memory().keys.KeyA?.trigger.actuation,
+      actuationOnPage(studio, "KeyA"),
+      travelIn(studio.active(), index),
+      memory().socd.on,
+      studio.state.socdPower,
+    ];
+    return { ...studio, keyboard, agreement };
+  }
+
+  test("takes the place of the first on the page and on the keyboard, and the first keeps its settings", async () => {
+    const { profiles, agreement, stored } = await openWithTwo();
+    expect(await profiles.selectLocalProfile("profile-game")).toBe(true);
+    expect(agreement()).toEqual([4, 4, 4, true, true]);
+    expect(stored().activeProfileId).toBe("profile-game");
+    expect(await profiles.selectLocalProfile(`default:${OV75}`)).toBe(true);
+    expect(agreement()).toEqual([7, 7, 7, false, false]);
+  });
+
+  test("that the keyboard doesn't take leaves the first one on it", async () => {
+    const { profiles, agreement, keyboard, state } = await openWithTwo();
+    const switched = profiles.selectLocalProfile("profile-game");
+    expect(await profiles.selectLocalProfile(`default:${OV75}`)).toBeUndefined();
+    keyboard.fail("refuse-write", { after: 4, times: 12 });
+    expect(await switched).toBe(false);
+    expect(agreement()).toEqual([7, 7, 7, false, false]);
+    expect(state.log[0]?.detail).toMatch(/Default profile remains active\.$/);
+    expect([state.profileBusy, state.profileApplyingId]).toEqual([false, ""]);
+  });
+
+  test("that a pulled cable cuts off leaves the first one, which the keyboard gets back", async () => {
+    const { profiles, active, connect, keyboard, state } = await openWithTwo();
+    keyboard.fail("unplug", { after: 6 });
+    expect(await profiles.selectLocalProfile("profile-game")).toBe(false);
+    await expect.poll(() => state.connected).toBe(false);
+    expect(active()?.name).toBe("Default profile");
+    const { memory } = await connect();
+    expect(memory()).toMatchObject({ socd: { on: false }, keys: { KeyA: { trigger: { actuation: 7 } } } });
+  });
+});
+
+test("the settings of a profile whose owner has signed out don't become another one's", async () => {
+  const { state, profiles, stored } = await openStudio();
+  const data = { ...profiles.snapshotProfileState(), socdPower: true };
+  state.profiles.push({ id: "profile-anna", name: "Anna's", ownerId: "anna", data });
+  state.auth.user = { id: "anna" } as never;
+  expect(await profiles.selectLocalProfile("profile-anna")).toBe(true);
+  state.auth.user = null;
+  profiles.renderProfileLists();
+  expect(profiles.saveActiveProfile()).toBe(false);
+  expect(stored().profiles).toMatchObject([{ data: { socdPower: false } }, { data: { socdPower: true } }]);
+});
+
+test("a profile that can't be loaded leaves alone what was never read", async () => {
+  const studio = await openStudio();
+  const first = await studio.connect();
+  const held = { ...first.memory(), socd: { ...first.memory().socd, on: true } };
+  await studio.unplug();
+  const data = studio.profiles.snapshotProfileState();
+  Object.assign(studio.active()?.data ?? {}, { needsDeviceSeed: true });
+  studio.state.profiles.push({
+    id: "profile-game",
+    name: "Game",
+    data: { ...data, socdPower: true, winLock: { lockWin: true } },
+  });
+
+  const { keyboard, memory } = await studio.connect(held, (board) => board.fail("busy", { after: 15 }));
+  expect(studio.state.socdPower).toBe(false);
+  keyboard.fail("refuse-write", { times: 12 });
+  expect(await studio.profiles.selectLocalProfile("profile-game")).toBe(false);
+  expect(memory().socd.on).toBe(true);
+});
+
+describe("a second window", () => {
+  /** What it writes to the storage. */
+  function save(studio: Studio, change: (profile: ProfileRecord) => void, more: object = {}): string {
+    const store = studio.stored();
+    const [profile] = store.profiles;
+    change(profile);
+    profile.updatedAt = new Date(Date.now() + 1000).toISOString();
+    const text = JSON.stringify({ ...store, ...more });
+    localStorage.setItem(STORE, text);
+    return text;
+  }
+  const tell = ({ profiles }: Studio, newValue: string) =>
+    profiles.handleExternalProfileStoreChange(new StorageEvent("storage", { key: STORE, newValue }));
+  const socdOn = ({ data }: ProfileRecord) => Object.assign(data, { socdPower: true });
+
+  test("changes the profile that this one shows, and the keyboard when it connects here", async () => {
+    const studio = await openStudio();
+    await studio.connect();
+    await studio.unplug();
+    expect(tell(studio, save(studio, socdOn))).toBe(true);
+    expect(studio.state.socdPower).toBe(true);
+    const { memory } = await studio.connect();
+    expect(memory().socd.on).toBe(true);
+  });
+
+  test("doesn't change what is on this one's keyboard, nor loses its own news to this one's saves", async () => {
+    const studio = await openStudio();
+    const { memory } = await studio.connect();
+    const game = { id: "profile-game", name: "Game", data: { layout: OV75 } };
+    const text = save(studio, socdOn, { profiles: [...studio.stored().profiles, game] });
+    // The storage event is still on its way.
+    await studio.setActuation("KeyA", 7);
+    expect(studio.stored().profiles).toMatchObject([{ data: { socdPower: false } }, game]);
+    expect(tell(studio, text)).toBe(false);
+    expect([studio.state.socdPower, memory().socd.on]).toEqual([false, false]);
+  });
+
+  test.each([
+    ["a profile that it deletes", -1000, false],
+    ["but not one that was changed here since", 1000, true],
+  ])("takes away %s", async (_what, changedAfter, stays) => {
+    const studio = await openStudio();
+    const deletedAt = new Date().toISOString();
+    const updatedAt = new Date(Date.now() + changedAfter).toISOString();
+    studio.state.profiles.push({ id: "profile-game", name: "Game", data: { layout: OV75 }, updatedAt });
+    const deletedProfiles = [studio.state.activeProfileId, "profile-game"].map((id) => ({ id, deletedAt }));
+    tell(studio, JSON.stringify({ profiles: [], deletedProfiles }));
+    expect(studio.state.profiles.map(({ name }) => name)).toEqual([
+      "Default profile",
+      ...(stays ? ["Game"] : []),
+    ]);
+  });
+});
+
+test("a full storage is told, until a later save fits", async () => {
+  const { profiles, dom, state, stored, active } = await openStudio();
+  const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
+    throw new DOMException("The quota has been exceeded.", "QuotaExceededError");
+  });
+  expect(profiles.saveActiveProfile()).toBe(false);
+  expect([dom.profileStorageNotice.hidden, dom.profileStorageNoticeTitle.textContent]).toEqual([
+    false,
+    "Profile storage is full",
+  ]);
+  profiles.dismissProfileStorageNotice();
+  state.socdPower = true;
+  profiles.saveActiveProfile();
+  expect(dom.profileStorageNotice.hidden).toBe(true);
+
+  full.mockRestore();
+  profiles.persistProfiles();
+  expect(stored().profiles).toMatchObject([{ data: { socdPower: true } }]);
+  Object.assign(active()?.data ?? {}, { macros: "x".repeat(4_000_000) });
+  profiles.persistProfiles();
+  expect(dom.profileStorageNoticeTitle.textContent).toBe("Profile storage is almost full");
+  expect(dom.profileStorageNotice.hidden).toBe(false);
+});
+
+describe("a profile as a file", () => {
+  test("is what was exported, and takes the active profile's place on the keyboard", async () => {
+    const studio = await openStudio();
+    const { memory } = await studio.connect();
+    const saved: Blob[] = [];
+    vi.spyOn(URL, "createObjectURL").mockImplementation((blob) => `blob:${saved.push(blob as Blob)}`);
+    await studio.setActuation("KeyA", 7);
+    studio.profiles.exportProfile();
+    await studio.setActuation("KeyA", 9);
+    await studio.profiles.importProfile(new File(saved, "mine.json"));
+    expect(studio.state.log[0]).toMatchObject({ message: "Profile imported", detail: "mine.json" });
+    expect([memory().keys.KeyA?.trigger.actuation, actuationOnPage(studio, "KeyA")]).toEqual([7, 7]);
+    expect(travelIn(studio.stored().profiles[0], studio.indexOf("KeyA"))).toBe(7);
+  });
+
+  test("holds the profile also while the page reads the keyboard", async () => {
+    const studio = await openStudio();
+    await studio.connect();
+    const saved: Blob[] = [];
+    vi.spyOn(URL, "createObjectURL").mockImplementation((blob) => `blob:${saved.push(blob as Blob)}`);
+    await studio.setActuation("KeyA", 7);
+    await studio.page.whileSettingsAreMixed(async () => {
+      studio.state.triggers.clear();
+      studio.profiles.exportProfile();
+    });
+    const data = JSON.parse(await new Blob(saved).text());
+    expect(travelIn({ id: "", name: "", data }, studio.indexOf("KeyA"))).toBe(7);
+  });
+
+  test.each([
+    ["x".repeat(1_048_577), "File is too large."],
+    ["{", /JSON/],
+    ["[]", "The file holds no profile."],
+    ['{ "name": "shopping", "version": 3 }', "The file holds no profile."],
+    ['{ "layout": "OVR87" }', /^This profile belongs to .+, not .+\.$/],
+    ['{ "layout": "OV99" }', "This profile belongs to OV99, not RI75 RO."],
+  ])("that can't be one changes nothing", async (text, reason) => {
+    const { profiles, state, active } = await openStudio();
+    const before = structuredClone(active());
+    await profiles.importProfile(new File([text], "other.json"));
+    expect(state.log[0]).toMatchObject({
+      message: "Profile import failed",
+      detail: expect.stringMatching(reason),
+    });
+    expect(active()).toEqual(before);
+  });
+});
+
+test.each(["connects", "is read again"])(
+  "a keyboard that leaves as it %s takes nothing from its profile",
+  async (when) => {
+    const halfway = { after: 12 };
+    const studio = await openStudio();
+    const first = await studio.connect();
+    const factory = first.memory();
+    await studio.setActuation("KeyA", 7);
+    if (when === "connects") {
+      await studio.unplug();
+      const leaving = await studio.connect(factory, (keyboard) => keyboard.fail("unplug", halfway));
+      expect(leaving.connected).toBe(false);
+    } else {
+      first.keyboard.firmware.restore(factory);
+      first.keyboard.fail("unplug", halfway);
+      expect(await studio.page.readDevice()).toBe(false);
+      await expect.poll(() => studio.state.connected).toBe(false);
+    }
+    // As opening another device does
+    studio.profiles.saveActiveProfile();
+    expect(travelIn(studio.active(), studio.indexOf("KeyA"))).toBe(7);
+  },
+);

@@ -1,0 +1,264 @@
+import { describe, expect, test, vi } from "vitest";
+import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
+import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
+import { type KeymapDesk, openKeymapDesk } from "../keymap/test/keyboard";
+import { stateWithLayout } from "../keys/test-state";
+import { type CleanupModeState, createCleanupModeController } from "./cleanup-mode";
+import { cleanupHardwareAdapter } from "./hardware";
+import { createCleanupRecoveryStore, PRIMARY_RECOVERY_KEY, SHADOW_RECOVERY_KEY } from "./recovery";
+
+passTimeAtOnce();
+
+/** What a browser's storage does here, without the browser. */
+function memoryStorage(): Storage & { full: boolean } {
+  const items = new Map<string, string>();
+  const storage = {
+    full: false,
+    getItem: (key: string) => items.get(key) ?? null,
+    setItem(key: string, value: string) {
+      if (storage.full && key === SHADOW_RECOVERY_KEY) throw new Error("The quota has been exceeded.");
+      items.set(key, value);
+    },
+    removeItem: (key: string) => void items.delete(key),
+  };
+  return storage as Storage & { full: boolean };
+}
+
+/** A page that has the keyboard. Several share the storage, one after the other. */
+function openPage(desk: KeymapDesk, storage: Storage, hardware = cleanupHardwareAdapter(desk)) {
+  const states: CleanupModeState[] = [];
+  const eventTarget = new EventTarget();
+  const mode = createCleanupModeController({
+    eventTarget,
+    hardware,
+    recoveryStore: createCleanupRecoveryStore({ storage }),
+    onChange: (state) => states.push(state),
+  });
+  const typed = () => {
+    const event = new Event("keydown", { cancelable: true });
+    eventTarget.dispatchEvent(event);
+    return !event.defaultPrevented;
+  };
+  return { mode, states, typed };
+}
+
+const PAUSED = [1, 0, 0, 0];
+
+async function remappedDesk(modelKey: string, options?: object): Promise<KeymapDesk> {
+  const desk = await openKeymapDesk(modelKey, options);
+  const base = desk.to({ KeyA: "Paste", ShiftRight: "MouseScrollDown" });
+  await desk.page.writeKeyMappingsVerified("Key mapping", base, "default");
+  await desk.page.writeKeyMappingsVerified("Key mapping", desk.to({ KeyA: "LaunchMail" }), "fn");
+  return desk;
+}
+
+const keysOf = (desk: KeymapDesk) => ({ ...(desk.keyboard.memory() as { keys: object }).keys });
+
+test.each([
+  [OV75_RILO_LAYOUT, {}],
+  [DT61_AL_LAYOUT, {}],
+  [DT61_PL_LAYOUT, { firmware: "VO61USQMJDLHEARGB" }],
+])("%s %o: every key is paused on both layers, and does later what it did before", async (model, options) => {
+  const desk = await remappedDesk(model, options);
+  const storage = memoryStorage();
+  const { mode, typed } = openPage(desk, storage);
+  const before = keysOf(desk);
+
+  expect(await mode.toggle()).toMatchObject({ active: true, phase: "active", recoveryPending: true });
+  const codes = desk.state.layout?.keys.map(({ code }) => code) ?? [];
+  const awake = codes.filter((code) =>
+    [desk.stored(code).base, desk.stored(code).fn].some((key) => key.join() !== PAUSED.join()),
+  );
+  expect(awake.sort()).toEqual(model === OV75_RILO_LAYOUT ? ["KeyFn", "RotaryKnob"] : ["KeyFn"]);
+  expect(typed()).toBe(false);
+
+  expect(await mode.toggle()).toMatchObject({ active: false, phase: "idle", recoveryPending: false });
+  expect(keysOf(desk)).toEqual(before);
+  expect([typed(), storage.getItem(PRIMARY_RECOVERY_KEY), storage.getItem(SHADOW_RECOVERY_KEY)]).toEqual([
+    true,
+    null,
+    null,
+  ]);
+});
+
+describe("whatever goes wrong, the keys get back what they did", () => {
+  test("a cable that is pulled at any moment, with the page open all the time or opened anew", {
+    timeout: 30_000,
+  }, async () => {
+    let pulled = 0;
+    for (let after = 0; pulled === after; after += 1) {
+      const desk = await remappedDesk(DT61_PL_LAYOUT);
+      const storage = memoryStorage();
+      const { mode, states } = openPage(desk, storage);
+      const before = keysOf(desk);
+      const left = new Promise<void>((resolve) => {
+        desk.manager.on("disconnected", () => {
+          mode.handleDisconnect();
+          pulled += 1;
+          resolve();
+        });
+      });
+      desk.keyboard.fail("unplug", { after });
+      const run = mode.toggle().then((state) => (state.active ? mode.toggle() : state));
+      await Promise.race([left, run]);
+      await desk.replug();
+      // The first run still waits for an answer here.
+      const next = after % 2 ? openPage(desk, storage).mode : mode;
+      await next.recover();
+      await run;
+      expect(next.getState(), `pulled after ${after}`).toMatchObject({
+        active: false,
+        busy: false,
+        phase: "idle",
+        recoveryPending: false,
+      });
+      expect(keysOf(desk), `pulled after ${after}`).toEqual(before);
+      expect(createCleanupRecoveryStore({ storage }).read()).toBeNull();
+      expect(states.at(-1)?.busy).toBe(false);
+    }
+    expect(pulled).toBeGreaterThan(30);
+  });
+
+  test("a keyboard that is back before the first run has noticed that it was gone", async () => {
+    const desk = await remappedDesk(OV75_RILO_LAYOUT);
+    const before = keysOf(desk);
+    const hardware = cleanupHardwareAdapter(desk);
+    let goOn = () => {};
+    const held = new Promise<void>((resolve) => {
+      goOn = resolve;
+    });
+    let writes = 0;
+    const { mode } = openPage(desk, memoryStorage(), {
+      ...hardware,
+      async writeLayer(layer, entries) {
+        await hardware.writeLayer(layer, entries);
+        writes += 1;
+        if (writes === 1) await held;
+      },
+    });
+    const run = mode.toggle();
+    await vi.waitFor(() => expect(writes).toBe(1));
+    mode.handleDisconnect();
+    await mode.recover();
+    goOn();
+    await run;
+    expect([mode.getState().phase, writes, keysOf(desk)]).toEqual(["idle", 3, before]);
+  });
+
+  test("keys that can't be paused, and a backup that can't be stored twice", async () => {
+    const desk = await remappedDesk(OV75_RILO_LAYOUT);
+    const storage = memoryStorage();
+    const { mode, typed } = openPage(desk, storage);
+    const before = keysOf(desk);
+    desk.keyboard.fail("ignore-write", { after: 4 });
+    expect(await mode.toggle()).toMatchObject({
+      phase: "error",
+      message: "Main layer verification failed.",
+      recoveryPending: false,
+    });
+    storage.full = true;
+    const { exchanges } = desk.keyboard;
+    expect(await mode.toggle()).toMatchObject({ phase: "error", message: "The quota has been exceeded." });
+    expect(desk.keyboard.exchanges - exchanges).toBe(2);
+    expect([keysOf(desk), storage.getItem(PRIMARY_RECOVERY_KEY), typed()]).toEqual([before, null, true]);
+  });
+
+  test("a 61-size board that a new page takes for its twin, whose keys are elsewhere", async () => {
+    const desk = await remappedDesk(DT61_PL_LAYOUT, { firmware: "VO61USQMJDLHEARGB" });
+    const { state, page } = desk;
+    const storage = memoryStorage();
+    const before = keysOf(desk);
+    await openPage(desk, storage).mode.toggle();
+
+    const setLayout = async (modelKey: string) => {
+      const { layoutName, layout, fixedFnIndexes } = stateWithLayout(modelKey);
+      Object.assign(state, { layoutName, layout, fixedFnIndexes });
+      return true;
+    };
+    Object.assign(page, { setLayout });
+    for (const model of [DT61_AL_LAYOUT, DT61_PL_LAYOUT]) {
+      // As much as a connection knows before it has read anything.
+      await setLayout(model);
+      state.deviceData = null;
+      const { mode } = openPage(desk, storage);
+      expect(await mode.toggle()).toMatchObject({ phase: "idle", recoveryPending: false });
+      expect(keysOf(desk)).toEqual(before);
+      await mode.toggle();
+    }
+  });
+
+  test("a restore that fails is tried again, and only on the keyboard that it belongs to", async () => {
+    const desk = await remappedDesk(OV75_RILO_LAYOUT);
+    const storage = memoryStorage();
+    const { mode } = openPage(desk, storage);
+    const before = keysOf(desk);
+    await mode.toggle();
+    desk.keyboard.fail("skipped-key", { after: 3 });
+    expect(await mode.toggle()).toMatchObject({ phase: "recovery", recoveryPending: true, active: false });
+
+    const other = await openKeymapDesk(DT61_AL_LAYOUT);
+    const { exchanges } = other.keyboard;
+    expect(await openPage(other, storage).mode.toggle()).toMatchObject({
+      message: "The saved recovery backup belongs to a different keyboard or layout.",
+      recoveryPending: true,
+    });
+    expect(other.keyboard.exchanges).toBe(exchanges);
+    expect(await mode.toggle()).toMatchObject({ phase: "idle", recoveryPending: false });
+    expect(keysOf(desk)).toEqual(before);
+  });
+});
+
+test("a backup that another window has used up doesn't go over what was changed since", async () => {
+  const desk = await remappedDesk(OV75_RILO_LAYOUT);
+  const storage = memoryStorage();
+  const first = openPage(desk, storage).mode;
+  await first.toggle();
+  const second = openPage(desk, storage).mode;
+  expect(second.getState().recoveryPending).toBe(true);
+  await first.toggle();
+  await desk.page.writeKeyMappingsVerified("Key mapping", desk.to({ KeyA: "Copy" }), "default");
+
+  expect(await second.recover()).toMatchObject({ phase: "idle", recoveryPending: false });
+  expect(desk.stored("KeyA").base).toEqual([13, 0xe0, 6, 0]);
+
+  // What a page made itself is given up only when another window says so.
+  await first.toggle();
+  first.handleDisconnect();
+  storage.removeItem(PRIMARY_RECOVERY_KEY);
+  storage.removeItem(SHADOW_RECOVERY_KEY);
+  expect(first.refresh().recoveryPending).toBe(true);
+  first.handleStorageChange();
+  expect(first.getState()).toMatchObject({ phase: "idle", recoveryPending: false });
+});
+
+test("the newest whole copy of a backup counts", async () => {
+  const desk = await openKeymapDesk(OV75_RILO_LAYOUT);
+  const storage = memoryStorage();
+  const store = createCleanupRecoveryStore({ storage });
+  await openPage(desk, storage).mode.toggle();
+  const record = store.read();
+  if (!record) throw new Error("There is no backup.");
+  const textOf = (updatedAt: number, change: object = {}) => {
+    try {
+      store.write({ ...record, updatedAt, ...change });
+    } catch {
+      // One that isn't whole stands in the storage all the same.
+    }
+    return storage.getItem(PRIMARY_RECOVERY_KEY) ?? "";
+  };
+  const [older, newer] = [textOf(1000), textOf(2000)];
+  const empty = textOf(3000, { layers: { ...record.layers, fn: [] } });
+  const cases: [primary: string, shadow: string, newest: number | undefined][] = [
+    [older, newer, 2000],
+    [newer, older, 2000],
+    [newer.replace("2000", "9000"), older, 1000],
+    [newer.slice(0, -40), older, 1000],
+    [textOf(3000, { version: 1 }), older, 1000],
+    [empty, "null", undefined],
+  ];
+  for (const [primary, shadow, newest] of cases) {
+    storage.setItem(PRIMARY_RECOVERY_KEY, primary);
+    storage.setItem(SHADOW_RECOVERY_KEY, shadow);
+    expect(store.read()?.updatedAt).toBe(newest);
+  }
+});

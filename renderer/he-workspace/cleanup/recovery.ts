@@ -1,0 +1,128 @@
+import type { FirmwareMapping, KeyLayer } from "../../devices/he-keyboard/sdk-types";
+
+/**
+ * What the keys did before Clean up mode paused them, kept in the browser's storage: the keyboard itself has forgotten
+ * it, and the page may be closed or crash at any moment. There are two copies, each of which proves that it is whole.
+ */
+
+export const PRIMARY_RECOVERY_KEY = "ov-he-cleanup-recovery-v2";
+export const SHADOW_RECOVERY_KEY = "ov-he-cleanup-recovery-v2-shadow";
+
+/** Which keyboard a backup belongs to. Its name and its firmware are only noted. */
+export interface CleanupIdentity {
+  layout?: string;
+  firmwareModel?: string;
+  vendorId?: number;
+  productId?: number;
+  productName?: string;
+}
+
+/** By layout index, ascending. */
+export type MappingEntries = readonly (readonly [index: number, mapping: FirmwareMapping])[];
+
+export interface CleanupRecoveryRecord {
+  readonly version: 2;
+  readonly id: string;
+  /** How far the keyboard had got; for the curious, since any record is a reason to restore. */
+  readonly status: "prepared" | "locking-main" | "locking-fn" | "active" | "restoring-main" | "restoring-fn";
+  /** Milliseconds since the epoch */
+  readonly createdAt: number;
+  readonly updatedAt: number;
+  readonly identity: CleanupIdentity;
+  readonly layers: Readonly<Record<KeyLayer, MappingEntries>>;
+}
+
+export interface CleanupRecoveryStore {
+  /** The newest whole copy; null when there is none. */
+  read(): CleanupRecoveryRecord | null;
+  /** Fails unless both copies can be read back. */
+  write(record: CleanupRecoveryRecord): CleanupRecoveryRecord;
+  /** Fails when a copy is still there afterwards. */
+  clear(): void;
+}
+
+export function createCleanupRecoveryStore({
+  storage = pageStorage(),
+  primaryKey = PRIMARY_RECOVERY_KEY,
+  shadowKey = SHADOW_RECOVERY_KEY,
+}: {
+  storage?: Storage | null;
+  primaryKey?: string;
+  shadowKey?: string;
+} = {}): CleanupRecoveryStore {
+  const keys = [primaryKey, shadowKey];
+
+  function copies(): (CleanupRecoveryRecord | null)[] {
+    return keys.map((key) => decode(storage?.getItem(key) ?? null));
+  }
+
+  function read(): CleanupRecoveryRecord | null {
+    try {
+      const [primary = null, shadow = null] = copies();
+      return primary && shadow ? (ageOf(shadow) > ageOf(primary) ? shadow : primary) : (primary ?? shadow);
+    } catch {
+      // The browser refuses its storage: nothing can be in it either.
+      return null;
+    }
+  }
+
+  return {
+    read,
+
+    write(record) {
+      if (!storage) throw new Error("Recovery storage is unavailable. Clean up mode was not enabled.");
+      const text = encode(record);
+      for (const key of keys) storage.setItem(key, text);
+      if (copies().some((copy) => copy?.id !== record.id)) {
+        throw new Error("The keyboard backup could not be verified. Clean up mode was not enabled.");
+      }
+      return record;
+    },
+
+    clear() {
+      for (const key of keys) storage?.removeItem(key);
+      if (read()) throw new Error("The verified keyboard backup could not be cleared.");
+    },
+  };
+}
+
+/** Even looking at it may fail, when a browser blocks the storage of a page. */
+function pageStorage(): Storage | null {
+  try {
+    return globalThis.localStorage ?? null;
+  } catch {
+    return null;
+  }
+}
+
+function ageOf({ updatedAt, createdAt }: CleanupRecoveryRecord): number {
+  return updatedAt || createdAt || 0;
+}
+
+function encode(record: CleanupRecoveryRecord): string {
+  const body = JSON.stringify(record);
+  return JSON.stringify({ body, checksum: checksumOf(body) });
+}
+
+function decode(text: string | null): CleanupRecoveryRecord | null {
+  if (!text) return null;
+  try {
+    const { body, checksum } = JSON.parse(text) as { body: unknown; checksum: unknown };
+    if (typeof body !== "string" || checksum !== checksumOf(body)) return null;
+    const record = JSON.parse(body) as CleanupRecoveryRecord;
+    const layers = [record.layers?.default, record.layers?.fn];
+    const whole = layers.every((layer) => Array.isArray(layer) && layer.length > 0);
+    return record.version === 2 && record.identity && whole ? record : null;
+  } catch {
+    return null;
+  }
+}
+
+/** FNV-1a over the text's 16-bit units. */
+function checksumOf(text: string): string {
+  let hash = 0x811c9dc5;
+  for (let position = 0; position < text.length; position += 1) {
+    hash = Math.imul(hash ^ text.charCodeAt(position), 0x01000193);
+  }
+  return (hash >>> 0).toString(16).padStart(8, "0");
+}

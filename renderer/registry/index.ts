@@ -1,0 +1,6 @@
+/** Every peripheral type, device family and model that the studio knows. */
+export * from "./capabilities";
+export * from "./families";
+export * from "./lookups";
+export * from "./models";
+export * from "./usb-identities";

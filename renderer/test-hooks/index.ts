@@ -1,0 +1,95 @@
+import { pick } from "../studio/core/stored";
+import type { TestHooksContext } from "../studio/wiring/test-hooks";
+import { accountHooks } from "./account";
+import { cloudSyncHooks } from "./cloud-sync";
+import { controllerModeHooks } from "./controller-mode";
+import { firmwareHooks } from "./firmware";
+import { gameLockHooks } from "./game-lock";
+import { heldProfileHooks } from "./held-profile";
+import { lightingHooks } from "./lighting";
+import { modelProfileHooks } from "./model-profiles";
+import { panelHooks } from "./panels";
+import { profileFieldHooks } from "./profile-fields";
+import { profileListHooks } from "./profile-list";
+import { routeHooks } from "./route";
+import { triggerHooks } from "./triggers";
+
+/**
+ * What a program that drives the page can do in it without a keyboard and without an account. Scenarios run the page's
+ * own functions on keyboards and accounts of their own, and tell what came of it; await one before the next.
+ */
+export function createTestHooks(context: TestHooksContext) {
+  const hooks = {
+    ...pick(context, "setLayout"),
+    ...controllerModeHooks(context),
+    ...firmwareHooks(context),
+    ...panelHooks(context),
+    ...gameLockHooks(context),
+    ...triggerHooks(context),
+    ...lightingHooks(context),
+    ...heldProfileHooks(context),
+    ...modelProfileHooks(context),
+    ...profileFieldHooks(context),
+    ...profileListHooks(context),
+    ...accountHooks(context),
+    ...cloudSyncHooks(context),
+    ...routeHooks(context),
+  };
+  return pick(
+    hooks,
+    "setLayout",
+    "showGamepadOverlay",
+    "seedFirmwareUpdateButtonFlow",
+    "closeFirmwareUpdateTestHandle",
+    "firmwareUpdateTestHandleState",
+    "seedSocdUi",
+    "advancedRemapUi",
+    "gameLockUi",
+    "verifyGameLockRoundTrip",
+    "verifyGameLockWrite",
+    "setMode",
+    "snapshot",
+    "presets",
+    "profile",
+    "applyProfile",
+    "profileStore",
+    "verifyFnDisconnectPersistence",
+    "verifyHeadsetReturnKeepsKeyboardProfile",
+    "switchProfileLayout",
+    "legacyNeedsDeviceSeed",
+    "showProfileSwitch",
+    "hideProfileSwitch",
+    "setProfileCloudState",
+    "setProfileCloudSyncing",
+    "moveDefaultProfileLast",
+    "verifyThreeModeTriggerEditing",
+    "verifySparseProfileTriggerSync",
+    "verifyCloudSyncRoundTrip",
+    "verifyPartialTriggerWriteEscalates",
+    "verifyOfflineEditKeepsDeviceSeed",
+    "verifyDefaultProfileIsolation",
+    "verifyPerKeyLayerPolicy",
+    "verifyCustomLightingMode",
+    "verifyLightingIntentSurvivesSync",
+    "verifyHardwareProfileSkip",
+    "verifyProfileFieldIsolation",
+    "verifyProfileLightingRetry",
+    "showFactoryResetConfirm",
+    "showDeleteProfileConfirm",
+    "selectKeyByCode",
+    "setProfileAvatar",
+    "setAccountAvatar",
+    "replayAuthSession",
+    "persistProfileStore",
+    "cloudSyncScheduled",
+    "refreshAvatarUrls",
+    "renameProfile",
+    "deleteProfile",
+    "setProfileCloudUpdatedAt",
+    "cancelScheduledCloudSync",
+    "setProfileAuthClient",
+    "mapSelectedTo",
+    "resetSelectedKey",
+    "setRouteState",
+  );
+}

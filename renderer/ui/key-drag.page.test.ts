@@ -1,0 +1,37 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { createKeySelectionGesture } from "./key-drag";
+
+afterEach(() => {
+  vi.useRealTimers();
+});
+
+test("the click at the end of a drag chooses nothing, however long the page stands still in between", () => {
+  vi.useFakeTimers({ toFake: ["performance"] });
+  const surface = document.createElement("div");
+  // The browser captures no pointer that it hasn't seen.
+  surface.setPointerCapture = () => {};
+  const onSelectionCommit = vi.fn();
+  const onKeyClick = vi.fn();
+  createKeySelectionGesture({
+    surface,
+    keyIndexFromEvent: ({ clientX }) => Math.floor(clientX / 10),
+    getKeyBounds: () => new Map(),
+    getSelected: () => [],
+    onSelectionPreview: () => {},
+    onSelectionCommit,
+    onKeyClick,
+    onEmptyClick: () => {},
+  });
+  const send = (type: string, clientX: number) =>
+    surface.dispatchEvent(new PointerEvent(type, { clientX, isPrimary: true, buttons: 1 }));
+
+  send("pointerdown", 5);
+  for (const x of [15, 25]) send("pointermove", x);
+  send("pointerup", 25);
+  vi.advanceTimersByTime(2000);
+  send("click", 25);
+  expect(onSelectionCommit).toHaveBeenCalledExactlyOnceWith(new Set([0, 1, 2]), expect.anything());
+  expect(onKeyClick).not.toHaveBeenCalled();
+  send("click", 25);
+  expect(onKeyClick).toHaveBeenCalledOnce();
+});
