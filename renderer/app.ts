@@ -78,39 +78,40 @@ const firmware = createLateFirmware(studio, async () => {
   const wiring = await import("./studio/wiring/firmware");
   return wiring.startFirmware(studio);
 });
+const screens = createScreens(studio);
 
 fill({
-  ...activityLog,
-  ...createButtonFeedback(studio),
-  ...createActiveSdk(studio, createSdkLoader()),
-  ...createHardwareWrite(studio),
-
-  ...createHidTabLock(studio),
-  ...createDeviceIdentity(studio),
-  ...createConnection(studio),
-  ...createSessionEnd(studio),
-  ...createReconnection(studio),
-  ...createReadIn(studio),
-  ...createModelSwitch(studio),
-  ...createDeviceMemory(studio),
-  ...createDiscovery(studio),
-  ...createStartUpGates(studio),
-
-  ...createTestModes(),
-  ...createFirmwareValidation(studio),
-  ...createRProPreviewMode(studio, importModule),
-  ...createRoutes(),
-  ...createScreens(studio),
-
+  core: {
+    ...activityLog,
+    ...createButtonFeedback(studio),
+    ...createActiveSdk(studio, createSdkLoader()),
+    ...createHardwareWrite(studio),
+  },
+  connection: {
+    ...createHidTabLock(studio),
+    ...createConnection(studio),
+    ...createSessionEnd(studio),
+    ...createReconnection(studio),
+  },
+  identity: createDeviceIdentity(studio),
+  readIn: { ...createReadIn(studio), ...createModelSwitch(studio) },
+  discovery: { ...createDeviceMemory(studio), ...createDiscovery(studio) },
+  startUp: { ...createStartUpGates(studio), loadFirmware: firmware.loadFirmware },
+  modes: {
+    ...createTestModes(),
+    ...createFirmwareValidation(studio),
+    ...createRProPreviewMode(studio, importModule),
+  },
+  ...screens,
+  navigation: { ...createRoutes(), ...screens.navigation },
+  workspaces: { ...screens.workspaces, ensureControllerForModel: late.ensureControllerForModel },
   ...createHeWorkspace(studio, () => import("./keyboard-3d/ov75-rilo-viewer")),
   cleanup: createCleanup(studio),
   get firmware() {
     return firmware.controller();
   },
-  loadFirmware: firmware.loadFirmware,
   gamepad: createGamepadController(wireGamepad(studio)),
   profiles: createProfileController(wireProfiles(studio)),
-  ensureControllerForModel: late.ensureControllerForModel,
   get headset() {
     return late.controllers.headset;
   },
@@ -122,10 +123,9 @@ fill({
   },
   rProReceivers: { resolveRProReceivers, rProReceiverModel, rProReceiverError },
   typingTest: createTypingTestController(wireTypingTest(studio)),
-
   rail: createDeviceRail(studio),
   selects: createEnhancedSelectController(),
-  ranges: createRangeFields({ triggerUnitMm: () => page.triggerUnitMm() }),
+  ranges: createRangeFields({ triggerUnitMm: () => page.trigger.triggerUnitMm() }),
   linuxSetup: createLinuxSetup({ dom, log: activityLog.log, errorMessage }),
 });
 
@@ -137,9 +137,9 @@ initScrollFade();
 holdFocusInDialogs();
 page.cleanup?.syncCleanupMode();
 bindEvents(studio);
-page.installVo61FieldDiagnostics();
+page.hardwareProfile.installVo61FieldDiagnostics();
 page.selects.enhanceAll();
 page.ranges.syncRangeProgress();
 page.linuxSetup.syncLinuxSupport();
-createDesktopUpdateController({ button: dom.desktopUpdateBadge, log: page.log });
+createDesktopUpdateController({ button: dom.desktopUpdateBadge, log: page.core.log });
 void startStudio(studio);

@@ -21,9 +21,9 @@ export function createRefresh(studio: Studio): Refresh {
 
   function updateSelectionInfo(): void {
     showSelection(studio);
-    if (state.activeTab === "keymap") page.renderKeyGroups();
-    page.renderTriggerTuning();
-    page.renderLightingPalette();
+    if (state.activeTab === "keymap") page.keymap.renderKeyGroups();
+    page.trigger.renderTriggerTuning();
+    page.lighting.renderLightingPalette();
     page.gamepad?.renderGamepadControls();
   }
 
@@ -34,11 +34,11 @@ export function createRefresh(studio: Studio): Refresh {
     renderKeyboard() {
       if (!state.layout) return;
       grid.drawKeys();
-      page.scheduleKeyboardScale();
-      page.syncKeyboardView();
+      page.canvas.scheduleKeyboardScale();
+      page.view.syncKeyboardView();
       updateSelectionInfo();
-      page.renderAxisBars();
-      page.renderRemapPalette();
+      page.sidePanel.renderAxisBars();
+      page.keymap.renderRemapPalette();
     },
   };
 }

@@ -14,8 +14,8 @@ export function writeRepeatable<Result>(
   label: string,
   write: (manager: HeSdkManager) => Promise<Result>,
 ): Promise<Result | null> {
-  return page.writeHardware(label, () =>
-    page.inDeviceTurn(async (manager) => {
+  return page.core.writeHardware(label, () =>
+    page.keymap.inDeviceTurn(async (manager) => {
       const device = manager.hidDevice;
       try {
         return await write(manager);

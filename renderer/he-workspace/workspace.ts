@@ -21,48 +21,44 @@ import { createSkinSelect, type SkinSelect } from "./view/skin-select";
 import type { LoadViewerModule } from "./view/viewer";
 
 /** The page functions of the Hall-effect keyboard's screens. */
-export interface HeWorkspace
-  extends Refresh,
-    ResponsiveLayout,
-    KeySelection,
-    KeyboardView,
-    SkinSelect,
-    SidePanel,
-    TriggerTuning,
-    LiveDepths,
-    LiveStream,
-    Calibration,
-    Deadband,
-    PollRate,
-    SwitchTypes,
-    Keymap,
-    Lighting,
-    Socd,
-    GameLock,
-    AdvancedRemaps,
-    HardwareProfile {}
+export interface HeWorkspace {
+  readonly heWorkspace: Refresh;
+  readonly canvas: ResponsiveLayout;
+  readonly selection: KeySelection;
+  readonly view: KeyboardView & SkinSelect;
+  readonly sidePanel: SidePanel;
+  readonly trigger: TriggerTuning;
+  readonly live: LiveDepths & LiveStream;
+  readonly performance: Calibration & Deadband & PollRate & SwitchTypes;
+  readonly keymap: Keymap;
+  readonly lighting: Lighting;
+  readonly socd: Socd;
+  readonly gameLock: GameLock;
+  readonly advanced: AdvancedRemaps;
+  readonly hardwareProfile: HardwareProfile;
+}
 
 /** Without a 3D viewer, keyboards are shown flat. */
 export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule | null): HeWorkspace {
   return {
-    ...createRefresh(studio),
-    ...createResponsiveLayout(studio),
-    ...createKeySelection(studio),
-    ...createKeyboardView(studio, loadViewer),
-    ...createSkinSelect(studio),
-    ...createSidePanel(studio),
-    ...createTriggerTuning(studio),
-    ...createLiveDepths(studio),
-    ...createLiveStream(studio),
-    ...createCalibration(studio),
-    ...createDeadband(studio),
-    ...createPollRate(studio),
-    ...createSwitchTypes(studio),
-    ...createKeymap(studio),
-    ...createLighting(studio),
-    ...createSocd(studio),
-    ...createGameLock(studio),
-    ...createAdvancedRemaps(studio),
-    ...createHardwareProfile(studio),
+    heWorkspace: createRefresh(studio),
+    canvas: createResponsiveLayout(studio),
+    selection: createKeySelection(studio),
+    view: { ...createKeyboardView(studio, loadViewer), ...createSkinSelect(studio) },
+    sidePanel: createSidePanel(studio),
+    trigger: createTriggerTuning(studio),
+    live: { ...createLiveDepths(studio), ...createLiveStream(studio) },
+    performance: {
+      ...createCalibration(studio),
+      ...createDeadband(studio),
+      ...createPollRate(studio),
+      ...createSwitchTypes(studio),
+    },
+    keymap: createKeymap(studio),
+    lighting: createLighting(studio),
+    socd: createSocd(studio),
+    gameLock: createGameLock(studio),
+    advanced: createAdvancedRemaps(studio),
+    hardwareProfile: createHardwareProfile(studio),
   };
 }

@@ -17,19 +17,21 @@ import { createMouseWorkspace } from "./workspaces/mouse";
 /** The gate, the device library, the page of each device family, and the ways between them. */
 export function createScreens(studio: Studio) {
   return {
-    ...createGate(studio),
-    ...createChooserBeacons(studio),
-    ...createConnectionStatus(studio),
-    ...createRouteSync(studio),
-    ...createSurfaces(studio),
-    ...createFamilySwitch(studio),
-    ...createWorkspaceTabs(studio),
-    ...createLayoutSelect(studio),
-    ...createDeviceHub(studio),
-    ...createKeyboardWorkspaces(studio),
-    ...createHeadsetWorkspace(studio),
-    ...createMouseWorkspace(studio),
-    ...createCloudRefresh(studio),
-    ...createBackgroundMode(studio),
+    gate: { ...createGate(studio), ...createChooserBeacons(studio), ...createConnectionStatus(studio) },
+    navigation: {
+      ...createRouteSync(studio),
+      ...createSurfaces(studio),
+      ...createFamilySwitch(studio),
+      ...createWorkspaceTabs(studio),
+      ...createLayoutSelect(studio),
+    },
+    hub: createDeviceHub(studio),
+    workspaces: {
+      ...createKeyboardWorkspaces(studio),
+      ...createHeadsetWorkspace(studio),
+      ...createMouseWorkspace(studio),
+      ...createCloudRefresh(studio),
+    },
+    background: createBackgroundMode(studio),
   };
 }

@@ -12,7 +12,8 @@ import { createReconnection } from "./connection/reconnect";
 import { createSessionEnd } from "./connection/session-end";
 import { createActiveSdk } from "./core/active-sdk";
 import { createHardwareWrite } from "./core/hardware-write";
-import type { PageFunctions, Studio } from "./core/page";
+import type { Studio } from "./core/page";
+import { addParts, type PageParts } from "./core/test-studio";
 import { createDeviceMemory } from "./discovery/device-memory";
 import { createDiscovery } from "./discovery/discovery";
 import { createDeviceIdentity } from "./identity/device-identity";
@@ -60,7 +61,7 @@ function createLock() {
  * It is past its start unless `started` says otherwise. The devices follow the clock that a test has put in place.
  */
 export async function openTestBench(
-  parts: (studio: Studio) => Partial<PageFunctions> = () => ({}),
+  parts: (studio: Studio) => PageParts = () => ({}),
   { started = true, ...benchOptions }: { started?: boolean } & Pick<BenchOptions, "clock"> = {},
 ) {
   const bench = new Bench({
@@ -72,29 +73,32 @@ export async function openTestBench(
   const load = async (specifier: string) => MODULES[specifier] ?? importModule(specifier);
   const lock = createLock();
 
-  const studio = openTestPage((studio) => ({
-    ...createActiveSdk(studio, createSdkLoader(load)),
-    ...createHardwareWrite(studio),
-    ...createHidTabLock(studio, lock.manager),
-    ...createDeviceIdentity(studio),
-    ...createConnection(studio),
-    ...createSessionEnd(studio),
-    ...createReconnection(studio),
-    ...createReadIn(studio),
-    ...createModelSwitch(studio),
-    ...createDeviceMemory(studio),
-    ...createDiscovery(studio),
-    ...createStartUpGates(studio),
-    linuxSetup: createLinuxSetup({ dom: studio.dom, log: () => {}, errorMessage: String }),
-    applyLocalFirmwareValidationLayout: async () => false,
-    refreshCloudProfilesBeforeDeviceApply: async () => false,
-    ...parts(studio),
-  }));
+  const studio = openTestPage((studio) =>
+    addParts(
+      {
+        core: { ...createActiveSdk(studio, createSdkLoader(load)), ...createHardwareWrite(studio) },
+        connection: {
+          ...createHidTabLock(studio, lock.manager),
+          ...createConnection(studio),
+          ...createSessionEnd(studio),
+          ...createReconnection(studio),
+        },
+        identity: createDeviceIdentity(studio),
+        readIn: { ...createReadIn(studio), ...createModelSwitch(studio) },
+        discovery: { ...createDeviceMemory(studio), ...createDiscovery(studio) },
+        startUp: createStartUpGates(studio),
+        linuxSetup: createLinuxSetup({ dom: studio.dom, log: () => {}, errorMessage: String }),
+        modes: { applyLocalFirmwareValidationLayout: async () => false },
+        workspaces: { refreshCloudProfilesBeforeDeviceApply: async () => false },
+      },
+      parts(studio),
+    ),
+  );
   const readJson = async (path: string): Promise<unknown> => DATA_FILES[path];
   if (started) {
     await loadDataFiles(studio.state, readJson);
-    await studio.page.setLayout(OV75_RILO_LAYOUT);
-    studio.page.settleLocalProfiles(true);
+    await studio.page.readIn.setLayout(OV75_RILO_LAYOUT);
+    studio.page.startUp.settleLocalProfiles(true);
   }
   return {
     ...studio,

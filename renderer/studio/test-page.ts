@@ -8,6 +8,7 @@ import { createButtonFeedback } from "./core/button-feedback";
 import { createDom } from "./core/dom";
 import { createPage, type PageFunctions, type Studio } from "./core/page";
 import { createStudioState } from "./core/state";
+import { addParts, type PageParts } from "./core/test-studio";
 import type { DeviceDiscoveryRecord } from "./discovery/discovery";
 import { createTestModes } from "./modes/test-modes";
 import { createScreens } from "./screens";
@@ -24,7 +25,7 @@ export const NOTHING_FOUND: DeviceDiscoveryRecord = {
  * is about it hands in. The address is a plain variable, since the test runner needs the real one.
  */
 export function openTestPage(
-  parts: Partial<PageFunctions> | ((studio: Studio) => Partial<PageFunctions>) = {},
+  parts: PageParts | ((studio: Studio) => PageParts) = {},
 ): Studio & { route: () => string } {
   const shipped = new DOMParser().parseFromString(shippedPage, "text/html").body;
   document.body.replaceWith(document.importNode(shipped, true));
@@ -32,33 +33,44 @@ export function openTestPage(
   let route: "/" | "/devices" = "/";
   const { page, fill } = createPage();
   const studio: Studio = { state: createStudioState(), dom: createDom(), page };
-  fill({
-    ...createActivityLog(studio),
-    ...createButtonFeedback(studio),
-    rail: createDeviceRail(studio),
-    selects: createEnhancedSelectController(),
-    ranges: createRangeFields({ triggerUnitMm: () => page.triggerUnitMm() }),
-    ...createTestModes(() => new URL("https://studio.test/")),
-    appRoutePath: () => route,
-    writeAppRoute: (next) => {
-      route = next;
-    },
-    ...createScreens(studio),
-    ...createHeWorkspace(studio, null),
-
-    deviceDiscovery: NOTHING_FOUND,
-    rememberConnectedDeviceCards: () => {},
-    keyboardConnectionsInFlight: () => 0,
-    keyboardSwitchBlockedReason: () => "",
-    anyStudioDeviceConnected: () => studio.state.connected,
-    deviceDisplayName: () => "Keyboard",
-    layoutDisplayName: () => "Keyboard",
-    peripheralConnectSettled: async () => {},
-    waitForLocalProfiles: async () => true,
-    syncLocalFirmwareValidationTargetForLayout: () => {},
-    ensureControllerForModel: async () => {},
-    loadFirmware: async () => {},
-    ...(typeof parts === "function" ? parts(studio) : parts),
-  } as PageFunctions);
+  fill(
+    addParts<PageParts>(
+      {
+        core: { ...createActivityLog(studio), ...createButtonFeedback(studio) },
+        rail: createDeviceRail(studio),
+        selects: createEnhancedSelectController(),
+        ranges: createRangeFields({ triggerUnitMm: () => page.trigger.triggerUnitMm() }),
+        modes: {
+          ...createTestModes(() => new URL("https://studio.test/")),
+          syncLocalFirmwareValidationTargetForLayout: () => {},
+        },
+        ...createHeWorkspace(studio, null),
+      },
+      createScreens(studio),
+      {
+        navigation: {
+          appRoutePath: () => route,
+          writeAppRoute: (next) => {
+            route = next;
+          },
+        },
+        discovery: {
+          deviceDiscovery: NOTHING_FOUND,
+          rememberConnectedDeviceCards: () => {},
+          peripheralConnectSettled: async () => {},
+        },
+        connection: {
+          keyboardConnectionsInFlight: () => 0,
+          keyboardSwitchBlockedReason: () => "",
+          anyStudioDeviceConnected: () => studio.state.connected,
+        },
+        readIn: {},
+        identity: { deviceDisplayName: () => "Keyboard", layoutDisplayName: () => "Keyboard" },
+        startUp: { waitForLocalProfiles: async () => true, loadFirmware: async () => {} },
+        workspaces: { ensureControllerForModel: async () => {} },
+      },
+      typeof parts === "function" ? parts(studio) : parts,
+    ) as PageFunctions,
+  );
   return { ...studio, route: () => route };
 }

@@ -3,7 +3,7 @@ import { answerFirmware } from "../../simulator/he-keyboard/update-files";
 import { createFirmwareController } from "../features/firmware";
 import { createGamepadController } from "../features/gamepad";
 import { createProfileController } from "../features/profiles";
-import type { PageFunctions } from "../studio/core/page";
+import { addParts, type PageParts } from "../studio/core/test-studio";
 import { bindGameLock } from "../studio/events/game-lock";
 import { createFirmwareValidation } from "../studio/modes/firmware-validation";
 import { startStudio } from "../studio/start-up/start-up";
@@ -18,18 +18,21 @@ type TestHooks = ReturnType<typeof createTestHooks>;
 const global = globalThis as { __ovheGamepadTest?: TestHooks };
 
 /** As a program that drives the page finds it, from the start on. */
-async function openStudio(parts: Partial<PageFunctions> = {}) {
+async function openStudio(parts: PageParts = {}) {
   localStorage.clear();
   delete global.__ovheGamepadTest;
   const images = await (await answerFirmware("./firmware/images.json"))?.json();
   const studio = await openTestBench(
-    (studio) => ({
-      gamepad: createGamepadController(wireGamepad(studio)),
-      profiles: createProfileController(wireProfiles(studio)),
-      firmware: createFirmwareController(wireFirmware(studio, images)),
-      ...createFirmwareValidation(studio),
-      ...parts,
-    }),
+    (studio) =>
+      addParts(
+        {
+          gamepad: createGamepadController(wireGamepad(studio)),
+          profiles: createProfileController(wireProfiles(studio)),
+          firmware: createFirmwareController(wireFirmware(studio, images)),
+          modes: createFirmwareValidation(studio),
+        },
+        parts,
+      ),
     { started: false },
   );
   bindGameLock(studio);
@@ -37,7 +40,7 @@ async function openStudio(parts: Partial<PageFunctions> = {}) {
   return studio;
 }
 
-const inTestMode = { hasLocalRilo3dTestUnlock: () => true };
+const inTestMode: PageParts = { modes: { hasLocalRilo3dTestUnlock: () => true } };
 
 test("only the test mode offers the hooks, and it starts without them where they can't be had", async () => {
   await openStudio();
@@ -236,9 +239,12 @@ describe("in the test mode", () => {
       { disabled: true, label: "Firmware up to date" },
       { disabled: false, label: "Update to 3.22.03" },
     ]);
-    expect(studio.page.hasDevice()).toBe(true);
+    expect(studio.page.core.hasDevice()).toBe(true);
     expect(hooks.closeFirmwareUpdateTestHandle()).toBe(false);
-    expect([studio.page.hasDevice(), hooks.firmwareUpdateTestHandleState().openAttempts]).toEqual([false, 0]);
+    expect([studio.page.core.hasDevice(), hooks.firmwareUpdateTestHandleState().openAttempts]).toEqual([
+      false,
+      0,
+    ]);
     await studio.state.manager?.hidDevice?.open();
     expect(hooks.firmwareUpdateTestHandleState()).toEqual({ opened: true, openAttempts: 1, phase: "" });
     studio.state.manager = null;

@@ -35,7 +35,11 @@ export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext)
     firmwareUpdate.appConnecting = true;
     try {
       // Both 61-size boards look alike on USB, and the session knows which one it is.
-      return await page.connectDevice(auto, preferredDevice, firmwareUpdate.session?.selectedLayout);
+      return await page.connection.connectDevice(
+        auto,
+        preferredDevice,
+        firmwareUpdate.session?.selectedLayout,
+      );
     } finally {
       firmwareUpdate.appConnecting = false;
     }
@@ -43,7 +47,7 @@ export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext)
 
   async function resumeFirmwareFromBootloader(device: HIDDevice | null = null): Promise<boolean> {
     // With the keyboard connected, this is another one.
-    if (!parts.firmwareSessionIsActive() || page.hasDevice()) return false;
+    if (!parts.firmwareSessionIsActive() || page.core.hasDevice()) return false;
     try {
       await parts.updateFirmwareSession({
         stage: "transfer-error",

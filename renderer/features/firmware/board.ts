@@ -26,8 +26,8 @@ export function createFirmwareBoard({ state, page, manifest, parts }: FirmwareCo
 
   async function openAsFirmwareBoard(layout: string): Promise<boolean> {
     const device = state.manager?.hidDevice;
-    if (!device || !(await page.disconnectCurrentKeyboard())) return false;
-    return page.connectDevice(true, device, layout);
+    if (!device || !(await page.connection.disconnectCurrentKeyboard())) return false;
+    return page.connection.connectDevice(true, device, layout);
   }
 
   return {
@@ -37,7 +37,7 @@ export function createFirmwareBoard({ state, page, manifest, parts }: FirmwareCo
     async nameOtherFirmwareBoard() {
       const board = otherFirmwareBoard();
       if (!board) return;
-      const name = `${page.layoutDisplayName(board.layout)} (${board.displayName})`;
+      const name = `${page.identity.layoutDisplayName(board.layout)} (${board.displayName})`;
       const question = `Is this keyboard a ${name}, as printed on it? Studio then shows it as that model, with that model's profiles, and offers the firmware made for it.`;
       if (window.confirm(question)) await openAsFirmwareBoard(board.layout);
     },

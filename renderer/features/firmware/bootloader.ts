@@ -35,7 +35,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     ((await navigator.hid?.getDevices()) ?? []).filter(passes);
   const approvedFirmwareBootloaders = () => approved(isFirmwareBootloaderDevice);
   const approvedFirmwareApps = () =>
-    approved((device) => isFirmwareAppDevice(device) && page.isStudioConfigDevice(device));
+    approved((device) => isFirmwareAppDevice(device) && page.identity.isStudioConfigDevice(device));
 
   async function unchangedFirmwareApp({ productIdBefore }: FirmwareSession): Promise<HIDDevice | null> {
     const isIt = (device: HIDDevice) =>
@@ -61,7 +61,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
       const advice =
         "The normal OV keyboard is still connected, so the chooser has no bootloader to list. Disconnect USB, hold S + C + G, reconnect while holding all three keys, and try again only after normal APP mode disappears.";
       await parts.updateFirmwareSession({ lastError: advice });
-      page.log("Bootloader not active", advice);
+      page.core.log("Bootloader not active", advice);
       return wait(advice);
     }
     await parts.updateFirmwareSession({
@@ -83,10 +83,10 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     if (!navigator.hid) throw new Error("WebHID is unavailable in this app.");
     dom.firmwareUpdatePrimaryButton.classList.remove("is-chooser-action");
     // The desktop app has a chooser of its own.
-    if (!window.ovDesktop) page.showFirmwareHidChooserBeacon();
+    if (!window.ovDesktop) page.gate.showFirmwareHidChooserBeacon();
     const chosen = await navigator.hid
       .requestDevice({ filters: [BOOTLOADER_FILTER] })
-      .finally(() => page.settleFirmwareHidChooserBeacon());
+      .finally(() => page.gate.settleFirmwareHidChooserBeacon());
     const [device, ...others] = chosen.filter(isFirmwareBootloaderDevice);
     if (!device || others.length > 0) {
       throw new Error("Select exactly one OV firmware bootloader. Disconnect any other OV keyboards.");
@@ -136,7 +136,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
       wait(
         "No update device was selected. If the list was empty, the keyboard may still be restarting — wait a few seconds, then choose Unknown Device (2E3C:2F00) again. If it never appears, use the S + C + G recovery steps below.",
       );
-      page.log("Bootloader not selected", texts.errorMessage(error));
+      page.core.log("Bootloader not selected", texts.errorMessage(error));
       return null;
     }
   }
@@ -147,12 +147,12 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     await parts.updateFirmwareSession({ stage: "transfer-error", lastError: text }).catch(() => {});
     parts.showFirmwareFailure("Firmware transfer stopped", error, { text });
     void parts.releaseFirmwareWakeLock();
-    page.log("Firmware transfer stopped", text);
+    page.core.log("Firmware transfer stopped", text);
   }
 
   async function connect(auto: boolean): Promise<boolean> {
-    if (!(await page.acquireHidTabLock("firmware"))) {
-      page.log("Firmware updater blocked", "Another Orvanta Studio tab owns the WebHID session.");
+    if (!(await page.connection.acquireHidTabLock("firmware"))) {
+      page.core.log("Firmware updater blocked", "Another Orvanta Studio tab owns the WebHID session.");
       return wait(OTHER_TAB);
     }
     const opened = await openBootloader(auto);
@@ -177,7 +177,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     } finally {
       firmwareUpdate.bootloaderConnecting = false;
       // Kept as long as a session is active.
-      page.releaseHidTabLock("firmware");
+      page.connection.releaseHidTabLock("firmware");
     }
   }
 

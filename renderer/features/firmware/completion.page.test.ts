@@ -24,18 +24,18 @@ const OWN = { pollRate: 8, socd: true, gameLock: true, q: 0x68, usbMode: "keyboa
 
 /** On A a combo, on S a macro, on Fn + D a DKS; and a macro that no key plays any more. */
 async function bindKeys({ page, dom, indexOf }: Desk): Promise<void> {
-  page.refreshKeySelects();
+  page.keymap.refreshKeySelects();
   const bind = async (code: string, apply: () => Promise<boolean>) => {
-    page.setGestureSelection([indexOf(code)]);
+    page.selection.setGestureSelection([indexOf(code)]);
     expect(await passing(apply())).toBe(true);
   };
-  await bind("KeyA", page.applyMacro);
-  await bind("KeyA", page.applyComboKey);
+  await bind("KeyA", page.advanced.applyMacro);
+  await bind("KeyA", page.advanced.applyComboKey);
   dom.macroHoldDelay.value = "250";
-  await bind("KeyS", page.applyMacro);
-  page.setLayer("fn");
-  await bind("KeyD", () => page.applyAdvancedKey("DKS"));
-  page.setLayer("default");
+  await bind("KeyS", page.advanced.applyMacro);
+  page.selection.setLayer("fn");
+  await bind("KeyD", () => page.advanced.applyAdvancedKey("DKS"));
+  page.selection.setLayer("default");
 }
 
 const boundOf = (keyboard: DeviceHandle) => {
@@ -80,7 +80,7 @@ async function openReturning(
       await profiles.syncProfileToHardware({ name: "Test", data });
     }),
   );
-  await passing(page.setPollRate(OWN.pollRate));
+  await passing(page.performance.setPollRate(OWN.pollRate));
   expect(settingsOf(former)).toEqual(OWN);
   await setUp(desk);
 
@@ -218,7 +218,7 @@ test("settings that the keyboard refuses: factory settings end the update, and n
   // Who closes the dialog can use the keyboard, but no profile gets what it holds now.
   dom.firmwareUpdateCloseButton.click();
   const w = { index: indexOf("KeyW"), mapping: { code1: 0, hidCode: 0x69, code3: 0, code4: 0 } };
-  while (!(await passing(page.writeKeyMappingsVerified("Remap", [w], "default"))));
+  while (!(await passing(page.keymap.writeKeyMappingsVerified("Remap", [w], "default"))));
   // The remap, the combo and the macro.
   expect([profiles.saveActiveProfile(), saved()]).toEqual([false, [3, true]]);
 

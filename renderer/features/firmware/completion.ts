@@ -73,7 +73,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       // One that no image belongs to any more can't be ended, and must not keep the keyboard out.
       return saved && manifest.firmwareTargetById(saved.targetId) ? saved : null;
     } catch (error) {
-      page.log("Firmware recovery storage unavailable", texts.errorMessage(error));
+      page.core.log("Firmware recovery storage unavailable", texts.errorMessage(error));
       return null;
     }
   }
@@ -98,9 +98,9 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
 
   /** Behind the dialog stands the gate, or the page of another device. */
   async function openStudio(message: string): Promise<void> {
-    if (!page.hasDevice()) return;
-    await page.familySwitchSettled();
-    await page.showStudioWorkspace(message);
+    if (!page.core.hasDevice()) return;
+    await page.navigation.familySwitchSettled();
+    await page.workspaces.showStudioWorkspace(message);
   }
 
   /** What else is in the profile comes back too, as after every connection. From then on its changes are saved. */
@@ -111,14 +111,14 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     // Other connections leave the rate to the keyboard, which has lost it this time.
     await profiles
       .writeProfilePollRateSnapshot(profile.data)
-      .catch((error) => page.log("Polling rate not restored", texts.errorMessage(error)));
+      .catch((error) => page.core.log("Polling rate not restored", texts.errorMessage(error)));
     await profiles.reconcileActiveProfileAfterHydration(profile);
   }
 
   async function setUpController(session: FirmwareSession): Promise<CompletionResult> {
     await bringProfileTogether();
     // Its cable was pulled in the middle: the update goes on when it is back.
-    if (!page.hasDevice()) return STOPPED;
+    if (!page.core.hasDevice()) return STOPPED;
     const { gamepad } = page;
     const plan = firmwarePostFlashPlan(session);
     const action = firmwareControllerAction({
@@ -139,7 +139,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     const { target, version } = parts.validateFirmwareAfterReconnect(state.deviceData, session);
     const mode = gamepad.gamepadModeLabel(action.desiredMode);
     parts.setFirmwareRuntime({ phase: "", busy: false, progress: 100, message: "", error: "" });
-    page.log("Firmware verified", `${target.displayName} ${version} · rebuilding ${mode} state`);
+    page.core.log("Firmware verified", `${target.displayName} ${version} · rebuilding ${mode} state`);
     await openStudio("Firmware updated · verifying controller mode");
     const isSet = await gamepad.setGamepadMode(action.desiredMode, {
       forceModeCommand: action.requiresModeInitialization,
@@ -189,11 +189,11 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       throw new Error("The verified firmware session does not have a supported keyboard layout.");
     }
     if (layout !== state.layoutName) {
-      await page.setLayout(layout);
+      await page.readIn.setLayout(layout);
       // A save would else put the empty page into the model's profile.
       await page.profiles?.activateProfileForLayout(layout);
     }
-    page.log("Physical layout confirmed", `${source}: ${page.layoutDisplayName(layout)}`);
+    page.core.log("Physical layout confirmed", `${source}: ${page.identity.layoutDisplayName(layout)}`);
     return layout;
   }
 
@@ -209,7 +209,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       return STOPPED;
     }
     await parts.restoreOnBoardActionsAfterFirmware(state.firmwareUpdate.session ?? session);
-    if (!page.hasDevice()) return STOPPED;
+    if (!page.core.hasDevice()) return STOPPED;
     return setUpController(state.firmwareUpdate.session ?? session);
   }
 
@@ -234,7 +234,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       await parts.updateFirmwareSession({ stage: "controller-error", lastError: failure });
     } catch (error) {
       // The dialog tells it all the same.
-      page.log("Firmware session not saved", texts.errorMessage(error));
+      page.core.log("Firmware session not saved", texts.errorMessage(error));
     }
     page.gamepad?.setGamepadOverlayPhase("");
     await openStudio("Firmware installed · controller setup needs attention");
@@ -246,7 +246,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       error: failure,
       diagnostic: failure.slice(0, LONGEST_DIAGNOSTIC),
     });
-    page.log("Firmware controller setup stopped", failure);
+    page.core.log("Firmware controller setup stopped", failure);
   }
 
   return {
@@ -293,7 +293,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     async retryFirmwareControllerSetup() {
       const { session } = state.firmwareUpdate;
       if (!session) return;
-      if (!page.hasDevice()) {
+      if (!page.core.hasDevice()) {
         parts.setFirmwareRuntime({ phase: "awaiting-app", busy: false });
         return;
       }
@@ -302,7 +302,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
         await parts.updateFirmwareSession({ stage: "finalizing", lastError: "" });
         await readDeviceData();
         validateFirmwareAfterReconnect(state.deviceData, session);
-        await page.hydrateFromDevice();
+        await page.readIn.hydrateFromDevice();
         await completeFirmwareUpdateAfterHydration({ pending: true });
       } catch (error) {
         await markFirmwareControllerSetupError(texts.errorMessage(error));

@@ -14,13 +14,13 @@ export interface DialogActions {
 
 /** What the dialog's two main buttons do, by the action that they carry. */
 export function createDialogActions({ state, page, texts, parts }: FirmwareContext): DialogActions {
-  const hasRead = () => page.hasDevice() && Boolean(state.deviceData);
+  const hasRead = () => page.core.hasDevice() && Boolean(state.deviceData);
 
   /** All tabs share the session: another one may be in the middle of it. When it stays, the dialog says why. */
   async function dropSession(): Promise<boolean> {
     let error = OTHER_TAB;
     try {
-      if (await page.acquireHidTabLock("firmware")) {
+      if (await page.connection.acquireHidTabLock("firmware")) {
         await parts.clearFirmwareSession();
         return true;
       }
@@ -72,12 +72,16 @@ export function createDialogActions({ state, page, texts, parts }: FirmwareConte
       const { session } = state.firmwareUpdate;
       if (!session || parts.firmwareUpdateBusy()) return;
       const waitsFor = parts.firmwareStageNeedsApp(session.stage) ? "app" : "bootloader";
-      if (!window.confirm(giveUpQuestion({ waitsFor, hasKeyboard: page.hasDevice(), session }))) return;
+      if (!window.confirm(giveUpQuestion({ waitsFor, hasKeyboard: page.core.hasDevice(), session }))) return;
       if (!(await dropSession())) return;
       parts.closeFirmwareOverlay();
-      page.log("Firmware update given up", "Recover firmware brings back a keyboard that is in update mode.");
+      page.core.log(
+        "Firmware update given up",
+        "Recover firmware brings back a keyboard that is in update mode.",
+      );
       // Without a keyboard its page is of no use.
-      if (!state.connected && !(await page.autoConnectApprovedDevice())) await page.syncAppRoute();
+      if (!state.connected && !(await page.connection.autoConnectApprovedDevice()))
+        await page.navigation.syncAppRoute();
     },
 
     secondary: {

@@ -65,7 +65,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
   function showSession(session: FirmwareSession): void {
     const phase = firmwareResumePhase(session);
     // The search ended when the dialog was closed.
-    if (!page.hasDevice()) {
+    if (!page.core.hasDevice()) {
       if (parts.firmwareStageNeedsApp(session.stage)) parts.scheduleFirmwareAppReconnect();
       else parts.scheduleFirmwareBootloaderReconnect();
     }
@@ -95,7 +95,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
 
   /** Null when the connected keyboard can take its image. */
   function refusal(identity: FirmwareIdentity, isTest: boolean): Refusal | null {
-    if (!page.hasDevice()) {
+    if (!page.core.hasDevice()) {
       return {
         title: BLOCKED,
         reason:
@@ -130,14 +130,14 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       error: reason,
       message: "",
     });
-    page.log(title, reason);
+    page.core.log(title, reason);
     return false;
   }
 
   /** The studio may still count a keyboard as connected whose device has closed. */
   async function reopenClosedKeyboard(): Promise<void> {
     const device = state.manager?.hidDevice;
-    if (page.hasDevice() || !state.connected || !device || !isFirmwareAppDevice(device)) return;
+    if (page.core.hasDevice() || !state.connected || !device || !isFirmwareAppDevice(device)) return;
     parts.setFirmwareRuntime({
       mode: "update",
       phase: "checking-availability",
@@ -146,13 +146,13 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       error: "",
     });
     await reopenKeyboard(context);
-    page.updateConnectionStatus();
+    page.gate.updateConnectionStatus();
   }
 
   function openFirmwareRecoveryDialog(): void {
     if (showsSession()) return;
     const connected = parts.verifiedConnectedFirmwareTarget();
-    const isOpen = page.hasDevice();
+    const isOpen = page.core.hasDevice();
     const suggested =
       connected ?? manifest.firmwareTargetForLayout(state.layoutName) ?? manifest.targets[0] ?? null;
     const select = dom.firmwareRecoveryModel;
@@ -184,9 +184,9 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       const { session } = state.firmwareUpdate;
       // Another keyboard was used meanwhile, and the studio has one at a time.
       if (session && state.connected && !parts.firmwareSessionIsFor(state.manager?.hidDevice)) {
-        await page.disconnectCurrentKeyboard();
+        await page.connection.disconnectCurrentKeyboard();
         // It comes back when the dialog closes, which a connection that is still ending would prevent.
-        await page.keyboardConnectionsSettled();
+        await page.connection.keyboardConnectionsSettled();
       }
       if (showsSession()) return true;
       try {
@@ -196,7 +196,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
         return refuse({ title: BLOCKED, reason });
       }
       const identity = parts.firmwareIdentityForConnectedDevice();
-      const isTest = page.localFirmwareValidationIsEnabled(identity);
+      const isTest = page.modes.localFirmwareValidationIsEnabled(identity);
       const refused = refusal(identity, isTest);
       if (refused) return refuse(refused);
       dom.firmwareModelConfirmationToggle.checked = false;
@@ -215,14 +215,17 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       const [device] = bootloaders;
       if (!device) return false;
       if (bootloaders.length > 1) {
-        page.setGateState("error", "Disconnect other OV keyboards, then select one recovery device");
-        page.log("Multiple recovery devices selected", page.describeDevices(bootloaders));
+        page.gate.setGateState("error", "Disconnect other OV keyboards, then select one recovery device");
+        page.core.log("Multiple recovery devices selected", page.identity.describeDevices(bootloaders));
         return true;
       }
       if (!manifest.targets.some(({ sha256 }) => sha256)) {
         const advice = "Unplug it and plug it in again without holding a key.";
-        page.setGateState("error", `This keyboard is in recovery mode. ${advice}`);
-        page.log("Recovery not available", `This version of the studio comes without firmware. ${advice}`);
+        page.gate.setGateState("error", `This keyboard is in recovery mode. ${advice}`);
+        page.core.log(
+          "Recovery not available",
+          `This version of the studio comes without firmware. ${advice}`,
+        );
         return true;
       }
       state.firmwareUpdate.bootloaderDevice = device;
@@ -231,7 +234,10 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       parts.setFirmwareRuntime({
         message: "Keyboard recovery mode detected. Confirm the physical model to reinstall its firmware.",
       });
-      page.log("Recovery device detected", "Unknown Device (2E3C:2F00) is ready for model-safe recovery.");
+      page.core.log(
+        "Recovery device detected",
+        "Unknown Device (2E3C:2F00) is ready for model-safe recovery.",
+      );
       return true;
     },
   };

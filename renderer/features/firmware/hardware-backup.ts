@@ -25,7 +25,7 @@ export async function takeHardwareBackup(context: FirmwareContext): Promise<Blob
       return await reopenKeyboard(context, { closedFor });
     } catch (error) {
       failure = error;
-      page.log("Recovery backup connection retry failed", texts.errorMessage(error));
+      page.core.log("Recovery backup connection retry failed", texts.errorMessage(error));
       return false;
     }
   }
@@ -35,25 +35,25 @@ export async function takeHardwareBackup(context: FirmwareContext): Promise<Blob
       const attempt = index + 1;
       if (await reopened(attempt, closedFor)) {
         try {
-          page.syncSdkDeviceIdentity();
+          page.core.syncSdkDeviceIdentity();
           return checked(await manager.exportProfile({ encrypt: false }));
         } catch (error) {
           failure = error;
           const detail = `Attempt ${attempt}/${ATTEMPTS.length}: ${texts.errorMessage(error)}`;
-          page.log("Recovery backup attempt did not finish", detail);
+          page.core.log("Recovery backup attempt did not finish", detail);
         }
       }
-      if (!page.hasDevice()) return null;
+      if (!page.core.hasDevice()) return null;
     }
     return null;
   }
 
-  const backup = await page.inDeviceTurn(attempts).catch((error: unknown) => {
+  const backup = await page.keymap.inDeviceTurn(attempts).catch((error: unknown) => {
     failure = error;
     return null;
   });
   if (backup) return backup;
-  const reason = page.hasDevice()
+  const reason = page.core.hasDevice()
     ? "The normal keyboard did not finish its recovery backup after three automatic attempts. No firmware was written. Close other keyboard tools, keep this page open, and retry the update."
     : KEYBOARD_LEFT;
   throw Object.assign(new Error(reason, { cause: failure }), { code: "firmware-backup-unavailable" });

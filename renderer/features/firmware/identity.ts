@@ -46,14 +46,14 @@ export function createFirmwareIdentities(context: FirmwareContext): FirmwareIden
 
   function firmwareIdentityForConnectedDevice(): FirmwareIdentity {
     return manifest.resolveFirmwareIdentity({
-      layout: page.localFirmwareValidationTarget()?.layout ?? state.layoutName,
+      layout: page.modes.localFirmwareValidationTarget()?.layout ?? state.layoutName,
       appModel: parts.firmwareAppModel(),
       currentVersion: parts.installedFirmwareVersion(),
     });
   }
 
   function verifiedConnectedFirmwareTarget(): FirmwareTarget | null {
-    if (!page.hasDevice()) return null;
+    if (!page.core.hasDevice()) return null;
     const { target, status, blocked } = firmwareIdentityForConnectedDevice();
     return status === "exact" && !blocked ? target : null;
   }
@@ -61,7 +61,7 @@ export function createFirmwareIdentities(context: FirmwareContext): FirmwareIden
   /** Of the two 61-size boards either can run the other's firmware, so the person has to say which one it is. */
   function isNamedBoard(identity: FirmwareIdentity): boolean {
     return (
-      page.localFirmwareValidationIsEnabled(identity) ||
+      page.modes.localFirmwareValidationIsEnabled(identity) ||
       (state.connectedPhysicalLayout !== "" && state.connectedPhysicalLayout === identity.target?.layout)
     );
   }
@@ -80,19 +80,19 @@ export function createFirmwareIdentities(context: FirmwareContext): FirmwareIden
         const identity = firmwareProtocolIdentityFromProductInfo(await queryFirmwareProductInfo(device));
         state.firmwareProtocolIdentity = identity;
         if (identity) {
-          page.log("Firmware identity verified", `${identity.bModel} ${identity.version}`.trim());
+          page.core.log("Firmware identity verified", `${identity.bModel} ${identity.version}`.trim());
         }
         return identity;
       } catch (error) {
         state.firmwareProtocolIdentity = null;
-        page.log("Firmware identity probe skipped", texts.errorMessage(error));
+        page.core.log("Firmware identity probe skipped", texts.errorMessage(error));
         return null;
       }
     },
 
     firmwareIdentityMatchesConnectedTarget(identity) {
       if (identity.blocked || !identity.target) return false;
-      if (identity.status === "model-migration") return page.hasDevice() && isNamedBoard(identity);
+      if (identity.status === "model-migration") return page.core.hasDevice() && isNamedBoard(identity);
       return identity.status === "exact" && verifiedConnectedFirmwareTarget()?.id === identity.target.id;
     },
 
@@ -125,7 +125,7 @@ export function createFirmwareIdentities(context: FirmwareContext): FirmwareIden
     },
 
     firmwareUpdateRequired: () =>
-      page.hasDevice() &&
+      page.core.hasDevice() &&
       Boolean(state.deviceData) &&
       firmwareUpdateIsActionable(firmwareIdentityForConnectedDevice()),
   };

@@ -17,7 +17,7 @@ export async function reopenKeyboard(
     if (!state.connected || state.manager?.hidDevice !== device) return false;
   }
   await openHidDevice(device);
-  page.syncSdkDeviceIdentity();
-  manager.setLayout(page.makeSdkLayout());
-  return page.hasDevice();
+  page.core.syncSdkDeviceIdentity();
+  manager.setLayout(page.core.makeSdkLayout());
+  return page.core.hasDevice();
 }

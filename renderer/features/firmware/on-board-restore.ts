@@ -36,7 +36,7 @@ type Groups = ReadonlySet<SettingsGroup>;
 
 export function createFirmwareOnBoardRestore(context: FirmwareContext): FirmwareOnBoardRestore {
   const { state, dom, page, parts, texts } = context;
-  const sdkKey = (source: SdkKeySource): SdkKey => toSdkKey(page.sdkExports(), source);
+  const sdkKey = (source: SdkKeySource): SdkKey => toSdkKey(page.core.sdkExports(), source);
 
   const actionsOf = (known: Groups) =>
     onBoardActions({
@@ -48,13 +48,13 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
 
   /** Null when the keyboard doesn't tell what its keys do. `known` needs no answer. */
   async function read(known: Groups): Promise<OnBoardAction[] | null> {
-    if (!page.hasDevice()) return null;
+    if (!page.core.hasDevice()) return null;
     const groups = new Set(known);
     const reads: [SettingsGroup, () => Promise<unknown>][] = [
-      ["macros", page.readMacros],
-      ["advancedKeys", page.readAdvancedKeys],
-      ["keyMap", () => page.reloadKeyMap("default")],
-      ["fnKeyMap", () => page.reloadKeyMap("fn")],
+      ["macros", page.advanced.readMacros],
+      ["advancedKeys", page.advanced.readAdvancedKeys],
+      ["keyMap", () => page.keymap.reloadKeyMap("default")],
+      ["fnKeyMap", () => page.keymap.reloadKeyMap("fn")],
     ];
     for (const [group, ask] of reads) if ((await ask()) || (await ask())) groups.add(group);
     return groups.has("keyMap") && groups.has("fnKeyMap") ? actionsOf(groups) : null;
@@ -76,7 +76,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
       }
       const type = advancedTypeOf(slot) as keyof typeof SAVE;
       const payload = { ...payloadOf(type, slot, sdkKey), ...(!held && { index: slot.index }) };
-      const saved = await page.writeHardware(`${type} save`, () => manager[SAVE[type]](payload));
+      const saved = await page.core.writeHardware(`${type} save`, () => manager[SAVE[type]](payload));
       if (saved) places.set(slot.index, saved.index);
     }
     return places;
@@ -111,14 +111,14 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
     const slots = actions.flatMap(({ slot }) => slot ?? []);
     const places =
       (slots.length > 0 &&
-        (await page.writeHardware("Advanced keys", () =>
-          page.inKeyMapTurn((manager) => saveSlots(manager, slots)),
+        (await page.core.writeHardware("Advanced keys", () =>
+          page.keymap.inKeyMapTurn((manager) => saveSlots(manager, slots)),
         ))) ||
       new Map<number, number>();
     const bindAll = (layer: KeyLayer, bound: readonly OnBoardAction[]) =>
-      page.bindKeysVerified("Macros and advanced keys", layer, async (manager) => {
+      page.keymap.bindKeysVerified("Macros and advanced keys", layer, async (manager) => {
         for (const action of bound) {
-          await page.writeHardware(action.name, () => bind(manager, action, places));
+          await page.core.writeHardware(action.name, () => bind(manager, action, places));
         }
         // All are compared together in the end.
         return [];
@@ -134,7 +134,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
     for (let attempt = 0; ; attempt += 1) {
       const missing = missingActions(actions, (await read(new Set())) ?? []);
       const writable = missing.filter(canBeWritten);
-      if (writable.length === 0 || attempt === ATTEMPTS || !page.hasDevice()) {
+      if (writable.length === 0 || attempt === ATTEMPTS || !page.core.hasDevice()) {
         return missing.map(({ name }) => name);
       }
       await write(writable);
@@ -143,7 +143,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
 
   return {
     showOnBoardNote() {
-      const known = actionsOf(page.readSettings().groups);
+      const known = actionsOf(page.readIn.readSettings().groups);
       const lost = known.filter((action) => !canBeWritten(action)).map(({ name }) => name);
       dom.firmwareOnBoardNote.hidden = known.length === lost.length;
       dom.firmwareLossNote.hidden = lost.length === 0;
@@ -153,7 +153,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
       );
     },
 
-    readOnBoardActions: () => read(page.readSettings().groups),
+    readOnBoardActions: () => read(page.readIn.readSettings().groups),
     writeOnBoardActions,
 
     async restoreOnBoardActionsAfterFirmware({ onBoardActions = [], lostActions, settingsRestored }) {
@@ -165,15 +165,15 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
         parts.setFirmwareRuntime({ phase: "restoring", busy: true, error: "", message });
         lost = await writeOnBoardActions(onBoardActions);
         // With the cable pulled in the middle, it begins again when the keyboard is back.
-        if (!page.hasDevice()) return;
+        if (!page.core.hasDevice()) return;
       }
-      if (lost.length > 0) page.log("Not restored after the firmware update", lost.join(", "));
+      if (lost.length > 0) page.core.log("Not restored after the firmware update", lost.join(", "));
       try {
         await parts.updateFirmwareSession({ lostActions: lost });
       } catch (error) {
         const { session } = state.firmwareUpdate;
         if (session) parts.setFirmwareRuntime({ session: { ...session, lostActions: lost } });
-        page.log("Firmware session not saved", texts.errorMessage(error));
+        page.core.log("Firmware session not saved", texts.errorMessage(error));
       }
     },
   };

@@ -54,10 +54,10 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       message,
       target: parts.activeFirmwareTarget(),
       // A restart that failed has more to say.
-      runsAgain: Boolean(session?.bootloaderModel) && page.hasDevice() && !diagnostic,
+      runsAgain: Boolean(session?.bootloaderModel) && page.core.hasDevice() && !diagnostic,
       isCorrection: identity?.status === "model-migration",
       waitsFor: !session ? "" : parts.firmwareStageNeedsApp(session.stage) ? "app" : "bootloader",
-      hasKeyboard: page.hasDevice(),
+      hasKeyboard: page.core.hasDevice(),
       verifiedTarget: parts.verifiedConnectedFirmwareTarget(),
     };
   }
@@ -131,7 +131,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
 
     const isAwaitingBootloader = phase === "awaiting-bootloader";
     dom.firmwareDeviceChooserHint.hidden = !isAwaitingBootloader;
-    if (!isAwaitingBootloader) page.settleFirmwareHidChooserBeacon();
+    if (!isAwaitingBootloader) page.gate.settleFirmwareHidChooserBeacon();
 
     const offersBackup = phase === "confirm" && mode === "update";
     dom.firmwareProfileBackup.hidden = !offersBackup;
@@ -192,7 +192,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
   }
 
   function hide(): void {
-    page.settleFirmwareHidChooserBeacon();
+    page.gate.settleFirmwareHidChooserBeacon();
     if (overlay.hidden) return;
     // Confirmed was what the dialog said then.
     confirmationToggle.checked = false;

@@ -27,7 +27,7 @@ export function createFirmwarePanel({
 }: FirmwareContext): FirmwarePanel {
   const { firmwareAvailableNotice: notice, firmwareUpdateButton: updateButton } = dom;
   const { setText } = texts;
-  const hasRead = () => page.hasDevice() && Boolean(state.deviceData);
+  const hasRead = () => page.core.hasDevice() && Boolean(state.deviceData);
 
   function showCard({ status, description = "", button, enabled }: CardView, from: string, to: string): void {
     setText(dom.firmwareUpdateStatus, status);
@@ -43,7 +43,7 @@ export function createFirmwarePanel({
   function offerOtherBoard(): void {
     const canChange = hasRead() && !parts.firmwareSessionIsActive() && !parts.firmwareUpdateBusy();
     dom.firmwareBoardButton.hidden = !canChange || !parts.otherFirmwareBoard();
-    setText(dom.firmwareBoardButton, `Not a ${page.layoutDisplayName()}?`);
+    setText(dom.firmwareBoardButton, `Not a ${page.identity.layoutDisplayName()}?`);
   }
 
   /** Nothing is offered without an identity. */
@@ -51,7 +51,7 @@ export function createFirmwarePanel({
     const isOffered =
       hasRead() &&
       identity !== null &&
-      (firmwareUpdateIsActionable(identity) || page.localFirmwareValidationIsEnabled(identity));
+      (firmwareUpdateIsActionable(identity) || page.modes.localFirmwareValidationIsEnabled(identity));
     const rail = page.rail.button("performance");
     rail?.classList.toggle("has-firmware-update", isOffered);
     if (rail) rail.ariaLabel = isOffered ? "Performance · firmware update available" : "Performance";
@@ -108,7 +108,7 @@ export function createFirmwarePanel({
       if (session) {
         showOffer(null);
         const target = manifest.firmwareTargetById(session.targetId);
-        const isOther = page.hasDevice() && !parts.firmwareSessionIsFor(state.manager?.hidDevice);
+        const isOther = page.core.hasDevice() && !parts.firmwareSessionIsFor(state.manager?.hidDevice);
         const from = (!isOther && installed) || session.versionBefore || "Recovery";
         return showCard(savedUpdateCardView(session, target, isOther), from, target?.version ?? "Unknown");
       }
@@ -117,7 +117,7 @@ export function createFirmwarePanel({
       const view = firmwareCardView(identity, {
         hasRead: hasRead(),
         verified: parts.firmwareIdentityMatchesConnectedTarget(identity),
-        validation: page.localFirmwareValidationIsEnabled(identity),
+        validation: page.modes.localFirmwareValidationIsEnabled(identity),
         busy: parts.firmwareUpdateBusy(),
       });
       showCard(view, installed || "Unknown", identity.target?.version ?? "Unknown");
@@ -125,7 +125,7 @@ export function createFirmwarePanel({
 
     openFirmwarePanelFromNotice() {
       dismissFirmwareAvailableNotice();
-      page.setTab("performance");
+      page.navigation.setTab("performance");
       requestAnimationFrame(() => {
         updateButton.scrollIntoView({ block: "nearest", behavior: "smooth" });
         updateButton.focus({ preventScroll: true });

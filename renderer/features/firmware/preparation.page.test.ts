@@ -46,7 +46,7 @@ describe("an update that can't be prepared changes nothing:", () => {
     const desk = await openFirmwareDesk();
     const { dom, page, phase, firmware } = desk;
     const keyboard = await desk.connect(ALUMINIUM, { firmware: OLD });
-    await passing(page.stopLiveTriggerTest());
+    await passing(page.live.stopLiveTriggerTest());
     dom.firmwareUpdateButton.click();
     await until(() => phase() === "confirm");
     arrange(desk, keyboard);
@@ -55,7 +55,7 @@ describe("an update that can't be prepared changes nothing:", () => {
     expect(dom.firmwareUpdateDetail.textContent).toMatch(reason);
     expect(dom.firmwareUpdatePrimaryButton.textContent).toBe("Retry update");
     expect(await passing(firmware.savedFirmwareSession())).toBeNull();
-    expect(page.hasDevice()).toBe(true);
+    expect(page.core.hasDevice()).toBe(true);
   });
 });
 
@@ -76,7 +76,9 @@ test("another keyboard that is plugged in during the download doesn't get the im
   await desk.press();
   keyboard.unplug();
   const other = await passing(bench.plug(PLASTIC, { granted: true }));
-  await until(() => page.hasDevice() && page.readSettings().complete && !page.settingsAreMixed());
+  await until(
+    () => page.core.hasDevice() && page.readIn.readSettings().complete && !page.readIn.settingsAreMixed(),
+  );
   arrive();
   await until(() => phase() === "error");
   expect(dom.firmwareUpdateDetail.textContent).toMatch(
@@ -97,9 +99,9 @@ test.each([
     const keyboard = await passing(bench.plug(OV75, { firmware: OLD }));
     keyboard.fail("busy", { after: 15 });
     bench.choose(OV75);
-    expect(await passing(page.connectDevice(false, null, OV75))).toBe(true);
-    await passing(page.stopLiveTriggerTest());
-    expect(page.readSettings().complete).toBe(false);
+    expect(await passing(page.connection.connectDevice(false, null, OV75))).toBe(true);
+    await passing(page.live.stopLiveTriggerTest());
+    expect(page.readIn.readSettings().complete).toBe(false);
     dom.firmwareUpdateButton.click();
     await until(() => desk.phase() === "confirm");
     if (reads > 1) keyboard.fail("busy", { after: 10 });
@@ -140,7 +142,7 @@ describe("the update's dialog", () => {
   ])("opens a keyboard's closed device first (it is refused: %s)", async (refused, phase) => {
     const desk = await openFirmwareDesk();
     const keyboard = await desk.connect(OV75, { firmware: OLD });
-    await passing(desk.page.stopLiveTriggerTest());
+    await passing(desk.page.live.stopLiveTriggerTest());
     await desk.state.manager?.hidDevice?.close();
     if (refused) keyboard.fail("refuse-open");
     await passing(desk.firmware.openFirmwareUpdateDialog());
@@ -165,7 +167,7 @@ describe("a keyboard that is in its bootloader", () => {
     const desk = await openFirmwareDesk({ images });
     const keyboard = await passing(desk.bench.plug(PLASTIC, { firmware: "bootloader" }));
     desk.bench.choose(PLASTIC);
-    expect(await passing(desk.page.connectDevice())).toBe(false);
+    expect(await passing(desk.page.connection.connectDevice())).toBe(false);
     return { ...desk, keyboard };
   };
 

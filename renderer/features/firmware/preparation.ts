@@ -56,7 +56,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
   }
 
   function firmwarePreflightError(): string {
-    if (!page.hasDevice()) return "Connect the keyboard before starting the update.";
+    if (!page.core.hasDevice()) return "Connect the keyboard before starting the update.";
     if (state.cleanupModeActive || state.cleanupModeBusy || state.cleanupModeRecoveryPending) {
       return "Restore and exit Clean up mode before updating firmware.";
     }
@@ -65,7 +65,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
     }
     if (parts.firmwareSessionIsActive()) return "A firmware recovery session is already active.";
     // What is saved for the time after the update must be the keyboard's settings, not a mixture.
-    if (state.profileBusy || page.settingsAreMixed()) return "Wait for the profile to finish loading.";
+    if (state.profileBusy || page.readIn.settingsAreMixed()) return "Wait for the profile to finish loading.";
     return "";
   }
 
@@ -92,7 +92,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
     const isSaved = () => !page.profiles?.currentProfile()?.data.needsDeviceSeed;
     if (isSaved()) return;
     parts.setFirmwareRuntime({ message: "Reading the keyboard's settings…" });
-    await page.readDevice();
+    await page.readIn.readDevice();
     if (isSaved()) return;
     throw new Error(UNREAD);
   }
@@ -106,11 +106,11 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
         ? "Pausing live input before saving the recovery backup…"
         : "Pausing live input and saving the OV75 profile…",
     );
-    await page.stopLiveTriggerTest();
-    page.clearLiveDepths();
+    await page.live.stopLiveTriggerTest();
+    page.live.clearLiveDepths();
     if (!needsHardwareBackup) {
       page.profiles?.saveActiveProfile();
-      page.log(
+      page.core.log(
         "OV75 portable profile saved",
         "The update will restore compatible settings individually after the new firmware is verified.",
       );
@@ -140,7 +140,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
     const target = manifest.firmwareTargetById(dom.firmwareRecoveryModel.value);
     if (!target) throw new Error("Select a supported physical keyboard model.");
     const connected = parts.verifiedConnectedFirmwareTarget();
-    if (page.hasDevice() && !connected) {
+    if (page.core.hasDevice() && !connected) {
       throw new Error(
         "Recovery is blocked while the connected APP model is unidentified. Enter S + C + G bootloader mode first.",
       );
@@ -170,7 +170,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
       const notNow = firmwarePreflightError();
       if (notNow) throw new Error(notNow);
       const identity = parts.firmwareIdentityForConnectedDevice();
-      const isTest = page.localFirmwareValidationIsEnabled(identity);
+      const isTest = page.modes.localFirmwareValidationIsEnabled(identity);
       const refused = refusal(identity, isTest);
       const { target } = identity;
       if (refused || !target) throw new Error(refused);
@@ -184,7 +184,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
         gamepadModeBefore: page.gamepad?.gamepadModeFromDevice() || state.gamepadMode,
       };
       const checkKeyboard = () => {
-        if (!page.hasDevice() || state.manager?.hidDevice !== device) throw new Error(KEYBOARD_LEFT);
+        if (!page.core.hasDevice() || state.manager?.hidDevice !== device) throw new Error(KEYBOARD_LEFT);
       };
 
       const message = "Downloading and verifying the official firmware…";
@@ -220,12 +220,12 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
       }
       if (parts.firmwareSessionIsActive()) throw new Error("A firmware recovery session is already active.");
       // All tabs share the one saved session, and another one may be in the middle of it.
-      if (!(await page.acquireHidTabLock("firmware"))) throw new Error(OTHER_TAB);
+      if (!(await page.connection.acquireHidTabLock("firmware"))) throw new Error(OTHER_TAB);
       try {
         await prepareRecovery();
       } finally {
         // Kept as long as a session is active.
-        page.releaseHidTabLock("firmware");
+        page.connection.releaseHidTabLock("firmware");
       }
     },
   };

@@ -39,7 +39,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     try {
       const restore = RESTORES[label];
       if (!restore || !page.profiles) throw new Error(`${label} restore did not complete.`);
-      page.syncSdkDeviceIdentity();
+      page.core.syncSdkDeviceIdentity();
       await restore(page.profiles, settings);
     } catch (error) {
       throw new Error(`${label} could not be restored: ${texts.errorMessage(error)}`, { cause: error });
@@ -51,7 +51,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     try {
       await parts.updateFirmwareSession(patch);
     } catch (error) {
-      page.log("Firmware session not saved", texts.errorMessage(error));
+      page.core.log("Firmware session not saved", texts.errorMessage(error));
     }
   }
 
@@ -81,7 +81,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     try {
       await parts.persistFirmwareSession(session);
     } catch (error) {
-      page.log("Firmware recovery session restore failed", texts.errorMessage(error));
+      page.core.log("Firmware recovery session restore failed", texts.errorMessage(error));
     }
   }
 
@@ -112,12 +112,12 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
           restoredProfileFields: fields,
           lastError: "",
         });
-        page.log("Profile settings restored", fields.join(", "));
+        page.core.log("Profile settings restored", fields.join(", "));
         return { restored: true, fields };
       } catch (error) {
         const message = texts.errorMessage(error);
         // Its cable was pulled in the middle: the restore begins again when it is back.
-        if (!page.hasDevice()) return { restored: false, fields, error: message };
+        if (!page.core.hasDevice()) return { restored: false, fields, error: message };
         await storeQuietly({
           ...progress,
           stage: "restore-error",
@@ -126,7 +126,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
           lastError: message,
         });
         parts.showFirmwareFailure("Firmware profile restore stopped", error, { phase: "restore-error" });
-        page.log("Profile restore paused", message);
+        page.core.log("Profile restore paused", message);
         return { restored: false, fields, error: message };
       }
     },
@@ -134,7 +134,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     async discardFirmwareProfileRestore() {
       const session = state.firmwareUpdate.session ?? (await parts.savedFirmwareSession());
       if (session?.stage !== "restore-error") return false;
-      if (!page.hasDevice()) {
+      if (!page.core.hasDevice()) {
         const message = "Reconnect the updated keyboard before using factory settings.";
         parts.setFirmwareRuntime({ phase: "awaiting-app", busy: false, message });
         return false;
@@ -147,7 +147,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
       });
       try {
         // Until the keyboard is reset, the page shows settings that no profile may get.
-        await page.whileSettingsAreMixed(() => loadFactorySettings(session));
+        await page.readIn.whileSettingsAreMixed(() => loadFactorySettings(session));
         return true;
       } catch (error) {
         await keepSession(session);
@@ -156,7 +156,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
           phase: "restore-error",
           text: `Factory settings could not be loaded: ${reason}`,
         });
-        page.log("Firmware factory settings stopped", reason);
+        page.core.log("Firmware factory settings stopped", reason);
         return false;
       }
     },

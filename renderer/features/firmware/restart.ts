@@ -104,10 +104,10 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     }
     await parts.updateFirmwareSession({ stage: "prepared", lastError: "" });
     await parts.followFirmwareApp(device);
-    await page.stopLiveTriggerTest();
-    page.clearLiveDepths();
+    await page.live.stopLiveTriggerTest();
+    page.live.clearLiveDepths();
     // Any report counts as an answer here, so nobody else may ask the keyboard anything.
-    await page.inDeviceTurn(async () => {
+    await page.keymap.inDeviceTurn(async () => {
       await pause(SETTLE_MS);
       say("Opening the protected APP firmware session…");
       await handshakeFirmwareAppWithRetry(device);
@@ -121,7 +121,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     // Its bootloader may be here already, and have been taken up.
     if (state.firmwareUpdate.bootloaderConnecting) return;
     await parts.updateFirmwareSession({ stage: "awaiting-bootloader", lastError: "" });
-    if (state.connected && state.manager?.hidDevice === device) page.handleHeKeyboardDisconnect();
+    if (state.connected && state.manager?.hidDevice === device) page.connection.handleHeKeyboardDisconnect();
     awaitBootloader("Waiting for the bootloader USB device.");
   }
 
@@ -159,7 +159,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
       awaitBootloader(CHOOSE_DEVICE);
       console.warn("Bootloader reply ended with the APP USB connection", text);
       const next = "Select Unknown Device (2E3C:2F00) in the device chooser to continue.";
-      page.log("Keyboard entered update mode", next);
+      page.core.log("Keyboard entered update mode", next);
       return;
     }
     const advice = restartAdvice(facts, text);
@@ -169,8 +169,8 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
       phase: "bootloader-entry-error",
       text: advice,
     });
-    page.log("Firmware update not started", advice);
-    void page.syncLiveTriggerTest();
+    page.core.log("Firmware update not started", advice);
+    void page.live.syncLiveTriggerTest();
   }
 
   async function restartOrReport(task: () => Promise<void>): Promise<boolean> {
@@ -212,8 +212,8 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
       } catch (error) {
         void parts.releaseFirmwareWakeLock();
         parts.showFirmwareFailure("Firmware update preparation failed", error);
-        page.log("Firmware update preparation failed", texts.errorMessage(error));
-        void page.syncLiveTriggerTest();
+        page.core.log("Firmware update preparation failed", texts.errorMessage(error));
+        void page.live.syncLiveTriggerTest();
         return;
       }
       await restartOrReport(() => restart(session));
@@ -239,7 +239,8 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
         if (isWaiting) return;
         void parts.acquireFirmwareWakeLock();
         // Since the update was prepared, the person may have changed settings.
-        const isRead = page.readSettings().complete && !page.settingsAreMixed() && !state.profileBusy;
+        const isRead =
+          page.readIn.readSettings().complete && !page.readIn.settingsAreMixed() && !state.profileBusy;
         await restart(await parts.updateFirmwareSession(isRead ? await currentSettings(context) : {}));
       });
       if (!isWaiting) return done;

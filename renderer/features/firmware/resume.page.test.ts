@@ -29,7 +29,7 @@ async function openReloaded({ damage = (_image: Uint8Array) => {}, ...saved }: S
   await passing(firmware.persistFirmwareSession({ ...session, ...saved }));
   firmware.clearFirmwareReconnectTimer();
   Object.assign(state.firmwareUpdate, { session: null, phase: "", mode: "" });
-  await passing(desk.page.setLayout(ALUMINIUM));
+  await passing(desk.page.readIn.setLayout(ALUMINIUM));
   return { ...desk, resume: () => passing(firmware.restorePendingFirmwareSession()) };
 }
 
@@ -62,22 +62,24 @@ test("meanwhile another keyboard can be used, and the update given up", async ()
   const { resume, phase, state, dom, page, bench, firmware } = await openReloaded();
   await resume();
   await passing(bench.plug(ALUMINIUM, { granted: true }));
-  expect([state.connected, page.keyboardSwitchBlockedReason()]).toEqual([
+  expect([state.connected, page.connection.keyboardSwitchBlockedReason()]).toEqual([
     false,
     "Finish the firmware update first.",
   ]);
   dom.firmwareUpdateCloseButton.click();
-  await until(() => page.hasDevice() && state.layoutName === ALUMINIUM && page.readSettings().complete);
-  expect([phase(), page.keyboardSwitchBlockedReason()]).toEqual(["", ""]);
+  await until(
+    () => page.core.hasDevice() && state.layoutName === ALUMINIUM && page.readIn.readSettings().complete,
+  );
+  expect([phase(), page.connection.keyboardSwitchBlockedReason()]).toEqual(["", ""]);
 
   dom.firmwareUpdateButton.click();
   await until(() => phase() === "awaiting-bootloader");
-  expect(page.hasDevice()).toBe(false);
+  expect(page.core.hasDevice()).toBe(false);
   const ask = vi.spyOn(window, "confirm").mockReturnValueOnce(false).mockReturnValueOnce(true);
   dom.firmwareUpdateGiveUpButton.click();
   expect(await passing(firmware.savedFirmwareSession())).not.toBeNull();
   dom.firmwareUpdateGiveUpButton.click();
-  await until(() => page.hasDevice());
+  await until(() => page.core.hasDevice());
   expect([phase(), await passing(firmware.savedFirmwareSession())]).toEqual(["", null]);
   expect(ask.mock.lastCall?.[0]).toContain("Recover firmware");
 });

@@ -17,12 +17,12 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
     { factoryValidation, stage }: FirmwareSession,
     targetId: string,
   ): Promise<boolean> {
-    const trial = page.localFirmwareValidationTarget();
+    const trial = page.modes.localFirmwareValidationTarget();
     const isUnwritten = stage === "prepared" || stage === "awaiting-bootloader";
     if (!factoryValidation || !trial || trial.id === targetId || !isUnwritten) return false;
     await parts.clearFirmwareSession();
-    await page.applyLocalFirmwareValidationLayout();
-    page.log(
+    await page.modes.applyLocalFirmwareValidationLayout();
+    page.core.log(
       "Stale validation cleared",
       `No firmware was written. Ready for ${trial.displayName} ${trial.version}.`,
     );
@@ -38,7 +38,7 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
     parts.setFirmwareRuntime({ session });
     const { selectedLayout } = session;
     if (state.rawLayouts.has(selectedLayout) && selectedLayout !== state.layoutName) {
-      await page.setLayout(selectedLayout);
+      await page.readIn.setLayout(selectedLayout);
       await page.profiles?.activateProfileForLayout(selectedLayout);
     }
     const phase = parts.firmwareResumePhase(session);
@@ -65,13 +65,13 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
       try {
         session = await parts.savedFirmwareSession();
       } catch (error) {
-        page.log("Firmware recovery storage unavailable", texts.errorMessage(error));
+        page.core.log("Firmware recovery storage unavailable", texts.errorMessage(error));
         return false;
       }
       if (!session) return false;
-      if (!(await page.acquireHidTabLock("firmware"))) {
+      if (!(await page.connection.acquireHidTabLock("firmware"))) {
         // It may be in the middle of this very update.
-        page.log("Firmware update not resumed", "Another Orvanta Studio tab owns the WebHID session.");
+        page.core.log("Firmware update not resumed", "Another Orvanta Studio tab owns the WebHID session.");
         return false;
       }
       try {
@@ -80,11 +80,11 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
         // The person names the keyboard again, and gets a fresh image.
         parts.setFirmwareRuntime({ session: null });
         parts.openFirmwareRecoveryDialog();
-        page.log("Firmware recovery session failed", texts.errorMessage(error));
+        page.core.log("Firmware recovery session failed", texts.errorMessage(error));
         return false;
       } finally {
         // Kept as long as a session is active.
-        page.releaseHidTabLock("firmware");
+        page.connection.releaseHidTabLock("firmware");
       }
     },
 

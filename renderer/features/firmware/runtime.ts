@@ -75,7 +75,7 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
     if (!device || !update.session) return false;
     return (
       isFirmwareBootloaderDevice(device) ||
-      page.studioConfigDeviceMatchesModel(device, update.session.selectedLayout)
+      page.identity.studioConfigDeviceMatchesModel(device, update.session.selectedLayout)
     );
   }
 
@@ -84,7 +84,7 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
    * a session that stays would keep the studio from other keyboards for ever.
    */
   const isGivenUp = () =>
-    update.phase === "bootloader-entry-error" && !update.session?.bootloaderModel && page.hasDevice();
+    update.phase === "bootloader-entry-error" && !update.session?.bootloaderModel && page.core.hasDevice();
 
   function endSearch(): void {
     clearTimeout(update.reconnectTimer ?? undefined);
@@ -124,7 +124,7 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
         error: "",
         message,
       });
-      page.log("Firmware update complete", detail);
+      page.core.log("Firmware update complete", detail);
     },
 
     firmwareUpdateBusy: isBusy,
@@ -154,7 +154,7 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
       await store.clear();
       update.session = null;
       update.bootloaderDevice = null;
-      page.releaseHidTabLock("firmware");
+      page.connection.releaseHidTabLock("firmware");
       parts.renderFirmwarePanel();
     },
 
@@ -168,14 +168,16 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
       if (isGivenUp()) {
         parts
           .clearFirmwareSession()
-          .catch((error: unknown) => page.log("Firmware session not cleared", texts.errorMessage(error)));
+          .catch((error: unknown) =>
+            page.core.log("Firmware session not cleared", texts.errorMessage(error)),
+          );
       }
       endSearch();
       update.phase = "";
       parts.renderFirmwareOverlay();
       void wakeLock.release();
       // Another keyboard may be waiting for its turn.
-      if (update.session && !state.connected) void page.autoConnectApprovedDevice();
+      if (update.session && !state.connected) void page.connection.autoConnectApprovedDevice();
     },
   };
 }

@@ -19,12 +19,12 @@ test("an update is offered until the person dismisses it, and leads to its card"
   expect([isOffered(), mark()]).toEqual([true, true]);
   expect(notice.textContent).toContain("RI75 RO firmware 3.22.13 is available");
 
-  page.setTab("gamepad");
+  page.navigation.setTab("gamepad");
   expect([dom.gamepadFirmwareGate.hidden, dom.gamepadPowerToggle.disabled]).toEqual([false, true]);
   dom.gamepadFirmwareUpdateButton.click();
   await until(() => document.activeElement === dom.firmwareUpdateButton);
   expect(state.activeTab).toBe("performance");
-  page.updateConnectionStatus();
+  page.gate.updateConnectionStatus();
   expect([isOffered(), mark()]).toEqual([false, true]);
 
   keyboard.unplug();
@@ -47,7 +47,7 @@ test("firmware is corrected only on a board that the person has named, and confi
   const status = () => dom.firmwareUpdateStatus.textContent;
   const unnamed = await passing(bench.plug(ALUMINIUM, { firmware: PLASTIC_PROGRAM }));
   bench.choose(ALUMINIUM);
-  await passing(page.connectDevice());
+  await passing(page.connection.connectDevice());
   // It counts as the board whose firmware it runs.
   expect([state.layoutName, status()]).toEqual([PLASTIC, "Up to date"]);
   unnamed.unplug();
@@ -88,7 +88,7 @@ test("a keyboard that doesn't answer what it runs is connected all the same, and
   // The first report of a connection only opens the interface.
   keyboard.fail("lose-reply", { after: 1, times: 1 });
   bench.choose(OV75);
-  expect(await passing(page.connectDevice())).toBe(true);
+  expect(await passing(page.connection.connectDevice())).toBe(true);
   expect([state.firmwareProtocolIdentity, status()]).toEqual([null, "Keyboard connected"]);
   expect([dom.firmwareUpdateCurrent.textContent, dom.firmwareUpdateStatus.textContent]).toEqual([
     OLD,

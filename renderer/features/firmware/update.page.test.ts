@@ -34,11 +34,14 @@ test("an aluminium board with the plastic one's program gets its own, also when 
   const desk = await openFirmwareDesk();
   const { state, dom, page, bench, phase, stage } = desk;
   const keyboard = await desk.connect(ALUMINIUM, { firmware: PLASTIC_FIRMWARE });
-  page.refreshKeySelects();
+  page.keymap.refreshKeySelects();
   // The two programs have these keys in different places.
-  const bound = { ControlRight: page.applyMacro, ContextMenu: () => page.applyAdvancedKey("MT") };
+  const bound = {
+    ControlRight: page.advanced.applyMacro,
+    ContextMenu: () => page.advanced.applyAdvancedKey("MT"),
+  };
   for (const [code, apply] of Object.entries(bound)) {
-    page.setGestureSelection([desk.indexOf(code)]);
+    page.selection.setGestureSelection([desk.indexOf(code)]);
     expect(await passing(apply())).toBe(true);
   }
   const bystander = await passing(bench.plug(PLASTIC, { granted: true }));
@@ -92,7 +95,10 @@ test("who has only such a board can say which one it is, and needn't again when 
   await until(() => phase() === "error");
   await passing(bench.plug(ALUMINIUM, { firmware, granted: true }));
   await until(
-    () => page.hasDevice() && page.readSettings().complete && page.keyboardConnectionsInFlight() === 0,
+    () =>
+      page.core.hasDevice() &&
+      page.readIn.readSettings().complete &&
+      page.connection.keyboardConnectionsInFlight() === 0,
   );
   expect(state.layoutName).toBe(PLASTIC);
   await desk.press();
@@ -133,16 +139,16 @@ describe("a restart into the bootloader", () => {
     await press();
     await until(() => stage() === "awaiting-bootloader");
     expect(state.firmwareUpdate.session?.localProfileSnapshot?.winLock).toMatchObject({ lockAltF4: true });
-    expect(page.hasDevice()).toBe(false);
+    expect(page.core.hasDevice()).toBe(false);
   });
 
   test("that fails can be given up", async () => {
     const { page, dom, firmware, stage } = await restarting(["ignore-write", { after: 3 }]);
-    expect(page.keyboardSwitchBlockedReason()).toBe("Finish the firmware update first.");
+    expect(page.connection.keyboardSwitchBlockedReason()).toBe("Finish the firmware update first.");
     dom.firmwareUpdateCloseButton.click();
     await until(() => !stage());
     expect(await passing(firmware.savedFirmwareSession())).toBeNull();
-    expect(page.keyboardSwitchBlockedReason()).toBe("");
+    expect(page.connection.keyboardSwitchBlockedReason()).toBe("");
     expect(dom.firmwareUpdateButton.textContent).toMatch(/^Update/);
   });
 });

@@ -22,33 +22,29 @@ export interface GamepadContext {
   followArrows(group: HTMLElement): () => void;
 }
 
-export type GamepadPage = Pick<
-  PageFunctions,
-  | "applyKeyMapping"
-  | "clearLiveDepths"
-  | "connectDevice"
-  | "firmware"
-  | "handleHeKeyboardDisconnect"
-  | "hasDevice"
-  | "hostPlatform"
-  | "inKeyMapTurn"
-  | "ingestKeyMap"
-  | "isStudioConfigDevice"
-  | "log"
-  | "profiles"
-  | "rail"
-  | "readFirmwareKeyMap"
-  | "reloadKeyMap"
-  | "renderKeyboard"
-  | "selectPendingKey"
-  | "setLayer"
-  | "settleGamepadHidChooserBeacon"
-  | "showGamepadHidChooserBeacon"
-  | "stopLiveTriggerTest"
-  | "syncLiveTriggerTest"
-  | "writeHardware"
-  | "writeKeyMappingsVerified"
->;
+export type GamepadPage = Pick<PageFunctions, "firmware" | "profiles" | "rail"> & {
+  readonly connection: Pick<PageFunctions["connection"], "connectDevice" | "handleHeKeyboardDisconnect">;
+  readonly core: Pick<PageFunctions["core"], "hasDevice" | "log" | "writeHardware">;
+  readonly gameLock: Pick<PageFunctions["gameLock"], "hostPlatform">;
+  readonly gate: Pick<PageFunctions["gate"], "settleGamepadHidChooserBeacon" | "showGamepadHidChooserBeacon">;
+  readonly heWorkspace: Pick<PageFunctions["heWorkspace"], "renderKeyboard">;
+  readonly identity: Pick<PageFunctions["identity"], "isStudioConfigDevice">;
+  readonly keymap: Pick<
+    PageFunctions["keymap"],
+    | "applyKeyMapping"
+    | "inKeyMapTurn"
+    | "ingestKeyMap"
+    | "readFirmwareKeyMap"
+    | "reloadKeyMap"
+    | "selectPendingKey"
+    | "writeKeyMappingsVerified"
+  >;
+  readonly live: Pick<
+    PageFunctions["live"],
+    "clearLiveDepths" | "stopLiveTriggerTest" | "syncLiveTriggerTest"
+  >;
+  readonly selection: Pick<PageFunctions["selection"], "setLayer">;
+};
 
 /** The keyboard's layout, and what its keys do. */
 export interface GamepadKeys {

@@ -50,17 +50,17 @@ export function createDeviceMode({ state, page }: GamepadContext): DeviceMode {
 
     async writeGamepadHardwareMode(mode) {
       const label = `${gamepadModeLabel(mode)} mode`;
-      if (!page.hasDevice()) {
-        page.log(`${label} staged`, "Connect a keyboard to sync.");
+      if (!page.core.hasDevice()) {
+        page.core.log(`${label} staged`, "Connect a keyboard to sync.");
         return true;
       }
       const protocol = isHeSdkManager(state.manager) ? state.manager.hidProtocol : null;
       if (typeof protocol?.setGamePadMode !== "function") {
-        page.log("Gamepad mode failed", "This SDK build does not expose the firmware gamepad command.");
+        page.core.log("Gamepad mode failed", "This SDK build does not expose the firmware gamepad command.");
         return false;
       }
-      const sent = await page.writeHardware(label, () =>
-        page.inKeyMapTurn(async ({ hidProtocol }) => {
+      const sent = await page.core.writeHardware(label, () =>
+        page.keymap.inKeyMapTurn(async ({ hidProtocol }) => {
           await hidProtocol.setGamePadMode(GAMEPAD_MODE_VALUES[mode]);
           return true;
         }),

@@ -44,9 +44,9 @@ export function createMappings(
   }
 
   /** When the keyboard doesn't confirm it, the page shows what it has instead. */
-  async function write(...change: Parameters<typeof page.writeKeyMappingsVerified>): Promise<boolean> {
-    const written = await page.writeKeyMappingsVerified(...change);
-    if (!written) await page.reloadKeyMap(change[2] ?? state.layer);
+  async function write(...change: Parameters<typeof page.keymap.writeKeyMappingsVerified>): Promise<boolean> {
+    const written = await page.keymap.writeKeyMappingsVerified(...change);
+    if (!written) await page.keymap.reloadKeyMap(change[2] ?? state.layer);
     return written;
   }
 
@@ -65,7 +65,7 @@ export function createMappings(
     presets.replaceGamepadPreset(mode, updates);
     state.gamepadMode = mode;
     // A preset has nothing on the Fn layer, which would look as if it weren't there.
-    if (state.layer !== "default") page.setLayer("default");
+    if (state.layer !== "default") page.selection.setLayer("default");
     if (state.pendingKey?.gamepadMode && state.pendingKey.gamepadMode !== mode) state.pendingKey = null;
     if (persist) page.profiles?.saveActiveProfile();
     state.gamepadMessage = `${label} configured · preset verified; test native controller input`;
@@ -84,7 +84,7 @@ export function createMappings(
     applyGamepadPresetMappings,
 
     async restoreGamepadMappingsAfterReconnect(mode) {
-      if (mode === "disabled" || !page.hasDevice()) return true;
+      if (mode === "disabled" || !page.core.hasDevice()) return true;
       const label = gamepadModeLabel(mode);
       // Without a preset of his own, the person's controls are those on the keyboard.
       presets.ensureGamepadPresetSeed(mode);
@@ -117,7 +117,7 @@ export function createMappings(
       if (gamepadBusy || mode === "disabled" || !first) return false;
       const updates = standardUpdates(mode, layer);
       const name = others.length > 0 ? `${selected.length} keys` : first.name || first.code;
-      const staged = page.hasDevice() ? "" : " · staged";
+      const staged = page.core.hasDevice() ? "" : " · staged";
       return whileBusy(state.gamepadMessage, async () => {
         if (!(await write("Gamepad key reset", updates, layer))) {
           state.gamepadMessage = "Key reset was not confirmed by the keyboard";
@@ -131,11 +131,13 @@ export function createMappings(
     },
 
     async readGamepadMappings() {
-      if (state.gamepadBusy || !page.hasDevice()) return false;
+      if (state.gamepadBusy || !page.core.hasDevice()) return false;
       const { layer } = state;
       return whileBusy("Reading mappings from keyboard…", async () => {
-        const read = await page.writeHardware("Gamepad read", () => page.readFirmwareKeyMap(layer));
-        if (read) page.ingestKeyMap(read, layer);
+        const read = await page.core.writeHardware("Gamepad read", () =>
+          page.keymap.readFirmwareKeyMap(layer),
+        );
+        if (read) page.keymap.ingestKeyMap(read, layer);
         const label = gamepadModeLabel(state.gamepadMode);
         state.gamepadMessage = read ? `${label} mappings read` : "Could not read gamepad mappings";
         return read !== null;

@@ -28,8 +28,8 @@ async function openDesk(modelKey = OV75, options: PlugOptions = {}) {
   navigator.hid.addEventListener("connect", ({ device }) => void deviceArrived(desk, device));
   const keyboard = await passing(bench.plug(modelKey, options));
   bench.choose(modelKey);
-  expect(await passing(page.connectDevice(false, null, modelKey))).toBe(true);
-  await passing(page.stopLiveTriggerTest());
+  expect(await passing(page.connection.connectDevice(false, null, modelKey))).toBe(true);
+  await passing(page.live.stopLiveTriggerTest());
 
   const memory = () => keyboard.memory() as Memory;
   const phase = () => state.gamepadOverlay.phase;
@@ -81,7 +81,7 @@ test.each([
 
   select("KeyP");
   await passing(gamepad.chooseGamepadTarget("buttonA"));
-  page.setLayer("fn");
+  page.selection.setLayer("fn");
   await passing(gamepad.chooseGamepadTarget("buttonB"));
   expect([actions("base").KeyP, actions("fn").KeyP]).toEqual(["25,10,0,0", "25,11,0,0"]);
   await passing(gamepad.restoreGamepadKeyDefault());
@@ -180,7 +180,7 @@ test("a plain keyboard whose keys still play controls gets them back as it conne
   const [first] = state.layout?.keys ?? [];
   for (const layer of ["default", "fn"] as const) {
     const updates = [{ index: first?.index ?? -1, mapping: { ...target } }];
-    expect(await passing(page.writeKeyMappingsVerified("Test", updates, layer))).toBe(true);
+    expect(await passing(page.keymap.writeKeyMappingsVerified("Test", updates, layer))).toBe(true);
   }
   expect([actions("base").Escape, actions("fn").Escape]).toEqual(["25,0,0,0", "25,0,0,0"]);
   keyboard.unplug();

@@ -48,7 +48,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
       return await task();
     } catch (error) {
       state.gamepadMessage = texts.errorMessage(error);
-      page.log(failure, state.gamepadMessage);
+      page.core.log(failure, state.gamepadMessage);
       return false;
     }
   }
@@ -94,17 +94,17 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
     save();
     state.gamepadMessage = `Could not switch to ${label} mode`;
     setGamepadOverlayPhase("error", { mode, detail: state.gamepadMessage });
-    void page.syncLiveTriggerTest();
+    void page.live.syncLiveTriggerTest();
     return false;
   }
 
   async function change(mode: GamepadMode, options: ModeOptions): Promise<boolean> {
     if (mode !== "disabled") {
       // As a game controller, the keyboard needs its sensors for itself.
-      await page.stopLiveTriggerTest();
-      page.clearLiveDepths();
+      await page.live.stopLiveTriggerTest();
+      page.live.clearLiveDepths();
     }
-    if (!page.hasDevice()) return stage(mode, options);
+    if (!page.core.hasDevice()) return stage(mode, options);
     const current = gamepadModeFromDevice() || state.gamepadMode;
     if (mode !== current || options.forceModeCommand) return changeUsbMode(mode, options);
     return mode === "disabled" || !options.forcePreset ? true : reinstall(mode, options);
@@ -123,9 +123,9 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
       if (written) state.gamepadMessage = "Off · keyboard keys restored";
       if (written && state.pendingKey?.gamepadMode) state.pendingKey = null;
     } else if (updates.length > 0) {
-      written = await page.writeKeyMappingsVerified("Gamepad mapping", updates, layer);
+      written = await page.keymap.writeKeyMappingsVerified("Gamepad mapping", updates, layer);
       if (!written) {
-        await page.reloadKeyMap(layer);
+        await page.keymap.reloadKeyMap(layer);
         return false;
       }
       if (layer === "default") parts.recordGamepadPresetEntries(mode, updates);
@@ -139,7 +139,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
     async setGamepadMode(mode, options = {}) {
       if (state.gamepadBusy || !parts.supportsGamepad()) return false;
       const running = parts.activeGamepadTransition();
-      if (running && !page.hasDevice()) {
+      if (running && !page.core.hasDevice()) {
         // Its keyboard still has to be found.
         setGamepadOverlayPhase("approve", { mode: running.mode });
         return false;
@@ -156,7 +156,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
 
     async finishGamepadTransition(transition) {
       const { mode, firmwareFinalize } = transition;
-      if (!page.hasDevice() || gamepadModeFromDevice() !== mode) return false;
+      if (!page.core.hasDevice() || gamepadModeFromDevice() !== mode) return false;
       const device = state.manager?.hidDevice;
       state.gamepadBusy = true;
       state.gamepadMode = mode;
@@ -169,7 +169,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
 
       const finished = await attempt("Gamepad transition failed", () => complete(transition));
       state.gamepadBusy = false;
-      const left = !page.hasDevice() || state.manager?.hidDevice !== device;
+      const left = !page.core.hasDevice() || state.manager?.hidDevice !== device;
       // With the cable pulled in the middle, it goes on when the keyboard is back.
       if (!left) {
         parts.clearGamepadTransition();

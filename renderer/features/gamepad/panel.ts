@@ -49,7 +49,7 @@ export function createGamepadPanel(
   function gamepadModeCard(mode: GamepadMode, label: string): HTMLButtonElement {
     const platforms = GAMEPAD_MODE_PLATFORMS[mode];
     const names = platforms.map(({ name }) => name);
-    const available = page.hostPlatform() !== "macos" || platforms.includes(MACOS);
+    const available = page.gameLock.hostPlatform() !== "macos" || platforms.includes(MACOS);
     const active = state.gamepadMode === mode;
     const card = button("radio-card");
     card.role = "radio";
@@ -123,7 +123,7 @@ export function createGamepadPanel(
     dom.gamepadReadButton.hidden = off;
     dom.gamepadResetKeyButton.disabled = isLocked();
     dom.gamepadPresetButton.disabled = isLocked();
-    dom.gamepadReadButton.disabled = isLocked() || !page.hasDevice();
+    dom.gamepadReadButton.disabled = isLocked() || !page.core.hasDevice();
   }
 
   function showRailButton(active: boolean): void {
@@ -167,13 +167,13 @@ export function createGamepadPanel(
     renderGamepadControls,
 
     // It draws this panel and the shortcuts too.
-    renderGamepadSurface: () => page.renderKeyboard(),
+    renderGamepadSurface: () => page.heWorkspace.renderKeyboard(),
 
     async chooseGamepadTarget(code) {
       const target = activeGamepadTargets().find((each) => each.code === code);
       if (!target || isLocked()) return;
-      page.selectPendingKey({ ...target });
-      if (keys.keymapTargetKeys().length > 0) await page.applyKeyMapping();
+      page.keymap.selectPendingKey({ ...target });
+      if (keys.keymapTargetKeys().length > 0) await page.keymap.applyKeyMapping();
     },
   };
 }

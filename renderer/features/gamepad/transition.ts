@@ -42,7 +42,7 @@ export function createTransitions(
   /** The browser lets the page use the keyboard in these. */
   const approvedModes = new Set<GamepadMode | "">();
 
-  const openDevice = () => (page.hasDevice() ? (state.manager?.hidDevice ?? null) : null);
+  const openDevice = () => (page.core.hasDevice() ? (state.manager?.hidDevice ?? null) : null);
 
   function activeGamepadTransition(): GamepadTransition | null {
     const { gamepadTransition: transition } = state;
@@ -61,13 +61,13 @@ export function createTransitions(
     state.gamepadMode = gamepadModeFromDevice() || "disabled";
     state.gamepadMessage = detail;
     setGamepadOverlayPhase("error", { mode, detail });
-    page.log("Mode switch did not finish", detail);
+    page.core.log("Mode switch did not finish", detail);
     if (firmwareFinalize) page.firmware?.markFirmwareControllerSetupError(detail);
   }
 
   /** The keys that were to be written are on the page already, and the keyboard has others. */
   async function showKeysOfKeyboard(): Promise<void> {
-    for (const layer of ["default", "fn"] as const) await page.reloadKeyMap(layer);
+    for (const layer of ["default", "fn"] as const) await page.keymap.reloadKeyMap(layer);
     render();
   }
 
@@ -76,7 +76,7 @@ export function createTransitions(
       if (device && openDevice() === device) {
         fail(transition, "The keyboard did not restart its USB link. Try again.");
         void showKeysOfKeyboard();
-        void page.syncLiveTriggerTest();
+        void page.live.syncLiveTriggerTest();
       } else {
         watch = setTimeout(() => lapse(transition), transition.expiresAt - Date.now());
       }
@@ -85,17 +85,17 @@ export function createTransitions(
 
   function lapse(transition: GamepadTransition): void {
     // It has come at the last moment, and its connection does the rest.
-    if (page.hasDevice()) {
+    if (page.core.hasDevice()) {
       clearGamepadTransition();
       return;
     }
     fail(transition, "The keyboard did not come back. Unplug it, plug it in again and connect it.");
-    page.handleHeKeyboardDisconnect();
+    page.connection.handleHeKeyboardDisconnect();
   }
 
   /** The connection finishes the transition itself, unless it isn't the mode that was asked for. */
   function settleReturn(transition: GamepadTransition): void {
-    if (state.gamepadTransition !== transition || !page.hasDevice()) return;
+    if (state.gamepadTransition !== transition || !page.core.hasDevice()) return;
     const label = gamepadModeLabel(gamepadModeFromDevice());
     fail(transition, `The keyboard came back in ${label} mode. Try again.`);
     render();
@@ -106,7 +106,9 @@ export function createTransitions(
     const approved = await navigator.hid.getDevices();
     const returned = approved.filter(
       (device) =>
-        page.isStudioConfigDevice(device) && gamepadModeFromDevice(device) !== "" && !others.includes(device),
+        page.identity.isStudioConfigDevice(device) &&
+        gamepadModeFromDevice(device) !== "" &&
+        !others.includes(device),
     );
     return returned[0] ?? null;
   }
@@ -114,13 +116,13 @@ export function createTransitions(
   async function lookForKeyboard(): Promise<void> {
     state.gamepadReconnectTimer = null;
     const transition = activeGamepadTransition();
-    if (!transition || page.hasDevice()) return;
+    if (!transition || page.core.hasDevice()) return;
     const keyboard = await returnedKeyboard();
-    if (keyboard && (await page.connectDevice(true, keyboard, state.layoutName))) {
+    if (keyboard && (await page.connection.connectDevice(true, keyboard, state.layoutName))) {
       settleReturn(transition);
       return;
     }
-    if (activeGamepadTransition() !== transition || page.hasDevice()) return;
+    if (activeGamepadTransition() !== transition || page.core.hasDevice()) return;
     const { mode, reconnectAttempts = 0 } = transition;
     if (!approvedModes.has(mode) || reconnectAttempts >= PATIENT_ATTEMPTS) {
       state.gamepadMessage = `${gamepadModeLabel(mode)} selected · press Connect once to approve the new USB mode`;
@@ -169,12 +171,12 @@ export function createTransitions(
       if (phase !== "approve" || button.disabled) return;
       const transition = activeGamepadTransition();
       button.disabled = true;
-      page.showGamepadHidChooserBeacon();
+      page.gate.showGamepadHidChooserBeacon();
       try {
-        await page.connectDevice(false, null, state.layoutName);
+        await page.connection.connectDevice(false, null, state.layoutName);
         if (transition) settleReturn(transition);
       } finally {
-        page.settleGamepadHidChooserBeacon();
+        page.gate.settleGamepadHidChooserBeacon();
         if (state.gamepadOverlay.phase === "approve") button.disabled = false;
       }
     },

@@ -35,8 +35,8 @@ async function connect(modelKey: string) {
   leave = () => page.mechanical?.setBackgrounded(true);
   const keyboard = await bench.plug(modelKey);
   bench.choose(modelKey);
-  expect(await page.connectDevice(), state.log[0]?.detail).toBe(true);
-  page.setKeyboardView("2d");
+  expect(await page.connection.connectDevice(), state.log[0]?.detail).toBe(true);
+  page.view.setKeyboardView("2d");
   page.mechanical?.setTab("lighting");
 
   const input = (control: HTMLInputElement, value: string | number) => {
@@ -181,9 +181,9 @@ test("the page shows what the keys show, as long as it can be seen and the keybo
 
   page.mechanical?.setTab("lighting");
   await expect.poll(shown).toBe("rgb(0, 255, 0)");
-  page.setDeviceSurface("hub");
+  page.navigation.setDeviceSurface("hub");
   await expect.poll(asked).toBe(0);
-  page.setDeviceSurface("studio");
+  page.navigation.setDeviceSurface("studio");
   await expect.poll(asked).toBeGreaterThan(1);
   keyboard.fail("refuse-write", { times: 20 });
   await expect.poll(() => told()[0]).toContain("Live RGB Preview stopped");
@@ -211,9 +211,9 @@ test("an effect that answers keys plays after a press, and rests", async () => {
   chooseEffect("Tide");
   await expect.poll(told).toContain("Lighting applied: Tide");
   await expect.poll(drawn).toBeGreaterThan(1);
-  page.setDeviceSurface("hub");
+  page.navigation.setDeviceSurface("hub");
   await expect.poll(drawn).toBe(0);
-  page.setDeviceSurface("studio");
+  page.navigation.setDeviceSurface("studio");
   await expect.poll(drawn).toBeGreaterThan(1);
   page.mechanical?.setTab("typing");
   await expect.poll(drawn).toBe(0);

@@ -34,7 +34,7 @@ async function openStudio() {
       if (memory) keyboard.firmware.restore(memory);
       prepare(keyboard);
       bench.choose(modelKey);
-      return { keyboard, connected: await page.connectDevice() };
+      return { keyboard, connected: await page.connection.connectDevice() };
     },
     /** As a change of the profile does. */
     async bring(name: string, change: (saved: Saved) => Saved) {

@@ -30,7 +30,7 @@ async function connect(modelKey: string, options?: PlugOptions) {
   const { bench, page, dom, state } = studio;
   const keyboard = await passing(bench.plug(modelKey, options));
   bench.choose(modelKey);
-  expect(await passing(page.connectDevice()), state.log[0]?.detail).toBe(true);
+  expect(await passing(page.connection.connectDevice()), state.log[0]?.detail).toBe(true);
   page.mechanical?.setTab("settings");
   /** As a switch on the board does it, which tells nothing. */
   const move = (place: number, value: number) => {

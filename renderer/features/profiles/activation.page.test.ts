@@ -51,7 +51,7 @@ test("a switch that the keyboard took half leaves no half in the profile before 
   expect(await passing(profiles.selectLocalProfile("remaps"))).toBe(false);
   expect(memory().keys.KeyQ).not.toEqual(held.keys.KeyQ);
   for (const refuses of [keys, power]) refuses.mockRestore();
-  expect(await passing(page.readDevice())).toBe(true);
+  expect(await passing(page.readIn.readDevice())).toBe(true);
   expect(saved()).toBe(before);
   expect(memory().keys.KeyQ?.base).toEqual([0, 0x14, 0, 0]);
 });
@@ -72,7 +72,7 @@ test("who has the keyboard read while a profile is brought onto it gets no mixtu
   const chosen = saved("remaps");
   const switched = profiles.selectLocalProfile("remaps");
   await until(() => state.profileBusy);
-  expect(await passing(Promise.all([switched, page.readDevice()]))).toEqual([true, true]);
+  expect(await passing(Promise.all([switched, page.readIn.readDevice()]))).toEqual([true, true]);
   expect([saved("remaps"), saved()]).toEqual([chosen, before]);
 });
 
@@ -87,7 +87,7 @@ test("a cable that is pulled while the keyboard is read leaves nothing of the ke
     const plugged = bench.plug(OV75);
     bench.devices()[0]?.fail("unplug", { after });
     await passing(plugged);
-    await until(() => bench.devices().length === 0 && page.keyboardConnectionsInFlight() === 0);
+    await until(() => bench.devices().length === 0 && page.connection.keyboardConnectionsInFlight() === 0);
     expect(state.connected).toBe(false);
     profiles.saveActiveProfile();
     expect(saved()).toBe(before);

@@ -41,9 +41,9 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
 
     async readDeviceIntoProfile() {
       await profiles.profileWorkEnded();
-      const read = await page.whileSettingsAreMixed(async () => {
+      const read = await page.readIn.whileSettingsAreMixed(async () => {
         const { keyColors, customLightLayer } = state;
-        if (!(await page.hydrateFromDevice())) return false;
+        if (!(await page.readIn.hydrateFromDevice())) return false;
         const profile = profiles.currentProfile();
         const isPlaceholder = profile !== null && profiles.profileNeedsDeviceSeed(profile);
         if (isPlaceholder || profiles.keyboardIsUnsettled()) {
@@ -51,8 +51,8 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
         } else if (state.lighting.mode !== constants.CUSTOM_LIGHT_MODE) {
           // Beneath an effect, the keyboard still has the colours of the profile before.
           Object.assign(state, { keyColors, customLightLayer });
-          page.renderLightingLayerControls();
-          page.renderKeyboard();
+          page.lighting.renderLightingLayerControls();
+          page.heWorkspace.renderKeyboard();
         }
         return true;
       });

@@ -182,7 +182,7 @@ export function createProfileDefaults(context: ProfileContext): ProfileDefaults 
       if (changed) touchProfile(profile);
       profiles.persistProfiles({ syncCloud: changed });
       profiles.renderProfileLists();
-      page.log(
+      page.core.log(
         "Device profile seeded",
         `${profiles.currentProfileModelName()} captured without overwriting its settings.`,
       );

@@ -18,7 +18,7 @@ async function openDesk() {
   state.profiles.push(own);
   profiles.rememberActiveProfile(own);
   const remap = { index: indexOf("KeyQ"), mapping: { code1: 0, hidCode: 0x68, code3: 0, code4: 0 } };
-  expect(await passing(page.writeKeyMappingsVerified("Remap", [remap], "default"))).toBe(true);
+  expect(await passing(page.keymap.writeKeyMappingsVerified("Remap", [remap], "default"))).toBe(true);
   profiles.saveActiveProfile();
 
   async function reset(answer: "confirm" | "cancel"): Promise<boolean> {

@@ -36,7 +36,7 @@ export function createFactoryReset(context: ProfileContext): FactoryReset {
       try {
         await load();
       } catch (error) {
-        page.log("Factory reset failed", texts.errorMessage(error));
+        page.core.log("Factory reset failed", texts.errorMessage(error));
       }
       return loaded?.factoryResetKeyboard() ?? false;
     },

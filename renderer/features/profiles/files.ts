@@ -52,7 +52,7 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
     });
     profiles.saveActiveProfile();
     profiles.renderProfileSelect();
-    page.log("Profile imported", file.name);
+    page.core.log("Profile imported", file.name);
   }
 
   /** The page may hold a mixture just now; then the profile is as it was saved last. */
@@ -77,13 +77,13 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
         if (settingsAreMoving()) throw new Error("Wait for the profile to finish loading.");
         await load(file);
       } catch (error) {
-        page.log("Profile import failed", texts.errorMessage(error));
+        page.core.log("Profile import failed", texts.errorMessage(error));
       }
     },
 
     exportProfile() {
       downloadLocalProfileJson(currentSettings());
-      page.log("Profile exported");
+      page.core.log("Profile exported");
     },
 
     downloadFirmwareProfileBackup() {
@@ -91,7 +91,7 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
       state.firmwareUpdate.profileDownloaded = true;
       page.firmware?.renderFirmwareOverlay();
       const name = profiles.currentProfile()?.name ?? profiles.currentProfileModelName();
-      page.log("Pre-update profile downloaded", name);
+      page.core.log("Pre-update profile downloaded", name);
     },
   };
 }

@@ -16,8 +16,10 @@ afterEach(() => vi.restoreAllMocks());
 
 async function openStudio() {
   const desk = await openProfilesDesk(() => ({
-    ensureControllerForModel: async (modelKey) => {
-      if (modelKey === "OVR87") throw new Error("offline");
+    workspaces: {
+      ensureControllerForModel: async (modelKey) => {
+        if (modelKey === "OVR87") throw new Error("offline");
+      },
     },
   }));
   const { bench, page, state, indexOf } = desk;
@@ -33,7 +35,7 @@ async function openStudio() {
       if (board) keyboard.firmware.restore(board);
       prepare(keyboard);
       bench.choose(OV75);
-      const connected = await page.connectDevice();
+      const connected = await page.connection.connectDevice();
       // The simulated keyboard goes on changing what it gives.
       return { keyboard, connected, memory: () => structuredClone(keyboard.memory() as Memory) };
     },
@@ -44,10 +46,10 @@ async function openStudio() {
     setActuation(code: string, travel: number) {
       state.activeTab = "trigger";
       state.selected = new Set([indexOf(code)]);
-      page.renderTriggerTuning();
+      page.trigger.renderTriggerTuning();
       desk.dom.triggerTravel.value = String(travel);
-      page.updateTriggerReadout("travel");
-      return page.applyTrigger();
+      page.trigger.updateTriggerReadout("travel");
+      return page.trigger.applyTrigger();
     },
   };
 }
@@ -111,7 +113,7 @@ test("what was changed on the keyboard itself becomes its profile's once it is r
   const studio = await openStudio();
   const { keyboard, memory } = await studio.connect();
   keyboard.firmware.restore({ ...memory(), lighting: { ...memory().lighting, brightness: 1 } });
-  expect(await studio.page.readDevice()).toBe(true);
+  expect(await studio.page.readIn.readDevice()).toBe(true);
   expect(studio.stored().profiles).toMatchObject([{ data: { lighting: { brightness: 1 } } }]);
 });
 
@@ -366,7 +368,7 @@ describe("a profile as a file", () => {
     const saved: Blob[] = [];
     vi.spyOn(URL, "createObjectURL").mockImplementation((blob) => `blob:${saved.push(blob as Blob)}`);
     await studio.setActuation("KeyA", 7);
-    await studio.page.whileSettingsAreMixed(async () => {
+    await studio.page.readIn.whileSettingsAreMixed(async () => {
       studio.state.triggers.clear();
       studio.profiles.exportProfile();
     });
@@ -408,7 +410,7 @@ test.each(["connects", "is read again"])(
     } else {
       first.keyboard.firmware.restore(factory);
       first.keyboard.fail("unplug", halfway);
-      expect(await studio.page.readDevice()).toBe(false);
+      expect(await studio.page.readIn.readDevice()).toBe(false);
       await expect.poll(() => studio.state.connected).toBe(false);
     }
     // As opening another device does

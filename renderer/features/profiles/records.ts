@@ -105,7 +105,7 @@ export function createProfileRecords({ state, page, constants, model }: ProfileC
   function profileDeviceConnected(modelKey = currentProfileModelKey()): boolean {
     const driver = model.profileDriverForModel(modelKey);
     if (driver?.connected) return driver.connected();
-    return modelKey === state.layoutName && page.hasDevice();
+    return modelKey === state.layoutName && page.core.hasDevice();
   }
 
   return {

@@ -51,7 +51,7 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
       macros: state.macros,
       macroProfile: state.macroProfile,
       advancedKeys: state.advancedKeys,
-      travelStepMm: page.triggerUnitMm(),
+      travelStepMm: page.trigger.triggerUnitMm(),
       exportedAt: new Date().toISOString(),
     };
   }
@@ -91,8 +91,8 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
       if (data) return data;
       // Those that the keyboard shows were painted since.
       if (state.lighting.mode !== constants.CUSTOM_LIGHT_MODE) state.keyColors = new Map();
-      page.renderKeyboard();
-      page.syncRiloLighting();
+      page.heWorkspace.renderKeyboard();
+      page.view.syncRiloLighting();
       return snapshotProfileState();
     },
 

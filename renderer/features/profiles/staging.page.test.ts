@@ -81,7 +81,7 @@ test("each model has its own profiles, and shows the one that was used last", as
   const { state, profiles, page } = await openProfilesDesk();
   state.socdPower = true;
   profiles.saveActiveProfile();
-  await page.setLayout(ALUMINIUM);
+  await page.readIn.setLayout(ALUMINIUM);
   await profiles.activateProfileForLayout(ALUMINIUM);
   expect(state.activeProfileId).toBe(`default:${ALUMINIUM}`);
   const [own] = profiles.profilesForLayout(OV75);

@@ -21,19 +21,6 @@ export interface ProfileStaging {
   harvestLegacyGamepadEntries(map: Map<number, MappedKey>): void;
 }
 
-const PANELS = [
-  "refreshKeySelects",
-  "renderKeyGroups",
-  "renderLightingControls",
-  "renderLightingLayerControls",
-  "renderPerformanceControls",
-  "renderMacroSummary",
-  "renderAdvancedSummary",
-  "renderSocdSummary",
-  "renderWinLockControls",
-  "renderAxisControls",
-] as const;
-
 export function createProfileStaging(context: ProfileContext): ProfileStaging {
   const { state, page, model, he, texts, profiles } = context;
 
@@ -41,7 +28,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     const saved = [keyboardView, state.auth.accountSettings?.keyboardView];
     const view = saved.find((view) => view === "2d" || view === "3d") ?? "3d";
     if (view !== state.keyboardView)
-      page.setKeyboardView(view, { persistProfile: false, persistAccount: false });
+      page.view.setKeyboardView(view, { persistProfile: false, persistAccount: false });
   }
 
   function sanitizedGamepadPresets(stored: unknown): GamepadState["gamepadPresets"] {
@@ -70,7 +57,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
   /** What the keyboard told stays: profiles don't write it. */
   function stageMacros(data: ProfileData): void {
     const { groups } = model.readSettings();
-    const isTold = (group: "macros" | "advancedKeys") => page.hasDevice() && groups.has(group);
+    const isTold = (group: "macros" | "advancedKeys") => page.core.hasDevice() && groups.has(group);
     if (!isTold("advancedKeys")) state.advancedKeys = list(data.advancedKeys);
     if (isTold("macros")) return;
     if (isRecord(data.macroProfile)) {
@@ -92,7 +79,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
   }
 
   function stagePerformance(data: ProfileData): void {
-    page.clearTriggerDraft();
+    page.trigger.clearTriggerDraft();
     state.triggers = new Map(
       he.safeMapEntries(data.triggers).flatMap(([index, stored]) => {
         const settings = he.normalizeTriggerSettings(stored);
@@ -129,16 +116,25 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     try {
       he.applyLocalKeyUpdates(page.gamepad.gamepadPresetUpdates(mode), "default");
     } catch (error) {
-      page.log("Gamepad preset staging skipped", texts.errorMessage(error));
+      page.core.log("Gamepad preset staging skipped", texts.errorMessage(error));
     }
   }
 
   function redraw(data: ProfileData): void {
-    for (const name of PANELS) page[name]();
+    page.keymap.refreshKeySelects();
+    page.keymap.renderKeyGroups();
+    page.lighting.renderLightingControls();
+    page.lighting.renderLightingLayerControls();
+    page.performance.renderPerformanceControls();
+    page.advanced.renderMacroSummary();
+    page.advanced.renderAdvancedSummary();
+    page.socd.renderSocdSummary();
+    page.gameLock.renderWinLockControls();
+    page.performance.renderAxisControls();
     page.gamepad?.renderGamepadControls();
-    page.setLayer(data.layer === "fn" ? "fn" : "default");
-    page.renderKeyboard();
-    page.renderAxisBars();
+    page.selection.setLayer(data.layer === "fn" ? "fn" : "default");
+    page.heWorkspace.renderKeyboard();
+    page.sidePanel.renderAxisBars();
     page.ranges.syncRangeProgress();
   }
 
@@ -157,7 +153,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
         !modelSupports(layout, "launchLocked") &&
         layout !== state.layoutName
       ) {
-        await page.setLayout(layout);
+        await page.readIn.setLayout(layout);
       }
       // Settings mean nothing to another model.
       if (layout && layout !== profiles.currentProfileModelKey()) return;
@@ -173,10 +169,13 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
         stageLighting(own);
         stageGames(own);
         stageGamepadMode(gamepadMode);
-        if (typeof data.riloSkin === "string") page.setRiloSkin(data.riloSkin, { persist: false });
+        if (typeof data.riloSkin === "string") page.view.setRiloSkin(data.riloSkin, { persist: false });
         redraw(data);
         if (!silent) {
-          page.log("Profile loaded", profiles.currentProfile()?.name ?? profiles.currentProfileModelKey());
+          page.core.log(
+            "Profile loaded",
+            profiles.currentProfile()?.name ?? profiles.currentProfileModelKey(),
+          );
         }
       }
       profiles.renderProfileSelect();

@@ -91,7 +91,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
         if (record) result.records.push(record);
       }
     } catch (error) {
-      page.log("Profile restore failed", texts.errorMessage(error));
+      page.core.log("Profile restore failed", texts.errorMessage(error));
     }
     return result;
   }
@@ -125,7 +125,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
       try {
         write();
       } catch (error) {
-        page.log("Profile save failed", texts.errorMessage(error));
+        page.core.log("Profile save failed", texts.errorMessage(error));
         profiles.setProfileStorageNotice("full");
       }
       if (syncCloud) profiles.scheduleCloudProfileSync();
@@ -151,7 +151,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
         await profiles.applyProfileSnapshot(profile.data, { silent: true });
       } catch (error) {
         // Its model can't be shown; the others can.
-        page.log("Profile restore failed", texts.errorMessage(error));
+        page.core.log("Profile restore failed", texts.errorMessage(error));
         await profiles.activateProfileForLayout();
       }
       profiles.renderProfileSelect();

@@ -84,7 +84,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
   async function waitForLastEdits(): Promise<void> {
     const driver = model.profileDriverForModel(profiles.currentProfileModelKey());
     if (driver) await driver.settled?.();
-    else if (state.manager?.hidDevice) await page.inDeviceTurn(() => {}).catch(() => {});
+    else if (state.manager?.hidDevice) await page.keymap.inDeviceTurn(() => {}).catch(() => {});
     await nextTask();
   }
 
@@ -104,7 +104,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     const synced = await profiles.syncProfileToHardware(target);
     if (!synced) {
       const restored = await restoreProfileHardwareSnapshot(previous.name, previous.data);
-      page.log(
+      page.core.log(
         "Profile switch canceled",
         restored
           ? `${target.name} was not activated because hardware verification failed. ${previous.name || "The previous profile"} remains active.`
@@ -116,7 +116,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     const saved = profiles.upgradeProfileAfterVerifiedSync(profile, synced, settings);
     if (!saved) profiles.persistProfiles({ syncCloud: false });
     void profiles.recordCloudProfileApplied(profile);
-    page.log("Profile loaded", profile.name);
+    page.core.log("Profile loaded", profile.name);
     return true;
   }
 
@@ -134,13 +134,13 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
       const modelKey = profileLayout(profile);
       if (modelKey && modelKey !== profiles.currentProfileModelKey()) {
         const owner = profiles.currentProfileModelName(modelKey);
-        page.log("Profile unavailable", `${profile.name} belongs to ${owner}.`);
+        page.core.log("Profile unavailable", `${profile.name} belongs to ${owner}.`);
         return undefined;
       }
       if (id === state.activeProfileId) return true;
 
       if (model.settingsAreMixed()) {
-        page.log("Profile unavailable", "Choose it again when the device has been read.");
+        page.core.log("Profile unavailable", "Choose it again when the device has been read.");
         return undefined;
       }
 

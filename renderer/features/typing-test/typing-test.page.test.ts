@@ -24,7 +24,7 @@ beforeAll(() => {
   document.body.classList.add("is-studio-open");
   bindKeys(studio);
   bindTypingTest(studio);
-  page.setTab("typing");
+  page.navigation.setTab("typing");
 });
 
 beforeEach(async () => {
@@ -35,7 +35,7 @@ beforeEach(async () => {
   await hasFocus();
 });
 
-afterEach(() => page.setTab("typing"));
+afterEach(() => page.navigation.setTab("typing"));
 
 test("letters are marked, a test ends with its text, and its results stay until the next one", async () => {
   await userEvent.keyboard("axt");
@@ -98,8 +98,8 @@ test("the test waits while the person is elsewhere", async () => {
   await userEvent.keyboard("ac");
   const dialog = document.querySelector<HTMLElement>('.modal-overlay:has([aria-modal="true"])');
   const leave: [() => void, () => void][] = [
-    [() => page.setTab("trigger"), () => page.setTab("typing")],
-    [() => page.setDeviceSurface("hub"), () => page.setDeviceSurface("studio")],
+    [() => page.navigation.setTab("trigger"), () => page.navigation.setTab("typing")],
+    [() => page.navigation.setDeviceSurface("hub"), () => page.navigation.setDeviceSurface("studio")],
     [() => dialog?.removeAttribute("hidden"), () => dialog?.setAttribute("hidden", "")],
     [
       () => document.body.classList.remove("is-studio-open"),
@@ -168,8 +168,8 @@ test("the meter shows how deep the keyboard says its keys are, else only that on
   expect(showsError()).toBe(false);
 
   const press = (index: number, share: number) => {
-    state.liveDepths.set(index, page.getTravelMax() * share);
-    page.typingTest?.updatePressureFromDepth(index, page.getTravelMax() * share);
+    state.liveDepths.set(index, page.trigger.getTravelMax() * share);
+    page.typingTest?.updatePressureFromDepth(index, page.trigger.getTravelMax() * share);
   };
   state.layout = { keys: [{ index: 3, name: "C", code: "KeyC" }] } as never;
   press(3, 0.5);

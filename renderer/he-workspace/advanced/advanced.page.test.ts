@@ -23,8 +23,8 @@ async function openWith(modelKey = OV75, firmware = "") {
   state.activeTab = "keymap";
   const keyboard = await bench.plug(modelKey, firmware ? { firmware } : {});
   bench.choose(modelKey);
-  expect(await page.connectDevice(false, null, modelKey)).toBe(true);
-  page.refreshKeySelects();
+  expect(await page.connection.connectDevice(false, null, modelKey)).toBe(true);
+  page.keymap.refreshKeySelects();
   const field = (drawer: string, name: string) =>
     dom.advancedRemaps.querySelector(
       `[data-advanced-remap="${drawer}"] [data-advanced-field="${name}"]`,
@@ -33,7 +33,7 @@ async function openWith(modelKey = OV75, firmware = "") {
     ...desk,
     keyboard,
     field,
-    select: (code: string) => page.setGestureSelection([indexOf(code)]),
+    select: (code: string) => page.selection.setGestureSelection([indexOf(code)]),
     shown: (code: string) => state.keyMaps.default.get(indexOf(code))?.name,
     memory: () => keyboard.memory() as Memory,
     logged: () => state.log.map(({ message, detail }) => (detail ? `${message}: ${detail}` : message)),
@@ -52,13 +52,13 @@ test.each([
   const fn = memory().keys.KeyFn;
   select(combo);
   dom.comboKey2.value = "ShiftLeft";
-  expect(await page.applyComboKey()).toBe(true);
+  expect(await page.advanced.applyComboKey()).toBe(true);
   select(macro);
   dom.macroHoldDelay.value = "9999";
-  expect(await page.applyMacro()).toBe(true);
+  expect(await page.advanced.applyMacro()).toBe(true);
   select(slot);
   field("mt", "duration").value = "";
-  expect(await page.applyAdvancedKey("MT")).toBe(true);
+  expect(await page.advanced.applyAdvancedKey("MT")).toBe(true);
 
   const stored = () => keys.map((code) => memory().keys[code]?.base.join());
   const bound = ["19,224,225,6", "16,0,1,3", "23,0,0,0"];
@@ -69,7 +69,7 @@ test.each([
   const names = ["L-Ctrl+L-Shift+C", "Macro S", "MT #0"];
   expect(keys.map(shown)).toEqual(names);
 
-  expect(await page.hydrateFromDevice()).toBe(true);
+  expect(await page.readIn.hydrateFromDevice()).toBe(true);
   expect(keys.map(shown)).toEqual(names);
   expect([stored(), memory().keys.KeyFn, keyboard.violations()]).toEqual([bound, fn, []]);
 });
@@ -79,12 +79,12 @@ describe("slots", () => {
     const { page, keyboard, field, select, shown, memory, logged } = await openWith();
     select("KeyQ");
     field("mt", "slot").value = "3";
-    await page.applyAdvancedKey("MT");
+    await page.advanced.applyAdvancedKey("MT");
     select("KeyW");
     expect(field("mt", "slot").value).toBe("");
     field("dks", "slot").value = "3";
-    page.showNamedSlot("DKS");
-    expect(await page.applyAdvancedKey("DKS")).toBe(true);
+    page.advanced.showNamedSlot("DKS");
+    expect(await page.advanced.applyAdvancedKey("DKS")).toBe(true);
     expect([shown("KeyW"), field("mt", "slot").value]).toEqual(["MT #3", "3"]);
     expect(logged()).toContain(
       "Advanced slot reused: MT #3 already exists. Delete the slot first to overwrite it.",
@@ -93,7 +93,7 @@ describe("slots", () => {
 
     select("KeyE");
     field("dks", "slot").value = "40";
-    expect(await page.applyAdvancedKey("DKS")).toBe(false);
+    expect(await page.advanced.applyAdvancedKey("DKS")).toBe(false);
     expect(logged()[0]).toBe("DKS skipped: Use slot 0-39 or leave it empty for Auto.");
     expect(keyboard.violations()).toEqual([]);
   });
@@ -102,8 +102,8 @@ describe("slots", () => {
     const { dom, page, field, select, shown } = await openWith();
     select("KeyQ");
     field("mt", "slot").value = "3";
-    const bound = page.applyAdvancedKey("MT");
-    await page.runButtonFeedback(dom.readMacroButton, () => true);
+    const bound = page.advanced.applyAdvancedKey("MT");
+    await page.core.runButtonFeedback(dom.readMacroButton, () => true);
     expect(dom.readMacroButton.disabled).toBe(true);
     select("KeyW");
     expect(dom.readMacroButton.disabled).toBe(false);
@@ -113,7 +113,10 @@ describe("slots", () => {
   test("the action that a key was given last stays, also while its slot was still being saved", async () => {
     const { page, select, shown, memory } = await openWith();
     select("KeyQ");
-    expect(await Promise.all([page.applyAdvancedKey("MT"), page.applyComboKey()])).toEqual([true, true]);
+    expect(await Promise.all([page.advanced.applyAdvancedKey("MT"), page.advanced.applyComboKey()])).toEqual([
+      true,
+      true,
+    ]);
     expect([shown("KeyQ"), memory().keys.KeyQ?.base[0]]).toEqual(["L-Ctrl+C", 19]);
   });
 
@@ -121,13 +124,16 @@ describe("slots", () => {
     const { state, page, select, shown, field } = await openWith();
     const bind = async (code: string, mode: "MT" | "TGL") => {
       select(code);
-      expect([await page.applyMacro(), await page.applyAdvancedKey(mode)]).toEqual([true, true]);
+      expect([await page.advanced.applyMacro(), await page.advanced.applyAdvancedKey(mode)]).toEqual([
+        true,
+        true,
+      ]);
     };
     await bind("KeyQ", "MT");
-    page.setLayer("fn");
+    page.selection.setLayer("fn");
     select("KeyQ");
     field("mt", "slot").value = "0";
-    await page.deleteAdvancedKey("MT");
+    await page.advanced.deleteAdvancedKey("MT");
     expect(shown("KeyQ")).toBe("MT #0");
     await bind("KeyW", "TGL");
     expect([shown("KeyQ"), state.advancedKeys.length]).toEqual(["TGL #0", 1]);
@@ -136,10 +142,10 @@ describe("slots", () => {
   test("one is gone though the answer to its deletion was lost", async () => {
     const { dom, state, page, keyboard, select, logged } = await openWith();
     select("KeyQ");
-    await page.applyMacro();
-    await page.applyAdvancedKey("TGL");
+    await page.advanced.applyMacro();
+    await page.advanced.applyAdvancedKey("TGL");
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-    for (const remove of [page.deleteMacro, () => page.deleteAdvancedKey("TGL")]) {
+    for (const remove of [page.advanced.deleteMacro, () => page.advanced.deleteAdvancedKey("TGL")]) {
       keyboard.fail("lose-reply");
       expect([await passing(remove()), logged()[0]]).toEqual([true, expect.stringMatching(/delete synced$/)]);
     }
@@ -153,25 +159,28 @@ describe("slots", () => {
   test("none is deleted while none is named", async () => {
     const { dom, page, select, memory, logged } = await openWith();
     select("KeyQ");
-    await page.applyMacro();
+    await page.advanced.applyMacro();
     dom.macroDeleteIndex.value = "";
-    expect([await page.deleteMacro(), await page.deleteAdvancedKey("RS")]).toEqual([false, false]);
+    expect([await page.advanced.deleteMacro(), await page.advanced.deleteAdvancedKey("RS")]).toEqual([
+      false,
+      false,
+    ]);
     expect(logged().slice(0, 2)).toEqual([
       "RS delete skipped: Enter a slot between 0 and 39.",
       "Macro delete skipped: Enter a slot between 0 and 9.",
     ]);
     dom.macroDeleteIndex.value = "0";
-    expect([await page.deleteMacro(), memory().macros[0]]).toEqual([true, null]);
+    expect([await page.advanced.deleteMacro(), memory().macros[0]]).toEqual([true, null]);
   });
 });
 
 test("a binding that the keyboard ignores is named with its key, which keeps what it did", async () => {
   const { page, keyboard, select, shown, logged } = await openWith();
   select("KeyQ");
-  await page.applyComboKey();
+  await page.advanced.applyComboKey();
   // The layer is read and written before it is read back.
   keyboard.fail("ignore-write", { after: 3 });
-  expect(await page.applyMacro()).toBe(false);
+  expect(await page.advanced.applyMacro()).toBe(false);
   expect(logged()[0]).toBe("Macro failed: Firmware read-back failed for 1 key. Not taken: Q.");
   expect(shown("KeyQ")).toBe("L-Ctrl+C");
 });
@@ -183,9 +192,9 @@ test("what the connected keyboard can't do is said, unless another model is on s
   const visible = () =>
     [...drawer.querySelectorAll<HTMLElement>(".drawer-body > *")].filter(({ hidden }) => !hidden);
   state.deviceInfo = { ...state.deviceInfo, isRS: false };
-  page.renderAdvancedRemapAvailability();
+  page.advanced.renderAdvancedRemapAvailability();
   expect(visible().map(({ textContent }) => textContent)).toEqual(["RI75 RO doesn't support this feature."]);
-  expect(await page.applyAdvancedKey("RS")).toBe(false);
-  await page.setLayout(ALUMINIUM);
+  expect(await page.advanced.applyAdvancedKey("RS")).toBe(false);
+  await page.readIn.setLayout(ALUMINIUM);
   expect([visible().length, drawer.querySelectorAll(":disabled").length]).toEqual([3, 0]);
 });

@@ -39,7 +39,7 @@ export function createAdvancedRemapAvailability({ state, dom, page }: Studio): A
     setAdvancedControlDisabled,
 
     renderAdvancedRemapAvailability() {
-      const message = advancedRemapUnavailableMessage(page.deviceDisplayName());
+      const message = advancedRemapUnavailableMessage(page.identity.deviceDisplayName());
       for (const { id } of ADVANCED_REMAPS) {
         const drawer = dom.advancedRemaps.querySelector(`[data-advanced-remap="${id}"]`);
         const unavailable = advancedRemapUnavailable(id);
@@ -50,17 +50,17 @@ export function createAdvancedRemapAvailability({ state, dom, page }: Studio): A
           block.hidden = unavailable !== isNote;
         }
         for (const control of drawer?.querySelectorAll<Control>(CONTROLS) ?? []) {
-          if (page.buttonFeedbackActive(control)) continue;
+          if (page.core.buttonFeedbackActive(control)) continue;
           setAdvancedControlDisabled(control, unavailable, unavailable ? message : "");
         }
       }
-      page.renderMacroModes();
+      page.advanced.renderMacroModes();
     },
 
     endAdvancedTicks() {
       const ticked = dom.advancedRemaps.querySelectorAll(".is-done");
-      for (const button of ticked) page.clearButtonFeedback(button);
-      if (ticked.length > 0) page.renderAdvancedRemapAvailability();
+      for (const button of ticked) page.core.clearButtonFeedback(button);
+      if (ticked.length > 0) page.advanced.renderAdvancedRemapAvailability();
     },
   };
 }

@@ -22,14 +22,14 @@ export function createCombos(studio: Studio): Combos {
       const keys = codes.flatMap((code) => findKeyByCode(state, code) ?? []);
       const reason = comboKeysInvalidReason(keys);
       if (reason) {
-        page.log("Combo skipped", reason);
+        page.core.log("Combo skipped", reason);
         return false;
       }
 
       const { key, layer } = target;
       const [hidCode = 0, code3 = 0, code4 = 0] = keys.map(hidCodeOf);
-      const bound = await page.bindKeysVerified("Combo key", layer, async (manager) => {
-        const sdk = page.sdkExports();
+      const bound = await page.keymap.bindKeysVerified("Combo key", layer, async (manager) => {
+        const sdk = page.core.sdkExports();
         await manager.setComboKey({
           keyIndex: key.index,
           keys: keys.map((key) => toSdkKey(sdk, key)),
@@ -37,7 +37,7 @@ export function createCombos(studio: Studio): Combos {
         });
         return [{ index: key.index, mapping: { code1: COMBO, hidCode, code3, code4 } }];
       });
-      page.renderKeyboard();
+      page.heWorkspace.renderKeyboard();
       if (bound) page.profiles?.saveActiveProfile();
       return bound;
     },

@@ -16,8 +16,8 @@ export async function emptySlot(
   page: PageFunctions,
   { label, name, remove, read, isThere }: Removal,
 ): Promise<boolean> {
-  const removed = await page.writeHardware(label, () =>
-    page.inDeviceTurn(async (manager) => {
+  const removed = await page.core.writeHardware(label, () =>
+    page.keymap.inDeviceTurn(async (manager) => {
       await remove(manager);
       await read(manager);
       if (isThere()) throw new Error(`${name} was still present after deletion.`);
@@ -25,7 +25,7 @@ export async function emptySlot(
     }),
   );
   if (removed) return true;
-  if ((await page.readAgain(label, read)) === null || isThere()) return false;
-  page.log(`${label} synced`);
+  if ((await page.keymap.readAgain(label, read)) === null || isThere()) return false;
+  page.core.log(`${label} synced`);
   return true;
 }

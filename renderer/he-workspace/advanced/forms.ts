@@ -58,7 +58,7 @@ export function collectAdvancedForms(section: HTMLElement): AdvancedForm[] {
 export function advancedPayload({ state, page }: Studio, form: AdvancedForm): AdvancedKeyPayload | null {
   const sdkKey = (code = ""): SdkKey | null => {
     const key = findKeyByCode(state, code);
-    return key && toSdkKey(page.sdkExports(), key);
+    return key && toSdkKey(page.core.sdkExports(), key);
   };
   const first = sdkKey(form.keyA.value);
   if (!first) return null;

@@ -51,7 +51,7 @@ export function createMacros(studio: Studio): Macros {
     state.macros = macros ?? readMacroList ?? stored.map(([, macro]) => macro);
     // Profiles keep it as plain data.
     state.macroProfile = JSON.parse(JSON.stringify({ macros: macros ?? [], recMacros: stored }));
-    page.renameBindings();
+    page.keymap.renameBindings();
     renderMacroSummary();
   }
 
@@ -63,13 +63,13 @@ export function createMacros(studio: Studio): Macros {
   function renderMacroModes(): void {
     showSegments(dom.macroModeGroup, MACRO_PLAY_MODES, state.macroMode, (mode) => {
       state.macroMode = mode;
-      page.endAdvancedTicks();
+      page.advanced.endAdvancedTicks();
       renderMacroModes();
     });
-    if (page.advancedRemapUnavailable("macro")) return;
+    if (page.advanced.advancedRemapUnavailable("macro")) return;
     const applies = macroRepeatCountApplies(state.macroMode);
     const reason = applies ? "" : "Only Repeat plays the macro a set number of times.";
-    page.setAdvancedControlDisabled(dom.macroRepeatCount, !applies, reason);
+    page.advanced.setAdvancedControlDisabled(dom.macroRepeatCount, !applies, reason);
   }
 
   return {
@@ -81,15 +81,15 @@ export function createMacros(studio: Studio): Macros {
       const missing = "Select a target key and output.";
       const target = bindingTarget(studio, "Macro skipped", missing);
       const output = findKeyByCode(state, dom.macroKeySelect.value);
-      if (target && !output) page.log("Macro skipped", missing);
+      if (target && !output) page.core.log("Macro skipped", missing);
       if (!target || !output) return false;
 
       const { key, layer } = target;
       const type = state.macroMode;
       const count = readNumberInput(dom.macroRepeatCount);
       const hold = readNumberInput(dom.macroHoldDelay);
-      const bound = await page.bindKeysVerified("Macro", layer, async (manager) => {
-        const sdk = page.sdkExports();
+      const bound = await page.keymap.bindKeysVerified("Macro", layer, async (manager) => {
+        const sdk = page.core.sdkExports();
         const steps = macroStepsForKey(toSdkKey(sdk, output), hold);
         const spec = { key: toSdkKey(sdk, key), macroValue: { steps }, macroKey: { type, count } };
         const { index } = await manager.setMacroValue(spec, layer);
@@ -98,20 +98,20 @@ export function createMacros(studio: Studio): Macros {
         return [{ index: key.index, mapping: { code1: MACRO, hidCode: index, code3: type, code4: count } }];
       });
       if (bound) page.profiles?.saveActiveProfile();
-      else await page.readAgain("Macro read", readStored);
-      page.renderKeyboard();
+      else await page.keymap.readAgain("Macro read", readStored);
+      page.heWorkspace.renderKeyboard();
       return bound;
     },
 
     async readMacros() {
-      const read = await page.writeHardware("Macro read", () => page.inDeviceTurn(readStored));
+      const read = await page.core.writeHardware("Macro read", () => page.keymap.inDeviceTurn(readStored));
       return read ?? false;
     },
 
     async deleteMacro() {
       const { index } = readSlotInput(dom.macroDeleteIndex, { required: true, max: MACRO_SLOT_COUNT - 1 });
       if (index === null) {
-        page.log("Macro delete skipped", `Enter a slot between 0 and ${MACRO_SLOT_COUNT - 1}.`);
+        page.core.log("Macro delete skipped", `Enter a slot between 0 and ${MACRO_SLOT_COUNT - 1}.`);
         return false;
       }
       const deleted = await emptySlot(page, {
@@ -121,7 +121,7 @@ export function createMacros(studio: Studio): Macros {
         read: readStored,
         isThere: () => state.macros.some((macro) => macro.index === index),
       });
-      page.renderKeyboard();
+      page.heWorkspace.renderKeyboard();
       if (deleted) page.profiles?.saveActiveProfile();
       return deleted;
     },

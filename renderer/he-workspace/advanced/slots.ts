@@ -68,7 +68,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
 
   async function readPool(manager: HeSdkManager): Promise<AdvancedKeySlot[]> {
     state.advancedKeys = listed(await manager.initAdvancedKeys());
-    page.renameBindings();
+    page.keymap.renameBindings();
     renderAdvancedSummary();
     return state.advancedKeys;
   }
@@ -106,7 +106,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
 
   /** A part of a longer turn on the keyboard, which ends when it fails. */
   async function step<Result>(label: string, task: () => Promise<Result>): Promise<Result> {
-    const result = await page.writeHardware(label, task);
+    const result = await page.core.writeHardware(label, task);
     if (result === null) throw new Error(`${label} failed.`);
     return result;
   }
@@ -131,8 +131,8 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
       const form = formFor(mode);
       if (!form) return false;
       const source = `${mode} skipped`;
-      if (page.advancedRemapUnavailable(advancedRemapForMode(mode)?.id ?? "")) {
-        page.log(source, advancedRemapUnavailableMessage(page.deviceDisplayName()));
+      if (page.advanced.advancedRemapUnavailable(advancedRemapForMode(mode)?.id ?? "")) {
+        page.core.log(source, advancedRemapUnavailableMessage(page.identity.deviceDisplayName()));
         return false;
       }
       const missing = "Select a key and configure the action.";
@@ -141,7 +141,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
       const payload = advancedPayload(studio, form);
       const named = readSlotInput(form.slot, { max: highestSlot() });
       if (!payload || !named.ok) {
-        page.log(source, payload ? `Use slot 0-${highestSlot()} or leave it empty for Auto.` : missing);
+        page.core.log(source, payload ? `Use slot 0-${highestSlot()} or leave it empty for Auto.` : missing);
         return false;
       }
 
@@ -151,31 +151,36 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
       if (named.index !== null) showSlotNumber(form, named.index);
       let reused = "";
       // All in one turn, so that what the person gives the key next comes after it.
-      const bound = await page.bindKeysVerified("Advanced key bind", layer, async (manager) => {
+      const bound = await page.keymap.bindKeysVerified("Advanced key bind", layer, async (manager) => {
         const { index, inUse } = await slotWith(manager, mode, payload, named.index);
         if (isChosen()) showSlotNumber(form, index);
         if (inUse && isChosen()) load(inUse, { reveal: true });
         if (inUse) reused = `${advancedTypeOf(inUse) || mode} #${index}`;
-        const sdkKey = toSdkKey(page.sdkExports(), key);
+        const sdkKey = toSdkKey(page.core.sdkExports(), key);
         await manager.setAdvancedKeys({ key: sdkKey, advKey: { index }, layer });
         // The key gets its name from the slot.
         await readPool(manager);
         return [{ index: key.index, mapping: { code1: ADVANCED, hidCode: index, code3: index, code4: 0 } }];
       });
       if (bound) page.profiles?.saveActiveProfile();
-      else await page.readAgain("Advanced keys read", readPool);
-      page.renderKeyboard();
+      else await page.keymap.readAgain("Advanced keys read", readPool);
+      page.heWorkspace.renderKeyboard();
       if (bound && reused) {
-        page.log("Advanced slot reused", `${reused} already exists. Delete the slot first to overwrite it.`);
+        page.core.log(
+          "Advanced slot reused",
+          `${reused} already exists. Delete the slot first to overwrite it.`,
+        );
       }
       return bound;
     },
 
     async readAdvancedKeys() {
-      const pool = await page.writeHardware("Advanced keys read", () => page.inDeviceTurn(readPool));
+      const pool = await page.core.writeHardware("Advanced keys read", () =>
+        page.keymap.inDeviceTurn(readPool),
+      );
       if (!pool) return false;
-      page.syncAdvancedControlsFromSelection();
-      page.renderKeyboard();
+      page.advanced.syncAdvancedControlsFromSelection();
+      page.heWorkspace.renderKeyboard();
       return true;
     },
 
@@ -184,7 +189,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
       if (!form) return false;
       const { index } = readSlotInput(form.slot, { required: true, max: highestSlot() });
       if (index === null) {
-        page.log(`${mode} delete skipped`, `Enter a slot between 0 and ${highestSlot()}.`);
+        page.core.log(`${mode} delete skipped`, `Enter a slot between 0 and ${highestSlot()}.`);
         return false;
       }
       const deleted = await emptySlot(page, {
@@ -194,7 +199,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
         read: readPool,
         isThere: () => advancedKeyByIndex(state, index) !== null,
       });
-      page.renderKeyboard();
+      page.heWorkspace.renderKeyboard();
       if (deleted) page.profiles?.saveActiveProfile();
       return deleted;
     },
@@ -210,7 +215,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
     },
 
     syncAdvancedControlsFromSelection() {
-      page.endAdvancedTicks();
+      page.advanced.endAdvancedTicks();
       for (const [form, slot] of lent) if (form.slot.value === slot) form.slot.value = "";
       lent.clear();
       const [key, ...others] = getSelectedKeys(state);
@@ -222,8 +227,8 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
     refreshAdvancedKeySelects() {
       for (const { mode, keyA, keyB } of allForms()) {
         const [first, second] = ADVANCED_KEY_DEFAULTS[mode];
-        page.populateKeySelect(keyA, keyA.value || first);
-        if (keyB) page.populateKeySelect(keyB, keyB.value || second);
+        page.keymap.populateKeySelect(keyA, keyA.value || first);
+        if (keyB) page.keymap.populateKeySelect(keyB, keyB.value || second);
       }
     },
   };

@@ -17,6 +17,6 @@ export function bindingTarget(
 ): BindingTarget | null {
   const key = selectedPrimaryKey(state);
   if (key && isKeymapTargetKey(state, key)) return { key, layer: state.layer };
-  page.log(source, key ? keymapUnavailableMessage(state, key) : nothingSelected);
+  page.core.log(source, key ? keymapUnavailableMessage(state, key) : nothingSelected);
   return null;
 }

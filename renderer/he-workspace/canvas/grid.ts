@@ -46,9 +46,9 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
   function factsOf(index: number, editedPair: number | null): KeyFacts {
     return {
       editedPair,
-      depth: page.depthForKey(index),
-      travel: page.triggerThresholds(index),
-      points: page.triggerPointValues(index),
+      depth: page.live.depthForKey(index),
+      travel: page.trigger.triggerThresholds(index),
+      points: page.trigger.triggerPointValues(index),
     };
   }
 
@@ -68,7 +68,7 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
       const { layout } = state;
       if (!layout) return;
       if (layout !== drawn) build(layout);
-      const editedPair = page.editedSocdSlot();
+      const editedPair = page.socd.editedSocdSlot();
       for (const key of layout.keys) {
         const button = buttons.get(key.index);
         if (!button) continue;

@@ -19,7 +19,7 @@ function placeBeside({ state, dom, page }: Studio, palette: HTMLElement, selecte
   if (!size.width || !size.height || !stage.width || !stage.height) return;
 
   const indexes = selected.map(({ index }) => index);
-  const in3d = page.isRilo3dActive() ? state.riloViewer?.getKeyScreenBounds(indexes) : undefined;
+  const in3d = page.view.isRilo3dActive() ? state.riloViewer?.getKeyScreenBounds(indexes) : undefined;
   const boxes = new Map<number, Box>();
   for (const index of indexes) {
     const bounds = in3d?.get(index) ?? state.keyButtonCache.get(index)?.getBoundingClientRect();

@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
 import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
+import { addParts } from "../../studio/core/test-studio";
 import { type KeymapDesk, openKeymapDesk } from "../keymap/test/keyboard";
 import { stateWithLayout } from "../keys/test-state";
 import { type CleanupModeState, createCleanupModeController } from "./cleanup-mode";
@@ -47,8 +48,8 @@ const PAUSED = [1, 0, 0, 0];
 async function remappedDesk(modelKey: string, options?: object): Promise<KeymapDesk> {
   const desk = await openKeymapDesk(modelKey, options);
   const base = desk.to({ KeyA: "Paste", ShiftRight: "MouseScrollDown" });
-  await desk.page.writeKeyMappingsVerified("Key mapping", base, "default");
-  await desk.page.writeKeyMappingsVerified("Key mapping", desk.to({ KeyA: "LaunchMail" }), "fn");
+  await desk.page.keymap.writeKeyMappingsVerified("Key mapping", base, "default");
+  await desk.page.keymap.writeKeyMappingsVerified("Key mapping", desk.to({ KeyA: "LaunchMail" }), "fn");
   return desk;
 }
 
@@ -175,7 +176,7 @@ describe("whatever goes wrong, the keys get back what they did", () => {
       Object.assign(state, { layoutName, layout, fixedFnIndexes });
       return true;
     };
-    Object.assign(page, { setLayout });
+    addParts(page, { readIn: { setLayout } });
     for (const model of [DT61_AL_LAYOUT, DT61_PL_LAYOUT]) {
       // As much as a connection knows before it has read anything.
       await setLayout(model);
@@ -216,7 +217,7 @@ test("a backup that another window has used up doesn't go over what was changed 
   const second = openPage(desk, storage).mode;
   expect(second.getState().recoveryPending).toBe(true);
   await first.toggle();
-  await desk.page.writeKeyMappingsVerified("Key mapping", desk.to({ KeyA: "Copy" }), "default");
+  await desk.page.keymap.writeKeyMappingsVerified("Key mapping", desk.to({ KeyA: "Copy" }), "default");
 
   expect(await second.recover()).toMatchObject({ phase: "idle", recoveryPending: false });
   expect(desk.stored("KeyA").base).toEqual([13, 0xe0, 6, 0]);

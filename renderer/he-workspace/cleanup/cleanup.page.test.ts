@@ -7,7 +7,7 @@ test("a click right after the keys work again pauses them once more", async () =
   const { state, page, bench } = await openTestBench((studio) => ({ cleanup: createCleanup(studio) }));
   await bench.plug("VE75VIRADU");
   bench.choose("VE75VIRADU");
-  await page.connectDevice(false);
+  await page.connection.connectDevice(false);
   await page.cleanup?.toggleCleanupMode();
   expect(state.cleanupModeActive).toBe(true);
   const resumed = page.cleanup?.toggleCleanupMode();

@@ -17,11 +17,11 @@ export function cleanupHardwareAdapter(studio: Studio): CleanupHardware {
    */
   async function tellTwins({ layout = "", firmwareModel }: CleanupIdentity): Promise<void> {
     if (!isVo61Layout(state.layoutName)) return;
-    if (!page.connectedFirmwareAddressModel()) state.deviceData = await manager().initData();
+    if (!page.identity.connectedFirmwareAddressModel()) state.deviceData = await manager().initData();
     const isTwin = isVo61Layout(layout) && layout !== state.layoutName;
-    if (!isTwin || firmwareModel !== page.connectedFirmwareAddressModel()) return;
+    if (!isTwin || firmwareModel !== page.identity.connectedFirmwareAddressModel()) return;
     state.connectedPhysicalLayout = layout;
-    await page.setLayout(layout);
+    await page.readIn.setLayout(layout);
   }
 
   async function getIdentity(saved: CleanupIdentity = {}): Promise<CleanupIdentity> {
@@ -29,7 +29,7 @@ export function cleanupHardwareAdapter(studio: Studio): CleanupHardware {
     const device = state.manager?.hidDevice;
     return {
       layout: state.layoutName,
-      firmwareModel: page.connectedFirmwareAddressModel(),
+      firmwareModel: page.identity.connectedFirmwareAddressModel(),
       vendorId: device?.vendorId ?? 0,
       productId: device?.productId ?? 0,
       productName: device?.productName ?? "",
@@ -37,7 +37,7 @@ export function cleanupHardwareAdapter(studio: Studio): CleanupHardware {
   }
 
   return {
-    isReady: page.hasDevice,
+    isReady: page.core.hasDevice,
     getIdentity,
     readLayer,
     writeLayer: (layer, entries) => writeCleanupLayer(studio, manager(), layer, entries),

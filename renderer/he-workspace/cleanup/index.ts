@@ -55,21 +55,22 @@ export function createCleanup(studio: Studio): CleanupController {
 
   /** The keyboard is nobody else's until the run has ended. */
   function run(task: () => Promise<CleanupModeState>): Promise<CleanupModeState> {
-    return page.hasDevice() ? page.inDeviceTurn(task) : task();
+    return page.core.hasDevice() ? page.keymap.inDeviceTurn(task) : task();
   }
 
   /** A connection that found the keys paused has ended there, before it read anything. */
   async function readKeyboard(): Promise<void> {
     const device = state.manager?.hidDevice ?? null;
-    if (state.deviceInfo) await page.readDevice();
-    else if (await page.disconnectCurrentKeyboard()) await page.connectDevice(true, device);
+    if (state.deviceInfo) await page.readIn.readDevice();
+    else if (await page.connection.disconnectCurrentKeyboard())
+      await page.connection.connectDevice(true, device);
   }
 
   async function resume([title, detail]: readonly [string, string]): Promise<void> {
     await readKeyboard();
     // After the many lines of the read, where it is seen.
-    page.log(title, detail);
-    page.resumeHeldRoute();
+    page.core.log(title, detail);
+    page.navigation.resumeHeldRoute();
   }
 
   async function toggle(): Promise<void> {
@@ -79,15 +80,15 @@ export function createCleanup(studio: Studio): CleanupController {
     const before = mode.refresh();
     const after = await run(mode.toggle);
     if (after.phase === "error" || after.phase === "recovery") {
-      page.log("Clean up mode needs attention", after.message);
+      page.core.log("Clean up mode needs attention", after.message);
       setTimeout(mode.dismissError, ERROR_SHOWN_MS);
     } else if (after.active) {
-      page.log(...TOLD.paused);
+      page.core.log(...TOLD.paused);
     } else if (before.active || before.recoveryPending) {
       settled = resume(before.active ? TOLD.resumed : TOLD.recovered);
       return;
     }
-    if (!after.active) page.resumeHeldRoute();
+    if (!after.active) page.navigation.resumeHeldRoute();
   }
 
   return {
@@ -106,10 +107,10 @@ export function createCleanup(studio: Studio): CleanupController {
       if (!mode.refresh().recoveryPending) return true;
       const { recoveryPending, message } = await run(mode.recover);
       if (recoveryPending) {
-        page.log("Clean up recovery pending", message);
+        page.core.log("Clean up recovery pending", message);
         return false;
       }
-      page.log(
+      page.core.log(
         "Clean up recovery complete",
         "Interrupted Clean up mode mappings were restored and verified.",
       );

@@ -66,5 +66,5 @@ export function showCleanupMode({ state, dom, page }: Studio): void {
   for (const element of [dom.keyboardWrap, document.body]) {
     element.classList.toggle("is-cleanup-mode", paused);
   }
-  page.renderRemapPalette();
+  page.keymap.renderRemapPalette();
 }

@@ -19,13 +19,13 @@ export function createGameLockLatch({ state, dom, page }: Studio): GameLockLatch
 
   function isWatched(): boolean {
     return (
-      !page.desktopBackgrounded() &&
+      !page.background.desktopBackgrounded() &&
       !document.hidden &&
       dom.gameLockDrawer.open &&
-      page.hasDevice() &&
+      page.core.hasDevice() &&
       // Which takes any report for the keyboard's answer.
       !page.firmware?.firmwareUpdateBusy() &&
-      gameLockPlatformSupported(page.hostPlatform())
+      gameLockPlatformSupported(page.gameLock.hostPlatform())
     );
   }
 
@@ -37,7 +37,7 @@ export function createGameLockLatch({ state, dom, page }: Studio): GameLockLatch
     const changed = (["lockKeyEnable", "isAllAnd6KeySwitch"] as const).some(
       (field) => state.deviceInfo?.[field] !== deviceInfo[field],
     );
-    if (changed) page.renderWinLockControls({ preserveStatus: true });
+    if (changed) page.gameLock.renderWinLockControls({ preserveStatus: true });
   }
 
   async function ask(): Promise<void> {

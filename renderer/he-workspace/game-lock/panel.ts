@@ -67,7 +67,7 @@ export function createGameLockPanel({ state, dom, page }: Studio): GameLockPanel
       const active = ready && gameLockActive;
 
       const { is6Key: sixKey, ...shortcuts } = switches;
-      const wanted = page.wantedWinLock();
+      const wanted = page.gameLock.wantedWinLock();
       for (const [rule, toggle] of Object.entries(switches)) {
         toggle.checked = Boolean(wanted[rule as keyof WinLockSettings]);
       }

@@ -4,6 +4,7 @@ import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
 import { OV75_RILO_LAYOUT } from "../../registry";
 import type { ProfileController } from "../../studio/core/controllers";
 import type { WinLockSettings } from "../../studio/core/state/he-settings";
+import { addParts } from "../../studio/core/test-studio";
 import { openKeymapDesk } from "../keymap/test/keyboard";
 import { createGameLockRules } from "./rules";
 
@@ -15,17 +16,19 @@ async function openGameLockDesk() {
   const { state, page, keyboard } = desk;
   const switches = { ...state.winLock };
   const saveActiveProfile = vi.fn();
-  const redraw = () => Object.assign(switches, page.wantedWinLock());
-  Object.assign(page, {
-    setGameLockStatus: vi.fn(),
-    winLockPayloadFromDom: () => ({ ...switches }),
-    renderWinLockControls: redraw,
+  const redraw = () => Object.assign(switches, page.gameLock.wantedWinLock());
+  addParts(page, {
+    gameLock: {
+      setGameLockStatus: vi.fn(),
+      winLockPayloadFromDom: () => ({ ...switches }),
+      renderWinLockControls: redraw,
+      ...createGameLockRules(desk),
+    },
     profiles: { saveActiveProfile } as Partial<ProfileController>,
-    ...createGameLockRules(desk),
   });
   const turn = (rule: keyof WinLockSettings) => {
     switches[rule] = !switches[rule];
-    page.queueApplyWinLock();
+    page.gameLock.queueApplyWinLock();
   };
   const stored = () => (keyboard.memory() as Memory).gameLock;
   return { ...desk, switches, redraw, turn, stored, saveActiveProfile };
@@ -48,8 +51,8 @@ test("switches that are turned quickly, also while others are written, all count
 
 test("a rule that the keyboard doesn't take is named, and its switch goes back", async () => {
   const { page, turn, keyboard, switches, logged, saveActiveProfile } = await openGameLockDesk();
-  expect(await page.applyWinLock({ lockWin: true })).toBe(true);
-  page.renderWinLockControls();
+  expect(await page.gameLock.applyWinLock({ lockWin: true })).toBe(true);
+  page.gameLock.renderWinLockControls();
   keyboard.fail("ignore-write");
   turn("lockAltF4");
   await vi.waitFor(() => expect(switches.lockAltF4).toBe(false));
@@ -63,6 +66,6 @@ test("a rule that the keyboard doesn't take is named, and its switch goes back",
 test.each([0, 1])("an answer that gets lost (%i) leaves the switches as the keyboard is", async (after) => {
   const { page, state, keyboard, stored } = await openGameLockDesk();
   keyboard.fail("lose-reply", { after });
-  expect(await page.applyWinLock({ lockWin: true })).toBe(true);
+  expect(await page.gameLock.applyWinLock({ lockWin: true })).toBe(true);
   expect([state.winLock.lockWin, stored().win]).toEqual([true, true]);
 });

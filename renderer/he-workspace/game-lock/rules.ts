@@ -29,9 +29,9 @@ export function createGameLockRules({ state, page }: Studio): GameLockRuleWrites
   async function applyWinLock(rules: WinLockRequest, { persist = true } = {}): Promise<boolean> {
     const desired = supportedWinLockSettings(rules);
     if (Object.keys(desired).length === 0) return false;
-    page.setGameLockStatus("Saving to keyboard…", "working");
-    const held = await page.writeHardware("Game Lock", () =>
-      page.inDeviceTurn(async (manager) => {
+    page.gameLock.setGameLockStatus("Saving to keyboard…", "working");
+    const held = await page.core.writeHardware("Game Lock", () =>
+      page.keymap.inDeviceTurn(async (manager) => {
         const read = async () => {
           const rules = supportedWinLockSettings(await manager.getWinLock());
           state.winLock = { ...state.winLock, ...rules };
@@ -49,10 +49,13 @@ export function createGameLockRules({ state, page }: Studio): GameLockRuleWrites
       }),
     );
     if (!held) {
-      page.setGameLockStatus("Keyboard did not confirm the change. Previous setting restored.", "error");
+      page.gameLock.setGameLockStatus(
+        "Keyboard did not confirm the change. Previous setting restored.",
+        "error",
+      );
       return false;
     }
-    page.setGameLockStatus(
+    page.gameLock.setGameLockStatus(
       "Rules saved; Game Lock state unchanged. Use Fn + Windows to turn it on or off.",
       "success",
     );
@@ -65,14 +68,14 @@ export function createGameLockRules({ state, page }: Studio): GameLockRuleWrites
     wantedWinLock: () => ({ ...state.winLock, ...unwritten }),
 
     queueApplyWinLock() {
-      const rules = page.winLockPayloadFromDom();
+      const rules = page.gameLock.winLockPayloadFromDom();
       unwritten = rules;
       clearTimeout(timer);
       timer = setTimeout(async () => {
         await applyWinLock(rules);
         // A later change has the switches for itself.
         if (unwritten === rules) unwritten = null;
-        page.renderWinLockControls({ preserveStatus: true });
+        page.gameLock.renderWinLockControls({ preserveStatus: true });
       }, PAUSE_MS);
     },
   };

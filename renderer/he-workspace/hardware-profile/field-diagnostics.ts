@@ -32,7 +32,7 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
   const { state, page } = studio;
 
   async function writeSlots(manager: HeSdkManager, blocks: readonly Block[]): Promise<void> {
-    const sdk = page.sdkExports();
+    const sdk = page.core.sdkExports();
     const colors = Array.from({ length: SLOTS }, (_, index) => {
       const [, , color = BLACK] = blocks.findLast(([from, to]) => index >= from && index <= to) ?? [];
       return { index, color: sdkColor(sdk, colorFromHex(color)) };
@@ -41,7 +41,7 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
   }
 
   async function light(blocks: readonly Block[]): Promise<void> {
-    const sdk = page.sdkExports();
+    const sdk = page.core.sdkExports();
     const { foregroundColor, backgroundColor, ...lighting } = state.lighting;
     const effect = {
       ...lighting,
@@ -50,7 +50,7 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
       foregroundColor: sdkColor(sdk, foregroundColor),
       backgroundColor: sdkColor(sdk, backgroundColor),
     };
-    await page.inDeviceTurn(async (manager) => {
+    await page.keymap.inDeviceTurn(async (manager) => {
       await manager.setLighting(effect, false);
       await writeSlots(manager, blocks);
     });
@@ -58,14 +58,14 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
 
   async function probeSlot(slot: number, color = "#ff0000"): Promise<number> {
     await light([[slot, slot, color]]);
-    page.log("RGB slot probe", `raw slot ${slot} -> ${color}. Note which physical key is lit.`);
+    page.core.log("RGB slot probe", `raw slot ${slot} -> ${color}. Note which physical key is lit.`);
     return slot;
   }
 
   async function probeBlocks(blocks: readonly Block[] = QUARTERS): Promise<string> {
     await light(blocks);
     const legend = blocks.map(([from, to, color]) => `${from}-${to}=${color}`).join("  ");
-    page.log("RGB block probe", legend);
+    page.core.log("RGB block probe", legend);
     return legend;
   }
 
@@ -74,7 +74,7 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
       await probeSlot(slot);
       await new Promise((resolve) => setTimeout(resolve, hold));
     }
-    page.log("RGB slot sweep done", `Probed raw slots ${from}-${to}.`);
+    page.core.log("RGB slot sweep done", `Probed raw slots ${from}-${to}.`);
     return "done";
   }
 
@@ -82,7 +82,7 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
   async function eachLightLayer<Result>(
     task: (manager: HeSdkManager, layer: number) => Promise<Result>,
   ): Promise<Result[]> {
-    return page.inDeviceTurn(async (manager) => {
+    return page.keymap.inDeviceTurn(async (manager) => {
       const results: Result[] = [];
       const shown = manager.lightLayer;
       try {
@@ -100,13 +100,13 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
   async function clearLayers(): Promise<string> {
     await eachLightLayer((manager) => writeSlots(manager, []));
     state.keyColors.clear();
-    page.renderKeyboard();
-    page.log("Custom layers cleared", "Both hardware per-key layers were zeroed raw.");
+    page.heWorkspace.renderKeyboard();
+    page.core.log("Custom layers cleared", "Both hardware per-key layers were zeroed raw.");
     return "cleared";
   }
 
   async function dumpPerKey(from = 96, to = 131): Promise<string> {
-    const sdk = page.sdkExports();
+    const sdk = page.core.sdkExports();
     const keys = Array.from({ length: to - from + 1 }, (_, place) => toSdkKey(sdk, { index: from + place }));
     const dump = async (label: string, read: PerKeyRead) => {
       try {
@@ -117,7 +117,7 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
         return `${label} failed: ${errorMessage(error)}`;
       }
     };
-    const lines = await page.inDeviceTurn(async (manager) => [
+    const lines = await page.keymap.inDeviceTurn(async (manager) => [
       await dump("raw triggers", untranslated(manager, "readTriggerData")),
       await dump("raw deadband", untranslated(manager, "readDeadBand")),
       await dump("raw key axis", untranslated(manager, "initKeyAxis")),
@@ -127,7 +127,9 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
 
   async function dumpRightSide(from = 0, to = 131): Promise<string> {
     const keyMap = async (layer: KeyLayer) => {
-      const { packets } = await page.readFirmwareKeyMap(layer, { includeFixedFn: layer === "default" });
+      const { packets } = await page.keymap.readFirmwareKeyMap(layer, {
+        includeFixedFn: layer === "default",
+      });
       const slots = parseRawKeymapSlots(packets, from, to, layer);
       const end = Math.max(-1, ...slots.keys());
       return `raw ${layer} ${from}-${to} (pages end at ${end}): ${formatRawTuples(slots) || "all empty"}`;
@@ -154,7 +156,8 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
     installVo61FieldDiagnostics() {
       if (!LOCAL_HOSTS.includes(location.hostname)) return;
       for (const [name, probe] of Object.entries(probes) as [string, (...values: never[]) => unknown][]) {
-        const whenConnected = (...values: never[]) => (page.hasDevice() ? probe(...values) : NO_KEYBOARD);
+        const whenConnected = (...values: never[]) =>
+          page.core.hasDevice() ? probe(...values) : NO_KEYBOARD;
         Object.assign(globalThis, { [name]: whenConnected });
       }
     },

@@ -25,7 +25,7 @@ async function openWithKeyboard() {
   const desk = await openTestBench(() => ({ profiles }));
   const keyboard = await desk.bench.plug(MODEL);
   desk.bench.choose(MODEL);
-  expect(await desk.page.connectDevice(false, null, MODEL)).toBe(true);
+  expect(await desk.page.connection.connectDevice(false, null, MODEL)).toBe(true);
   const told = () => desk.state.log.slice(0, 1).map(({ message, detail }) => `${message}: ${detail}`);
   const socd = () => (keyboard.memory() as Memory).socd.on;
   return { ...desk, keyboard, saveActiveProfile, told, socd };
@@ -41,33 +41,33 @@ test("a file goes back into the keyboard, the page and the profile, with its pas
   vi.spyOn(HTMLAnchorElement.prototype, "click").mockImplementation(function (this: HTMLAnchorElement) {
     Object.assign(saved.at(-1) ?? [], { 0: this.download });
   });
-  await page.applySocdPower(true);
+  await page.socd.applySocdPower(true);
   dom.profilePassword.value = "  ";
   dom.profileEncryptToggle.checked = true;
-  expect([await page.exportHardwareProfile(), told()]).toEqual([
+  expect([await page.hardwareProfile.exportHardwareProfile(), told()]).toEqual([
     false,
     ["Hardware profile export failed: Enter a password to encrypt the export."],
   ]);
   dom.profilePassword.value = " secret ";
-  expect(await page.exportHardwareProfile()).toBe(true);
+  expect(await page.hardwareProfile.exportHardwareProfile()).toBe(true);
   const [[name, content] = ["", new Blob()]] = saved;
   expect(name).toBe("dt61usqmhmheargb-hardware-profile.bin");
   const file = new File([content], name);
 
-  await page.applySocdPower(false);
+  await page.socd.applySocdPower(false);
   saveActiveProfile.mockClear();
   dom.profilePassword.value = "guess";
-  expect([await page.importHardwareProfile(file), told(), socd()]).toEqual([
+  expect([await page.hardwareProfile.importHardwareProfile(file), told(), socd()]).toEqual([
     false,
     ["Hardware profile import failed: The password is wrong."],
     false,
   ]);
   dom.profilePassword.value = "secret";
-  expect([await page.importHardwareProfile(file, true), socd()]).toEqual([true, false]);
+  expect([await page.hardwareProfile.importHardwareProfile(file, true), socd()]).toEqual([true, false]);
   expect(saveActiveProfile).not.toHaveBeenCalled();
 
-  saveActiveProfile.mockImplementationOnce(() => state.socdPower && !page.settingsAreMixed());
-  expect([await page.importHardwareProfile(file), socd()]).toEqual([true, true]);
+  saveActiveProfile.mockImplementationOnce(() => state.socdPower && !page.readIn.settingsAreMixed());
+  expect([await page.hardwareProfile.importHardwareProfile(file), socd()]).toEqual([true, true]);
   expect(saveActiveProfile.mock.results.map(({ value }) => value)).toEqual([true]);
 });
 
@@ -81,7 +81,7 @@ test("a keyboard that is pulled before it was read again saves nothing over the 
     keyboard.unplug();
     return true;
   });
-  expect(await page.importHardwareProfile(file)).toBe(false);
+  expect(await page.hardwareProfile.importHardwareProfile(file)).toBe(false);
   await expect.poll(() => state.connected).toBe(false);
   expect(saveActiveProfile).not.toHaveBeenCalled();
 });
@@ -89,15 +89,17 @@ test("a keyboard that is pulled before it was read again saves nothing over the 
 test("a file that is too large never reaches the keyboard", async () => {
   const { page, keyboard, told } = await openWithKeyboard();
   const { exchanges } = keyboard;
-  expect(await page.importHardwareProfile(new File([new Uint8Array(2 ** 20 + 1)], "a.bin"))).toBe(false);
+  expect(
+    await page.hardwareProfile.importHardwareProfile(new File([new Uint8Array(2 ** 20 + 1)], "a.bin")),
+  ).toBe(false);
   expect([told(), keyboard.exchanges]).toEqual([["Hardware profile skipped: File is too large."], exchanges]);
-  await page.importHardwareProfile(new File([new Uint8Array(2 ** 20)], "a.bin"));
+  await page.hardwareProfile.importHardwareProfile(new File([new Uint8Array(2 ** 20)], "a.bin"));
   expect(told()[0]).toMatch(/^Hardware profile import failed: This is not a hardware profile file/);
 });
 
 test("the console's probes speak of the board's own slots", async () => {
   const { page, keyboard, state } = await openWithKeyboard();
-  page.installVo61FieldDiagnostics();
+  page.hardwareProfile.installVo61FieldDiagnostics();
   const probes = globalThis as unknown as Record<string, (...values: unknown[]) => Promise<string>>;
   // R-Shift: 102 in the layout, 100 in this firmware.
   expect(await probes.__ovheProbeRgbSlot?.(100, "#00ff00")).toBe(100);

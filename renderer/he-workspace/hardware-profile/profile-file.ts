@@ -20,8 +20,8 @@ export function createHardwareProfileFile({ state, dom, page }: Studio): Hardwar
   return {
     async exportHardwareProfile() {
       const options = { encrypt: dom.profileEncryptToggle.checked, ...password() };
-      const file = await page.writeHardware("Hardware profile export", () =>
-        page.inKeyMapTurn((manager) => manager.exportProfile(options)),
+      const file = await page.core.writeHardware("Hardware profile export", () =>
+        page.keymap.inKeyMapTurn((manager) => manager.exportProfile(options)),
       );
       if (!(file instanceof Blob)) return false;
       downloadBlob(file, `${state.layoutName.toLowerCase()}-hardware-profile.bin`);
@@ -30,23 +30,25 @@ export function createHardwareProfileFile({ state, dom, page }: Studio): Hardwar
 
     async importHardwareProfile(file, validateOnly = false) {
       if (file.size > MAX_HARDWARE_PROFILE_BYTES) {
-        page.log("Hardware profile skipped", "File is too large.");
+        page.core.log("Hardware profile skipped", "File is too large.");
         return false;
       }
       const options = { resetBeforeImport: dom.profileResetToggle.checked, validateOnly, ...password() };
       const label = validateOnly ? "Hardware profile validate" : "Hardware profile import";
-      const inTurn = validateOnly ? page.inDeviceTurn : page.inKeyMapTurn;
+      const inTurn = validateOnly ? page.keymap.inDeviceTurn : page.keymap.inKeyMapTurn;
       const load = () =>
-        page.writeHardware(label, () => inTurn((manager) => manager.importProfile(file, options)));
+        page.core.writeHardware(label, () => inTurn((manager) => manager.importProfile(file, options)));
       if (validateOnly) return Boolean(await load());
 
       // Until the keyboard is read again, the page has what was there before.
-      const read = await page.whileSettingsAreMixed(async () => (await load()) && page.hydrateFromDevice());
+      const read = await page.readIn.whileSettingsAreMixed(
+        async () => (await load()) && page.readIn.hydrateFromDevice(),
+      );
       if (!read) return false;
       // Else the next start would bring the old settings back.
       page.profiles?.saveActiveProfile();
       // Once more, since the many lines of the read have pushed it out of the log.
-      page.log(`${label} synced`);
+      page.core.log(`${label} synced`);
       return true;
     },
   };

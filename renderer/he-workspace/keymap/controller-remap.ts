@@ -22,12 +22,12 @@ export async function writeControllerTarget(
   const { gamepad } = page;
   const mode = target.gamepadMode;
   if (!gamepad || !mode) return false;
-  if (state.gamepadMode !== mode && page.hasDevice() && !cleanupHoldsKeys(state)) {
+  if (state.gamepadMode !== mode && page.core.hasDevice() && !cleanupHoldsKeys(state)) {
     return changeModeFor(studio, gamepad, mode, updates, layer);
   }
 
-  if (!(await page.writeKeyMappingsVerified("Gamepad mapping", updates, layer))) {
-    await page.reloadKeyMap(layer);
+  if (!(await page.keymap.writeKeyMappingsVerified("Gamepad mapping", updates, layer))) {
+    await page.keymap.reloadKeyMap(layer);
     state.gamepadMessage = "Mapping was not confirmed by the keyboard";
     gamepad.renderGamepadSurface();
     return false;
@@ -36,7 +36,7 @@ export async function writeControllerTarget(
   state.gamepadMode = mode;
   if (layer === "default") gamepad.recordGamepadPresetEntries(mode, updates);
   page.profiles?.saveActiveProfile();
-  page.renderKeyboard();
+  page.heWorkspace.renderKeyboard();
   return true;
 }
 
@@ -51,8 +51,8 @@ async function changeModeFor(
   const formerKeys = updates.map(({ index }) => [index, state.keyMaps[layer].get(index)] as const);
   applyLocalKeyUpdates(state, updates, layer);
   state.gamepadMode = mode;
-  await page.stopLiveTriggerTest();
-  page.clearLiveDepths();
+  await page.live.stopLiveTriggerTest();
+  page.live.clearLiveDepths();
   page.profiles?.saveActiveProfile();
   gamepad.armGamepadTransition(mode, { updates, layer });
   state.gamepadMessage = `${gamepad.gamepadModeLabel(mode)} selected · reconnecting before mapping…`;

@@ -26,7 +26,7 @@ export function createDeviceTurns({ state, page }: Studio): DeviceTurns {
   async function inDeviceTurn<Result>(task: Task<Result>): Promise<Result> {
     const { manager } = state;
     const device = manager?.hidDevice;
-    const open = () => page.hasDevice() && state.manager === manager && manager?.hidDevice === device;
+    const open = () => page.core.hasDevice() && state.manager === manager && manager?.hidDevice === device;
     if (!device || !isHeSdkManager(manager) || !open()) throw new Error("Keyboard disconnected.");
     const queue = queues.get(device) ?? new SerialQueue();
     queues.set(device, queue);

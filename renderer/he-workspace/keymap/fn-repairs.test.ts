@@ -56,8 +56,8 @@ describe("the Fn key of a 61-size board", () => {
       const desk = await openKeymapDesk(modelKey, { firmware });
       const { page, logged } = desk;
       await leave(desk, slots, "default");
-      const read = await page.readFirmwareKeyMap("default", { includeFixedFn: true });
-      expect(await page.repairDt61PhysicalFnBinding(read)).toBe(true);
+      const read = await page.keymap.readFirmwareKeyMap("default", { includeFixedFn: true });
+      expect(await page.keymap.repairDt61PhysicalFnBinding(read)).toBe(true);
       const held = Object.keys(keys).map((code) => [code, desk.stored(code).base]);
       expect(Object.fromEntries(held)).toEqual(keys);
       expect(logged).toEqual(told);
@@ -67,10 +67,10 @@ describe("the Fn key of a 61-size board", () => {
   test("isn't touched on a firmware that nobody knows, or after a read that failed", async () => {
     const { page, state, logged, keyboard } = await openKeymapDesk(DT61_AL_LAYOUT);
     const { exchanges } = keyboard;
-    expect(await page.repairDt61PhysicalFnBinding(null)).toBe(false);
+    expect(await page.keymap.repairDt61PhysicalFnBinding(null)).toBe(false);
     state.deviceData = null;
-    expect(await page.repairDt61PhysicalFnBinding({ recKeys: new Map(), packets: [] })).toBe(false);
-    expect(await page.repairEmptyDt61FnLayer(new Map())).toBe(false);
+    expect(await page.keymap.repairDt61PhysicalFnBinding({ recKeys: new Map(), packets: [] })).toBe(false);
+    expect(await page.keymap.repairEmptyDt61FnLayer(new Map())).toBe(false);
     expect(logged).toEqual([
       "Fn selector check skipped: Firmware did not return the complete right-side mapping pages.",
       expect.stringContaining("Fn selector repair skipped"),
@@ -82,9 +82,9 @@ describe("the Fn key of a 61-size board", () => {
   test("finds its repair refused", async () => {
     const desk = await openKeymapDesk(DT61_PL_LAYOUT);
     await leave(desk, { 124: NONE }, "default");
-    const read = await desk.page.readFirmwareKeyMap("default", { includeFixedFn: true });
+    const read = await desk.page.keymap.readFirmwareKeyMap("default", { includeFixedFn: true });
     desk.keyboard.fail("ignore-write", { after: 1 });
-    expect(await desk.page.repairDt61PhysicalFnBinding(read)).toBe(false);
+    expect(await desk.page.keymap.repairDt61PhysicalFnBinding(read)).toBe(false);
     expect(desk.logged).toEqual([
       "Fn selector binding failed: VO61 right-side read-back failed at native slots 124.",
     ]);
@@ -94,7 +94,7 @@ describe("the Fn key of a 61-size board", () => {
 test("an Fn layer that is empty gets F1 to F12; one key on it is enough to be left alone", async () => {
   const desk = await openKeymapDesk(DT61_AL_LAYOUT);
   const { page, stored } = desk;
-  const repair = async () => page.repairEmptyDt61FnLayer(await page.readFirmwareKeyMap("fn"));
+  const repair = async () => page.keymap.repairEmptyDt61FnLayer(await page.keymap.readFirmwareKeyMap("fn"));
   const digits = Object.fromEntries(Array.from({ length: 12 }, (_, place) => [23 + place, NONE]));
   await leave(desk, { ...digits, 45: MAIL }, "fn");
   expect([await repair(), stored("Digit1").fn]).toEqual([false, NONE]);
@@ -105,5 +105,5 @@ test("an Fn layer that is empty gets F1 to F12; one key on it is enough to be le
     [0, 0x45, 0, 0],
   ]);
   const large = await openKeymapDesk(OV75_RILO_LAYOUT);
-  expect(await large.page.repairEmptyDt61FnLayer(new Map())).toBe(false);
+  expect(await large.page.keymap.repairEmptyDt61FnLayer(new Map())).toBe(false);
 });

@@ -31,7 +31,7 @@ export function createFnRepairs(studio: Studio): FnRepairs {
 
   function plan(packets: readonly KeymapPacket[]): FnRepairPlan | null {
     const { layoutName, layout } = state;
-    const firmwareModel = page.connectedFirmwareAddressModel();
+    const firmwareModel = page.identity.connectedFirmwareAddressModel();
     return planFnRepair({ layoutName, keys: layout?.keys ?? [], firmwareModel }, packets);
   }
 
@@ -40,15 +40,18 @@ export function createFnRepairs(studio: Studio): FnRepairs {
     try {
       return plan(data?.packets ?? []);
     } catch {
-      page.log("Fn selector check skipped", "Firmware did not return the complete right-side mapping pages.");
+      page.core.log(
+        "Fn selector check skipped",
+        "Firmware did not return the complete right-side mapping pages.",
+      );
       return null;
     }
   }
 
   async function restore(displaced: boolean): Promise<boolean> {
     const label = displaced ? "VO61 native matrix restore" : "Fn selector binding";
-    const restored = await page.writeHardware(label, () =>
-      page.inKeyMapTurn(async (manager) => {
+    const restored = await page.core.writeHardware(label, () =>
+      page.keymap.inKeyMapTurn(async (manager) => {
         // Planned anew, since a change may have been written after the read that showed the fault.
         const { packets } = await readCleanupLayer(studio, manager, "default", WHOLE_LAYER);
         const repairs = plan(packets)?.repairs ?? new Map<number, FirmwareMapping>();
@@ -62,7 +65,7 @@ export function createFnRepairs(studio: Studio): FnRepairs {
           const slots = refused.map(([slot]) => slot).join(", ");
           throw new Error(`VO61 right-side read-back failed at native slots ${slots}.`);
         }
-        page.ingestKeyMap(read, "default");
+        page.keymap.ingestKeyMap(read, "default");
         return true;
       }),
     );
@@ -72,21 +75,21 @@ export function createFnRepairs(studio: Studio): FnRepairs {
   return {
     async repairEmptyDt61FnLayer(data) {
       if (!hasFixedFnLayer(state.layoutName) || !fnLayerIsEmpty(keyMapSource(data))) return false;
-      if (!isKnownFnFirmware(page.connectedFirmwareAddressModel())) {
-        page.log("Fn layer repair skipped", "The connected VO61 firmware topology was not verified.");
+      if (!isKnownFnFirmware(page.identity.connectedFirmwareAddressModel())) {
+        page.core.log("Fn layer repair skipped", "The connected VO61 firmware topology was not verified.");
         return false;
       }
       const defaults = (state.layout?.keys ?? []).flatMap(({ index, code }) => {
         const mapping = remapKeyByCode(state, DT61_FN_LAYER_DEFAULTS[code] ?? "");
         return mapping ? [{ index, mapping }] : [];
       });
-      return defaults.length > 0 && page.writeKeyMappingsVerified("Fn layer defaults", defaults, "fn");
+      return defaults.length > 0 && page.keymap.writeKeyMappingsVerified("Fn layer defaults", defaults, "fn");
     },
 
     async repairDt61PhysicalFnBinding(data) {
       if (!hasFixedFnLayer(state.layoutName)) return false;
-      if (!isKnownFnFirmware(page.connectedFirmwareAddressModel())) {
-        page.log(
+      if (!isKnownFnFirmware(page.identity.connectedFirmwareAddressModel())) {
+        page.core.log(
           "Fn selector repair skipped",
           "The connected VO61 firmware topology could not be verified; no matrix data was written.",
         );

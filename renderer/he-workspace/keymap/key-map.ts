@@ -57,7 +57,7 @@ export function createKeyMap({ state, page }: Studio): KeyMap {
     },
 
     ingestFnKeyData(data) {
-      const firmware = page.connectedFirmwareAddressModel();
+      const firmware = page.identity.connectedFirmwareAddressModel();
       const reported = collectFnIndexes(data).flatMap(
         (slot) => layoutIndexForKeymapSlot(state.layoutName, slot, firmware) ?? [],
       );
@@ -85,7 +85,7 @@ export function createKeyMap({ state, page }: Studio): KeyMap {
       const { packets = [] } = (data ?? {}) as Partial<KeyMapRead>;
       const slots = parseRawKeymapSlots(packets, fromSlot, toSlot, label);
       const end = Math.max(-1, ...slots.keys());
-      page.log(
+      page.core.log(
         `VO61 raw ${label} slots ${fromSlot}-${toSlot} (pages end at ${end})`,
         formatRawTuples(slots) || "all empty",
       );

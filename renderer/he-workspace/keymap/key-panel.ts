@@ -31,7 +31,7 @@ export function createKeyPanel({ state, dom, page }: Studio): KeyPanel {
 
   function chip(key: LibraryKey): HTMLButtonElement {
     const button = actionButton(getActionLabel(key), () =>
-      page.stageRemapForSelection(key, "Key mapping skipped"),
+      page.keymap.stageRemapForSelection(key, "Key mapping skipped"),
     );
     button.title = key.code.startsWith("Numpad") ? `${key.name} · ${actionPlace(key)}` : key.name || key.code;
     chips.push({ key, button });

@@ -51,7 +51,7 @@ export function createKeySelects({ state, dom, page }: Studio): KeySelects {
       refill(dom.comboKey1, "ControlLeft", "", isModifier);
       refill(dom.comboKey2, "", "None", isModifier);
       refill(dom.comboKey3, "KeyC", "None", isPlainKey);
-      page.refreshAdvancedKeySelects();
+      page.advanced.refreshAdvancedKeySelects();
       page.selects.enhanceAll();
     },
   };

@@ -19,8 +19,10 @@ passTimeAtOnce();
 test.each(BOARDS)("%s with firmware %s: the right keys get their actions", async (modelKey, firmware) => {
   const { page, state, to, stored, logged, keyboard } = await openKeymapDesk(modelKey, { firmware });
   const base = to({ ShiftRight: "Paste", AltRight: "MouseScrollDown", KeyQ: "AudioVolumeUp" });
-  expect(await page.writeKeyMappingsVerified("Base", base, "default")).toBe(true);
-  expect(await page.writeKeyMappingsVerified("Fn", to({ KeyA: "F13", Digit1: "F1" }), "fn")).toBe(true);
+  expect(await page.keymap.writeKeyMappingsVerified("Base", base, "default")).toBe(true);
+  expect(await page.keymap.writeKeyMappingsVerified("Fn", to({ KeyA: "F13", Digit1: "F1" }), "fn")).toBe(
+    true,
+  );
 
   expect([stored("ShiftRight"), stored("AltRight"), stored("KeyQ")]).toEqual([
     { base: [13, 0xe0, 0x19, 0], fn: [0, 0, 0, 0] },
@@ -47,8 +49,8 @@ describe.each([[OV75_RILO_LAYOUT], [DT61_PL_LAYOUT]])("%s", (modelKey) => {
     const seen = new Set<string>();
     await Promise.all(
       edits.map(async (updates) => {
-        const settle = page.holdKeyUpdates(updates, "default");
-        await page.writeKeyMappingsVerified("Key mapping", updates, "default");
+        const settle = page.keymap.holdKeyUpdates(updates, "default");
+        await page.keymap.writeKeyMappingsVerified("Key mapping", updates, "default");
         seen.add(shown().join());
         settle();
       }),
@@ -67,7 +69,7 @@ describe.each([[OV75_RILO_LAYOUT], [DT61_PL_LAYOUT]])("%s", (modelKey) => {
     keyboard.fail(fault, { after: 1 });
     const updates = to({ KeyA: "Tab", KeyS: "Tab" });
     const options = { persistenceDelayMs: 900 };
-    expect(await page.writeKeyMappingsVerified("Preset", updates, "default", options)).toBe(false);
+    expect(await page.keymap.writeKeyMappingsVerified("Preset", updates, "default", options)).toBe(false);
     expect(logged).toEqual([`Preset failed: ${reason}`]);
     expect(state.keyMaps.default.size).toBe(0);
   });
@@ -77,10 +79,10 @@ test("a binding whose answer is lost shows what the keyboard has", async () => {
   const { page, state, keyboard, indexOf, to, logged } = await openKeymapDesk(OV75_RILO_LAYOUT);
   keyboard.fail("lose-reply", { after: 1 });
   const updates = to({ KeyA: "Tab" });
-  const bound = await page.bindKeysVerified("Combo key", "default", async (manager) => {
+  const bound = await page.keymap.bindKeysVerified("Combo key", "default", async (manager) => {
     const entries = updates.map(({ index, mapping }) => ({
       index,
-      key: toSdkKey(page.sdkExports(), mapping),
+      key: toSdkKey(page.core.sdkExports(), mapping),
     }));
     await manager.setKey(entries, "default", {});
     return updates;
@@ -91,15 +93,15 @@ test("a binding whose answer is lost shows what the keyboard has", async () => {
 
 test("what waited for a keyboard that was pulled reaches no other one", async () => {
   const { page, manager, to, keyboard, logged } = await openKeymapDesk(OV75_RILO_LAYOUT);
-  const preset = page.writeKeyMappingsVerified("Preset", to({ KeyA: "Tab" }), "default", {
+  const preset = page.keymap.writeKeyMappingsVerified("Preset", to({ KeyA: "Tab" }), "default", {
     persistenceDelayMs: 900,
   });
-  const waiting = page.writeKeyMappingsVerified("Key mapping", to({ KeyS: "Tab" }), "default");
+  const waiting = page.keymap.writeKeyMappingsVerified("Key mapping", to({ KeyS: "Tab" }), "default");
   await pause(300);
   keyboard.unplug();
   const next = await openKeymapDesk(OV75_RILO_LAYOUT);
   await manager.openDevice(next.manager.hidDevice);
-  expect([page.hasDevice(), await preset, await waiting]).toEqual([true, false, false]);
+  expect([page.core.hasDevice(), await preset, await waiting]).toEqual([true, false, false]);
   expect(logged).toEqual([
     "Preset failed: Keyboard disconnected before the preset was saved.",
     "Key mapping failed: Keyboard disconnected.",
@@ -110,11 +112,11 @@ test("what waited for a keyboard that was pulled reaches no other one", async ()
 test("while Clean up mode has the keys, also since a moment ago, they are neither read nor written", async () => {
   const { page, state, to, keyboard, logged } = await openKeymapDesk(OV75_RILO_LAYOUT);
   const { exchanges } = keyboard;
-  const pausing = page.inDeviceTurn(() => {
+  const pausing = page.keymap.inDeviceTurn(() => {
     state.cleanupModeBusy = true;
   });
-  const written = page.writeKeyMappingsVerified("Key mapping", to({ KeyA: "Tab" }), "default");
-  await expect(page.readFirmwareKeyMap("default")).rejects.toThrow("Clean up mode");
+  const written = page.keymap.writeKeyMappingsVerified("Key mapping", to({ KeyA: "Tab" }), "default");
+  await expect(page.keymap.readFirmwareKeyMap("default")).rejects.toThrow("Clean up mode");
   await pausing;
   expect([await written, keyboard.exchanges]).toEqual([false, exchanges]);
   expect(logged).toEqual(["Key mapping failed: Restore the keyboard from Clean up mode first."]);

@@ -63,7 +63,7 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     const read = await readBack("Firmware read-back failed");
     if (!persistenceDelayMs) return read;
     await pause(persistenceDelayMs);
-    if (!page.hasDevice() || manager.hidDevice !== device) {
+    if (!page.core.hasDevice() || manager.hidDevice !== device) {
       throw new Error("Keyboard disconnected before the preset was saved.");
     }
     return readBack("Firmware persistence check failed");
@@ -84,29 +84,29 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     write: KeyWrite,
     persistenceDelayMs = 0,
   ): Promise<boolean> {
-    const read = await page.writeHardware(label, () =>
-      page.inKeyMapTurn(async (manager) => {
+    const read = await page.core.writeHardware(label, () =>
+      page.keymap.inKeyMapTurn(async (manager) => {
         const read = await writeAndReadBack(manager, write, layer, persistenceDelayMs);
         // Still in turn, so that no later change is on the keyboard yet.
-        page.ingestKeyMap(read, layer);
+        page.keymap.ingestKeyMap(read, layer);
         return read;
       }),
     );
     if (!read) return false;
     const mayHaveLostFn = layer === "default" && hasFixedFnLayer(state.layoutName);
-    return mayHaveLostFn ? page.repairDt61PhysicalFnBinding(read) : true;
+    return mayHaveLostFn ? page.keymap.repairDt61PhysicalFnBinding(read) : true;
   }
 
   const readAgain: KeyWrites["readAgain"] = async (label, read) => {
     const attempt = async () =>
-      page.hasDevice() && !cleanupHoldsKeys(state) ? page.inKeyMapTurn(read) : null;
+      page.core.hasDevice() && !cleanupHoldsKeys(state) ? page.keymap.inKeyMapTurn(read) : null;
     try {
       return await attempt().catch(async () => {
         await pause(RECOVERS_WITHIN);
         return attempt();
       });
     } catch (error) {
-      page.log(`${label} failed`, errorMessage(error));
+      page.core.log(`${label} failed`, errorMessage(error));
       return null;
     }
   };
@@ -114,7 +114,7 @@ export function createKeyWrites(studio: Studio): KeyWrites {
   const reloadKeyMap = (layer: KeyLayer) =>
     readAgain("Key map read", async (manager) => {
       const read = await readCleanupLayer(studio, manager, layer);
-      page.ingestKeyMap(read, layer);
+      page.keymap.ingestKeyMap(read, layer);
       return read;
     });
 
@@ -129,13 +129,13 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     },
 
     readFirmwareKeyMap: (layer, options) =>
-      page.inKeyMapTurn((manager) => readCleanupLayer(studio, manager, layer, options)),
+      page.keymap.inKeyMapTurn((manager) => readCleanupLayer(studio, manager, layer, options)),
 
     async writeKeyMappingsVerified(label, updates, layer = state.layer, { persistenceDelayMs = 0 } = {}) {
       if (updates.length === 0) return true;
-      if (!page.hasDevice()) {
+      if (!page.core.hasDevice()) {
         applyLocalKeyUpdates(state, updates, layer);
-        page.log(`${label} staged`, "Connect a keyboard to sync.");
+        page.core.log(`${label} staged`, "Connect a keyboard to sync.");
         return true;
       }
       const write: KeyWrite = async (manager) => {
@@ -160,7 +160,7 @@ async function writeKeymapPayload(
   updates: readonly KeyMapUpdate[],
   layer: KeyLayer,
 ): Promise<void> {
-  const sdk = studio.page.sdkExports();
+  const sdk = studio.page.core.sdkExports();
   const entries = updates.map(({ index, mapping }) => ({ index, key: toSdkKey(sdk, { ...mapping, index }) }));
   // The SDK writes whole key maps by index, and would overwrite slots that are no keys where the two differ.
   if (hasNativeSlotTranslation(studio.state.layoutName)) {

@@ -53,7 +53,7 @@ export async function writeCleanupLayer(
   entries: Iterable<readonly [index: number, key: FirmwareMapping]>,
 ): Promise<void> {
   const bySlot = new Map([...entries].map(([index, key]) => [slotOf(studio, index), key]));
-  if (!studio.page.hasDevice()) throw new Error("Keyboard disconnected during mapping write.");
+  if (!studio.page.core.hasDevice()) throw new Error("Keyboard disconnected during mapping write.");
   if (bySlot.size === 0) throw new Error("Refusing to write an empty keyboard mapping.");
   const packets = await captureLayer(studio, manager, layer);
   // A keyboard that left out one of these keys isn't written at all.
@@ -75,7 +75,7 @@ async function captureLayer(
   layer: KeyLayer,
 ): Promise<KeymapPacket[]> {
   const device = manager.hidDevice;
-  if (!page.hasDevice() || !device) throw new Error("Keyboard disconnected during mapping read.");
+  if (!page.core.hasDevice() || !device) throw new Error("Keyboard disconnected during mapping read.");
   const packets: KeymapPacket[] = [];
   const keep = ({ reportId, data }: HIDInputReportEvent) => {
     const report = copyBytes(data);
@@ -83,7 +83,7 @@ async function captureLayer(
   };
   device.addEventListener("inputreport", keep);
   try {
-    page.syncSdkDeviceIdentity();
+    page.core.syncSdkDeviceIdentity();
     await manager.getLayoutKey(layer);
   } finally {
     device.removeEventListener("inputreport", keep);
@@ -100,5 +100,5 @@ function keyIndexes({ state }: Studio, includeFixedFn: boolean): number[] {
 }
 
 function slotOf({ state, page }: Studio, index: number): number {
-  return keymapSlotForLayoutIndex(state.layoutName, index, page.connectedFirmwareAddressModel());
+  return keymapSlotForLayoutIndex(state.layoutName, index, page.identity.connectedFirmwareAddressModel());
 }

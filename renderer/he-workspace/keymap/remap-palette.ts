@@ -115,7 +115,7 @@ export function createRemapPalette({ state, dom, page }: Studio): RemapPalette {
 
   function redraw(): void {
     renderRemapPalette();
-    page.renderKeyGroups();
+    page.keymap.renderKeyGroups();
   }
 
   return {
@@ -140,7 +140,7 @@ export function createRemapPalette({ state, dom, page }: Studio): RemapPalette {
 
     chooseRemapAction(position = state.remapCommand.activeIndex) {
       const choice = remapCommandChoices(state, state.remapCommand.query)[position];
-      if (choice && state.remapCommand.open) page.selectPendingKey(choice);
+      if (choice && state.remapCommand.open) page.keymap.selectPendingKey(choice);
     },
 
     closeRemapSearch() {

@@ -4,6 +4,7 @@ import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
 import { DT61_AL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import type { GamepadController, ProfileController } from "../../studio/core/controllers";
+import { addParts } from "../../studio/core/test-studio";
 import { type KeymapDesk, openKeymapDesk } from "./test/keyboard";
 
 passTimeAtOnce();
@@ -27,7 +28,7 @@ describe("on the 75-size board", () => {
     const { page, state, stored } = desk;
     for (const action of ["Tab", "Copy", "Tab"]) {
       expect(desk.stage(action, "KeyA", "KeyS")).toBe(true);
-      const written = page.applyKeyMapping();
+      const written = page.keymap.applyKeyMapping();
       expect([shown("KeyA"), shown("KeyS"), state.pendingKey]).toEqual([action, action, null]);
       expect(await written).toBe(true);
     }
@@ -50,7 +51,7 @@ describe("on the 75-size board", () => {
     async (fault, code, again, saved, times = 1) => {
       desk.stage("Tab", "KeyA");
       desk.keyboard.fail(fault, { after: 1, times });
-      await desk.page.applyKeyMapping();
+      await desk.page.keymap.applyKeyMapping();
       expect(desk.logged[0]).toMatch(/^Key mapping failed: /);
       expect(desk.logged.includes("Key mapping synced")).toBe(code === "Tab");
       expect([shown("KeyA"), desk.state.pendingKey?.code, saveActiveProfile.mock.calls.length]).toEqual([
@@ -65,19 +66,19 @@ describe("on the 75-size board", () => {
   test("what didn't work isn't offered again to who has chosen something else since", async () => {
     desk.stage("Tab", "KeyA");
     desk.keyboard.fail("refuse-write", { after: 1 });
-    const refused = desk.page.applyKeyMapping();
+    const refused = desk.page.keymap.applyKeyMapping();
     desk.stage("Copy", "KeyA");
-    await Promise.all([refused, desk.page.applyKeyMapping()]);
+    await Promise.all([refused, desk.page.keymap.applyKeyMapping()]);
     expect([shown("KeyA"), desk.state.pendingKey]).toEqual(["Copy", null]);
   });
 
   test("a pulled cable takes nothing off the page", async () => {
     desk.stage("Tab", "KeyA");
     desk.keyboard.fail("unplug", { after: 1 });
-    await desk.page.applyKeyMapping();
-    expect([desk.page.hasDevice(), shown("KeyA")]).toEqual([false, "Tab"]);
+    await desk.page.keymap.applyKeyMapping();
+    expect([desk.page.core.hasDevice(), shown("KeyA")]).toEqual([false, "Tab"]);
     desk.stage("Copy", "KeyS");
-    await desk.page.applyKeyMapping();
+    await desk.page.keymap.applyKeyMapping();
     expect([shown("KeyS"), desk.logged.at(-1)]).toEqual([
       "Copy",
       "Key mapping staged: Connect a keyboard to sync.",
@@ -88,7 +89,11 @@ describe("on the 75-size board", () => {
   test("what no key can take isn't staged, nor what all keys do already", async () => {
     const { page, state, logged } = desk;
     expect([desk.stage("Tab"), desk.stage("Tab", "KeyFn"), state.pendingKey]).toEqual([false, false, null]);
-    await page.writeKeyMappingsVerified("Key mapping", desk.to({ KeyA: "Tab", KeyS: "Tab" }), "default");
+    await page.keymap.writeKeyMappingsVerified(
+      "Key mapping",
+      desk.to({ KeyA: "Tab", KeyS: "Tab" }),
+      "default",
+    );
     expect([desk.stage("Tab", "KeyA", "KeyS"), state.pendingKey]).toEqual([true, null]);
     expect([desk.stage("Tab", "KeyA", "KeyD"), state.pendingKey?.code]).toEqual([true, "Tab"]);
     expect(logged).toEqual([
@@ -100,7 +105,7 @@ describe("on the 75-size board", () => {
 
   test("a keyboard that stays in its USB mode keeps the actions that a controller was to replace", async () => {
     const { page, state } = desk;
-    await page.writeKeyMappingsVerified("Key mapping", desk.to({ KeyA: "Tab" }), "default");
+    await page.keymap.writeKeyMappingsVerified("Key mapping", desk.to({ KeyA: "Tab" }), "default");
     const phases: string[] = [];
     const armed = vi.fn();
     const gamepad: Partial<GamepadController> = {
@@ -113,12 +118,12 @@ describe("on the 75-size board", () => {
       setGamepadOverlayPhase: (phase) => phases.push(phase),
       writeGamepadHardwareMode: async () => false,
     };
-    Object.assign(page, { gamepad, stopLiveTriggerTest: vi.fn(), clearLiveDepths: vi.fn() });
+    addParts(page, { gamepad, live: { stopLiveTriggerTest: vi.fn(), clearLiveDepths: vi.fn() } });
     desk.select("KeyA", "KeyS");
     const [stick] = GAMEPAD_TARGET_SETS.xbox;
-    page.selectPendingKey({ ...(stick as (typeof GAMEPAD_TARGET_SETS.xbox)[0]) });
+    page.keymap.selectPendingKey({ ...(stick as (typeof GAMEPAD_TARGET_SETS.xbox)[0]) });
     state.layer = "default";
-    const written = page.applyKeyMapping();
+    const written = page.keymap.applyKeyMapping();
     expect([shown("KeyA"), shown("KeyS"), state.gamepadMode]).toEqual([stick?.code, stick?.code, "xbox"]);
     expect(await written).toBe(false);
     expect([shown("KeyA"), shown("KeyS"), state.gamepadMode]).toEqual(["Tab", undefined, "disabled"]);
@@ -133,8 +138,8 @@ test("a reset gives each layer its own factory actions back", async () => {
   for (const layer of ["default", "fn"] as const) {
     state.layer = layer;
     desk.stage("LaunchMail", "Digit1", "KeyQ");
-    await page.applyKeyMapping();
-    await page.resetKeyMapping();
+    await page.keymap.applyKeyMapping();
+    await page.keymap.resetKeyMapping();
     expect(state.keyMaps[layer].size).toBe(0);
   }
   expect([stored("Digit1"), stored("KeyQ")]).toEqual([
@@ -146,8 +151,8 @@ test("a reset gives each layer its own factory actions back", async () => {
 test("a firmware that keeps nothing for a factory action has taken the reset all the same", async () => {
   await open(OV75_RILO_LAYOUT, { firmware: "3.21.08" });
   desk.stage("LaunchMail", "KeyQ");
-  await desk.page.applyKeyMapping();
-  await desk.page.resetKeyMapping();
+  await desk.page.keymap.applyKeyMapping();
+  await desk.page.keymap.resetKeyMapping();
   expect(desk.logged).toEqual(["Key mapping synced", "Default mapping synced"]);
   expect(desk.stored("KeyQ").base).toEqual([0, 0, 0, 0]);
 });

@@ -32,14 +32,14 @@ export function createRemap(studio: Studio): Remap {
     const selected = getSelectedKeys(state);
     const keys = keymapTargetKeys(state, selected);
     const [first] = selected;
-    if (keys.length === 0 && first) page.log(source, keymapUnavailableMessage(state, first));
+    if (keys.length === 0 && first) page.core.log(source, keymapUnavailableMessage(state, first));
     return keys;
   }
 
   function showStaged(): void {
-    if (state.activeTab === "keymap") page.renderKeyGroups();
+    if (state.activeTab === "keymap") page.keymap.renderKeyGroups();
     page.gamepad?.renderGamepadControls();
-    page.renderRemapPalette();
+    page.keymap.renderRemapPalette();
   }
 
   function selectPendingKey({ groupName: _, ...action }: MappedKey): void {
@@ -58,25 +58,25 @@ export function createRemap(studio: Studio): Remap {
     layer: KeyLayer,
     staged: MappedKey | null,
   ): Promise<boolean> {
-    if (cleanupHoldsKeys(state)) return page.writeKeyMappingsVerified(label, updates, layer);
+    if (cleanupHoldsKeys(state)) return page.keymap.writeKeyMappingsVerified(label, updates, layer);
     latestEdit += 1;
     const edit = latestEdit;
-    const settle = page.holdKeyUpdates(updates, layer);
+    const settle = page.keymap.holdKeyUpdates(updates, layer);
     dropStagedRemap(state);
-    page.renderKeyboard();
-    const confirmed = await page.writeKeyMappingsVerified(label, updates, layer);
+    page.heWorkspace.renderKeyboard();
+    const confirmed = await page.keymap.writeKeyMappingsVerified(label, updates, layer);
     settle();
     const written = confirmed || (await keyboardHolds(updates, layer));
     // The last word counts, and the one before it was that of a failure.
-    if (written && !confirmed) page.log(`${label} synced`);
-    if (!written && edit === latestEdit && page.hasDevice()) offerAgain(staged, updates, layer);
-    page.renderKeyboard();
+    if (written && !confirmed) page.core.log(`${label} synced`);
+    if (!written && edit === latestEdit && page.core.hasDevice()) offerAgain(staged, updates, layer);
+    page.heWorkspace.renderKeyboard();
     return written;
   }
 
   /** A keyboard that is gone keeps nobody from the change: it stays on the page, and in the profile. */
   async function keyboardHolds(updates: readonly KeyMapUpdate[], layer: KeyLayer): Promise<boolean> {
-    const read = await page.reloadKeyMap(layer);
+    const read = await page.keymap.reloadKeyMap(layer);
     return read !== null && gamepadMappingMismatches(state, read.recKeys, updates, layer).length === 0;
   }
 
@@ -92,10 +92,10 @@ export function createRemap(studio: Studio): Remap {
 
     stageRemapForSelection(action, source) {
       if (cleanupHoldsKeys(state)) {
-        page.log(source, KEYS_ARE_HELD);
+        page.core.log(source, KEYS_ARE_HELD);
         return false;
       }
-      if (getSelectedKeys(state).length === 0) page.log(source, "Select a key first.");
+      if (getSelectedKeys(state).length === 0) page.core.log(source, "Select a key first.");
       if (targets(source).length === 0) return false;
       selectPendingKey(action);
       return true;

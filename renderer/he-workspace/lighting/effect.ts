@@ -60,11 +60,11 @@ export function createLightingEffects(studio: Studio): LightingEffects {
       backgroundColor: colorFromHex(dom.backgroundColor.value),
     });
     unwritten = state.lighting;
-    page.syncRiloLighting();
+    page.view.syncRiloLighting();
   }
 
   function sdkLightPayload(lighting: LightingState): SdkLighting<SdkColor> {
-    const sdk = page.sdkExports();
+    const sdk = page.core.sdkExports();
     return {
       ...lighting,
       foregroundColor: sdkColor(sdk, normalizeColor(lighting.foregroundColor)),
@@ -88,7 +88,7 @@ export function createLightingEffects(studio: Studio): LightingEffects {
   async function writeColors(): Promise<void> {
     const keys = (state.layout?.keys ?? []).filter(isLightingTargetKey);
     const indexes = keys.map(({ index }) => index);
-    await page.writeKeyColors("Lighting", indexes, sdkLightPayload(state.lighting));
+    await page.lighting.writeKeyColors("Lighting", indexes, sdkLightPayload(state.lighting));
   }
 
   return {
@@ -103,12 +103,12 @@ export function createLightingEffects(studio: Studio): LightingEffects {
         ...(data.foregroundColor && { foregroundColor: normalizeColor(data.foregroundColor) }),
         ...(data.backgroundColor && { backgroundColor: normalizeColor(data.backgroundColor) }),
       });
-      page.renderLightingControls();
+      page.lighting.renderLightingControls();
     },
 
     async setLightingPower(enabled) {
       setActiveLightingState({ power: Number(!enabled) });
-      page.renderLightingControls();
+      page.lighting.renderLightingControls();
       await writeRepeatable(studio, enabled ? "Lighting on" : "Lighting off", (manager) =>
         enabled ? manager.openLighting(false) : manager.closedLighting(false),
       );
@@ -117,11 +117,11 @@ export function createLightingEffects(studio: Studio): LightingEffects {
 
     async chooseLighting(choice) {
       setActiveLightingState(choice);
-      page.renderLightingControls();
-      page.renderAxisBars();
+      page.lighting.renderLightingControls();
+      page.sidePanel.renderAxisBars();
       const colored = "mode" in choice && choice.mode === CUSTOM_LIGHT_MODE && state.keyColors.size > 0;
       if (colored && lightingTargetKeys(state).length === 0) await writeColors();
-      else await page.applyLighting();
+      else await page.lighting.applyLighting();
     },
 
     adjustLighting() {
@@ -132,8 +132,8 @@ export function createLightingEffects(studio: Studio): LightingEffects {
     async applyLighting(color) {
       const keys = lightingTargetKeys(state);
       if (keys.length === 0) await writeEffect();
-      else if (color) await page.applyKeyLighting(keys, color);
-      else await page.lightSelectedKeys();
+      else if (color) await page.lighting.applyKeyLighting(keys, color);
+      else await page.lighting.lightSelectedKeys();
     },
   };
 }
@@ -150,7 +150,7 @@ export function whenInputRests<Values extends unknown[]>(
   return (...values) => {
     clearTimeout(timer);
     timer = setTimeout(
-      () => write(...values).catch((error) => page.log("Lighting failed", errorMessage(error))),
+      () => write(...values).catch((error) => page.core.log("Lighting failed", errorMessage(error))),
       REST,
     );
   };

@@ -45,7 +45,10 @@ export function createKeyLights(studio: Studio): KeyLights {
   const underWay = new Set<Edit>();
   let latestChoice = 0;
 
-  const board = () => ({ layout: state.layout, firmwareModel: page.connectedFirmwareAddressModel() });
+  const board = () => ({
+    layout: state.layout,
+    firmwareModel: page.identity.connectedFirmwareAddressModel(),
+  });
   const isShown = ({ layout, layer }: Edit) => layout === state.layout && layer === state.customLightLayer;
   const customLightingMapFromData = (data: unknown) => keyColorsFrom(board(), data);
 
@@ -62,7 +65,7 @@ export function createKeyLights(studio: Studio): KeyLights {
   }
 
   function payloadOf(colors: KeyColorMap): KeyColor[] {
-    const sdk = page.sdkExports();
+    const sdk = page.core.sdkExports();
     return boardColors(board(), colors).map(({ slot, color }) => ({
       index: slot,
       color: sdkColor(sdk, colorFromHex(color)),
@@ -76,8 +79,8 @@ export function createKeyLights(studio: Studio): KeyLights {
   }
 
   async function readLayer(layer: number): Promise<object | null> {
-    return page.writeHardware("Custom lighting read", () =>
-      page.inDeviceTurn(async (manager) => {
+    return page.core.writeHardware("Custom lighting read", () =>
+      page.keymap.inDeviceTurn(async (manager) => {
         await manager.initCustomNumber();
         return manager.initCustomLightValue(layer);
       }),
@@ -101,7 +104,7 @@ export function createKeyLights(studio: Studio): KeyLights {
       const wanted = new Map([...indexes.map((index) => [index, BLACK] as const), ...state.keyColors]);
 
       // The keyboard may still have the colours of another profile.
-      const isKnown = page.readSettings().groups.has("keyColors");
+      const isKnown = page.readIn.readSettings().groups.has("keyColors");
 
       async function write(manager: HeSdkManager): Promise<unknown> {
         if (effect) await manager.setLighting(effect, false);
@@ -124,7 +127,7 @@ export function createKeyLights(studio: Studio): KeyLights {
       const data = await readLayer(layer);
       if (!data || layer !== state.customLightLayer) return;
       ingestCustomLighting(data);
-      page.renderKeyboard();
+      page.heWorkspace.renderKeyboard();
       page.profiles?.saveActiveProfile();
     },
 
@@ -133,19 +136,19 @@ export function createKeyLights(studio: Studio): KeyLights {
       const choice = latestChoice;
       if (layer === state.customLightLayer) return;
       // Else the next painted key would write this layer's colours over the other's.
-      const connected = page.hasDevice();
+      const connected = page.core.hasDevice();
       const data = connected ? await readLayer(layer) : null;
       if (choice !== latestChoice || (connected && !data)) return;
       state.customLightLayer = layer === 1 ? 1 : 0;
       ingestCustomLighting(data);
-      page.renderKeyboard();
-      page.renderLightingLayerControls();
+      page.heWorkspace.renderKeyboard();
+      page.lighting.renderLightingLayerControls();
       page.profiles?.saveActiveProfile();
     },
 
     logRawCustomLighting(data) {
       const slots = litSlots(data).map(({ slot, color }) => `${slot}:${color}`);
-      page.log(`VO61 raw custom layer ${state.customLightLayer}`, slots.join("  ") || "all black");
+      page.core.log(`VO61 raw custom layer ${state.customLightLayer}`, slots.join("  ") || "all black");
     },
   };
 }

@@ -18,10 +18,10 @@ async function openLighting(modelKey = OV75, options: PlugOptions = {}) {
   const { bench, state, dom, page, indexOf } = desk;
   const keyboard = await bench.plug(modelKey, options);
   bench.choose(modelKey);
-  expect(await page.connectDevice(false, null, modelKey)).toBe(true);
+  expect(await page.connection.connectDevice(false, null, modelKey)).toBe(true);
   bindLighting(desk);
-  page.setTab("lighting");
-  await page.syncLiveTriggerTest();
+  page.navigation.setTab("lighting");
+  await page.live.syncLiveTriggerTest();
 
   const memory = () => keyboard.memory() as Memory;
   const light = (code: string, layer: 0 | 1) => hexOf(memory().keys[code]?.colors[layer] ?? []);
@@ -39,7 +39,7 @@ async function openLighting(modelKey = OV75, options: PlugOptions = {}) {
     shown: (code: string) => state.keyColors.get(indexOf(code)),
     select(...codes: string[]) {
       state.selected = new Set(codes.map(indexOf));
-      page.renderKeyboard();
+      page.heWorkspace.renderKeyboard();
     },
     swatch: (color: string) => dom.lightingPalette.querySelector<HTMLElement>(`[data-swatch="${color}"]`),
     chip: (code: string) => state.keyButtonCache.get(indexOf(code))?.querySelector<HTMLElement>(".paint"),
@@ -64,10 +64,10 @@ test.each<[modelKey: string, firmware: string, alsoSpace: string[]]>([
     });
     const [before, second] = [stored(0), stored(1)];
     // As after a read that failed.
-    page.forgetReadSettings();
+    page.readIn.forgetReadSettings();
     state.keyColors.clear();
     select("Space", "ShiftRight", "KeyFn");
-    await page.applySelectedKeyLighting("#4AA3FF");
+    await page.lighting.applySelectedKeyLighting("#4AA3FF");
 
     const painted = { Space: "#4aa3ff", ShiftRight: "#4aa3ff", KeyFn: "#4aa3ff" };
     expect([stored(0), stored(1)]).toEqual([{ ...before, ...painted }, second]);
@@ -81,19 +81,19 @@ describe("the other colour layer", () => {
   test("is read before it is painted", async () => {
     const { page, select, stored, shown } = await openLighting();
     const [first, before] = [stored(0), stored(1)];
-    await page.chooseLightingLayer(1);
+    await page.lighting.chooseLightingLayer(1);
     expect(shown("KeyQ")).toBe(before.KeyQ);
     select("KeyQ");
-    await page.clearSelectedKeyLighting();
+    await page.lighting.clearSelectedKeyLighting();
     expect([stored(0), stored(1)]).toEqual([first, { ...before, KeyQ: "#000000" }]);
   });
 
   test("stays closed when it can't be read, and when the person changes his mind", async () => {
     const { page, state, keyboard, shown, stored } = await openLighting();
     keyboard.fail("busy");
-    await page.chooseLightingLayer(1);
+    await page.lighting.chooseLightingLayer(1);
     expect([state.customLightLayer, shown("KeyQ")]).toEqual([0, stored(0).KeyQ]);
-    await Promise.all([page.chooseLightingLayer(1), page.chooseLightingLayer(0)]);
+    await Promise.all([page.lighting.chooseLightingLayer(1), page.lighting.chooseLightingLayer(0)]);
     expect([state.customLightLayer, shown("KeyQ")]).toEqual([0, stored(0).KeyQ]);
   });
 });
@@ -106,13 +106,13 @@ test("a colour that was tried and not applied goes when the key is left", async 
   expect([shown("KeyQ"), chip("KeyQ")?.style.backgroundColor]).toEqual(["#7c3cff", "rgb(124, 60, 255)"]);
   select("KeyW");
   expect([shown("KeyQ"), shown("KeyW"), dom.foregroundColor.value]).toEqual([KeyQ, "#7c3cff", "#7c3cff"]);
-  page.clearSelection();
+  page.selection.clearSelection();
   expect([shown("KeyW"), dom.foregroundColor.value, stored(0).KeyQ]).toEqual([KeyW, "#ff5a1f", KeyQ]);
 
   select("KeyQ");
   swatch("#7c3cff")?.click();
-  await page.applySelectedKeyLighting();
-  page.clearSelection();
+  await page.lighting.applySelectedKeyLighting();
+  page.selection.clearSelection();
   expect([shown("KeyQ"), stored(0).KeyQ]).toEqual(["#7c3cff", "#7c3cff"]);
 });
 
@@ -120,16 +120,16 @@ test("what is painted and chosen in a row arrives in that order, also while the 
   const { page, state, shown, stored, effect } = await openLighting();
   const keys = state.layout?.keys ?? [];
   const paint = (code: string, color: string) =>
-    page.applyKeyLighting(
+    page.lighting.applyKeyLighting(
       keys.filter((key) => key.code === code),
       color,
     );
   await Promise.all([
     paint("KeyQ", "#111111"),
-    page.readCustomLighting(),
+    page.lighting.readCustomLighting(),
     paint("KeyW", "#222222"),
     paint("KeyQ", "#333333"),
-    page.chooseLighting({ mode: 8 }),
+    page.lighting.chooseLighting({ mode: 8 }),
   ]);
   expect([stored(0).KeyQ, stored(0).KeyW, shown("KeyQ"), shown("KeyW"), effect()]).toEqual([
     "#333333",
@@ -143,7 +143,7 @@ test("what is painted and chosen in a row arrives in that order, also while the 
 test("an effect chosen for selected keys lights those that are dark and keeps the colours of the others", async () => {
   const { dom, page, select, stored, effect } = await openLighting();
   select("KeyQ");
-  await page.clearSelectedKeyLighting();
+  await page.lighting.clearSelectedKeyLighting();
   const { KeyW } = stored(0);
   select("KeyQ", "KeyW");
   dom.lightModes.querySelector<HTMLElement>('[data-value="8"]')?.click();
@@ -161,14 +161,14 @@ test("sliders and switches reach the keyboard and leave the keys' colours alone"
   dom.lightBrightness.value = "1";
   dom.lightBrightness.dispatchEvent(new Event("input"));
   // The keyboard is read before it has the new value.
-  page.ingestLighting({ ...state.lighting, brightness: 3 });
+  page.lighting.ingestLighting({ ...state.lighting, brightness: 3 });
   await expect
     .poll(() => (keyboard.memory() as Memory).lighting)
     .toMatchObject({ brightness: 1, effect: 2, foreground: [255, 90, 31] });
   expect(stored(0)).toEqual(before);
-  page.clearSelection();
+  page.selection.clearSelection();
   dom.lightingPower.click();
   await expect.poll(() => (keyboard.memory() as Memory).lighting.on).toBe(false);
-  await page.hydrateFromDevice();
+  await page.readIn.hydrateFromDevice();
   expect([dom.lightingPower.checked, dom.lightBrightness.value]).toEqual([false, "1"]);
 });

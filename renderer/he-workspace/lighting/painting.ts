@@ -47,12 +47,12 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
     for (const [index, color] of former) {
       if (!isLeft(index)) continue;
       former.delete(index);
-      if (isCurrent(preview)) page.updateKeyPaint(index, color);
+      if (isCurrent(preview)) page.lighting.updateKeyPaint(index, color);
     }
     if (former.size > 0) return;
     preview = null;
     dom.foregroundColor.value = hexFromColor(state.lighting.foregroundColor);
-    page.syncRiloLighting();
+    page.view.syncRiloLighting();
   }
 
   async function paint(
@@ -61,16 +61,20 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
     foreground: string,
   ): Promise<void> {
     giveBack(() => true);
-    page.setActiveLightingState({
+    page.lighting.setActiveLightingState({
       mode: CUSTOM_LIGHT_MODE,
       fullColor: 0,
       foregroundColor: colorFromHex(foreground),
     });
-    for (const [index, color] of colors) page.updateKeyPaint(index, color);
-    page.renderLightingControls();
-    page.renderAxisBars();
-    page.renderLightingPalette();
-    await page.writeKeyColors(label, [...colors.keys()], page.sdkLightPayload(state.lighting));
+    for (const [index, color] of colors) page.lighting.updateKeyPaint(index, color);
+    page.lighting.renderLightingControls();
+    page.sidePanel.renderAxisBars();
+    page.lighting.renderLightingPalette();
+    await page.lighting.writeKeyColors(
+      label,
+      [...colors.keys()],
+      page.lighting.sdkLightPayload(state.lighting),
+    );
   }
 
   async function applyKeyLighting(
@@ -78,7 +82,7 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
     color: string,
     label = "Key lighting",
   ): Promise<void> {
-    if (keys.length === 0) page.log(`${label} skipped`, "Select a key first.");
+    if (keys.length === 0) page.core.log(`${label} skipped`, "Select a key first.");
     else await paint(label, new Map(keys.map(({ index }) => [index, color.toLowerCase()])), color);
   }
 
@@ -97,12 +101,12 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
     if (!preview || !isCurrent(preview)) preview = { colors, layout, former: new Map() };
     for (const { index } of keys) {
       if (!preview.former.has(index)) preview.former.set(index, colors.get(index));
-      page.updateKeyPaint(index, color);
+      page.lighting.updateKeyPaint(index, color);
     }
     // Only there: the effect keeps its own colour, since other settings of it may be written meanwhile.
     dom.foregroundColor.value = color;
-    page.renderLightingPalette();
-    page.syncRiloLighting();
+    page.lighting.renderLightingPalette();
+    page.view.syncRiloLighting();
   }
 
   return {
@@ -127,10 +131,10 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
       const indexes = selectedKeys().map(({ index }) => index);
       if (indexes.length === 0) return;
       giveBack(() => true);
-      for (const index of indexes) page.updateKeyPaint(index, undefined);
-      page.renderLightingPalette();
-      page.syncRiloLighting();
-      await page.writeKeyColors("Key lighting clear", indexes);
+      for (const index of indexes) page.lighting.updateKeyPaint(index, undefined);
+      page.lighting.renderLightingPalette();
+      page.view.syncRiloLighting();
+      await page.lighting.writeKeyColors("Key lighting clear", indexes);
     },
 
     adjustForeground() {
@@ -140,8 +144,8 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
         previewSelectedKeyLighting(color);
         applySoon(keys, color);
       } else {
-        page.setActiveLightingState({ foregroundColor: colorFromHex(color) });
-        page.adjustLighting();
+        page.lighting.setActiveLightingState({ foregroundColor: colorFromHex(color) });
+        page.lighting.adjustLighting();
       }
     },
 

@@ -24,7 +24,7 @@ export function createLightingPalette({ state, dom, page }: Studio): LightingPal
 
   return {
     renderLightingPalette() {
-      page.settleLightingPreview();
+      page.lighting.settleLightingPreview();
       const keys = state.activeTab === "lighting" ? lightingTargetKeys(state) : [];
       const [first, ...others] = keys;
       palette.hidden = !first;
@@ -32,8 +32,8 @@ export function createLightingPalette({ state, dom, page }: Studio): LightingPal
       const several = others.length > 0;
       setText(part("[data-lighting-keys]"), several ? `${keys.length} keys` : first.name || first.code);
       setText(part('[data-lighting-action="apply"]'), several ? "Apply keys" : "Apply key");
-      showPaletteColor(palette, KEY_LIGHT_SWATCHES, page.selectedLightingColor(keys));
-      page.schedulePalettePosition();
+      showPaletteColor(palette, KEY_LIGHT_SWATCHES, page.lighting.selectedLightingColor(keys));
+      page.canvas.schedulePalettePosition();
     },
   };
 }

@@ -62,7 +62,7 @@ export function createLightingPanel({ state, dom, page }: Studio): LightingPanel
       dom.fullColorToggle.checked = fullColor === 1;
       dom.foregroundColor.value = normalizeColorHex(foregroundColor);
       dom.backgroundColor.value = normalizeColorHex(backgroundColor);
-      page.syncRiloLighting();
+      page.view.syncRiloLighting();
     },
 
     renderLightingLayerControls: () => mark(dom.lightingLayerGroup, "lightLayer", state.customLightLayer),
@@ -73,7 +73,7 @@ export function createLightingPanel({ state, dom, page }: Studio): LightingPanel
       const preset = LIGHTING_PRESETS.find((each) => each.label === label);
       if (!preset) return;
       const keys = preset.codes.flatMap((code) => state.layout?.keys.find((key) => key.code === code) ?? []);
-      await page.applyKeyLighting(keys, preset.color, `${label} lighting`);
+      await page.lighting.applyKeyLighting(keys, preset.color, `${label} lighting`);
     },
   };
 }

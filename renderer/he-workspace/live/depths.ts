@@ -33,7 +33,7 @@ export function createLiveDepths(studio: Studio): LiveDepths {
     const moved = new Set([...sampled, ...releaseStaleKeys(now)]);
     sampled.clear();
     for (const index of moved) showKey(index);
-    if (moved.size > 0) page.showTriggerDepth();
+    if (moved.size > 0) page.trigger.showTriggerDepth();
     if (liveDepthTimes.size > 0) watch();
   }
 
@@ -43,14 +43,14 @@ export function createLiveDepths(studio: Studio): LiveDepths {
   }
 
   function releaseStaleKeys(now: number): number[] {
-    const fall = Math.max(1, page.triggerRaw(LIVE_DEPTH_DECAY_MM));
+    const fall = Math.max(1, page.trigger.triggerRaw(LIVE_DEPTH_DECAY_MM));
     const stale = [...liveDepthTimes].filter(([, time]) => now - time > STALE_MS).map(([index]) => index);
     for (const index of stale) setDepth(index, depthForKey(index) - fall);
     return stale;
   }
 
   function setDepth(index: number, depth: number): void {
-    liveDepths.set(index, Math.min(depth, page.getTravelMax()));
+    liveDepths.set(index, Math.min(depth, page.trigger.getTravelMax()));
     if (depth > 0) return;
     // A key at rest needs no watching.
     liveDepths.delete(index);
@@ -59,12 +59,12 @@ export function createLiveDepths(studio: Studio): LiveDepths {
 
   function showKey(index: number): void {
     const depth = depthForKey(index);
-    const max = page.getTravelMax();
+    const max = page.trigger.getTravelMax();
     state.riloViewer?.setKeyDepth(index, depth, max);
     const cap = state.keyButtonCache.get(index);
     cap?.style.setProperty("--press", `${(depth / max) * 100}%`);
     cap?.classList.toggle("is-depth-active", depth > 0);
-    cap?.classList.toggle("is-actuated", isActuated(state, depth, page.triggerThresholds(index)));
+    cap?.classList.toggle("is-actuated", isActuated(state, depth, page.trigger.triggerThresholds(index)));
     showDepthBar(studio, index);
     if (isFixedFnIndex(state, index)) setPhysicalFnPressed(depth >= Number(dom.triggerTravel.value));
   }
@@ -86,7 +86,7 @@ export function createLiveDepths(studio: Studio): LiveDepths {
       sampled.clear();
       state.riloViewer?.clearDepths();
       setPhysicalFnPressed(false);
-      if (!nothingShown) page.renderKeyboard();
+      if (!nothingShown) page.heWorkspace.renderKeyboard();
     },
   };
 }

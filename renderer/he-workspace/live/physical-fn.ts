@@ -8,6 +8,6 @@ export function createPhysicalFn({ state, page }: Studio): (pressed: boolean) =>
     if (pressed === (layerBefore !== null)) return;
     const layer = layerBefore ?? "fn";
     layerBefore = pressed ? state.layer : null;
-    page.setLayer(layer);
+    page.selection.setLayer(layer);
   };
 }

@@ -4,7 +4,7 @@ import type { Studio } from "../../studio/core/page";
 /** Which key a sensor belongs to, as the connected firmware is wired; null for what is no key of the layout. */
 export function sensorReader({ state, page }: Studio): (slot: number) => number | null {
   const { layoutName } = state;
-  const firmware = page.connectedFirmwareAddressModel();
+  const firmware = page.identity.connectedFirmwareAddressModel();
   const keys = new Set(state.layout?.keys.map(({ index }) => index));
   return (slot) => {
     const index = layoutIndexForLiveAddress(layoutName, slot, firmware);

@@ -38,13 +38,14 @@ function setUp() {
   const depths: [index: number, depth: number][] = [];
   const studio = testStudio({
     page: {
-      hasDevice: () => studio.state.connected,
-      desktopBackgrounded: () => false,
-      connectedFirmwareAddressModel: () => "",
-      sdkExports: () => ({ Key: class {} }) as unknown as HeSdkModule,
-      clearLiveDepths: () => {},
-      takeLiveDepth: (...depth) => depths.push(depth),
-      log: () => {},
+      core: {
+        hasDevice: () => studio.state.connected,
+        sdkExports: () => ({ Key: class {} }) as unknown as HeSdkModule,
+        log: () => {},
+      },
+      background: { desktopBackgrounded: () => false },
+      identity: { connectedFirmwareAddressModel: () => "" },
+      live: { clearLiveDepths: () => {}, takeLiveDepth: (...depth) => depths.push(depth) },
     },
   });
   const { state } = studio;

@@ -31,7 +31,7 @@ export function createLiveStream(studio: Studio): LiveStream {
 
   function currentSession(): Session | null {
     const { manager } = state;
-    const device = page.hasDevice() && isHeSdkManager(manager) ? manager.hidDevice : null;
+    const device = page.core.hasDevice() && isHeSdkManager(manager) ? manager.hidDevice : null;
     if (!device || !isHeSdkManager(manager)) latest = null;
     else if (latest?.device !== device) latest = { device, manager, turns: new SerialQueue(), target: "" };
     return latest;
@@ -39,7 +39,8 @@ export function createLiveStream(studio: Studio): LiveStream {
 
   function isWanted(): boolean {
     // A firmware update takes any report for the keyboard's answer.
-    if (document.hidden || page.desktopBackgrounded() || page.firmware?.firmwareUpdateBusy()) return false;
+    if (document.hidden || page.background.desktopBackgrounded() || page.firmware?.firmwareUpdateBusy())
+      return false;
     // As a game controller, the keyboard needs its sensors for itself.
     return state.gamepadMode === "disabled";
   }
@@ -50,15 +51,19 @@ export function createLiveStream(studio: Studio): LiveStream {
     try {
       await session.manager.closeTriggerTest();
     } catch (error) {
-      if (session === currentSession()) page.log("Live depth stop failed", errorMessage(error));
+      if (session === currentSession()) page.core.log("Live depth stop failed", errorMessage(error));
     }
   }
 
   async function open(session: Session): Promise<void> {
     const sensors = (state.layout?.keys ?? [])
       .filter((key) => !isRotaryKnobKey(key))
-      .map((key) => toSdkKey(page.sdkExports(), key));
-    const keys = liveTestKeysForLayout(state.layoutName, sensors, page.connectedFirmwareAddressModel());
+      .map((key) => toSdkKey(page.core.sdkExports(), key));
+    const keys = liveTestKeysForLayout(
+      state.layoutName,
+      sensors,
+      page.identity.connectedFirmwareAddressModel(),
+    );
     const target = `${state.layoutName}:${keys.map(({ index }) => index).join()}`;
     if (session.target === target) return;
     await close(session);
@@ -67,13 +72,13 @@ export function createLiveStream(studio: Studio): LiveStream {
     try {
       await session.manager.openTriggerTest(keys, ({ row, col, travel }) => {
         const index = session === latest ? keyAt(row * COLUMNS + col) : null;
-        if (index !== null && Number.isFinite(travel)) page.takeLiveDepth(index, travel);
+        if (index !== null && Number.isFinite(travel)) page.live.takeLiveDepth(index, travel);
       });
       session.target = target;
-      page.clearLiveDepths();
-      page.log("Live depth ready", "Analog travel stream active.");
+      page.live.clearLiveDepths();
+      page.core.log("Live depth ready", "Analog travel stream active.");
     } catch (error) {
-      if (session === currentSession()) page.log("Live depth unavailable", errorMessage(error));
+      if (session === currentSession()) page.core.log("Live depth unavailable", errorMessage(error));
     }
   }
 
@@ -81,7 +86,7 @@ export function createLiveStream(studio: Studio): LiveStream {
     async syncLiveTriggerTest() {
       const session = currentSession();
       await session?.turns.run(() => (isWanted() ? open(session) : close(session)));
-      if (!session || !isWanted()) page.clearLiveDepths();
+      if (!session || !isWanted()) page.live.clearLiveDepths();
     },
 
     async stopLiveTriggerTest() {

@@ -59,18 +59,20 @@ export function createCalibration(studio: Studio): Calibration {
 
     async startCalibration() {
       setActive(true);
-      if (await page.writeHardware("Calibration start", (manager) => manager.startAllKey(follow))) return;
+      if (await page.core.writeHardware("Calibration start", (manager) => manager.startAllKey(follow)))
+        return;
       setActive(false);
       // It may have begun, and only its answer got lost.
-      if (page.hasDevice()) await page.writeHardware("Calibration stop", (manager) => manager.stopAllKey());
+      if (page.core.hasDevice())
+        await page.core.writeHardware("Calibration stop", (manager) => manager.stopAllKey());
     },
 
     async stopCalibration() {
-      if (!(await page.writeHardware("Calibration stop", (manager) => manager.stopAllKey()))) return;
+      if (!(await page.core.writeHardware("Calibration stop", (manager) => manager.stopAllKey()))) return;
       setActive(false);
       // It said what it needs before its keys were calibrated.
-      const info = await page.writeHardware("Device info", (manager) => manager.initInfo());
-      if (info) page.updateGameLockActivationFromInfo(info);
+      const info = await page.core.writeHardware("Device info", (manager) => manager.initInfo());
+      if (info) page.gameLock.updateGameLockActivationFromInfo(info);
       renderCalibrationStatus();
     },
   };

@@ -16,7 +16,7 @@ export interface Deadband {
 
 export function createDeadband(studio: Studio): Deadband {
   const { state, dom, page } = studio;
-  const allKeys = () => layoutTargetKeys(state).map((key) => toSdkKey(page.sdkExports(), key));
+  const allKeys = () => layoutTargetKeys(state).map((key) => toSdkKey(page.core.sdkExports(), key));
   /** Writes under way: what was read or reset before must not take their values off the sliders. */
   let unwritten = 0;
 
@@ -57,7 +57,9 @@ export function createDeadband(studio: Studio): Deadband {
     },
 
     async readDeadband() {
-      ingestDeadband(await page.writeHardware("Deadband read", (manager) => manager.readDeadBand(allKeys())));
+      ingestDeadband(
+        await page.core.writeHardware("Deadband read", (manager) => manager.readDeadBand(allKeys())),
+      );
     },
 
     async resetDeadband() {

@@ -12,12 +12,14 @@ function setUp(manager?: Partial<HeSdkManager>) {
   const saveActiveProfile = vi.fn();
   const studio = openTestPage({
     ranges: createRangeFields({ triggerUnitMm: () => 0.1 }),
-    sdkExports: () => ({ Key: class {} }) as unknown as HeSdkModule,
-    writeHardware: async (_label, task) => (manager ? task(manager as HeSdkManager) : null),
-    inDeviceTurn: async (task) => task(manager as HeSdkManager),
-    renderAxisBars: () => {},
-    hasDevice: () => Boolean(manager),
     profiles: { saveActiveProfile } as never,
+    core: {
+      sdkExports: () => ({ Key: class {} }) as unknown as HeSdkModule,
+      writeHardware: async (_label, task) => (manager ? task(manager as HeSdkManager) : null),
+      hasDevice: () => Boolean(manager),
+    },
+    keymap: { inDeviceTurn: async (task) => task(manager as HeSdkManager) },
+    sidePanel: { renderAxisBars: () => {} },
   });
   studio.state.activeTab = "performance";
   studio.state.layout = { keys: [0, 1, 2].map((index) => ({ index, code: `Key${index}` })) } as never;

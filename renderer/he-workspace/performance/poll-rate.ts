@@ -20,7 +20,9 @@ export function createPollRate(studio: Studio): PollRate {
   function renderPerformanceControls(): void {
     const labels = POLL_RATES.map((rate) => `${rate}K`);
     const chosen = POLL_RATES.indexOf(state.pollRate);
-    showSegments(dom.pollRateGroup, labels, chosen, (place) => page.setPollRate(POLL_RATES[place] ?? 1));
+    showSegments(dom.pollRateGroup, labels, chosen, (place) =>
+      page.performance.setPollRate(POLL_RATES[place] ?? 1),
+    );
   }
 
   return {
@@ -33,7 +35,7 @@ export function createPollRate(studio: Studio): PollRate {
     async setPollRate(rate) {
       state.pollRate = rate;
       renderPerformanceControls();
-      page.renderAxisBars();
+      page.sidePanel.renderAxisBars();
       unwritten += 1;
       await writeRepeatable(studio, "Polling rate", (manager) => manager.setPollRate(rate));
       unwritten -= 1;

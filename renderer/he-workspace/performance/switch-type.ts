@@ -49,7 +49,7 @@ export function createSwitchTypes({ state, dom, page }: Studio): SwitchTypes {
     renderAxisControls,
 
     async readAxisData() {
-      ingestSwitchTypes(await page.writeHardware("Switch list read", readSwitchTypes));
+      ingestSwitchTypes(await page.core.writeHardware("Switch list read", readSwitchTypes));
       renderAxisControls();
     },
 
@@ -57,10 +57,10 @@ export function createSwitchTypes({ state, dom, page }: Studio): SwitchTypes {
       const type = Number(select?.value) || 0;
       const entries = getSelectedKeys(state).map(({ index }) => ({ index, switch: type }));
       if (entries.length === 0) {
-        page.log("Switch axis skipped", "Select one or more keys.");
+        page.core.log("Switch axis skipped", "Select one or more keys.");
         return;
       }
-      const answer = await page.writeHardware("Switch axis", (manager) => manager.setKeyAxis(entries));
+      const answer = await page.core.writeHardware("Switch axis", (manager) => manager.setKeyAxis(entries));
       if (!answer) return;
       state.keyAxis = keysAfterWrite(state.keyAxis, entries, answer);
       page.profiles?.saveActiveProfile();

@@ -15,7 +15,11 @@ const renderKeyboard = vi.fn();
 const selectedCount = { textContent: "" } as HTMLElement;
 const studio = testStudio({
   dom: { selectedCount },
-  page: { log, renderKeyboard, syncAdvancedControlsFromSelection: () => {} },
+  page: {
+    core: { log },
+    heWorkspace: { renderKeyboard },
+    advanced: { syncAdvancedControlsFromSelection: () => {} },
+  },
 });
 const { state } = studio;
 const keys = createKeySelection(studio);

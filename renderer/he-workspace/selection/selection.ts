@@ -36,8 +36,8 @@ export function createKeySelection({ state, dom, page }: Studio): KeySelection {
   }
 
   function redraw(): void {
-    page.syncAdvancedControlsFromSelection();
-    page.renderKeyboard();
+    page.advanced.syncAdvancedControlsFromSelection();
+    page.heWorkspace.renderKeyboard();
   }
 
   function previewSelection(): void {
@@ -58,7 +58,7 @@ export function createKeySelection({ state, dom, page }: Studio): KeySelection {
     clearSelection,
 
     closeKeyPalette() {
-      page.focusSelectedKey();
+      page.keymap.focusSelectedKey();
       clearSelection();
     },
 
@@ -67,7 +67,7 @@ export function createKeySelection({ state, dom, page }: Studio): KeySelection {
     selectKey(index, additive) {
       if (!isTarget(index)) {
         if (!additive) clearSelection();
-        page.log("Key unavailable", keymapUnavailableMessage(state, layoutKeyByIndex(state, index)));
+        page.core.log("Key unavailable", keymapUnavailableMessage(state, layoutKeyByIndex(state, index)));
         return;
       }
       const { selected, selectionAnchorIndex: anchor } = state;

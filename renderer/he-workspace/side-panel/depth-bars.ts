@@ -6,7 +6,7 @@ import { showMeter } from "../trigger/meter";
 /** Live depth of some keys against their set points, on the bars that stand there already and on new ones. */
 export function depthBars(studio: Studio, present: readonly HTMLButtonElement[]): HTMLButtonElement[] {
   const { state, page } = studio;
-  return page.triggerDisplayKeys().map(({ index, name, code }, place) => {
+  return page.trigger.triggerDisplayKeys().map(({ index, name, code }, place) => {
     const bar = present[place] ?? depthBar();
     bar.dataset.index = String(index);
     bar.classList.toggle("is-selected", state.selected.has(index));
@@ -32,9 +32,9 @@ function depthBar(): HTMLButtonElement {
 export function showDepthBar({ state, page }: Studio, index: number): void {
   const bar = state.axisButtonCache.get(index);
   if (!bar) return;
-  const depth = page.depthForKey(index);
-  const points = page.triggerThresholds(index);
+  const depth = page.live.depthForKey(index);
+  const points = page.trigger.triggerThresholds(index);
   bar.classList.toggle("is-actuated", depth >= points.actuation);
   showMeter(bar, depth, points);
-  setText(bar.querySelector(".axis-key-value"), page.triggerMmText(depth));
+  setText(bar.querySelector(".axis-key-value"), page.trigger.triggerMmText(depth));
 }

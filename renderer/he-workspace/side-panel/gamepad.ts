@@ -37,7 +37,7 @@ export function gamepadStrip({ state, page }: Studio): ShortcutStrip {
   };
   const read: Shortcut = {
     label: "Read",
-    disabled: disabled || !page.hasDevice(),
+    disabled: disabled || !page.core.hasDevice(),
     run: () => gamepad?.readGamepadMappings(),
   };
   return {

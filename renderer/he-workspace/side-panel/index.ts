@@ -36,7 +36,7 @@ export function createSidePanel(studio: Studio): SidePanel {
     button.disabled = disabled;
     button.append(span("", label));
     button.addEventListener("click", () =>
-      feedback ? page.runButtonFeedback(button, run, renderAxisBars) : attempt(run),
+      feedback ? page.core.runButtonFeedback(button, run, renderAxisBars) : attempt(run),
     );
     return button;
   }
@@ -45,7 +45,7 @@ export function createSidePanel(studio: Studio): SidePanel {
     try {
       await run();
     } catch (error) {
-      page.log("Action failed", errorMessage(error));
+      page.core.log("Action failed", errorMessage(error));
     }
   }
 

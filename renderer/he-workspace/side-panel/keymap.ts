@@ -15,14 +15,14 @@ const KEYMAP_SHORTCUTS = [
 
 export function keymapStrip({ state, page }: Studio): ShortcutStrip {
   function restoreFactoryKey(): unknown {
-    if (getSelectedKeys(state).length > 0) return page.resetKeyMapping();
-    return page.log("Default shortcut", "Select a key first.");
+    if (getSelectedKeys(state).length > 0) return page.keymap.resetKeyMapping();
+    return page.core.log("Default shortcut", "Select a key first.");
   }
 
   function remapTo(code: string): unknown {
     const action = remapKeyByCode(state, code);
-    if (!action || !page.stageRemapForSelection(action, "Remap shortcut")) return;
-    return page.applyKeyMapping();
+    if (!action || !page.keymap.stageRemapForSelection(action, "Remap shortcut")) return;
+    return page.keymap.applyKeyMapping();
   }
 
   return {

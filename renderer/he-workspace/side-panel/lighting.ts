@@ -22,10 +22,10 @@ export function lightingStrip({ state, dom, page }: Studio): ShortcutStrip {
         const foregroundColor = colorFromHex(color);
         state.lighting = { ...state.lighting, mode: effect, fullColor: 0, foregroundColor };
         dom.foregroundColor.value = color;
-        page.renderLightingControls();
-        page.renderAxisBars();
-        await page.applyLighting(color);
-        page.log("Lighting shortcut", label);
+        page.lighting.renderLightingControls();
+        page.sidePanel.renderAxisBars();
+        await page.lighting.applyLighting(color);
+        page.core.log("Lighting shortcut", label);
       },
     })),
   };

@@ -12,23 +12,23 @@ export function performanceStrip({ state, dom, page }: Studio): ShortcutStrip {
     ...shortcut,
     async run() {
       await shortcut.run();
-      page.renderAxisBars();
+      page.sidePanel.renderAxisBars();
     },
   });
   const shortcuts: Shortcut[] = [
     ...POLL_RATES.map(({ label, rate }) => ({
       label,
       active: state.pollRate === rate,
-      run: () => page.setPollRate(rate),
+      run: () => page.performance.setPollRate(rate),
     })),
     {
       label: "Zero deadband",
       run() {
         for (const slider of [dom.deadbandTop, dom.deadbandBottom]) page.ranges.setRangeValue(slider, 0);
-        return page.applyDeadband();
+        return page.performance.applyDeadband();
       },
     },
-    { label: "Read", run: () => page.readDevice() },
+    { label: "Read", run: () => page.readIn.readDevice() },
   ];
   return {
     title: "Performance shortcuts",

@@ -13,19 +13,19 @@ export function socdStrip({ state, dom, page }: Studio): ShortcutStrip {
   const { socdPower } = state;
   const setPower = (enabled: boolean) => {
     dom.socdPowerToggle.checked = enabled;
-    return page.applySocdPower(enabled, QUIET);
+    return page.socd.applySocdPower(enabled, QUIET);
   };
   const shortcuts: Shortcut[] = [
-    { label: "Read", run: () => page.readSocd() },
+    { label: "Read", run: () => page.socd.readSocd() },
     { label: "Enable", active: socdPower, run: () => setPower(true) },
     { label: "Disable", active: !socdPower, run: () => setPower(false) },
-    { label: "Clear", run: () => page.clearSocd(QUIET) },
+    { label: "Clear", run: () => page.socd.clearSocd(QUIET) },
     ...PAIRS.map(({ label, rule }) => ({
       label,
       run() {
-        page.stageSocdRule(rule);
+        page.socd.stageSocdRule(rule);
         dom.socdPowerToggle.checked = true;
-        return page.applySocd(QUIET);
+        return page.socd.applySocd(QUIET);
       },
     })),
   ];

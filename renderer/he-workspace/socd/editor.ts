@@ -73,7 +73,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
   }
 
   function disable(button: HTMLButtonElement, disabled: boolean): void {
-    if (!page.buttonFeedbackActive(button)) button.disabled = disabled;
+    if (!page.core.buttonFeedbackActive(button)) button.disabled = disabled;
   }
 
   /** What can be done, and what is said about it. */
@@ -99,7 +99,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     renderSocdModes();
     disable(dom.applySocdButton, !view.canSave);
     disable(dom.newSocdButton, !view.canAdd);
-    if (!page.buttonFeedbackActive(dom.applySocdButton)) setText(dom.applySocdButton, view.action);
+    if (!page.core.buttonFeedbackActive(dom.applySocdButton)) setText(dom.applySocdButton, view.action);
     setText(dom.socdSlotCount, view.count);
     setText(dom.socdEditorEyebrow, view.eyebrow);
     setText(dom.socdEditorTitle, view.title);
@@ -119,12 +119,12 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     if (!started && saved) show(saved);
     slots.show(state.socdList.slice(0, capacity()), started ? editorSlot() : null);
     showEditor();
-    page.renderKeyMarks();
+    page.heWorkspace.renderKeyMarks();
   }
 
   function edit(): void {
     started = true;
-    page.clearButtonFeedback(dom.applySocdButton);
+    page.core.clearButtonFeedback(dom.applySocdButton);
     renderSocdSummary();
   }
 
@@ -153,7 +153,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     setKeySelectValue(page, dom.socdKey2, key2);
     state.socdMode = mode;
     edit();
-    page.log("SOCD staged", `${dom.socdKey1.value} / ${dom.socdKey2.value}`);
+    page.core.log("SOCD staged", `${dom.socdKey1.value} / ${dom.socdKey2.value}`);
   }
 
   return {
@@ -168,7 +168,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     startNewSocdRule() {
       const slot = availableSocdIndex(state.socdList, capacity());
       if (slot === null) {
-        page.log("SOCD slots full", `All ${capacity()} slots are in use.`);
+        page.core.log("SOCD slots full", `All ${capacity()} slots are in use.`);
         return false;
       }
       stageSocdRule({ slot, mode: 0 });

@@ -33,8 +33,8 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
     refusal: () => string,
     { renderShortcuts = true }: SocdOptions = {},
   ): Promise<boolean> {
-    const done = await page.writeHardware(label, () =>
-      page.inDeviceTurn(async (manager) => {
+    const done = await page.core.writeHardware(label, () =>
+      page.keymap.inDeviceTurn(async (manager) => {
         const failure = await write(manager).then(() => null, errorMessage);
         // A lost answer would leave the page with what was there before.
         const memory = await readSocdMemory(manager).catch(() => readSocdMemory(manager));
@@ -44,8 +44,8 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
         return true;
       }),
     );
-    page.renderSocdSummary();
-    if (renderShortcuts) page.renderAxisBars();
+    page.socd.renderSocdSummary();
+    if (renderShortcuts) page.sidePanel.renderAxisBars();
     if (done) page.profiles?.saveActiveProfile();
     return done ?? false;
   }
@@ -56,10 +56,12 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
 
   return {
     async readSocd() {
-      const memory = await page.writeHardware("SOCD read", () => page.inDeviceTurn(readSocdMemory));
+      const memory = await page.core.writeHardware("SOCD read", () =>
+        page.keymap.inDeviceTurn(readSocdMemory),
+      );
       if (!memory) return false;
       Object.assign(state, memory);
-      page.reloadSocdEditor();
+      page.socd.reloadSocdEditor();
       return true;
     },
 
@@ -74,10 +76,10 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
       ),
 
     async applySocd(options) {
-      const { rule, refusal } = page.socdDraft();
+      const { rule, refusal } = page.socd.socdDraft();
       if (!rule) {
-        page.log("SOCD skipped", refusal);
-        page.renderSocdSummary();
+        page.core.log("SOCD skipped", refusal);
+        page.socd.renderSocdSummary();
         return false;
       }
       const power = dom.socdPowerToggle.checked;
@@ -97,16 +99,16 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
     },
 
     async readSocdSlot(index) {
-      const read = await page.writeHardware("SOCD slot read", () =>
-        page.inDeviceTurn(async (manager) => ({
+      const read = await page.core.writeHardware("SOCD slot read", () =>
+        page.keymap.inDeviceTurn(async (manager) => ({
           rule: normalizeSocdRule(await manager.getSocdByIndex(index)),
         })),
       );
       if (!read) return false;
       const others = state.socdList.filter((rule) => rule.index !== index);
       state.socdList = normalizeSocdList([...others, read.rule]);
-      if (read.rule) page.selectSocdRule(index);
-      else page.leaveSocdSlot(index);
+      if (read.rule) page.socd.selectSocdRule(index);
+      else page.socd.leaveSocdSlot(index);
       return read.rule !== null;
     },
 
@@ -122,7 +124,7 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
         },
         () => (ruleAt(index) ? `SOCD slot #${index} was still present after deletion.` : ""),
       );
-      if (deleted) page.leaveSocdSlot(index);
+      if (deleted) page.socd.leaveSocdSlot(index);
       return deleted;
     },
 
@@ -139,7 +141,7 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
             : "",
         options,
       );
-      if (cleared) page.leaveSocdSlot();
+      if (cleared) page.socd.leaveSocdSlot();
       return cleared;
     },
   };

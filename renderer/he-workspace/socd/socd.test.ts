@@ -5,6 +5,7 @@ import { OV75_RILO_LAYOUT } from "../../registry";
 import type { ProfileController } from "../../studio/core/controllers";
 import type { StudioDom } from "../../studio/core/dom";
 import type { SocdRule } from "../../studio/core/state/he-settings";
+import { addParts } from "../../studio/core/test-studio";
 import { openKeymapDesk } from "../keymap/test/keyboard";
 import { socdEditorView } from "./editor-view";
 import { createSocdRules } from "./rules";
@@ -27,16 +28,14 @@ async function openSocdDesk(...saved: SocdRule[]) {
   const { state, dom, page, keyboard } = desk;
   const saveActiveProfile = vi.fn();
   Object.assign(dom, { socdPowerToggle: { checked: true } } as Partial<StudioDom>);
-  Object.assign(page, {
-    renderSocdSummary: vi.fn(),
-    renderAxisBars: vi.fn(),
-    leaveSocdSlot: vi.fn(),
+  addParts(page, {
+    socd: { renderSocdSummary: vi.fn(), leaveSocdSlot: vi.fn(), ...createSocdRules(desk) },
+    sidePanel: { renderAxisBars: vi.fn() },
     profiles: { saveActiveProfile } as Partial<ProfileController>,
-    ...createSocdRules(desk),
   });
   const save = (rule: SocdRule) => {
-    page.socdDraft = () => ({ rule, refusal: "" });
-    return page.applySocd();
+    page.socd.socdDraft = () => ({ rule, refusal: "" });
+    return page.socd.applySocd();
   };
   for (const rule of saved) await save(rule);
   desk.logged.length = 0;
@@ -51,7 +50,7 @@ async function openSocdDesk(...saved: SocdRule[]) {
 
 test("quick changes of several slots all arrive, and none takes another one back", async () => {
   const { page, state, save, stored, keyboard, saveActiveProfile } = await openSocdDesk(AD);
-  const changes = [save(WS), page.deleteSocd(0), save(SLASHES), save({ ...WS, model: 1 })];
+  const changes = [save(WS), page.socd.deleteSocd(0), save(SLASHES), save({ ...WS, model: 1 })];
   expect(await Promise.all(changes)).toEqual([true, true, true, true]);
   expect(stored()).toEqual({
     on: true,
@@ -63,7 +62,7 @@ test("quick changes of several slots all arrive, and none takes another one back
   expect(state.socdList).toEqual([{ ...WS, model: 1 }, SLASHES]);
   expect(saveActiveProfile).toHaveBeenCalledTimes(4);
   expect(keyboard.violations()).toEqual([]);
-  expect(await page.clearSocd()).toBe(true);
+  expect(await page.socd.clearSocd()).toBe(true);
   expect(stored()).toEqual({ on: false, rules: [] });
 });
 
@@ -74,7 +73,11 @@ describe("rules that can't be read are never written over", () => {
   ])("the keyboard gives %s", async (_case, answer) => {
     const { page, state, manager, save, stored, logged, saveActiveProfile } = await openSocdDesk(AD, WS);
     const before = stored();
-    const changes = { save: () => save(SLASHES), delete: () => page.deleteSocd(0), read: page.readSocd };
+    const changes = {
+      save: () => save(SLASHES),
+      delete: () => page.socd.deleteSocd(0),
+      read: page.socd.readSocd,
+    };
     for (const change of Object.values(changes)) {
       vi.spyOn(manager, "initSocdData").mockResolvedValue(answer as never);
       expect(await change()).toBe(false);
@@ -99,9 +102,9 @@ test.each([
     const { page, state, save, keyboard, logged, saveActiveProfile } = await openSocdDesk(AD);
     const changes: Record<string, () => Promise<boolean>> = {
       SOCD: () => save(SLASHES),
-      "SOCD delete": () => page.deleteSocd(0),
-      "SOCD disabled": () => page.applySocdPower(false),
-      "SOCD clear": () => page.clearSocd(),
+      "SOCD delete": () => page.socd.deleteSocd(0),
+      "SOCD disabled": () => page.socd.applySocdPower(false),
+      "SOCD clear": () => page.socd.clearSocd(),
     };
     keyboard.fail("ignore-write", { after, times: 2 });
     expect(await changes[label]?.()).toBe(false);

@@ -12,7 +12,9 @@ export interface TriggerControls {
   readonly distance: HTMLInputElement;
 }
 
-type Page = Pick<PageFunctions, "ranges" | "triggerRaw">;
+type Page = Pick<PageFunctions, "ranges"> & {
+  readonly trigger: Pick<PageFunctions["trigger"], "triggerRaw">;
+};
 
 /** Only Dual RT lets go at a distance that the person sets. */
 export function hasSeparateThreshold({ mode, mixed }: StagedTrigger): boolean {
@@ -32,8 +34,8 @@ export function showTriggerControls(
     const { travelMm, resetMm } = preset.dataset;
     const isStaged =
       mode === TRIGGER_MODE_RAPID_DUAL &&
-      travel === page.triggerRaw(Number(travelMm)) &&
-      interval1 === page.triggerRaw(Number(resetMm));
+      travel === page.trigger.triggerRaw(Number(travelMm)) &&
+      interval1 === page.trigger.triggerRaw(Number(resetMm));
     preset.classList.toggle("is-active", isStaged && mixed.size === 0);
   }
 

@@ -86,7 +86,8 @@ export function createTriggerTuning(studio: Studio): TriggerTuning {
     stagedTriggerSettings: draft.settingsFor,
     triggerThresholds: (index) => setPoints(scale.getTravelMax(), draft.settingsFor(index)),
 
-    triggerDisplayKeys: () => triggerDisplayKeys(layoutTargetKeys(state), draft.keys(), page.depthForKey),
+    triggerDisplayKeys: () =>
+      triggerDisplayKeys(layoutTargetKeys(state), draft.keys(), page.live.depthForKey),
 
     clearTriggerDraft: draft.clear,
     updateTriggerReadout,

@@ -34,12 +34,12 @@ export function createTriggerPalette({ dom, page }: Studio, draft: TriggerDraft)
   function showDepth(): void {
     const [key] = draft.keys();
     if (palette.hidden || !key) return;
-    const depth = page.depthForKey(key.index);
-    const points = page.triggerThresholds(key.index);
+    const depth = page.live.depthForKey(key.index);
+    const points = page.trigger.triggerThresholds(key.index);
     const state = keyState(depth, points);
     showMeter(palette, depth, points);
     showKeyState(stateLabel, state);
-    setText(live, `${page.triggerMmText(depth)} mm`);
+    setText(live, `${page.trigger.triggerMmText(depth)} mm`);
     body.classList.toggle("is-actuated", state === "active");
   }
 
@@ -50,12 +50,12 @@ export function createTriggerPalette({ dom, page }: Studio, draft: TriggerDraft)
       const [first, ...others] = draft.keys();
       const key = others.length === 0 ? first : undefined;
       palette.hidden = !key;
-      if (key && key !== shown) page.schedulePalettePosition();
+      if (key && key !== shown) page.canvas.schedulePalettePosition();
       shown = key;
       if (!key) return;
 
       const staged = draft.staged();
-      const { actuation, rapid } = triggerReadings(staged, page.triggerMmText);
+      const { actuation, rapid } = triggerReadings(staged, page.trigger.triggerMmText);
       const separate = hasSeparateThreshold(staged);
       palette.classList.toggle("has-separate-rt-threshold", separate);
       setText(part("[data-trigger-key]"), key.name || key.code);

@@ -40,19 +40,19 @@ export function createTriggerPanel({ state, dom, page }: Studio, draft: TriggerD
     const selected = draft.keys().map(({ index }) => index);
     const watched = selected.length > 0 ? selected : [...state.liveDepths.keys()];
     return watched.reduce(
-      (best, index) => (page.depthForKey(index) > page.depthForKey(best) ? index : best),
+      (best, index) => (page.live.depthForKey(index) > page.live.depthForKey(best) ? index : best),
       watched[0] ?? NO_KEY,
     );
   }
 
   function showDepth(): void {
     const index = deepest();
-    const depth = page.depthForKey(index);
-    const points = page.triggerThresholds(index);
+    const depth = page.live.depthForKey(index);
+    const points = page.trigger.triggerThresholds(index);
     showMeter(dom.triggerVisual, depth, points);
     // Its unit is an element of its own.
     const figures = dom.liveDepthValue.firstChild;
-    if (figures) figures.nodeValue = `${page.triggerMmText(depth)} `;
+    if (figures) figures.nodeValue = `${page.trigger.triggerMmText(depth)} `;
     const isPreview = !state.connected && draft.keys().length === 0;
     showKeyState(dom.triggerStateLabel, isPreview ? "preview" : keyState(depth, points));
   }
@@ -74,7 +74,7 @@ export function createTriggerPanel({ state, dom, page }: Studio, draft: TriggerD
       }
 
       const { label, name } = subject();
-      const { actuation, rapid, line } = triggerReadings(staged, page.triggerMmText);
+      const { actuation, rapid, line } = triggerReadings(staged, page.trigger.triggerMmText);
       setText(dom.triggerSelectedLabel, label);
       setText(dom.triggerKeyName, name);
       setText(dom.triggerTravelValue, actuation);

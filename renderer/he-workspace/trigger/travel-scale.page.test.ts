@@ -10,7 +10,7 @@ beforeEach(() => localStorage.clear());
 
 function setUp() {
   const studio = openTestPage({
-    hasDevice: () => studio.state.connected,
+    core: { hasDevice: () => studio.state.connected },
     ranges: createRangeFields({ triggerUnitMm: () => scale.triggerUnitMm() }),
   });
   const { state, dom } = studio;

@@ -101,7 +101,7 @@ export function createTravelScale({ state, dom, page }: Studio): TravelScale {
     },
 
     applyTriggerScaleForLayout(modelKey) {
-      const device = page.hasDevice() ? state.manager?.hidDevice : null;
+      const device = page.core.hasDevice() ? state.manager?.hidDevice : null;
       const own = told?.device === device ? told : null;
       apply(own ?? { unitMm: expectedTriggerUnitMm(modelKey), maxTravel: 0 });
     },

@@ -6,11 +6,13 @@ test("what is read or reset before a change has arrived doesn't take it off the 
   const saved: unknown[] = [];
   const writes: (() => void)[] = [];
   const { state, dom, page } = openTestPage({
-    hasDevice: () => true,
-    sdkExports: () => ({ Key: class {} }) as unknown as HeSdkModule,
-    writeHardware: (_label, task) =>
-      new Promise((resolve) => writes.push(() => resolve(task({} as HeSdkManager)))),
-    inDeviceTurn: async (task) => task({ setTrigger, setPollRate, resetTrigger } as never),
+    core: {
+      hasDevice: () => true,
+      sdkExports: () => ({ Key: class {} }) as unknown as HeSdkModule,
+      writeHardware: (_label, task) =>
+        new Promise((resolve) => writes.push(() => resolve(task({} as HeSdkManager)))),
+    },
+    keymap: { inDeviceTurn: async (task) => task({ setTrigger, setPollRate, resetTrigger } as never) },
     profiles: {
       saveActiveProfile: () => saved.push([state.triggers.get(0)?.travel, state.pollRate]),
     } as never,
@@ -21,20 +23,24 @@ test("what is read or reset before a change has arrived doesn't take it off the 
   state.layout = { keys: [0, 1].map((index) => ({ index, code: `Key${index}` })) } as never;
   state.activeTab = "trigger";
   state.selected = new Set([0]);
-  page.renderTriggerTuning();
+  page.trigger.renderTriggerTuning();
 
   dom.triggerTravel.value = "8";
-  page.updateTriggerReadout("travel");
-  const written = [page.resetAllTriggers(), page.applyTrigger(), page.setPollRate(8)];
+  page.trigger.updateTriggerReadout("travel");
+  const written = [
+    page.trigger.resetAllTriggers(),
+    page.trigger.applyTrigger(),
+    page.performance.setPollRate(8),
+  ];
   const read = [0, 1].map((index) => ({ index, mode: 13, travel: 22, interval1: 5, interval2: 5 }));
-  page.ingestTriggerData(read);
-  page.ingestPollRate({ pollRate: 1 });
+  page.trigger.ingestTriggerData(read);
+  page.performance.ingestPollRate({ pollRate: 1 });
   expect([...state.triggers.values()].map(({ travel }) => travel)).toEqual([8, 22]);
   for (const write of writes) write();
   await Promise.all(written);
   expect(saved.at(-1)).toEqual([8, 8]);
 
-  page.ingestTriggerData(read);
-  page.ingestPollRate({ pollRate: 1 });
+  page.trigger.ingestTriggerData(read);
+  page.performance.ingestPollRate({ pollRate: 1 });
   expect([state.triggers.get(0)?.travel, state.pollRate]).toEqual([22, 1]);
 });

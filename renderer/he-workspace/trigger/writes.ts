@@ -33,7 +33,7 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
   async function write(label: string, settingsFor: (index: number) => TriggerSettings): Promise<void> {
     const changes = draft.keys().map(({ index }) => [index, settingsFor(index)] as const);
     if (changes.length === 0) {
-      page.log(`${label} skipped`, "No keys selected.");
+      page.core.log(`${label} skipped`, "No keys selected.");
       return;
     }
     for (const [index, settings] of changes) {
@@ -41,7 +41,7 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
       unwritten.set(index, settings);
     }
     draft.clear();
-    page.renderKeyboard();
+    page.heWorkspace.renderKeyboard();
     const list = changes.map(([index, settings]) => ({ index, ...settings }));
     const written = await writeRepeatable(studio, label, (manager) => manager.setTrigger(list));
     for (const [index, settings] of changes) if (unwritten.get(index) === settings) unwritten.delete(index);
@@ -53,7 +53,7 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
       if (!Array.isArray(data)) return;
       const stored = new Map<number, TriggerSettings>();
       for (const { index, ...trigger } of data as readonly SdkTrigger[]) {
-        const settings = normalizeTriggerSettings(trigger, page.triggerUnitMm());
+        const settings = normalizeTriggerSettings(trigger, page.trigger.triggerUnitMm());
         if (settings) stored.set(Number(index), settings);
       }
       startFrom(stored);
@@ -64,19 +64,20 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
       return write(draft.keys().length === all ? "All-key trigger" : "Trigger", draft.settingsFor);
     },
 
-    resetSelectedTrigger: () => write("Trigger reset", () => defaultTriggerSettings(page.triggerUnitMm())),
+    resetSelectedTrigger: () =>
+      write("Trigger reset", () => defaultTriggerSettings(page.trigger.triggerUnitMm())),
 
     async resetAllTriggers() {
       const keys = layoutTargetKeys(state);
-      const sdkKeys = keys.map((key) => toSdkKey(page.sdkExports(), key));
+      const sdkKeys = keys.map((key) => toSdkKey(page.core.sdkExports(), key));
       const reset = await writeRepeatable(studio, "All trigger reset", (manager) =>
         manager.resetTrigger(sdkKeys),
       );
       if (!reset) return;
       // Each by name, since keys that a profile leaves out keep what the profile before gave them.
-      const standard = defaultTriggerSettings(page.triggerUnitMm());
+      const standard = defaultTriggerSettings(page.trigger.triggerUnitMm());
       startFrom(new Map(keys.map(({ index }) => [index, standard])));
-      page.renderKeyboard();
+      page.heWorkspace.renderKeyboard();
       page.profiles?.saveActiveProfile();
     },
   };

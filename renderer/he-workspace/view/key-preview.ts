@@ -9,8 +9,8 @@ const EDITABLE = 'input, textarea, select, [contenteditable="true"]';
 /** Shows a press on this computer's keyboard on the drawn one. False when there is nothing to show. */
 export function previewPhysicalKey(studio: Studio, event: KeyboardEvent, pressed: boolean): boolean {
   const { state, page } = studio;
-  const in3d = page.isRilo3dActive();
-  const flatMechanical = page.effectiveKeyboardView() === "2d" ? mechanical(studio) : undefined;
+  const in3d = page.view.isRilo3dActive();
+  const flatMechanical = page.view.effectiveKeyboardView() === "2d" ? mechanical(studio) : undefined;
   if (!in3d && !flatMechanical) return false;
   if (event.target instanceof Element && event.target.closest(EDITABLE)) return false;
   if (pressed && event.repeat) return true;
@@ -19,8 +19,11 @@ export function previewPhysicalKey(studio: Studio, event: KeyboardEvent, pressed
   if (!key || isRotaryKnobKey(key)) return false;
   if (flatMechanical) return flatMechanical.previewPhysicalKey(key.index, pressed);
   const depth = pressed
-    ? Math.max(page.triggerThresholds(key.index).actuation, page.triggerRaw(SIMULATED_PRESS_DEPTH_MM))
+    ? Math.max(
+        page.trigger.triggerThresholds(key.index).actuation,
+        page.trigger.triggerRaw(SIMULATED_PRESS_DEPTH_MM),
+      )
     : 0;
-  state.riloViewer?.setKeyDepth(key.index, depth, page.getTravelMax());
+  state.riloViewer?.setKeyDepth(key.index, depth, page.trigger.getTravelMax());
   return true;
 }

@@ -33,14 +33,14 @@ function openWorkspace(load: LoadViewerModule | null) {
   const studio = openTestPage((studio) => createHeWorkspace(studio, load));
   const { state, page } = studio;
   state.layout = normalizeLayout(rawLayout, OV75_RILO_LAYOUT);
-  page.renderKeyboard();
+  page.heWorkspace.renderKeyboard();
   const segment = (view: string) =>
     document.querySelector<HTMLButtonElement>(`#heToolbarLeft [data-keyboard-view="${view}"]`);
   return {
     ...studio,
     connect() {
       state.connected = true;
-      page.renderKeyboard();
+      page.heWorkspace.renderKeyboard();
     },
     shown: () => (studio.dom.keyboardRilo3d.hidden ? "2d" : "3d"),
     pressed: () => ["2d", "3d"].filter((view) => segment(view)?.ariaPressed === "true"),
@@ -54,21 +54,21 @@ test("3D is loaded once, when there is a keyboard to see, and follows what the p
   expect([shown(), pressed()]).toEqual(["2d", ["3d"]]);
   expect(loadViewer).not.toHaveBeenCalled();
   connect();
-  page.renderKeyboard();
+  page.heWorkspace.renderKeyboard();
   await vi.waitFor(() => expect(Viewer.created[0]?.told.setVisible).toEqual([true]));
   expect([shown(), Viewer.created.length]).toEqual(["3d", 1]);
 
   const [viewer] = Viewer.created;
   viewer?.options.onSelectKey(46, new MouseEvent("click"));
   expect(viewer?.told.setSelected).toEqual([new Set([46])]);
-  page.setTab("typing");
+  page.navigation.setTab("typing");
   expect([shown(), viewer?.told.setVisible]).toEqual(["2d", [false]]);
-  page.setTab("trigger");
+  page.navigation.setTab("trigger");
   expect([shown(), Viewer.created.length]).toEqual(["3d", 1]);
 
   viewer?.options.onUnavailable();
   await vi.waitFor(() => expect(shown()).toBe("2d"));
-  page.setKeyboardView("3d");
+  page.view.setKeyboardView("3d");
   expect([shown(), pressed(), state.keyboardView]).toEqual(["2d", ["2d"], "3d"]);
 });
 
@@ -79,8 +79,8 @@ test("a viewer that can't be loaded is not asked for again, and says so", async 
   const { dom, page, connect } = openWorkspace(load);
   connect();
   await vi.waitFor(() => expect(dom.keyboardRilo3d.textContent).toContain("3D view failed to load"));
-  page.setKeyboardView("2d");
-  page.setKeyboardView("3d");
+  page.view.setKeyboardView("2d");
+  page.view.setKeyboardView("3d");
   expect(load).toHaveBeenCalledOnce();
 });
 

@@ -46,7 +46,8 @@ export function createKeyboardView(studio: Studio, loadModule: LoadViewerModule 
 
   /** The model is large: nobody loads it before there is a keyboard to see. */
   function canLoadRilo3dView(): boolean {
-    const seen = state.connected || page.hasLocalRilo3dTestUnlock() || Boolean(state.manager?.isPreview);
+    const seen =
+      state.connected || page.modes.hasLocalRilo3dTestUnlock() || Boolean(state.manager?.isPreview);
     return seen && canShowRilo3dView();
   }
 
@@ -84,12 +85,12 @@ export function createKeyboardView(studio: Studio, loadModule: LoadViewerModule 
   function handleUnavailable(): void {
     if (state.riloViewerUnavailable) return;
     state.riloViewerUnavailable = true;
-    page.log("3D view unavailable", `${UNAVAILABLE}, so the 2D keyboard is shown.`);
+    page.core.log("3D view unavailable", `${UNAVAILABLE}, so the 2D keyboard is shown.`);
     // The viewer is still inside the call that found it out.
     queueMicrotask(() => {
       syncKeyboardView();
       page.mechanical?.syncLightingPreview();
-      page.schedulePalettePosition();
+      page.canvas.schedulePalettePosition();
     });
   }
 
@@ -99,7 +100,7 @@ export function createKeyboardView(studio: Studio, loadModule: LoadViewerModule 
     const surfaces = surfacesOf(studio);
     const current = isMechanicalFamily(state.deviceLibrary.family) ? surfaces.mechanical : surfaces.he;
     placeIn(current);
-    page.syncSkinSelect();
+    page.view.syncSkinSelect();
     for (const surface of Object.values(surfaces)) {
       const in3d = active && surface === current;
       syncSegments(surface.toolbar, available ? state.keyboardView : "2d", available);
@@ -119,7 +120,7 @@ export function createKeyboardView(studio: Studio, loadModule: LoadViewerModule 
       syncRiloLegends();
     } catch (error) {
       riloViewerStatus(studio, `3D view failed: ${errorMessage(error)}`);
-      page.log("3D view failed", errorMessage(error));
+      page.core.log("3D view failed", errorMessage(error));
     }
   }
 
@@ -145,13 +146,13 @@ export function createKeyboardView(studio: Studio, loadModule: LoadViewerModule 
 
     setKeyboardView(view, { persistProfile = true, persistAccount = true } = {}) {
       if (view === "3d" && !modelHas3dView()) {
-        page.log("3D view unavailable", "Use a supported 3D layout.");
+        page.core.log("3D view unavailable", "Use a supported 3D layout.");
         return;
       }
       state.keyboardView = view;
       syncKeyboardView();
       page.mechanical?.syncLightingPreview();
-      page.schedulePalettePosition();
+      page.canvas.schedulePalettePosition();
       if (persistProfile) page.profiles?.saveActiveProfile();
       if (persistAccount) page.profiles?.scheduleAccountSettingsSave();
     },

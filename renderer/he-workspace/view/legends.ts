@@ -26,7 +26,7 @@ export function riloLegendLabels(studio: Studio): Map<number, KeyLegend> {
 
 function heLegend({ state, page }: Studio, key: Parameters<typeof getDisplayKey>[1]): KeyLegend {
   const shown = getDisplayKey(state, key);
-  const trigger = page.triggerPointValues(key.index);
+  const trigger = page.trigger.triggerPointValues(key.index);
   const points = trigger
     ? `<span class="key-trigger-points">${[trigger.actuation, trigger.rapid].filter(Boolean).join(" / ")}</span>`
     : "";

@@ -18,7 +18,7 @@ export function createSkinSelect({ state, dom, page }: Studio): SkinSelect {
   }
 
   function syncSkinSelect(): void {
-    const available = page.canShowRilo3dView();
+    const available = page.view.canShowRilo3dView();
     dom.skinSelect.hidden = !available;
     dom.skinSelectButton.disabled = !available;
     if (!available) setSkinSelectOpen(false);
@@ -48,7 +48,7 @@ export function createSkinSelect({ state, dom, page }: Studio): SkinSelect {
       state.riloViewer?.setSkin(state.riloSkin);
       if (state.riloSkin === before) return;
       // The device list has a card for each finish, and the next start expects the one that is open.
-      if (state.connected) page.renderDeviceHub();
+      if (state.connected) page.hub.renderDeviceHub();
       if (!persist) return;
       page.profiles?.saveActiveProfile();
       if (state.connected) void page.profiles?.rememberConnectedPeripheral();

@@ -15,14 +15,14 @@ export function viewerOptions(studio: Studio, onUnavailable: () => void): Keyboa
     onSelectionChange(indices, options) {
       const workspace = mechanical(studio);
       if (workspace) workspace.setSelection(indices, options);
-      else page.setGestureSelection(indices, options);
+      else page.selection.setGestureSelection(indices, options);
     },
     onSelectKey(index, event) {
       const workspace = mechanical(studio);
       if (workspace) workspace.selectKey(index, event.shiftKey || collects());
-      else page.selectKey(index, adds(event));
+      else page.selection.selectKey(index, adds(event));
     },
-    onClearSelection: () => (mechanical(studio) ?? page).clearSelection(),
+    onClearSelection: () => (mechanical(studio) ?? page.selection).clearSelection(),
     onUnavailable,
   };
 }

@@ -43,14 +43,14 @@ export async function loadViewer(
     const { OV75RiloViewer } = await loadModule();
     const viewer = new OV75RiloViewer(options);
     state.riloViewer = viewer;
-    if (page.hasLocalRilo3dTestUnlock()) Object.assign(globalThis, { __ovheRiloViewer: viewer });
-    page.syncKeyboardViewerSuspension();
-    page.log("3D view loaded", "Assets loaded after keyboard connection.");
+    if (page.modes.hasLocalRilo3dTestUnlock()) Object.assign(globalThis, { __ovheRiloViewer: viewer });
+    page.navigation.syncKeyboardViewerSuspension();
+    page.core.log("3D view loaded", "Assets loaded after keyboard connection.");
     return viewer;
   } catch (error) {
     state.riloViewerLoadFailed = true;
     riloViewerStatus(studio, "3D view failed to load");
-    page.log("3D view failed", errorMessage(error));
+    page.core.log("3D view failed", errorMessage(error));
     return null;
   } finally {
     dom.keyboardRilo3d.classList.remove("is-loading");
@@ -71,7 +71,8 @@ export function syncViewer(studio: Studio, viewer: KeyboardViewer, active: boole
   viewer.setVisible(active);
   if (!active) return;
   viewer.clearDepths();
-  for (const [index, depth] of state.liveDepths) viewer.setKeyDepth(index, depth, page.getTravelMax());
+  for (const [index, depth] of state.liveDepths)
+    viewer.setKeyDepth(index, depth, page.trigger.getTravelMax());
 }
 
 export function syncViewerLighting(studio: Studio, viewer: KeyboardViewer): void {

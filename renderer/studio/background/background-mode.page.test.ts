@@ -16,38 +16,45 @@ test.each<[running: Partial<StudioState>, firmware: boolean, reason: RegExp | ""
       firmwareUpdateBusy: () => firmware,
       firmwareUpdateClaims: () => false,
     } as Partial<FirmwareController> as FirmwareController,
-    stopLiveTriggerTest: stop,
+    live: { stopLiveTriggerTest: stop },
   });
   Object.assign(state, running);
-  const answer = await page.prepareDesktopBackground();
+  const answer = await page.background.prepareDesktopBackground();
   expect(answer).toEqual({ allowed: reason === "", reason: reason ? expect.stringMatching(reason) : "" });
-  expect([stop.mock.calls.length, page.desktopBackgrounded()]).toEqual(reason ? [0, false] : [1, true]);
+  expect([stop.mock.calls.length, page.background.desktopBackgrounded()]).toEqual(
+    reason ? [0, false] : [1, true],
+  );
 });
 
 test("changes keep their order past a failed one, and a refused hide wakes the page again", async () => {
   const steps: string[] = [];
   let broken = true;
   const { page } = openTestPage({
-    stopLiveTriggerTest: async () => {
-      steps.push("stop");
-      await new Promise((resolve) => setTimeout(resolve, 5));
-      steps.push("stopped");
-      if (broken) throw new Error("The keyboard did not answer");
+    live: {
+      stopLiveTriggerTest: async () => {
+        steps.push("stop");
+        await new Promise((resolve) => setTimeout(resolve, 5));
+        steps.push("stopped");
+        if (broken) throw new Error("The keyboard did not answer");
+      },
+      syncLiveTriggerTest: async () => void steps.push("start"),
     },
-    syncLiveTriggerTest: async () => void steps.push("start"),
     headset: {
       backgroundBlocker: () => "",
       setBackgrounded: (hidden: boolean, options?: object) =>
         steps.push(`${hidden} ${JSON.stringify(options)}`),
     } as Partial<HeadsetController> as HeadsetController,
   });
-  await expect(page.prepareDesktopBackground()).rejects.toThrow("did not answer");
+  await expect(page.background.prepareDesktopBackground()).rejects.toThrow("did not answer");
   await vi.waitFor(() => expect(steps).toContain("start"));
-  expect([page.desktopBackgrounded(), steps[0]]).toEqual([false, 'true {"releaseResources":true}']);
+  expect([page.background.desktopBackgrounded(), steps[0]]).toEqual([
+    false,
+    'true {"releaseResources":true}',
+  ]);
 
   steps.length = 0;
   broken = false;
-  void page.queueDesktopBackgroundState(true);
-  await page.queueDesktopBackgroundState(false);
+  void page.background.queueDesktopBackgroundState(true);
+  await page.background.queueDesktopBackgroundState(false);
   expect(steps.filter((step) => !step.includes("{"))).toEqual(["stop", "stopped", "start"]);
 });

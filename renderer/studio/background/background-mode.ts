@@ -25,13 +25,13 @@ export function createBackgroundMode(studio: Studio): BackgroundMode {
     page.mechanical?.setBackgrounded(hidden);
     page.headset?.setBackgrounded(hidden, { releaseResources });
     page.mouse?.setBackgrounded(hidden, { releaseResources });
-    page.syncKeyboardViewerSuspension({ releaseResources });
-    page.syncGameLockActivationPolling();
+    page.navigation.syncKeyboardViewerSuspension({ releaseResources });
+    page.gameLock.syncGameLockActivationPolling();
     if (hidden) {
-      await page.stopLiveTriggerTest();
-      page.clearLiveDepths();
+      await page.live.stopLiveTriggerTest();
+      page.live.clearLiveDepths();
     } else if (!document.hidden) {
-      await page.syncLiveTriggerTest();
+      await page.live.syncLiveTriggerTest();
     }
   }
 
@@ -53,7 +53,7 @@ export function createBackgroundMode(studio: Studio): BackgroundMode {
         await queue(true, { releaseResources: true });
       } catch (error) {
         // The window stays on screen then, so what was paused goes on.
-        queue(document.hidden).catch((reason) => page.log("Live depth failed", errorMessage(reason)));
+        queue(document.hidden).catch((reason) => page.core.log("Live depth failed", errorMessage(reason)));
         throw error;
       }
       return { allowed: true, reason: "" };

@@ -24,8 +24,8 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
   let choosers = 0;
 
   function refuse(status: string, title: string, detail: string): Choice {
-    page.setGateState("error", status);
-    page.log(title, detail);
+    page.gate.setGateState("error", status);
+    page.core.log(title, detail);
     return NONE;
   }
 
@@ -37,10 +37,10 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
   async function keyboardAmong(devices: readonly HIDDevice[], requestedModel: string): Promise<Choice> {
     await page.rProReceivers?.resolveRProReceivers(devices);
     const keyboard = requestedModel
-      ? devices.find((device) => page.studioConfigDeviceMatchesModel(device, requestedModel))
-      : page.pickConfigDevice(devices);
+      ? devices.find((device) => page.identity.studioConfigDeviceMatchesModel(device, requestedModel))
+      : page.identity.pickConfigDevice(devices);
     if (keyboard) {
-      page.log("Selected device", page.describeDevices([keyboard]));
+      page.core.log("Selected device", page.identity.describeDevices([keyboard]));
       return { keyboard };
     }
 
@@ -49,7 +49,7 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
     if (receiverError) return refuse(receiverError, "Receiver connection unavailable", receiverError);
 
     const name = peripheralModel(requestedModel)?.displayName ?? "requested keyboard";
-    const chosen = page.describeDevices(devices);
+    const chosen = page.identity.describeDevices(devices);
     return requestedModel
       ? refuse(`${name} was not selected`, "No config device selected", chosen || `Choose ${name}.`)
       : refuse(
@@ -64,7 +64,7 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
     const taken = page.firmware?.openFirmwareRecoveryForSelectedBootloader(devices) ?? false;
     // The recovery has its own dialog; behind it the gate can be used again.
     if (taken && document.body.dataset.gatePhase === "connecting")
-      page.setGateState("idle", "Ready to connect");
+      page.gate.setGateState("idle", "Ready to connect");
     return taken;
   }
 
@@ -80,9 +80,9 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
     async chooseDevice(requestedModel) {
       choosers += 1;
       const thisChooser = choosers;
-      page.setGateState("connecting", "Opening device chooser", true);
+      page.gate.setGateState("connecting", "Opening device chooser", true);
       const name = peripheralModel(requestedModel)?.displayName ?? "the requested keyboard";
-      page.log(
+      page.core.log(
         "Opening chooser",
         requestedModel
           ? `Select ${name}.`
@@ -98,22 +98,22 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
       const devices = await navigator.hid
         .requestDevice({ filters })
         .catch((error) => (overtaken() ? [] : Promise.reject(error)))
-        .finally(() => page.settleGamepadHidChooserBeacon());
+        .finally(() => page.gate.settleGamepadHidChooserBeacon());
       if (overtaken()) return NONE;
 
       const route = routeDevices(devices, Boolean(requestedModel));
       switch (route.to) {
         case "headset":
-          return handOver(OV_CORDA_MODEL_KEY, () => page.connectSelectedOvCorda(route.device));
+          return handOver(OV_CORDA_MODEL_KEY, () => page.workspaces.connectSelectedOvCorda(route.device));
         case "mouse":
           return handOver(route.modelKey, () =>
-            page.connectSelectedTormakMouse(route.device, route.modelKey),
+            page.workspaces.connectSelectedTormakMouse(route.device, route.modelKey),
           );
         case "foreign-receiver":
           return refuse(
             "This 2.4 GHz receiver belongs to a different mouse. Select the OV SELKA receiver.",
             "Unsupported receiver",
-            page.describeDevices(devices),
+            page.identity.describeDevices(devices),
           );
         case "keyboard":
           if (mayRecover && takenForRecovery(devices)) return NONE;
@@ -122,27 +122,27 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
     },
 
     async chooseApprovedDevice(preferredDevice) {
-      page.setGateState("connecting", "Checking approved devices");
-      page.log("Auto connect", "Checking previously approved devices.");
+      page.gate.setGateState("connecting", "Checking approved devices");
+      page.core.log("Auto connect", "Checking previously approved devices.");
       if (preferredDevice && isOvCordaIdentity(preferredDevice)) {
-        return handOver(OV_CORDA_MODEL_KEY, () => page.connectSelectedOvCorda(preferredDevice));
+        return handOver(OV_CORDA_MODEL_KEY, () => page.workspaces.connectSelectedOvCorda(preferredDevice));
       }
-      if (preferredDevice && page.isStudioConfigDevice(preferredDevice)) {
-        page.log("Reconnected device detected", page.describeDevices([preferredDevice]));
+      if (preferredDevice && page.identity.isStudioConfigDevice(preferredDevice)) {
+        page.core.log("Reconnected device detected", page.identity.describeDevices([preferredDevice]));
         return { keyboard: preferredDevice };
       }
 
       const approved = await approvedDevices();
       if (takenForRecovery(approved)) return NONE;
-      const keyboard = page.pickConfigDevice(approved);
+      const keyboard = page.identity.pickConfigDevice(approved);
       if (!keyboard) {
         return refuse(
           "No approved keyboard yet. Choose a keyboard first",
           "No approved keyboard",
-          page.describeDevices(approved) || "Choose a keyboard from Devices to approve it.",
+          page.identity.describeDevices(approved) || "Choose a keyboard from Devices to approve it.",
         );
       }
-      page.log("Auto selected", page.describeDevices([keyboard]));
+      page.core.log("Auto selected", page.identity.describeDevices([keyboard]));
       return { keyboard };
     },
   };

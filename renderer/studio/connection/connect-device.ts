@@ -36,8 +36,8 @@ export function createConnection(studio: Studio): Connection {
   let settled: Promise<unknown> = Promise.resolve();
 
   function refuse(status: string, title: string, detail = ""): false {
-    page.setGateState("error", status);
-    page.log(title, detail);
+    page.gate.setGateState("error", status);
+    page.core.log(title, detail);
     return false;
   }
 
@@ -45,13 +45,13 @@ export function createConnection(studio: Studio): Connection {
     if (state.connected) {
       // It connected while this one was being chosen; only the person's own choice takes its place.
       if (auto) return true;
-      if (!(await page.disconnectCurrentKeyboard())) return false;
+      if (!(await page.connection.disconnectCurrentKeyboard())) return false;
     }
-    page.setGateState("connecting", `Opening ${page.describeDevices([device])}`);
+    page.gate.setGateState("connecting", `Opening ${page.identity.describeDevices([device])}`);
     // The saved profiles must be there before one of them is brought together with the keyboard.
-    await page.waitForLocalProfiles();
+    await page.startUp.waitForLocalProfiles();
 
-    const mechanicalModel = page.mechanicalModelForConfigDevice(device);
+    const mechanicalModel = page.identity.mechanicalModelForConfigDevice(device);
     const session: Session = { device, manager: null, opened: false };
     try {
       if (mechanicalModel) {
@@ -82,15 +82,15 @@ export function createConnection(studio: Studio): Connection {
     physicalLayout: string,
     requestedModel: string,
   ): Promise<boolean> {
-    if (page.rProPreviewEnabled()) {
-      return page.openRProPreview(requestedModel || state.layoutName, state.riloSkin);
+    if (page.modes.rProPreviewEnabled()) {
+      return page.modes.openRProPreview(requestedModel || state.layoutName, state.riloSkin);
     }
     if (refusesModel(page, requestedModel)) return false;
     if (missesWebHid(page)) return false;
     // Counted before it has the devices: a connection that ends right now would give them away.
     inFlight += 1;
     try {
-      if (!(await page.acquireHidTabLock("keyboard"))) {
+      if (!(await page.connection.acquireHidTabLock("keyboard"))) {
         return refuse(
           "Close the other Orvanta Studio tab first",
           "Connection blocked",
@@ -108,7 +108,7 @@ export function createConnection(studio: Studio): Connection {
       return false;
     } finally {
       inFlight -= 1;
-      if (inFlight === 0 && !state.connected) page.releaseHidTabLock("keyboard");
+      if (inFlight === 0 && !state.connected) page.connection.releaseHidTabLock("keyboard");
     }
   }
 

@@ -35,7 +35,7 @@ export async function reportConnectionFailure(
 
   if (session && firmware?.firmwareUpdateClaims(device) && firmware.firmwareStageNeedsApp(session.stage)) {
     // The update's dialog tells it; behind it the gate can be used again.
-    if (document.body.dataset.gatePhase === "connecting") page.setGateState("idle", "Ready to connect");
+    if (document.body.dataset.gatePhase === "connecting") page.gate.setGateState("idle", "Ready to connect");
     if (chooserClosed) {
       firmware.setFirmwareRuntime({
         phase: "awaiting-app",
@@ -47,24 +47,24 @@ export async function reportConnectionFailure(
     try {
       await firmware.updateFirmwareSession({ stage: "verify-error", lastError: text });
     } catch (storageError) {
-      page.log("Firmware session not saved", errorMessage(storageError));
+      page.core.log("Firmware session not saved", errorMessage(storageError));
     }
     firmware.setFirmwareRuntime({ phase: "error", busy: false, error: text, message: "" });
     void firmware.releaseFirmwareWakeLock();
-    page.log("Firmware verification stopped", text);
+    page.core.log("Firmware verification stopped", text);
   } else if (chooserClosed) {
-    page.setGateState("idle", "Chooser closed");
-    page.log("Chooser closed", "No device selected.");
+    page.gate.setGateState("idle", "Chooser closed");
+    page.core.log("Chooser closed", "No device selected.");
   } else if (device && !(await navigator.hid.getDevices()).includes(device)) {
     // Its cable was pulled before it was open, which the browser reports like a refusal.
-    page.setGateState("idle", "Keyboard disconnected");
-    page.log("Device disconnected");
+    page.gate.setGateState("idle", "Keyboard disconnected");
+    page.core.log("Device disconnected");
   } else if (needsLinuxHidSetup(error, navigator)) {
-    page.setGateState("error", "Linux USB access needs one-time setup");
-    page.log("Linux USB access blocked", text);
+    page.gate.setGateState("error", "Linux USB access needs one-time setup");
+    page.core.log("Linux USB access blocked", text);
     page.linuxSetup.openLinuxSetup();
   } else {
-    page.setGateState("error", connectionFailureMessage(error));
-    page.log("Connection failed", text);
+    page.gate.setGateState("error", connectionFailureMessage(error));
+    page.core.log("Connection failed", text);
   }
 }

@@ -3,8 +3,8 @@ import type { FaultOptions } from "../../../simulator/faults";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { FirmwareController, GamepadController, ProfileController } from "../core/controllers";
-import type { PageFunctions } from "../core/page";
 import type { FirmwareSession } from "../core/state/firmware";
+import type { PageParts } from "../core/test-studio";
 import { openTestBench } from "../test-bench";
 import { passing, until } from "../test-time";
 
@@ -20,12 +20,12 @@ afterEach(() => {
 });
 
 /** A desk with a keyboard. `connect` chooses it. */
-async function openWith(parts: Partial<PageFunctions> = {}, modelKey = OV75, options?: PlugOptions) {
+async function openWith(parts: PageParts = {}, modelKey = OV75, options?: PlugOptions) {
   const desk = await openTestBench(() => parts);
   const keyboard = await desk.bench.plug(modelKey, options);
   const connect = (physicalLayout?: string, requestedModel?: string) => {
     desk.bench.choose(modelKey);
-    return desk.page.connectDevice(false, null, physicalLayout, requestedModel);
+    return desk.page.connection.connectDevice(false, null, physicalLayout, requestedModel);
   };
   const settled = () => expect.poll(() => desk.state.connected);
   const free = () => expect.poll(desk.devicesAreFree);
@@ -85,7 +85,7 @@ test("the setup that Linux needs is out of the way once its last step, plugging 
   expect(dom.linuxSetupOverlay?.hidden).toBe(false);
   keyboard.unplug();
   await bench.plug(OV75);
-  expect(await page.autoConnectApprovedDevice()).toBe(true);
+  expect(await page.connection.autoConnectApprovedDevice()).toBe(true);
   expect(dom.linuxSetupOverlay?.hidden).toBe(true);
 });
 
@@ -97,7 +97,7 @@ test("what wasn't read is told, and doesn't count as read", async () => {
     message: "Keyboard not read in full",
     detail: "SOCD read failed. Use Read Device in Performance to try again.",
   });
-  const { groups, complete } = page.readSettings();
+  const { groups, complete } = page.readIn.readSettings();
   expect([groups.has("socd"), groups.has("deadband"), complete]).toEqual([false, true, false]);
 });
 
@@ -110,7 +110,7 @@ describe("a keyboard that keeps the studio waiting", () => {
     const keyboard = await passing(desk.bench.plug(PLASTIC));
     keyboard.fail("lose-reply", lostAnswers);
     desk.bench.choose(PLASTIC);
-    return { ...desk, connected: desk.page.connectDevice() };
+    return { ...desk, connected: desk.page.connection.connectDevice() };
   }
 
   it.each([
@@ -119,7 +119,7 @@ describe("a keyboard that keeps the studio waiting", () => {
   ])("is asked again for its %s", async (_what, after) => {
     const { connected, state, page } = await connectPlastic({ after });
     expect(await passing(connected)).toBe(true);
-    expect([state.layoutName, page.readSettings().complete]).toEqual([PLASTIC, true]);
+    expect([state.layoutName, page.readIn.readSettings().complete]).toEqual([PLASTIC, true]);
   });
 
   it("is named while it hangs", async () => {
@@ -137,7 +137,7 @@ describe("a connection that comes to nothing says why and leaves the devices fre
       ({ bench, page }) => {
         bench.traits.closedChooserFails = true;
         bench.choose(null);
-        return page.connectDevice();
+        return page.connection.connectDevice();
       },
     ],
     ["VO61HE-AL was not selected", ({ connect }) => connect("", ALUMINIUM)],
@@ -159,9 +159,9 @@ describe("a connection that comes to nothing says why and leaves the devices fre
   it.each([true, false])("unless another chooser took its place (%s: closed ones fail)", async (fails) => {
     const { bench, page, status } = await openWith();
     bench.traits.closedChooserFails = fails;
-    const first = page.connectDevice(false, null, "", ALUMINIUM);
+    const first = page.connection.connectDevice(false, null, "", ALUMINIUM);
     await expect.poll(status).toBe("Opening device chooser");
-    const second = page.connectDevice(false, null, "", OV75);
+    const second = page.connection.connectDevice(false, null, "", OV75);
     expect(await first).toBe(false);
     expect(status()).toBe("Opening device chooser");
     bench.choose(OV75);
@@ -174,7 +174,7 @@ describe("a connection that comes to nothing says why and leaves the devices fre
       pull();
       return true;
     };
-    const { connect, keyboard, status, free } = await openWith({ waitForLocalProfiles });
+    const { connect, keyboard, status, free } = await openWith({ startUp: { waitForLocalProfiles } });
     pull = () => keyboard.unplug();
     expect(await connect()).toBe(false);
     expect(status()).toBe("Keyboard disconnected");
@@ -212,13 +212,13 @@ test.each([
     });
     const profiles = notingProfiles(steps, () => held);
     const { bench, page, connect, keyboard, state } = await openWith({ profiles }, OV75, { granted: auto });
-    const approved = async () => (await bench.hid.getDevices()).find(page.isStudioConfigDevice);
-    const first = auto ? page.autoConnectApprovedDevice(await approved()) : connect();
+    const approved = async () => (await bench.hid.getDevices()).find(page.identity.isStudioConfigDevice);
+    const first = auto ? page.connection.autoConnectApprovedDevice(await approved()) : connect();
     await expect.poll(() => steps).toEqual(["reconcile"]);
     keyboard.unplug();
     await bench.plug(OV75);
     const device = await approved();
-    const second = page.autoConnectApprovedDevice(device);
+    const second = page.connection.autoConnectApprovedDevice(device);
     goOn();
     expect(await Promise.all([first, second])).toEqual([false, true]);
     expect(state.manager?.hidDevice).toBe(device);
@@ -227,10 +227,12 @@ test.each([
 
 test("a keyboard's page opens although the device list was just opening", async () => {
   let afterReadIn = () => {};
-  const { page, state, connect } = await openWith({ renderCalibrationStatus: () => afterReadIn() });
-  afterReadIn = () => void page.openDeviceHub();
+  const { page, state, connect } = await openWith({
+    performance: { renderCalibrationStatus: () => afterReadIn() },
+  });
+  afterReadIn = () => void page.hub.openDeviceHub();
   expect(await connect()).toBe(true);
-  await page.familySwitchSettled();
+  await page.navigation.familySwitchSettled();
   expect([state.deviceLibrary.view, state.deviceLibrary.family]).toEqual(["studio", "he-keyboard"]);
 });
 
@@ -238,7 +240,7 @@ test("the device list says that a keyboard has left, on the way to its page and 
   vi.stubGlobal("ovDesktop", { getPublicAuthConfig: async () => ({}) });
   const { bench, page, connect, keyboard } = await openWith();
   const status = () => document.querySelector("#deviceHubStatus")?.textContent;
-  await page.openDeviceHub();
+  await page.hub.openDeviceHub();
   keyboard.fail("unplug", { after: 6 });
   expect(await connect()).toBe(false);
   await expect.poll(status).toBe("Keyboard disconnected");
@@ -247,7 +249,7 @@ test("the device list says that a keyboard has left, on the way to its page and 
   expect(await connect()).toBe(true);
   expect(status()).toBe("");
   again.unplug();
-  await expect.poll(page.deviceListIsOpen).toBe(true);
+  await expect.poll(page.hub.deviceListIsOpen).toBe(true);
   expect(status()).toBe("Keyboard disconnected");
 });
 
@@ -309,17 +311,17 @@ describe("a keyboard that restarts is waited for", () => {
 
 test("going over to another keyboard: not in the middle of a profile, not to one that can't be opened", async () => {
   const openHeKeyboardWorkspace = vi.fn(async () => true);
-  const { state, page, connect, free } = await openWith({ openHeKeyboardWorkspace });
+  const { state, page, connect, free } = await openWith({ workspaces: { openHeKeyboardWorkspace } });
   await connect();
   state.profileBusy = true;
-  expect(await page.switchKeyboardTo("he-keyboard", ALUMINIUM)).toBe(false);
+  expect(await page.connection.switchKeyboardTo("he-keyboard", ALUMINIUM)).toBe(false);
   expect(state.log[0]?.detail).toBe("Wait for the profile to finish loading.");
   expect(state.connected).toBe(true);
 
   state.profileBusy = false;
   const { hidProtocol } = state.manager as HeSdkManager;
   vi.spyOn(hidProtocol, "disconnect").mockRejectedValue(new Error("The SDK is confused"));
-  expect(await page.switchKeyboardTo("he-keyboard", ALUMINIUM, "pellam")).toBe(true);
+  expect(await page.connection.switchKeyboardTo("he-keyboard", ALUMINIUM, "pellam")).toBe(true);
   expect(openHeKeyboardWorkspace).toHaveBeenCalledExactlyOnceWith(ALUMINIUM, "pellam");
   expect(state.connected).toBe(false);
   await free().toBe(true);

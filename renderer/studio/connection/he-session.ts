@@ -28,15 +28,16 @@ export async function openHeKeyboard(studio: Studio, session: Session): Promise<
 async function ensureManager(studio: Studio, device: HIDDevice): Promise<HeSdkManager> {
   const { state, page } = studio;
   // A mechanical model may be on screen, and its SDK can't open this keyboard.
-  if (familyForModel(state.layoutName) !== "he-keyboard") await page.setLayout(likelyModel(studio, device));
+  if (familyForModel(state.layoutName) !== "he-keyboard")
+    await page.readIn.setLayout(likelyModel(studio, device));
   if (isHeSdkManager(state.manager)) return state.manager;
 
-  const sdk = (await page.ensureSdkForModel()) as LoadedSdk;
+  const sdk = (await page.core.ensureSdkForModel()) as LoadedSdk;
   const { HIDManager } = sdk.exports as HeSdkModule;
   const manager = new HIDManager({ deviceFilters: deviceRequestFilters() });
   sdk.adapter.prepareManager(manager, {
     getLayoutName: () => state.layoutName,
-    getFirmwareModel: page.connectedFirmwareAddressModel,
+    getFirmwareModel: page.identity.connectedFirmwareAddressModel,
   });
   followManager(studio, manager);
   state.manager = manager;
@@ -46,7 +47,7 @@ async function ensureManager(studio: Studio, device: HIDDevice): Promise<HeSdkMa
 function likelyModel({ page }: Studio, device: HIDDevice): string {
   const named = layoutFromDeviceIdentityText(device.productName, "");
   const matching = familyModels("he-keyboard").find(({ modelKey }) =>
-    page.studioConfigDeviceMatchesModel(device, modelKey),
+    page.identity.studioConfigDeviceMatchesModel(device, modelKey),
   );
   return named || matching?.modelKey || OV75_RILO_LAYOUT;
 }
@@ -54,21 +55,21 @@ function likelyModel({ page }: Studio, device: HIDDevice): string {
 function followManager({ state, page }: Studio, manager: HeSdkManager): void {
   const onDisconnect = () => {
     // An older manager, and a keyboard that was never connected or that the studio has let go, have no say.
-    if (state.manager === manager && state.connected) page.handleHeKeyboardDisconnect();
+    if (state.manager === manager && state.connected) page.connection.handleHeKeyboardDisconnect();
   };
   manager.on("disconnected", onDisconnect);
   manager.on("disconnect", onDisconnect);
   manager.on("usbChange", () => {
     if (page.gamepad?.activeGamepadTransition()) page.gamepad.scheduleGamepadReconnect();
-    else page.log("USB changed", "Re-read the device if controls look stale.");
+    else page.core.log("USB changed", "Re-read the device if controls look stale.");
   });
-  manager.on("error", (error) => page.log("SDK error", errorMessage(error)));
+  manager.on("error", (error) => page.core.log("SDK error", errorMessage(error)));
   manager.on("winLockChanged", (rules) => {
     state.winLock = { ...state.winLock, ...(rules as GameLockRules) };
-    page.renderWinLockControls();
+    page.gameLock.renderWinLockControls();
   });
   manager.hidProtocol.on("reportData", ({ data }: { data: ArrayBufferView }) => {
     const report = copyBytes(data);
-    if (report[0] === DEVICE_INFO_REPORT) page.keepInfoReport(report);
+    if (report[0] === DEVICE_INFO_REPORT) page.readIn.keepInfoReport(report);
   });
 }

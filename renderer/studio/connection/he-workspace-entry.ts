@@ -24,12 +24,12 @@ export async function enterHeWorkspace(
     const named = layoutFromDeviceIdentityText(device.productName, "");
     state.connectedPhysicalLayout = isVo61Layout(named) ? named : "";
   }
-  page.writeAppRoute("/", { replace: true });
-  page.syncSdkDeviceIdentity();
+  page.navigation.writeAppRoute("/", { replace: true });
+  page.core.syncSdkDeviceIdentity();
   // The keyboard wants a pause between its answers, which is long enough to look for an update.
   const unknown = firmware?.unknownFirmwareSession();
   await stillOpen(firmware?.probeConnectedFirmwareProtocolIdentity(device));
-  await stillOpen(page.applyDetectedDeviceLayout(device, "USB descriptor"));
+  await stillOpen(page.identity.applyDetectedDeviceLayout(device, "USB descriptor"));
 
   const mode = gamepad?.gamepadModeFromDevice(device) ?? "";
   if (gamepad && mode) {
@@ -39,13 +39,13 @@ export async function enterHeWorkspace(
         ? "Off · normal keyboard mode connected"
         : `${gamepad.gamepadModeLabel(mode)} active · device reconnected`;
   }
-  manager.setLayout(page.makeSdkLayout());
-  page.updateConnectionStatus();
-  page.log("Device connected", page.deviceDisplayName());
+  manager.setLayout(page.core.makeSdkLayout());
+  page.gate.updateConnectionStatus();
+  page.core.log("Device connected", page.identity.deviceDisplayName());
 
   if (page.cleanup && !(await stillOpen(page.cleanup.recoverCleanupModeIfNeeded()))) {
     await showKeyboardPage(studio, stillOpen);
-    page.setGateState("error", "Use Restore in Clean up mode before changing settings");
+    page.gate.setGateState("error", "Use Restore in Clean up mode before changing settings");
     return;
   }
 
@@ -55,10 +55,10 @@ export async function enterHeWorkspace(
     ? { pending: false }
     : ((await stillOpen(firmware?.prepareFirmwareCompletionAfterAppConnect(unknown))) ?? { pending: false });
 
-  await page.whileSettingsAreMixed(async () => {
+  await page.readIn.whileSettingsAreMixed(async () => {
     await stillOpen(readKeyboard(studio, slowFrom));
     if (completion.pending || !profiles) return;
-    await stillOpen(page.refreshCloudProfilesBeforeDeviceApply());
+    await stillOpen(page.workspaces.refreshCloudProfilesBeforeDeviceApply());
     const profile = await stillOpen(profiles.activateProfileForLayout(state.layoutName, { apply: false }));
     await stillOpen(profiles.reconcileActiveProfileAfterHydration(profile));
   });
@@ -76,10 +76,10 @@ export async function enterHeWorkspace(
 /** One that has hung is asked for each of its settings all the same; meanwhile the person can help. */
 async function readKeyboard({ page }: Studio, slowFrom: number): Promise<boolean> {
   const timer = setTimeout(() => {
-    const name = page.deviceDisplayName();
-    page.setGateState("connecting", `${name} is slow to answer. Unplug it and plug it in again.`);
+    const name = page.identity.deviceDisplayName();
+    page.gate.setGateState("connecting", `${name} is slow to answer. Unplug it and plug it in again.`);
   }, slowFrom - Date.now());
-  return page.hydrateFromDevice().finally(() => clearTimeout(timer));
+  return page.readIn.hydrateFromDevice().finally(() => clearTimeout(timer));
 }
 
 /** The controller mode that the keyboard is in counts; its mappings follow it. */
@@ -102,7 +102,7 @@ async function settleGamepadMode(
       if (await stillOpen(gamepad.clearLingeringGamepadMappings())) {
         state.gamepadMode = "disabled";
         state.gamepadMessage = "Off · keyboard keys restored";
-        page.log("Keyboard keys restored", "Leftover controller mappings were reset to standard keys.");
+        page.core.log("Keyboard keys restored", "Leftover controller mappings were reset to standard keys.");
       }
     } finally {
       state.gamepadBusy = false;
@@ -133,7 +133,7 @@ function offerBootloaderRestart({ state, page }: Studio): void {
       stage: "prepared",
       lastError: "The normal keyboard is connected and ready to retry the protected bootloader restart.",
     })
-    .catch((error: unknown) => page.log("Firmware session not saved", errorMessage(error)));
+    .catch((error: unknown) => page.core.log("Firmware session not saved", errorMessage(error)));
   firmware.clearFirmwareReconnectTimer();
   firmware.setFirmwareRuntime({
     phase: "bootloader-entry-error",

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { PageFunctions } from "../core/page";
-import { testStudio } from "../core/test-studio";
+import { addParts, type PageParts, testStudio } from "../core/test-studio";
 import { createHidTabLock } from "./hid-tab-lock";
 
 type Holder = (lock: Lock | null) => unknown;
@@ -21,8 +21,8 @@ function fakeBrowser() {
       await new Promise((handedBack) => setTimeout(handedBack, 2));
     }
   });
-  const openPage = (page: Partial<PageFunctions> = {}) =>
-    createHidTabLock(testStudio({ page: { log: vi.fn(), ...page } }), { request } as never);
+  const openPage = (page: PageParts = {}) =>
+    createHidTabLock(testStudio({ page: addParts({ core: { log: vi.fn() } }, page) }), { request } as never);
   return { request, openPage, settle: () => new Promise((done) => setTimeout(done, 5)) };
 }
 
@@ -79,7 +79,7 @@ test("a keyboard that restarts into another USB mode finds the lock still held",
 
 test("a browser without locks connects, one whose locks fail says so", async () => {
   const log = vi.fn();
-  const studio = testStudio({ page: { log } });
+  const studio = testStudio({ page: { core: { log } } });
   const without = createHidTabLock(studio, null);
   expect([await without.acquireHidTabLock("keyboard"), without.releaseHidTabLock("keyboard")]).toEqual([
     true,

@@ -41,7 +41,7 @@ export function createHidTabLock(
           });
         })
         // Refused, or a browser that fails to lock at all.
-        .catch((error) => page.log("Device lock failed", errorMessage(error)))
+        .catch((error) => page.core.log("Device lock failed", errorMessage(error)))
         .finally(() => decided(false));
     });
   }

@@ -28,32 +28,32 @@ export async function openMechanicalKeyboard(
   const { device } = session;
   if (state.layoutName !== modelKey) {
     page.profiles?.saveActiveProfile({ persist: false });
-    await page.setLayout(modelKey);
+    await page.readIn.setLayout(modelKey);
     await page.profiles?.activateProfileForLayout(modelKey, { apply: false });
     page.profiles?.persistProfiles();
   }
-  const name = page.layoutDisplayName(modelKey);
-  const sdk = (await page.ensureSdkForModel(modelKey)) as LoadedSdk;
+  const name = page.identity.layoutDisplayName(modelKey);
+  const sdk = (await page.core.ensureSdkForModel(modelKey)) as LoadedSdk;
   const { HIDManager } = sdk.exports as MechanicalSdk;
   const manager = new HIDManager({ deviceFilters: modelDeviceFilters(modelKey) });
   session.manager = manager;
   state.manager = manager;
-  manager.setLayout(page.makeSdkLayout());
+  manager.setLayout(page.core.makeSdkLayout());
   await manager.openDevice(device);
   page.mechanical?.attachManager(manager);
-  manager.on("disconnected", () => page.handleMechanicalKeyboardDisconnect(manager, name));
-  manager.on("error", (error) => page.log(`${name} error`, errorMessage(error)));
+  manager.on("disconnected", () => page.connection.handleMechanicalKeyboardDisconnect(manager, name));
+  manager.on("error", (error) => page.core.log(`${name} error`, errorMessage(error)));
 
   state.connected = true;
   session.opened = true;
   state.connectedPhysicalLayout = "";
   state.deviceInfo = { modelKey, productName: device.productName || name };
-  page.writeAppRoute("/", { replace: true });
-  page.setKeyboardView("3d", { persistProfile: false, persistAccount: false });
-  page.updateConnectionStatus();
-  page.setGateState("connected", `${name} connected`);
+  page.navigation.writeAppRoute("/", { replace: true });
+  page.view.setKeyboardView("3d", { persistProfile: false, persistAccount: false });
+  page.gate.updateConnectionStatus();
+  page.gate.setGateState("connected", `${name} connected`);
   const series = SERIES[familyForModel(modelKey)] ?? "R Series";
-  page.log("Device connected", `${name} · ${series} mechanical`);
+  page.core.log("Device connected", `${name} · ${series} mechanical`);
   return manager;
 }
 
@@ -67,10 +67,10 @@ export async function enterMechanicalWorkspace(
   const { page } = studio;
   const { profiles } = page;
   const stillOpen = whileOpen(studio, session);
-  await page.whileSettingsAreMixed(async () => {
+  await page.readIn.whileSettingsAreMixed(async () => {
     await stillOpen(page.mechanical?.hydrate());
     if (!profiles) return;
-    await stillOpen(page.refreshCloudProfilesBeforeDeviceApply());
+    await stillOpen(page.workspaces.refreshCloudProfilesBeforeDeviceApply());
     const profile = await stillOpen(profiles.activateProfileForLayout(modelKey, { apply: false }));
     await stillOpen(profiles.reconcileActiveProfileAfterHydration(profile));
   });
@@ -78,6 +78,6 @@ export async function enterMechanicalWorkspace(
   await showKeyboardPage(studio, stillOpen);
   manager.startReceiverMonitoring?.();
   if (modelKey === OV87_R_PRO_LAYOUT || modelKey === OV100_R_PRO_LAYOUT) {
-    page.startRProReceiverReconnectMonitoring();
+    page.connection.startRProReceiverReconnectMonitoring();
   }
 }

@@ -27,10 +27,11 @@ export function createReconnection(studio: Studio): Reconnection {
     Boolean(page.gamepad?.activeGamepadTransition() || page.firmware?.firmwareUpdateClaims());
 
   function isSkipped(): boolean {
-    const testPage = page.hasLocalRilo3dTestUnlock() && familyForModel(state.layoutName) !== "r-pro-keyboard";
+    const testPage =
+      page.modes.hasLocalRilo3dTestUnlock() && familyForModel(state.layoutName) !== "r-pro-keyboard";
     return (
       state.connected ||
-      page.keyboardConnectionsInFlight() > 0 ||
+      page.connection.keyboardConnectionsInFlight() > 0 ||
       !navigator.hid ||
       testPage ||
       awaitsReturn()
@@ -45,8 +46,8 @@ export function createReconnection(studio: Studio): Reconnection {
     let device: HIDDevice | null;
     try {
       const is = (modelKey: string) => (candidate: HIDDevice) =>
-        page.studioConfigDeviceMatchesModel(candidate, modelKey);
-      const fits = requiredModel ? is(requiredModel) : page.isStudioConfigDevice;
+        page.identity.studioConfigDeviceMatchesModel(candidate, modelKey);
+      const fits = requiredModel ? is(requiredModel) : page.identity.isStudioConfigDevice;
       if (preferredDevice && fits(preferredDevice)) device = preferredDevice;
       else {
         const approved = await choice.approvedDevices();
@@ -55,16 +56,17 @@ export function createReconnection(studio: Studio): Reconnection {
           ? approved
           : approved.filter((candidate) => !page.firmware?.firmwareUpdateClaims(candidate));
         // At the start, of several keyboards the one that was used last. Its receiver may be all that is there of it.
-        const wanted = requiredModel || page.deviceDiscovery.keyboardEntry?.modelKey;
-        device = (wanted && free.find(is(wanted))) || (requiredModel ? null : page.pickConfigDevice(free));
+        const wanted = requiredModel || page.discovery.deviceDiscovery.keyboardEntry?.modelKey;
+        device =
+          (wanted && free.find(is(wanted))) || (requiredModel ? null : page.identity.pickConfigDevice(free));
       }
     } catch (error) {
-      page.log("Automatic reconnect paused", errorMessage(error));
+      page.core.log("Automatic reconnect paused", errorMessage(error));
       return false;
     }
     if (!device || isSkipped()) return state.connected;
-    page.log("Approved keyboard found", page.describeDevices([device]));
-    return page.connectDevice(true, device, physicalLayout, requiredModel);
+    page.core.log("Approved keyboard found", page.identity.describeDevices([device]));
+    return page.connection.connectDevice(true, device, physicalLayout, requiredModel);
   }
 
   async function autoConnectApprovedDevice(
@@ -72,11 +74,11 @@ export function createReconnection(studio: Studio): Reconnection {
     physicalLayout = "",
     requiredModel = "",
   ): Promise<boolean> {
-    if (page.rProPreviewEnabled()) return false;
+    if (page.modes.rProPreviewEnabled()) return false;
     // A keyboard that was just plugged in is not forgotten over a connection that is ending, perhaps its own.
-    while (preferredDevice && (running || page.keyboardConnectionsInFlight() > 0)) {
+    while (preferredDevice && (running || page.connection.keyboardConnectionsInFlight() > 0)) {
       await running;
-      await page.keyboardConnectionsSettled();
+      await page.connection.keyboardConnectionsSettled();
     }
     if (running) return running;
     if (isSkipped()) return state.connected;
@@ -92,7 +94,7 @@ export function createReconnection(studio: Studio): Reconnection {
       const approved = await navigator.hid.getDevices();
       if (approved.some(isRProReceiver)) await autoConnectApprovedDevice();
     } catch (error) {
-      page.log("Receiver reconnect", errorMessage(error));
+      page.core.log("Receiver reconnect", errorMessage(error));
     }
   }
 

@@ -5,7 +5,7 @@ import type { PageFunctions } from "../core/page";
 export function refusesModel(page: PageFunctions, modelKey: string): boolean {
   const reason = peripheralModel(modelKey)?.connectionUnavailable;
   if (!reason) return false;
-  page.setGateState("error", reason);
-  page.log("Connection unavailable", reason);
+  page.gate.setGateState("error", reason);
+  page.core.log("Connection unavailable", reason);
   return true;
 }

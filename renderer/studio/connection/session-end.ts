@@ -32,7 +32,7 @@ export function createSessionEnd(studio: Studio): SessionEnd {
       !state.profileBusy &&
       !state.profileApplyingId &&
       state.deviceLibrary.profileModelKey === state.layoutName &&
-      !page.settingsAreMixed();
+      !page.readIn.settingsAreMixed();
     if (!profiles || !holdsProfile) return false;
     // An edit stands on the page before its write has ended, so this also keeps what the cable cut off.
     const changed = profiles.saveActiveProfile({ persist: false });
@@ -45,15 +45,15 @@ export function createSessionEnd(studio: Studio): SessionEnd {
     forgetKeyboard(studio);
     state.hardwareProfile = unverifiedHardwareProfile();
     state.calibration = emptyCalibrationState();
-    page.syncGameLockActivationPolling();
+    page.gameLock.syncGameLockActivationPolling();
     page.firmware?.hideFirmwareAvailableNotice({ immediate: true });
     page.cleanup?.handleDisconnect();
-    page.renderCalibrationStatus();
-    void page.stopLiveTriggerTest();
-    page.clearLiveDepths();
-    page.updateConnectionStatus();
-    page.syncKeyboardView();
-    page.renderAdvancedRemapAvailability();
+    page.performance.renderCalibrationStatus();
+    void page.live.stopLiveTriggerTest();
+    page.live.clearLiveDepths();
+    page.gate.updateConnectionStatus();
+    page.view.syncKeyboardView();
+    page.advanced.renderAdvancedRemapAvailability();
   }
 
   function endMechanicalSession(): void {
@@ -61,7 +61,7 @@ export function createSessionEnd(studio: Studio): SessionEnd {
     forgetKeyboard(studio);
     state.manager = null;
     page.mechanical?.detachManager();
-    page.updateConnectionStatus();
+    page.gate.updateConnectionStatus();
   }
 
   /** The keyboard comes back by itself, in another USB mode or with another firmware. */
@@ -78,7 +78,7 @@ export function createSessionEnd(studio: Studio): SessionEnd {
           : `${label} active · USB mode changed, reconnecting…`;
       gamepad.setGamepadOverlayPhase("reconnecting", { mode });
       gamepad.renderGamepadControls();
-      page.log("USB mode changed", `${label} firmware mode is active.`);
+      page.core.log("USB mode changed", `${label} firmware mode is active.`);
       gamepad.scheduleGamepadReconnect();
       return true;
     }
@@ -95,7 +95,7 @@ export function createSessionEnd(studio: Studio): SessionEnd {
       firmware.setFirmwareRuntime({ phase: "awaiting-bootloader", busy: false, message });
       firmware.scheduleFirmwareBootloaderReconnect();
     }
-    page.log("Firmware USB mode changed", "The saved recovery session remains active.");
+    page.core.log("Firmware USB mode changed", "The saved recovery session remains active.");
     return true;
   }
 
@@ -104,20 +104,20 @@ export function createSessionEnd(studio: Studio): SessionEnd {
     // Its keys are dead until the studio has it back.
     const message = state.cleanupModeRecoveryPending ? state.cleanupModeMessage : "Keyboard disconnected";
     // Also in place of what stands there about a connection that this has ended.
-    page.setGateState("idle", message);
-    if (family === "tormak-mouse" || family === "headset") page.renderDeviceHub();
-    else if (page.deviceHubIsAccessible()) {
-      await page.openDeviceHub(category, { historyMode: "replace", promptAuth: false });
+    page.gate.setGateState("idle", message);
+    if (family === "tormak-mouse" || family === "headset") page.hub.renderDeviceHub();
+    else if (page.hub.deviceHubIsAccessible()) {
+      await page.hub.openDeviceHub(category, { historyMode: "replace", promptAuth: false });
       // The device list opened with a word of its own; meanwhile the keyboard may have come back.
       if (document.body.dataset.gatePhase === "connected" && !state.connected) {
-        page.setGateState("idle", message);
+        page.gate.setGateState("idle", message);
       }
-    } else page.showLandingRoute(message, { replace: true });
+    } else page.navigation.showLandingRoute(message, { replace: true });
   }
 
   /** A connection that is being made keeps the devices for itself. */
   function releaseKeyboard(): void {
-    if (page.keyboardConnectionsInFlight() === 0) page.releaseHidTabLock("keyboard");
+    if (page.connection.keyboardConnectionsInFlight() === 0) page.connection.releaseHidTabLock("keyboard");
   }
 
   function keyboardSwitchBlockedReason(): string {
@@ -132,19 +132,19 @@ export function createSessionEnd(studio: Studio): SessionEnd {
     if (!state.connected) return true;
     const reason = keyboardSwitchBlockedReason();
     if (reason) {
-      page.log("Keyboard switch unavailable", reason);
+      page.core.log("Keyboard switch unavailable", reason);
       return false;
     }
     const { manager } = state;
     const device = manager?.hidDevice;
     const event = isHeSdkManager(manager)
       ? "Device disconnected"
-      : `${page.layoutDisplayName()} disconnected`;
+      : `${page.identity.layoutDisplayName()} disconnected`;
     try {
       if (isHeSdkManager(manager)) {
         // As long as the keyboard can still be told to stop.
-        if (state.calibration.active) await page.stopCalibration();
-        await page.stopLiveTriggerTest();
+        if (state.calibration.active) await page.performance.stopCalibration();
+        await page.live.stopLiveTriggerTest();
         if (!state.connected) return true;
         endHeSession();
         await manager.hidProtocol.disconnect();
@@ -153,11 +153,11 @@ export function createSessionEnd(studio: Studio): SessionEnd {
         await manager?.close?.();
       }
     } catch (error) {
-      page.log("Keyboard session closed", errorMessage(error));
+      page.core.log("Keyboard session closed", errorMessage(error));
     }
     // Also when its SDK failed to end: another tab or program may be next.
     if (device?.opened) await device.close();
-    page.log(event);
+    page.core.log(event);
     releaseKeyboard();
     return !state.connected;
   }
@@ -171,7 +171,7 @@ export function createSessionEnd(studio: Studio): SessionEnd {
       endHeSession();
       if (awaitReturn()) return;
       void leaveKeyboardPage();
-      page.log("Device disconnected");
+      page.core.log("Device disconnected");
       releaseKeyboard();
     },
 
@@ -179,22 +179,22 @@ export function createSessionEnd(studio: Studio): SessionEnd {
       if (state.manager !== manager) return;
       endMechanicalSession();
       void leaveKeyboardPage();
-      page.log(`${modelName} disconnected`);
+      page.core.log(`${modelName} disconnected`);
       releaseKeyboard();
     },
 
     async switchKeyboardTo(family, modelKey, skin = "") {
       // Before the keyboard that works is given up for it.
       if (refusesModel(page, modelKey)) return false;
-      const connectedName = page.connectedDeviceDisplayName();
+      const connectedName = page.hub.connectedDeviceDisplayName();
       if (!(await disconnectCurrentKeyboard())) return false;
-      page.log(
+      page.core.log(
         "Switching keyboard",
         `${connectedName} → ${peripheralModel(modelKey)?.displayName ?? modelKey}`,
       );
       return family === "he-keyboard"
-        ? page.openHeKeyboardWorkspace(modelKey, skin)
-        : page.openMechanicalKeyboardWorkspace(modelKey, skin);
+        ? page.workspaces.openHeKeyboardWorkspace(modelKey, skin)
+        : page.workspaces.openMechanicalKeyboardWorkspace(modelKey, skin);
     },
   };
 }

@@ -18,7 +18,7 @@ class KeyboardLeft extends Error {
 }
 
 export function sessionIsOpen({ state, page }: Studio, { device, manager }: Session): boolean {
-  return state.manager === manager && manager?.hidDevice === device && page.hasDevice();
+  return state.manager === manager && manager?.hidDevice === device && page.core.hasDevice();
 }
 
 /** Waits, and goes on only with the keyboard of this session: its cable may be pulled at any moment. */
@@ -34,8 +34,8 @@ export function whileOpen(studio: Studio, session: Session): WhileOpen {
 
 /** The person may just have gone to another page: the keyboard's takes its place, and isn't refused over it. */
 export async function showKeyboardPage({ page }: Studio, stillOpen: WhileOpen): Promise<void> {
-  await stillOpen(page.familySwitchSettled());
-  await page.showStudioWorkspace();
+  await stillOpen(page.navigation.familySwitchSettled());
+  await page.workspaces.showStudioWorkspace();
 }
 
 /** After a firmware update the keyboard has factory settings, which no profile may get. */
@@ -50,8 +50,8 @@ export function awaitsItsProfile({ state, page }: Studio): boolean {
 /** What the page knew about a keyboard that is no longer connected. */
 export function forgetKeyboard(studio: Studio): void {
   const { state, page } = studio;
-  const isMixed = (page.settingsAreMixed() || awaitsItsProfile(studio)) && !state.profileBusy;
-  page.forgetReadSettings();
+  const isMixed = (page.readIn.settingsAreMixed() || awaitsItsProfile(studio)) && !state.profileBusy;
+  page.readIn.forgetReadSettings();
   state.connected = false;
   state.deviceData = null;
   state.deviceInfo = null;
@@ -77,9 +77,9 @@ export async function giveUpSession(studio: Studio, { manager }: Session): Promi
   } catch {
     // The connection's own error is the one that helps.
   }
-  page.updateConnectionStatus();
-  page.clearLiveDepths();
-  page.syncKeyboardView();
+  page.gate.updateConnectionStatus();
+  page.live.clearLiveDepths();
+  page.view.syncKeyboardView();
 }
 
 /** The page has something of a keyboard that wasn't read to the end, and its profile would get that with the next save. */

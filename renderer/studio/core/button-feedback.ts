@@ -56,7 +56,7 @@ export function createButtonFeedback({ page }: Studio): ButtonFeedback {
       try {
         succeeded = Boolean(await task());
       } catch (error) {
-        page.log("Action failed", errorMessage(error));
+        page.core.log("Action failed", errorMessage(error));
       }
 
       button.classList.remove("is-busy");

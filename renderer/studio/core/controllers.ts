@@ -38,7 +38,7 @@ export interface ProfileController {
   saveActiveProfile(options?: { persist?: boolean }): boolean;
   persistProfiles(options?: { syncCloud?: boolean }): void;
   loadStoredProfiles(): Promise<unknown>;
-  /** Of the settings that `page.readSettings()` names; the others still have to be verified. */
+  /** Of the settings that `page.readIn.readSettings()` names; the others still have to be verified. */
   rememberVerifiedHardwareProfile(): void;
   forgetVerifiedHardwareProfile(): void;
   synchronizeCloudProfiles(): Promise<boolean>;
@@ -211,7 +211,7 @@ export interface GamepadController {
   gamepadGlyphMarkup(target: MappedKey): string;
 }
 
-/** When the mode ends, `page.resumeHeldRoute()` follows where the person went meanwhile. */
+/** When the mode ends, `page.navigation.resumeHeldRoute()` follows where the person went meanwhile. */
 export interface CleanupController {
   syncCleanupMode(): void;
   toggleCleanupMode(): Promise<unknown>;

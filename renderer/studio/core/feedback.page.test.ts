@@ -31,7 +31,7 @@ test("the log keeps five entries, and only the time of one that repeats", async 
 test("a button is busy, then done for a moment, and its owner decides what follows", async () => {
   const log = vi.fn();
   const sync = vi.fn();
-  const { runButtonFeedback } = createButtonFeedback(testStudio({ page: { log } }));
+  const { runButtonFeedback } = createButtonFeedback(testStudio({ page: { core: { log } } }));
   const button = document.createElement("button");
 
   const run = runButtonFeedback(button, () => true, sync);

@@ -4,7 +4,7 @@ import { testStudio } from "./test-studio";
 
 const log = vi.fn();
 const hasDevice = vi.fn();
-const studio = testStudio({ page: { log, hasDevice, syncSdkDeviceIdentity: () => {} } });
+const studio = testStudio({ page: { core: { log, hasDevice, syncSdkDeviceIdentity: () => {} } } });
 const { writeHardware } = createHardwareWrite(studio);
 const verified = { key: "a", signatures: { triggers: "b" } };
 

@@ -17,19 +17,19 @@ export interface HardwareWrite {
 export function createHardwareWrite({ state, page }: Studio): HardwareWrite {
   return {
     async writeHardware(label, task) {
-      if (!page.hasDevice()) {
-        page.log(`${label} staged`, "Connect a keyboard to sync.");
+      if (!page.core.hasDevice()) {
+        page.core.log(`${label} staged`, "Connect a keyboard to sync.");
         return null;
       }
       // Whatever comes of it, what is on the keyboard has to be verified again.
       state.hardwareProfile = unverifiedHardwareProfile();
       try {
-        page.syncSdkDeviceIdentity();
+        page.core.syncSdkDeviceIdentity();
         const result = await task(state.manager as HeSdkManager);
-        page.log(`${label} synced`);
+        page.core.log(`${label} synced`);
         return result;
       } catch (error) {
-        page.log(`${label} failed`, errorMessage(error));
+        page.core.log(`${label} failed`, errorMessage(error));
         return null;
       }
     },

@@ -42,47 +42,27 @@ import type { HardwareWrite } from "./hardware-write";
 import type { StudioState } from "./state";
 
 /**
- * Every function of the page that needs its state, by name, and the controllers that it is made of. A new one:
- * declare its interface beside its factory, add it here, and let `app.ts` build it; the compiler finds what is
- * missing.
+ * Every function of the page that needs its state, in a room that is named after the folder that declares it, and the
+ * controllers that the page is made of. A new function: declare its interface beside its factory, add it to its room
+ * here, and let `app.ts` build it; the compiler finds what is missing.
  */
-export interface PageFunctions
-  extends ActivityLog,
-    ButtonFeedback,
-    ActiveSdk,
-    HardwareWrite,
-    HidTabLock,
-    Connection,
-    SessionEnd,
-    Reconnection,
-    DeviceIdentity,
-    ReadIn,
-    ModelSwitch,
-    DeviceMemory,
-    Discovery,
-    StartUpGates,
-    LateFirmware,
-    Gate,
-    ChooserBeacons,
-    ConnectionStatus,
-    Routes,
-    RouteSync,
-    Surfaces,
-    FamilySwitch,
-    WorkspaceTabs,
-    LayoutSelect,
-    DeviceHub,
-    KeyboardWorkspaces,
-    Pick<LateControllers, "ensureControllerForModel">,
-    HeadsetWorkspace,
-    MouseWorkspace,
-    CloudRefresh,
-    TestModes,
-    RProPreview,
-    FirmwareValidation,
-    BackgroundMode,
-    HeWorkspace,
-    Partial<FeatureControllers> {
+export interface PageFunctions extends HeWorkspace, Partial<FeatureControllers> {
+  readonly core: ActivityLog & ButtonFeedback & ActiveSdk & HardwareWrite;
+  readonly connection: HidTabLock & Connection & SessionEnd & Reconnection;
+  readonly identity: DeviceIdentity;
+  readonly readIn: ReadIn & ModelSwitch;
+  readonly discovery: DeviceMemory & Discovery;
+  readonly startUp: StartUpGates & LateFirmware;
+  readonly gate: Gate & ChooserBeacons & ConnectionStatus;
+  readonly navigation: Routes & RouteSync & Surfaces & FamilySwitch & WorkspaceTabs & LayoutSelect;
+  readonly hub: DeviceHub;
+  readonly workspaces: KeyboardWorkspaces &
+    Pick<LateControllers, "ensureControllerForModel"> &
+    HeadsetWorkspace &
+    MouseWorkspace &
+    CloudRefresh;
+  readonly modes: TestModes & RProPreview & FirmwareValidation;
+  readonly background: BackgroundMode;
   readonly rail: DeviceRail;
   readonly selects: ReturnType<typeof createEnhancedSelectController>;
   readonly ranges: ReturnType<typeof createRangeFields>;
@@ -102,7 +82,7 @@ export function createPage(): { page: PageFunctions; fill: (functions: PageFunct
   let functions: PageFunctions | null = null;
   const page = new Proxy({} as PageFunctions, {
     get(_target, name) {
-      if (!functions) throw new Error(`${String(name)} was called before the page was put together.`);
+      if (!functions) throw new Error(`page.${String(name)} was used before the page was put together.`);
       return functions[name as keyof PageFunctions];
     },
   });

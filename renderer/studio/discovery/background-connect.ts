@@ -29,7 +29,7 @@ export function createBackgroundConnect(
   function takeBackRefusal({ modelKey }: DeviceCardEntry): void {
     const { classList, dataset } = document.body;
     if (classList.contains("is-studio-open") || dataset.gatePhase !== "error") return;
-    page.setGateState("connected", `${peripheralModel(modelKey)?.displayName ?? "Device"} connected`);
+    page.gate.setGateState("connected", `${peripheralModel(modelKey)?.displayName ?? "Device"} connected`);
   }
 
   async function run(entry: DeviceCardEntry, task: (entry: DeviceCardEntry) => unknown): Promise<boolean> {
@@ -40,13 +40,13 @@ export function createBackgroundConnect(
       if (connected) takeBackRefusal(entry);
       return connected;
     } catch (error) {
-      page.log("Automatic reconnect paused", errorMessage(error));
+      page.core.log("Automatic reconnect paused", errorMessage(error));
       return false;
     } finally {
       const place = listed.indexOf(entry);
       if (place >= 0) listed.splice(place, 1);
       running.delete(entry.family);
-      page.renderDeviceHub();
+      page.hub.renderDeviceHub();
     }
   }
 
@@ -60,7 +60,7 @@ export function createBackgroundConnect(
     if (options.listed ?? true) listed.push(entry);
     const outcome = run(entry, task);
     running.set(entry.family, outcome);
-    page.renderDeviceHub();
+    page.hub.renderDeviceHub();
     return outcome;
   };
 
@@ -72,7 +72,7 @@ export function createBackgroundConnect(
 
     async selectMouseModel(modelKey) {
       await running.get("tormak-mouse");
-      await page.ensureControllerForModel(modelKey);
+      await page.workspaces.ensureControllerForModel(modelKey);
       return page.mouse?.selectModel(modelKey) ?? false;
     },
 
@@ -84,18 +84,18 @@ export function createBackgroundConnect(
       const isAwaited = isOpen(family) && state.deviceLibrary.modelKey === modelKey;
       if (!modelKey || page.mouse?.connected() || (isOpen(family) && !isAwaited)) return false;
       return connectPeripheralInBackground({ family, modelKey, skin }, async (entry) => {
-        await page.ensureControllerForModel(modelKey);
+        await page.workspaces.ensureControllerForModel(modelKey);
         const { mouse } = page;
         if (!mouse || !(await mouse.selectModel(modelKey))) return false;
         entry.skin = mouse.skin() || skin;
-        page.renderDeviceHub();
+        page.hub.renderDeviceHub();
         const connected = await mouse.connect({ request: false });
         if (!connected && mouse.connectionAsleep()) {
-          page.forgetSleepingMousePage();
+          page.workspaces.forgetSleepingMousePage();
           const name = peripheralModel(modelKey)?.displayName ?? "Mouse";
-          page.log(`${name} is asleep`, "Studio connects it when you move it over this window.");
+          page.core.log(`${name} is asleep`, "Studio connects it when you move it over this window.");
         }
-        if (connected && isAwaited) await page.settleMouseProfile();
+        if (connected && isAwaited) await page.workspaces.settleMouseProfile();
         return connected;
       });
     },
@@ -108,8 +108,8 @@ export function createBackgroundConnect(
       const isAwaited = isOpen(family);
       const entry = { family, modelKey: OV_CORDA_MODEL_KEY, skin: page.headset?.skin() || skin };
       return connectPeripheralInBackground(entry, async () => {
-        await page.ensureControllerForModel(OV_CORDA_MODEL_KEY);
-        return isAwaited ? page.reconnectOvCorda() : page.headset?.connect({ request: false });
+        await page.workspaces.ensureControllerForModel(OV_CORDA_MODEL_KEY);
+        return isAwaited ? page.workspaces.reconnectOvCorda() : page.headset?.connect({ request: false });
       });
     },
   };

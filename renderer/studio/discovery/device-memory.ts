@@ -33,7 +33,7 @@ export function createDeviceMemory({ page }: Studio): DeviceMemory {
 
     rememberConnectedDeviceCards(cards) {
       // A device that leaves stays remembered.
-      if (cards.length === 0 || page.deviceDiscoveryDisabled()) return;
+      if (cards.length === 0 || page.discovery.deviceDiscoveryDisabled()) return;
       const connected = cards.map(cardDevice);
       const text = JSON.stringify(connected);
       if (text === written) return;

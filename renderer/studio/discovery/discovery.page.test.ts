@@ -45,16 +45,16 @@ test("the start connects the mouse that was used last, once, and shows it on its
   const { bench, page, state } = await openTestBench(() => ({ mouse: mouse.controller }));
   await bench.plug("PB318", { granted: true });
   await bench.plug("TORMAK_V2", { granted: true });
-  await Promise.all([page.startDeviceDiscovery(), page.startDeviceDiscovery()]);
+  await Promise.all([page.discovery.startDeviceDiscovery(), page.discovery.startDeviceDiscovery()]);
   await expect.poll(() => mouse.controller.modelKey()).toBe("TORMAK_V2");
-  expect(page.deviceDiscovery).toMatchObject({ peripheralsFound: true, keyboardSearching: false });
-  expect(page.connectingDeviceCards().map(({ dataset }) => dataset.deviceModel)).toEqual(["TORMAK_V2"]);
+  expect(page.discovery.deviceDiscovery).toMatchObject({ peripheralsFound: true, keyboardSearching: false });
+  expect(page.hub.connectingDeviceCards().map(({ dataset }) => dataset.deviceModel)).toEqual(["TORMAK_V2"]);
 
-  const second = page.connectMouseInBackground("PB318");
+  const second = page.discovery.connectMouseInBackground("PB318");
   mouse.finish(false);
   expect(await second).toBe(false);
   expect(mouse.controller.connect).toHaveBeenCalledOnce();
-  expect(page.connectingDeviceCards()).toEqual([]);
+  expect(page.hub.connectingDeviceCards()).toEqual([]);
   expect(state.log[0]).toMatchObject({ message: "OV TORMAK V2 is asleep" });
 });
 
@@ -68,27 +68,30 @@ test("a keyboard is looked for until its turn has come", async () => {
   );
   const { bench, page, status } = await openTestBench();
   await bench.plug("VE75VIRADU", { granted: true });
-  await page.startDeviceDiscovery();
-  expect(page.deviceDiscovery).toMatchObject({ keyboardSearching: true, keyboardEntry: { skin: "calvane" } });
+  await page.discovery.startDeviceDiscovery();
+  expect(page.discovery.deviceDiscovery).toMatchObject({
+    keyboardSearching: true,
+    keyboardEntry: { skin: "calvane" },
+  });
   expect(status()).toBe("Finding your devices");
-  page.finishLaunchKeyboardDiscovery();
-  expect(page.deviceDiscovery).toMatchObject({ keyboardSearching: false, keyboardEntry: null });
+  page.discovery.finishLaunchKeyboardDiscovery();
+  expect(page.discovery.deviceDiscovery).toMatchObject({ keyboardSearching: false, keyboardEntry: null });
 });
 
 test("a failing connection in the background is told once and gives way to the next", async () => {
   const { page, state } = await openTestBench();
   const fail = () => Promise.reject(new Error("unplugged"));
-  expect(await page.connectPeripheralInBackground(entry("SELKA"), fail)).toBe(false);
+  expect(await page.discovery.connectPeripheralInBackground(entry("SELKA"), fail)).toBe(false);
   expect(state.log[0]).toMatchObject({ message: "Automatic reconnect paused", detail: "unplugged" });
-  expect(await page.connectPeripheralInBackground(entry("SELKA"), () => "connected")).toBe(true);
+  expect(await page.discovery.connectPeripheralInBackground(entry("SELKA"), () => "connected")).toBe(true);
 });
 
 test("the gate takes back why a device couldn't be opened when it connects after all", async () => {
   const { page, status } = await openTestBench();
-  page.setGateState("error", "The mouse could not be opened.");
-  await page.connectPeripheralInBackground(entry("SELKA"), () => false);
+  page.gate.setGateState("error", "The mouse could not be opened.");
+  await page.discovery.connectPeripheralInBackground(entry("SELKA"), () => false);
   expect(status()).toBe("The mouse could not be opened.");
-  await page.connectPeripheralInBackground(entry("SELKA"), () => true);
+  await page.discovery.connectPeripheralInBackground(entry("SELKA"), () => true);
   expect(status()).toBe("OV SELKA connected");
 });
 
@@ -96,8 +99,8 @@ test("eight devices are remembered, the latest first, each once", async () => {
   const { page } = await openTestBench();
   const models = ["a", "b", "c", "d", "e", "f", "g", "h"];
   localStorage.setItem(CONNECTED_DEVICE_MEMORY_KEY, JSON.stringify(models.map((model) => entry(model))));
-  page.rememberConnectedDeviceCards([card(entry("new")), card(entry("c", "black"))]);
-  page.rememberConnectedDeviceCards([]);
+  page.discovery.rememberConnectedDeviceCards([card(entry("new")), card(entry("c", "black"))]);
+  page.discovery.rememberConnectedDeviceCards([]);
   expect(remembered()).toEqual([
     entry("new"),
     entry("c", "black"),
@@ -115,5 +118,5 @@ test.each([
 ])("a memory of %s is read as far as it goes", async (stored, entries) => {
   localStorage.setItem(CONNECTED_DEVICE_MEMORY_KEY, stored);
   const { page } = await openTestBench();
-  expect(page.readConnectedDeviceMemory()).toEqual(entries);
+  expect(page.discovery.readConnectedDeviceMemory()).toEqual(entries);
 });

@@ -51,10 +51,10 @@ export function createDiscovery(studio: Studio): Discovery {
     new URL(location.href).searchParams.get("ov_automation_no_autoconnect") === "1";
 
   const deviceDiscoveryDisabled = () =>
-    page.rProPreviewEnabled() ||
-    page.hasLocalRilo3dTestUnlock() ||
-    page.hasLocalOvCordaTestUnlock() ||
-    page.hasLocalTormakMouseTestUnlock() ||
+    page.modes.rProPreviewEnabled() ||
+    page.modes.hasLocalRilo3dTestUnlock() ||
+    page.modes.hasLocalOvCordaTestUnlock() ||
+    page.modes.hasLocalTormakMouseTestUnlock() ||
     automationSkipsAutoConnect();
 
   const gateIsWaiting = () =>
@@ -66,11 +66,13 @@ export function createDiscovery(studio: Studio): Discovery {
     try {
       devices = await navigator.hid.getDevices();
     } catch (error) {
-      page.log("Device check paused", errorMessage(error));
+      page.core.log("Device check paused", errorMessage(error));
       return;
     }
-    const remembered = page.readConnectedDeviceMemory();
-    const keyboards = devices.filter((device) => page.isStudioConfigDevice(device) || isRProReceiver(device));
+    const remembered = page.discovery.readConnectedDeviceMemory();
+    const keyboards = devices.filter(
+      (device) => page.identity.isStudioConfigDevice(device) || isRProReceiver(device),
+    );
     const mice = [...new Set(devices.map(mouseModelForHidDevice).filter(Boolean))];
     const headset = devices.some(isOvCordaIdentity);
     record.peripheralsFound = mice.length > 0 || headset;
@@ -81,7 +83,7 @@ export function createDiscovery(studio: Studio): Discovery {
         remembered.find(
           (entry) =>
             peripheralTypeForFamily(entry.family) === PERIPHERAL_KEYBOARD &&
-            keyboards.some((device) => page.hidDeviceMatchesEntry(device, entry)),
+            keyboards.some((device) => page.identity.hidDeviceMatchesEntry(device, entry)),
         ) ?? null;
     }
     const knownMouse = remembered.find(
@@ -98,7 +100,7 @@ export function createDiscovery(studio: Studio): Discovery {
       setText(dom.gateStatus, DEVICE_DISCOVERY_MESSAGE);
       setButtonLoading(dom.gateConnectButton, true, DEVICE_DISCOVERY_MESSAGE);
     }
-    page.renderDeviceHub();
+    page.hub.renderDeviceHub();
   }
 
   async function startDeviceDiscovery(): Promise<void> {
@@ -116,14 +118,14 @@ export function createDiscovery(studio: Studio): Discovery {
     async showLaunchDeviceList() {
       await launch;
       const onlyPeripherals =
-        page.connectingDeviceCards().length > 0 &&
+        page.hub.connectingDeviceCards().length > 0 &&
         !record.keyboardSearching &&
         !state.connected &&
-        page.keyboardConnectionsInFlight() === 0;
+        page.connection.keyboardConnectionsInFlight() === 0;
       const atGate =
-        document.body.classList.contains("is-gate-visible") && page.appRoutePath() === ROOT_ROUTE;
-      if (!onlyPeripherals || !atGate || !page.deviceHubIsAccessible()) return false;
-      return page.openDeviceHub(undefined, { historyMode: "replace", promptAuth: false });
+        document.body.classList.contains("is-gate-visible") && page.navigation.appRoutePath() === ROOT_ROUTE;
+      if (!onlyPeripherals || !atGate || !page.hub.deviceHubIsAccessible()) return false;
+      return page.hub.openDeviceHub(undefined, { historyMode: "replace", promptAuth: false });
     },
 
     finishLaunchKeyboardDiscovery() {
@@ -131,7 +133,7 @@ export function createDiscovery(studio: Studio): Discovery {
       if (!record.keyboardSearching) return;
       record.keyboardSearching = false;
       record.keyboardEntry = null;
-      page.renderDeviceHub();
+      page.hub.renderDeviceHub();
     },
   };
 }

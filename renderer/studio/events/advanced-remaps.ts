@@ -10,7 +10,7 @@ export function bindAdvancedRemaps(studio: Studio): void {
   const press = (button: HTMLButtonElement | null, task: () => Promise<boolean>): Binding => [
     button,
     "click",
-    () => page.runButtonFeedback(button, task, page.renderAdvancedRemapAvailability),
+    () => page.core.runButtonFeedback(button, task, page.advanced.renderAdvancedRemapAvailability),
   ];
 
   function slide({ target }: Event): void {
@@ -19,25 +19,25 @@ export function bindAdvancedRemaps(studio: Studio): void {
   }
 
   bindAll(studio, [
-    press(dom.applyComboButton, page.applyComboKey),
-    press(dom.applyMacroButton, page.applyMacro),
-    press(dom.readMacroButton, page.readMacros),
-    press(dom.deleteMacroButton, page.deleteMacro),
+    press(dom.applyComboButton, page.advanced.applyComboKey),
+    press(dom.applyMacroButton, page.advanced.applyMacro),
+    press(dom.readMacroButton, page.advanced.readMacros),
+    press(dom.deleteMacroButton, page.advanced.deleteMacro),
     [dom.advancedRemaps, "input", slide],
-    [dom.advancedRemaps, "input", page.endAdvancedTicks],
-    [dom.advancedRemaps, "change", page.endAdvancedTicks],
+    [dom.advancedRemaps, "input", page.advanced.endAdvancedTicks],
+    [dom.advancedRemaps, "change", page.advanced.endAdvancedTicks],
     ...ADVANCED_MODES.flatMap((mode) => {
       const drawer = dom.advancedRemaps.querySelector(`[data-advanced-mode="${mode}"]`);
       const button = (action: string) =>
         drawer?.querySelector<HTMLButtonElement>(`[data-advanced-action="${action}"]`) ?? null;
       return [
-        press(button("bind"), () => page.applyAdvancedKey(mode)),
-        press(button("read"), page.readAdvancedKeys),
-        press(button("delete"), () => page.deleteAdvancedKey(mode)),
+        press(button("bind"), () => page.advanced.applyAdvancedKey(mode)),
+        press(button("read"), page.advanced.readAdvancedKeys),
+        press(button("delete"), () => page.advanced.deleteAdvancedKey(mode)),
         [
           drawer?.querySelector('[data-advanced-field="slot"]'),
           "change",
-          () => page.showNamedSlot(mode),
+          () => page.advanced.showNamedSlot(mode),
         ] as const,
       ];
     }),

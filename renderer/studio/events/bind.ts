@@ -20,7 +20,7 @@ export function bindAll(
       try {
         await action(value);
       } catch (error) {
-        page.log("Action failed", errorMessage(error));
+        page.core.log("Action failed", errorMessage(error));
       }
     };
     target?.addEventListener(event, listener, options);

@@ -4,10 +4,10 @@ import { errorMessage } from "../core/texts";
 /** The shell hides the window, in the tray too, and brings it back. */
 export function bindDesktopLifecycle({ page }: Studio): void {
   const lifecycle = window.ovDesktop?.lifecycle;
-  lifecycle?.onPrepareBackground?.(page.prepareDesktopBackground);
+  lifecycle?.onPrepareBackground?.(page.background.prepareDesktopBackground);
   lifecycle?.onBackgroundState?.(({ backgrounded, reason }) => {
-    page
+    page.background
       .queueDesktopBackgroundState(backgrounded, { releaseResources: reason === "tray" })
-      .catch((error) => page.log("Live depth failed", errorMessage(error)));
+      .catch((error) => page.core.log("Live depth failed", errorMessage(error)));
   });
 }

@@ -15,7 +15,7 @@ export function bindDeviceCards(studio: Studio): void {
     deviceLibrary.opening = card;
     try {
       const changing = deviceLibrary.switching;
-      await page.familySwitchSettled();
+      await page.navigation.familySwitchSettled();
       // The device list was on its way out: a click back to its page must not cost the keyboard there.
       if (changing && deviceLibrary.view !== "hub") return;
       await openDeviceCard(studio, card);
@@ -29,14 +29,14 @@ export function bindDeviceCards(studio: Studio): void {
 
   bindAll(studio, [
     ...deviceCards().flatMap((card): Binding[] => [
-      [card, "pointerdown", () => page.preloadSdk(cardDevice(card).modelKey)],
+      [card, "pointerdown", () => page.core.preloadSdk(cardDevice(card).modelKey)],
       [card, "click", () => open(card)],
     ]),
     ...$$("[data-device-category]").map(
       (button) =>
-        [button, "click", () => page.setDeviceCategory(button.dataset.deviceCategory ?? "")] as const,
+        [button, "click", () => page.hub.setDeviceCategory(button.dataset.deviceCategory ?? "")] as const,
     ),
-    [dom.ovCordaDeviceButton, "click", () => page.openDeviceHub("headsets")],
-    [dom.tormakMouseDeviceButton, "click", () => page.openDeviceHub("mouse")],
+    [dom.ovCordaDeviceButton, "click", () => page.hub.openDeviceHub("headsets")],
+    [dom.tormakMouseDeviceButton, "click", () => page.hub.openDeviceHub("mouse")],
   ]);
 }

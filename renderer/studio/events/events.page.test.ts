@@ -13,7 +13,7 @@ const autoConnectApprovedDevice = vi.fn(async () => true);
 const asked: string[] = [];
 const noteOperation = (_: object, operation: string) => () => void asked.push(operation);
 const studio = openTestPage({
-  clearSelection,
+  selection: { clearSelection },
   profiles: new Proxy({}, { get: noteOperation }) as ProfileController,
   typingTest: { handleKeydown } as Partial<TypingTestController> as TypingTestController,
   linuxSetup: createLinuxSetup({
@@ -27,9 +27,9 @@ const studio = openTestPage({
     log: () => {},
     errorMessage: String,
   }),
-  retrySleepingMouse: () => {},
-  isStudioConfigDevice: () => true,
-  autoConnectApprovedDevice,
+  workspaces: { retrySleepingMouse: () => {} },
+  identity: { isStudioConfigDevice: () => true },
+  connection: { autoConnectApprovedDevice },
 });
 const { state, dom, page } = studio;
 page.rail.render();

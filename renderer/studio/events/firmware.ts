@@ -16,7 +16,7 @@ export function bindFirmware(studio: Studio, firmware: FirmwareController): void
 
   // The notice stands on the pages of other devices too.
   const openPanel = async () => {
-    if (!keyboardPageIsOpen(state)) await page.openHeKeyboardWorkspace(state.layoutName);
+    if (!keyboardPageIsOpen(state)) await page.workspaces.openHeKeyboardWorkspace(state.layoutName);
     firmware.openFirmwarePanelFromNotice();
   };
 

@@ -9,13 +9,13 @@ export function bindGameLock(studio: Studio): void {
   function followDrawer(): void {
     // The browser opens it by itself too, for a search on the page.
     if (drawer.open && isHeldShut()) drawer.open = false;
-    page.syncGameLockActivationPolling();
+    page.gameLock.syncGameLockActivationPolling();
   }
 
   bindAll(studio, [
     [dom.gameLockDrawerSummary, "click", (event: Event) => isHeldShut() && event.preventDefault()],
     [drawer, "toggle", followDrawer],
     // One of the switches
-    [drawer, "change", page.queueApplyWinLock],
+    [drawer, "change", page.gameLock.queueApplyWinLock],
   ]);
 }

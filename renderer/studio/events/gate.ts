@@ -4,9 +4,9 @@ import { bindAll } from "./bind";
 export function bindGate(studio: Studio): void {
   const { dom, page } = studio;
   bindAll(studio, [
-    [dom.gateConnectButton, "click", () => page.connectFromLanding()],
-    [dom.gateAutoButton, "click", () => page.connectDevice(true)],
-    [dom.autoConnectButton, "click", () => page.connectDevice(true)],
-    [dom.connectButton, "click", () => page.connectDevice(false)],
+    [dom.gateConnectButton, "click", () => page.hub.connectFromLanding()],
+    [dom.gateAutoButton, "click", () => page.connection.connectDevice(true)],
+    [dom.autoConnectButton, "click", () => page.connection.connectDevice(true)],
+    [dom.connectButton, "click", () => page.connection.connectDevice(false)],
   ]);
 }

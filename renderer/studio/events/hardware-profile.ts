@@ -7,7 +7,7 @@ export function bindHardwareProfile(studio: Studio): void {
   const press = (control: HTMLButtonElement | HTMLInputElement, task: () => Promise<boolean>) => {
     const button =
       control instanceof HTMLInputElement ? (control.parentElement as HTMLLabelElement) : control;
-    return page.runButtonFeedback(button, task, () => {
+    return page.core.runButtonFeedback(button, task, () => {
       control.disabled = false;
     });
   };
@@ -27,9 +27,11 @@ export function bindHardwareProfile(studio: Studio): void {
     [
       dom.hardwareExportProfileButton,
       "click",
-      () => press(dom.hardwareExportProfileButton, page.exportHardwareProfile),
+      () => press(dom.hardwareExportProfileButton, page.hardwareProfile.exportHardwareProfile),
     ],
-    onFile(dom.hardwareImportProfileInput, (file) => page.importHardwareProfile(file)),
-    onFile(dom.hardwareValidateProfileInput, (file) => page.importHardwareProfile(file, true)),
+    onFile(dom.hardwareImportProfileInput, (file) => page.hardwareProfile.importHardwareProfile(file)),
+    onFile(dom.hardwareValidateProfileInput, (file) =>
+      page.hardwareProfile.importHardwareProfile(file, true),
+    ),
   ]);
 }

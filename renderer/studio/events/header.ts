@@ -8,36 +8,36 @@ export function bindHeader(studio: Studio): void {
   const { state, dom, page } = studio;
 
   const toggleFinishes = () => {
-    page.setLayoutSelectOpen(false);
+    page.navigation.setLayoutSelectOpen(false);
     page.profiles?.setProfileSelectOpen(false);
-    page.setSkinSelectOpen(!dom.skinSelect.classList.contains("is-open"));
+    page.view.setSkinSelectOpen(!dom.skinSelect.classList.contains("is-open"));
   };
   const toggleProfiles = () => {
-    page.setLayoutSelectOpen(false);
-    page.setSkinSelectOpen(false);
+    page.navigation.setLayoutSelectOpen(false);
+    page.view.setSkinSelectOpen(false);
     page.profiles?.setProfileSelectOpen(!dom.profileSelect.classList.contains("is-open"));
   };
   const openDevices = () => {
-    page.setSkinSelectOpen(false);
+    page.view.setSkinSelectOpen(false);
     page.profiles?.setProfileSelectOpen(false);
-    return page.openDeviceHub();
+    return page.hub.openDeviceHub();
   };
 
   const chooseModel = async ({ dataset, disabled }: HTMLButtonElement) => {
     const { value: modelKey = "", label = "This keyboard" } = dataset;
     if (!state.connected && (disabled || modelSupports(modelKey, "launchLocked"))) {
-      page.log("Layout unavailable", `${label} is locked until launch.`);
+      page.core.log("Layout unavailable", `${label} is locked until launch.`);
       return;
     }
-    page.setLayoutSelectOpen(false);
+    page.navigation.setLayoutSelectOpen(false);
     if (state.connected) {
-      const name = page.layoutDisplayName(modelKey);
-      page.log("Keyboard model locked", `${name} cannot be changed while connected.`);
+      const name = page.identity.layoutDisplayName(modelKey);
+      page.core.log("Keyboard model locked", `${name} cannot be changed while connected.`);
       return;
     }
     page.profiles?.saveActiveProfile({ persist: false });
-    page.syncLocalFirmwareValidationTargetForLayout(modelKey);
-    await page.setLayout(modelKey);
+    page.modes.syncLocalFirmwareValidationTargetForLayout(modelKey);
+    await page.readIn.setLayout(modelKey);
     await page.profiles?.activateProfileForLayout(modelKey);
     page.profiles?.persistProfiles();
   };

@@ -58,12 +58,14 @@ test.each<[name: string, device: HIDDevice, situation: Situation, calls: string[
         resumeFirmwareAppFromConnectEvent: note("resumeFirmwareAppFromConnectEvent"),
         resumeFirmwareFromBootloader: note("resumeFirmwareFromBootloader"),
       } as Partial<FirmwareController> as FirmwareController,
-      isStudioConfigDevice: (candidate) => candidate === keyboard,
-      deviceDiscoveryDisabled: () => Boolean(testPage),
-      autoConnectApprovedDevice: note("autoConnectApprovedDevice"),
-      connectOvCordaInBackground: note("connectOvCordaInBackground"),
-      connectMouseInBackground: note("connectMouseInBackground"),
-      renderDeviceHub: () => void calls.push("renderDeviceHub"),
+      identity: { isStudioConfigDevice: (candidate) => candidate === keyboard },
+      discovery: {
+        deviceDiscoveryDisabled: () => Boolean(testPage),
+        connectOvCordaInBackground: note("connectOvCordaInBackground"),
+        connectMouseInBackground: note("connectMouseInBackground"),
+      },
+      connection: { autoConnectApprovedDevice: note("autoConnectApprovedDevice") },
+      hub: { renderDeviceHub: () => void calls.push("renderDeviceHub") },
     },
   });
   studio.state.connected = connected;

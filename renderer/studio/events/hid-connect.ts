@@ -32,14 +32,14 @@ export function deviceArrived({ state, page }: Studio, device: HIDDevice): unkno
     return returnedForUpdate(firmware, session, device);
   }
 
-  if (page.isStudioConfigDevice(device) || isRProReceiver(device)) {
-    return state.connected ? undefined : page.autoConnectApprovedDevice(device);
+  if (page.identity.isStudioConfigDevice(device) || isRProReceiver(device)) {
+    return state.connected ? undefined : page.connection.autoConnectApprovedDevice(device);
   }
-  if (isOvCordaIdentity(device)) page.renderDeviceHub();
-  if (page.deviceDiscoveryDisabled()) return undefined;
-  if (isOvCordaIdentity(device)) return page.connectOvCordaInBackground();
+  if (isOvCordaIdentity(device)) page.hub.renderDeviceHub();
+  if (page.discovery.deviceDiscoveryDisabled()) return undefined;
+  if (isOvCordaIdentity(device)) return page.discovery.connectOvCordaInBackground();
   const mouse = mouseModelForHidDevice(device);
-  return mouse ? page.connectMouseInBackground(mouse) : undefined;
+  return mouse ? page.discovery.connectMouseInBackground(mouse) : undefined;
 }
 
 /** During a firmware update the keyboard comes back as its bootloader and as itself; nothing else counts then. */

@@ -28,10 +28,11 @@ export function bindKeyboardCanvas(studio: Studio): void {
     getSelected: () => state.selected,
     isAdditiveSelection: (event) => hasSelectionModifier(event) || keepsOtherKeys(state),
     onSelectionPreview: (indices, { anchorIndex }) =>
-      page.setGestureSelection(indices, { anchorIndex, preview: true }),
-    onSelectionCommit: (indices, { anchorIndex }) => page.setGestureSelection(indices, { anchorIndex }),
-    onKeyClick: (index, { shiftKey }) => page.selectKey(index, shiftKey || keepsOtherKeys(state)),
-    onEmptyClick: () => page.clearSelection(),
+      page.selection.setGestureSelection(indices, { anchorIndex, preview: true }),
+    onSelectionCommit: (indices, { anchorIndex }) =>
+      page.selection.setGestureSelection(indices, { anchorIndex }),
+    onKeyClick: (index, { shiftKey }) => page.selection.selectKey(index, shiftKey || keepsOtherKeys(state)),
+    onEmptyClick: () => page.selection.clearSelection(),
   });
 
   /** The board is one stop of the Tab key, and arrows lead from key to key. */
@@ -62,7 +63,7 @@ export function bindKeyboardCanvas(studio: Studio): void {
 
   function selectBar(event: MouseEvent): void {
     const bar = event.target instanceof Element && event.target.closest<HTMLElement>(".axis-key");
-    if (bar) page.selectKey(Number(bar.dataset.index), event.shiftKey);
+    if (bar) page.selection.selectKey(Number(bar.dataset.index), event.shiftKey);
   }
 
   /** The next key that joins the selection may lie under a palette. */
@@ -81,9 +82,9 @@ export function bindKeyboardCanvas(studio: Studio): void {
     [document, "keyup", revealKeys],
     [window, "blur", revealKeys],
     [dom.axisBars, "click", selectBar],
-    [dom.selectAllButton, "click", () => page.selectAllKeys()],
-    [dom.triggerSelectAllButton, "click", () => page.selectAllKeys()],
-    [dom.clearSelectionButton, "click", () => page.clearSelection()],
-    [dom.triggerDeselectButton, "click", () => page.clearSelection()],
+    [dom.selectAllButton, "click", () => page.selection.selectAllKeys()],
+    [dom.triggerSelectAllButton, "click", () => page.selection.selectAllKeys()],
+    [dom.clearSelectionButton, "click", () => page.selection.clearSelection()],
+    [dom.triggerDeselectButton, "click", () => page.selection.clearSelection()],
   ]);
 }

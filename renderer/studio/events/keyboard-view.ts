@@ -7,16 +7,16 @@ export function bindKeyboardView(studio: Studio): void {
   const { state, dom, page } = studio;
 
   const chooseView = (segment: HTMLElement) => {
-    page.setKeyboardView(segment.dataset.keyboardView === "3d" ? "3d" : "2d");
+    page.view.setKeyboardView(segment.dataset.keyboardView === "3d" ? "3d" : "2d");
   };
   const chooseFinish = (option: HTMLElement) => {
-    page.setSkinSelectOpen(false);
-    page.setRiloSkin(option.dataset.value ?? "");
+    page.view.setSkinSelectOpen(false);
+    page.view.setRiloSkin(option.dataset.value ?? "");
   };
   const toggleLegends = () => {
     state.riloLegendsVisible = !state.riloLegendsVisible;
     page.profiles?.scheduleAccountSettingsSave();
-    page.syncRiloLegends();
+    page.view.syncRiloLegends();
   };
   bindAll(studio, [
     ...$$(".view-segment").map((segment) => [segment, "click", () => chooseView(segment)] as const),
@@ -26,5 +26,5 @@ export function bindKeyboardView(studio: Studio): void {
     [dom.riloLegendToggle, "click", toggleLegends],
     [dom.cleanupModeToggle, "click", () => page.cleanup?.toggleCleanupMode()],
   ]);
-  new ResizeObserver(() => page.scheduleResponsiveLayout()).observe(dom.keyboardCanvas);
+  new ResizeObserver(() => page.canvas.scheduleResponsiveLayout()).observe(dom.keyboardCanvas);
 }

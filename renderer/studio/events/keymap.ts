@@ -10,26 +10,26 @@ export function bindKeymap(studio: Studio): void {
   const { remapPalette: palette, remapCommandSearch: search } = dom;
 
   const actions: Readonly<Record<string, () => unknown>> = {
-    deselect: page.closeKeyPalette,
-    reset: page.resetKeyMapping,
-    clear: page.clearPendingRemap,
-    apply: page.applyKeyMapping,
+    deselect: page.selection.closeKeyPalette,
+    reset: page.keymap.resetKeyMapping,
+    clear: page.keymap.clearPendingRemap,
+    apply: page.keymap.applyKeyMapping,
   };
 
   function press({ target }: MouseEvent): unknown {
     const button = target instanceof Element && target.closest("button");
     if (!button) return;
     const { remapLayer, remapAction = "", remapChoice } = button.dataset;
-    if (remapChoice) return page.chooseRemapAction(Number(remapChoice));
+    if (remapChoice) return page.keymap.chooseRemapAction(Number(remapChoice));
     if (remapLayer && remapLayer !== state.layer)
-      return page.setLayer(remapLayer === "fn" ? "fn" : "default");
+      return page.selection.setLayer(remapLayer === "fn" ? "fn" : "default");
     // Until the bar is drawn again.
     if (remapAction === "apply" || remapAction === "reset") button.disabled = true;
     return actions[remapAction]?.();
   }
 
   function openSearch(): void {
-    if (!state.remapCommand.open) page.searchRemapActions("");
+    if (!state.remapCommand.open) page.keymap.searchRemapActions("");
     search.select();
   }
 
@@ -38,32 +38,32 @@ export function bindKeymap(studio: Studio): void {
     setTimeout(() => {
       if (document.activeElement === search) return;
       if (document.querySelector(":active")) closeSearchSoon();
-      else page.closeRemapSearch();
+      else page.keymap.closeRemapSearch();
     }, LINGER);
   }
 
   function leaveSearch(event: KeyboardEvent): void {
     // The next Escape is for the selection.
-    if (!page.closeRemapSearch()) return;
+    if (!page.keymap.closeRemapSearch()) return;
     event.stopPropagation();
     search.blur();
-    page.focusSelectedKey();
+    page.keymap.focusSelectedKey();
   }
 
   /** The second Enter applies what the first one has chosen, and the arrows lead on to the next key. */
   function enter(): unknown {
     if (state.remapCommand.open) {
-      page.chooseRemapAction();
+      page.keymap.chooseRemapAction();
       return search.select();
     }
     if (!state.pendingKey) return;
-    page.focusSelectedKey();
-    return page.applyKeyMapping();
+    page.keymap.focusSelectedKey();
+    return page.keymap.applyKeyMapping();
   }
 
   const keys: Readonly<Record<string, (event: KeyboardEvent) => unknown>> = {
-    ArrowDown: () => (state.remapCommand.open ? page.moveRemapChoice(1) : openSearch()),
-    ArrowUp: () => (state.remapCommand.open ? page.moveRemapChoice(-1) : openSearch()),
+    ArrowDown: () => (state.remapCommand.open ? page.keymap.moveRemapChoice(1) : openSearch()),
+    ArrowUp: () => (state.remapCommand.open ? page.keymap.moveRemapChoice(-1) : openSearch()),
     Enter: enter,
     Escape: leaveSearch,
   };
@@ -86,7 +86,7 @@ export function bindKeymap(studio: Studio): void {
     [dom.remapCommandSuggestions, "mousedown", (event: Event) => event.preventDefault()],
     [search, "focus", openSearch],
     [search, "click", openSearch],
-    [search, "input", () => page.searchRemapActions(search.value)],
+    [search, "input", () => page.keymap.searchRemapActions(search.value)],
     [search, "blur", closeSearchSoon],
     [search, "keydown", pressKey],
     [dom.keyboardCanvas, "keydown", typeOnKey],

@@ -5,8 +5,8 @@ export function bindKeys({ dom, page }: Studio): void {
 
   function closeEverything(): void {
     const { profiles } = page;
-    page.setLayoutSelectOpen(false);
-    page.setSkinSelectOpen(false);
+    page.navigation.setLayoutSelectOpen(false);
+    page.view.setSkinSelectOpen(false);
     profiles?.setProfileSelectOpen(false);
     page.selects.close();
     profiles?.closeAccountManager();
@@ -15,15 +15,16 @@ export function bindKeys({ dom, page }: Studio): void {
     profiles?.closeProfileAuth();
     page.linuxSetup.closeLinuxSetup();
     page.firmware?.closeFirmwareOverlay();
-    if (palettes.some((palette) => palette.contains(document.activeElement))) page.closeKeyPalette();
-    else if (palettes.some((palette) => !palette.hidden)) page.clearSelection();
+    if (palettes.some((palette) => palette.contains(document.activeElement)))
+      page.selection.closeKeyPalette();
+    else if (palettes.some((palette) => !palette.hidden)) page.selection.clearSelection();
   }
 
   document.addEventListener("keydown", (event) => {
     // The typing test takes every key that it can use, Escape too.
     if (page.typingTest?.handleKeydown(event)) return;
-    page.handlePhysicalPreviewKey(event, true);
+    page.view.handlePhysicalPreviewKey(event, true);
     if (event.key === "Escape") closeEverything();
   });
-  document.addEventListener("keyup", (event) => page.handlePhysicalPreviewKey(event, false));
+  document.addEventListener("keyup", (event) => page.view.handlePhysicalPreviewKey(event, false));
 }

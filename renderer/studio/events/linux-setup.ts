@@ -6,7 +6,7 @@ export function bindLinuxSetup(studio: Studio): void {
   const { linuxSetup } = page;
   const retry = () => {
     linuxSetup.closeLinuxSetup({ restoreFocus: false });
-    return page.connectDevice(false);
+    return page.connection.connectDevice(false);
   };
   bindAll(studio, [
     [dom.linuxSetupButton, "click", linuxSetup.openLinuxSetup],

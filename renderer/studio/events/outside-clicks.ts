@@ -20,8 +20,8 @@ export function bindOutsideClicks({ state, dom, page }: Studio): void {
   document.addEventListener("click", (event) => {
     // The path as it was at the click: what a listener has redrawn would count as outside by now.
     const path = event.composedPath();
-    if (!path.includes(dom.layoutSelect)) page.setLayoutSelectOpen(false);
-    if (!path.includes(dom.skinSelect)) page.setSkinSelectOpen(false);
+    if (!path.includes(dom.layoutSelect)) page.navigation.setLayoutSelectOpen(false);
+    if (!path.includes(dom.skinSelect)) page.view.setSkinSelectOpen(false);
     if (!path.includes(dom.profileSelect)) page.profiles?.setProfileSelectOpen(false);
     const picking =
       path.includes(dom.profileIconPickerOverlay) || cameThrough(event, ".profile-avatar-upload");
@@ -33,6 +33,6 @@ export function bindOutsideClicks({ state, dom, page }: Studio): void {
     const open = palettes.filter((palette) => !palette.hidden);
     if (open.length === 0 || state.selected.size === 0) return;
     if (open.some((palette) => path.includes(palette)) || cameThrough(event, KEEPS_SELECTION)) return;
-    page.clearSelection();
+    page.selection.clearSelection();
   });
 }

@@ -10,15 +10,15 @@ export function bindPerformance(studio: Studio): void {
   const { state, dom, page } = studio;
 
   bindAll(studio, [
-    [dom.readDeviceButton, "click", page.readDevice],
-    [dom.applyDeadbandButton, "click", page.applyDeadband],
-    [dom.readDeadbandButton, "click", page.readDeadband],
-    [dom.resetDeadbandButton, "click", page.resetDeadband],
-    [dom.resetAllTriggerButton, "click", page.resetAllTriggers],
-    [dom.applyAxisButton, "click", page.applyAxisToSelected],
-    [dom.readAxisButton, "click", page.readAxisData],
-    [dom.startCalibrationButton, "click", page.startCalibration],
-    [dom.stopCalibrationButton, "click", page.stopCalibration],
+    [dom.readDeviceButton, "click", page.readIn.readDevice],
+    [dom.applyDeadbandButton, "click", page.performance.applyDeadband],
+    [dom.readDeadbandButton, "click", page.performance.readDeadband],
+    [dom.resetDeadbandButton, "click", page.performance.resetDeadband],
+    [dom.resetAllTriggerButton, "click", page.trigger.resetAllTriggers],
+    [dom.applyAxisButton, "click", page.performance.applyAxisToSelected],
+    [dom.readAxisButton, "click", page.performance.readAxisData],
+    [dom.startCalibrationButton, "click", page.performance.startCalibration],
+    [dom.stopCalibrationButton, "click", page.performance.stopCalibration],
   ]);
 
   /**

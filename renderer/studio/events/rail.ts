@@ -7,7 +7,7 @@ import { bindAll } from "./bind";
 export function bindRail(studio: Studio): void {
   const { state, dom, page } = studio;
   const open: Record<Workspace, (section: string) => void> = {
-    studio: (section) => page.setTab(section),
+    studio: (section) => page.navigation.setTab(section),
     headset: (section) => page.headset?.setSection(section),
     mouse: (section) => page.mouse?.setSection(section),
     preview: () => {},
@@ -22,6 +22,6 @@ export function bindRail(studio: Studio): void {
   bindAll(studio, [
     [dom.deviceRailNav, "click", openSection],
     [dom.railUtility, "click", openSection],
-    [dom.deviceHubButton, "click", () => page.openDeviceHub()],
+    [dom.deviceHubButton, "click", () => page.hub.openDeviceHub()],
   ]);
 }

@@ -12,7 +12,7 @@ export function bindSocd(studio: Studio): void {
     toggle.disabled = true;
     toggle.setAttribute("aria-busy", "true");
     try {
-      await page.applySocdPower(toggle.checked);
+      await page.socd.applySocdPower(toggle.checked);
     } finally {
       toggle.disabled = false;
       toggle.removeAttribute("aria-busy");
@@ -24,21 +24,22 @@ export function bindSocd(studio: Studio): void {
     const button = target instanceof Element && target.closest("button");
     if (!button) return;
     const slot = Number(button.closest<HTMLElement>("[data-socd-slot]")?.dataset.socdSlot);
-    if ("socdSelect" in button.dataset) return page.selectSocdRule(slot);
-    const task = "socdRead" in button.dataset ? page.readSocdSlot : page.deleteSocd;
-    return page.runButtonFeedback(button, () => task(slot), page.renderSocdSummary);
+    if ("socdSelect" in button.dataset) return page.socd.selectSocdRule(slot);
+    const task = "socdRead" in button.dataset ? page.socd.readSocdSlot : page.socd.deleteSocd;
+    return page.core.runButtonFeedback(button, () => task(slot), page.socd.renderSocdSummary);
   }
 
   bindAll(studio, [
     [toggle, "change", switchPower],
     [dom.socdList, "click", pressSlot],
-    [dom.newSocdButton, "click", page.startNewSocdRule],
-    [dom.socdKey1, "change", page.editSocdRule],
-    [dom.socdKey2, "change", page.editSocdRule],
+    [dom.newSocdButton, "click", page.socd.startNewSocdRule],
+    [dom.socdKey1, "change", page.socd.editSocdRule],
+    [dom.socdKey2, "change", page.socd.editSocdRule],
     [
       dom.applySocdButton,
       "click",
-      () => page.runButtonFeedback(dom.applySocdButton, page.applySocd, page.renderSocdSummary),
+      () =>
+        page.core.runButtonFeedback(dom.applySocdButton, page.socd.applySocd, page.socd.renderSocdSummary),
     ],
   ]);
 }

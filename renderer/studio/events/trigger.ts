@@ -7,17 +7,17 @@ export function bindTrigger(studio: Studio): void {
   const { triggerPalette: palette, triggerVisual } = dom;
 
   const actions: Readonly<Record<string, () => unknown>> = {
-    apply: page.applyTrigger,
-    reset: page.resetSelectedTrigger,
-    close: page.closeKeyPalette,
+    apply: page.trigger.applyTrigger,
+    reset: page.trigger.resetSelectedTrigger,
+    close: page.selection.closeKeyPalette,
   };
 
   function choose({ target }: MouseEvent): unknown {
     const button = target instanceof Element && target.closest("button");
     if (!button) return;
     const { travelMm, resetMm, triggerMode, triggerAction = "" } = button.dataset;
-    if (travelMm) return page.applyTriggerPreset(Number(travelMm), Number(resetMm));
-    if (triggerMode) return page.setTriggerModeDraft(Number(triggerMode));
+    if (travelMm) return page.trigger.applyTriggerPreset(Number(travelMm), Number(resetMm));
+    if (triggerMode) return page.trigger.setTriggerModeDraft(Number(triggerMode));
     return actions[triggerAction]?.();
   }
 
@@ -25,7 +25,7 @@ export function bindTrigger(studio: Studio): void {
     if (!(target instanceof HTMLInputElement)) return;
     const isTravel = target.matches(".trigger-pop-travel");
     page.ranges.setRangeValue(isTravel ? dom.triggerTravel : dom.triggerReset, Number(target.value));
-    page.updateTriggerReadout(isTravel ? "travel" : "interval1");
+    page.trigger.updateTriggerReadout(isTravel ? "travel" : "interval1");
   }
 
   const meterAt = ({ target }: Event) =>
@@ -43,7 +43,7 @@ export function bindTrigger(studio: Studio): void {
     const meter = meterAt(event);
     if (!meter?.hasPointerCapture(event.pointerId)) return;
     const { bottom, height } = meter.getBoundingClientRect();
-    page.setActuation(Math.round(((bottom - event.clientY) / height) * page.getTravelMax()));
+    page.trigger.setActuation(Math.round(((bottom - event.clientY) / height) * page.trigger.getTravelMax()));
   }
 
   bindAll(studio, [
@@ -51,11 +51,11 @@ export function bindTrigger(studio: Studio): void {
     [dom.triggerModeGroup, "click", choose],
     [palette, "click", choose],
     [palette, "input", slideInPalette],
-    [dom.triggerTravel, "input", () => page.updateTriggerReadout("travel")],
-    [dom.triggerReset, "input", () => page.updateTriggerReadout("interval1")],
+    [dom.triggerTravel, "input", () => page.trigger.updateTriggerReadout("travel")],
+    [dom.triggerReset, "input", () => page.trigger.updateTriggerReadout("interval1")],
     [triggerVisual, "pointerdown", pressMeter],
     [triggerVisual, "pointermove", moveOnMeter],
-    [dom.applyTriggerButton, "click", page.applyTrigger],
-    [dom.resetTriggerButton, "click", page.resetSelectedTrigger],
+    [dom.applyTriggerButton, "click", page.trigger.applyTrigger],
+    [dom.resetTriggerButton, "click", page.trigger.resetSelectedTrigger],
   ]);
 }

@@ -15,10 +15,10 @@ export function bindVisibility(studio: Studio): void {
     return page.profiles?.synchronizeCloudProfiles();
   };
   bindAll(studio, [
-    [document, "visibilitychange", () => page.retrySleepingMouse()],
-    [document, "visibilitychange", () => page.queueDesktopBackgroundState(document.hidden)],
+    [document, "visibilitychange", () => page.workspaces.retrySleepingMouse()],
+    [document, "visibilitychange", () => page.background.queueDesktopBackgroundState(document.hidden)],
     [document, "visibilitychange", catchUp],
-    [window, "focus", () => page.retrySleepingMouse()],
+    [window, "focus", () => page.workspaces.retrySleepingMouse()],
   ]);
-  bindAll(studio, [[window, "pointermove", () => page.retrySleepingMouse()]], { passive: true });
+  bindAll(studio, [[window, "pointermove", () => page.workspaces.retrySleepingMouse()]], { passive: true });
 }

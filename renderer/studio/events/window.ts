@@ -5,7 +5,7 @@ import { bindAll } from "./bind";
 export function bindWindow(studio: Studio): void {
   const { page } = studio;
   const resized = () => {
-    page.scheduleResponsiveLayout();
+    page.canvas.scheduleResponsiveLayout();
     page.profiles?.closeProfileIconPicker({ restoreFocus: false });
   };
   /** Another window of the studio has saved profiles, or paused a keyboard's keys. */
@@ -18,7 +18,7 @@ export function bindWindow(studio: Studio): void {
   bindAll(studio, [
     [window, "resize", resized],
     // Back and forward
-    [window, "popstate", () => page.syncAppRoute({ replace: true })],
+    [window, "popstate", () => page.navigation.syncAppRoute({ replace: true })],
     [window, "storage", otherWindowStored],
   ]);
 }

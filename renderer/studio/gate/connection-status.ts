@@ -10,7 +10,7 @@ export interface ConnectionStatus {
 
 export function createConnectionStatus({ state, dom, page }: Studio): ConnectionStatus {
   function renderDeviceSummary(): void {
-    setText(dom.deviceSummaryName, page.deviceDisplayName());
+    setText(dom.deviceSummaryName, page.identity.deviceDisplayName());
     page.gamepad?.renderGamepadControls();
     page.firmware?.renderFirmwarePanel();
   }
@@ -28,16 +28,16 @@ export function createConnectionStatus({ state, dom, page }: Studio): Connection
       dom.statusDot.classList.toggle("is-connected", connected);
       if (preview) {
         setText(dom.connectButton, "Preview");
-        setText(dom.deviceName, `${page.layoutDisplayName()} · Local preview`);
+        setText(dom.deviceName, `${page.identity.layoutDisplayName()} · Local preview`);
       } else {
         setText(dom.connectButton, connected ? "Connected" : "Connect");
-        setText(dom.deviceName, connected ? page.deviceDisplayName() : "No device connected");
+        setText(dom.deviceName, connected ? page.identity.deviceDisplayName() : "No device connected");
       }
-      page.syncLayoutSelect();
+      page.navigation.syncLayoutSelect();
       renderDeviceSummary();
       page.cleanup?.syncCleanupMode();
       // Thirty cards take as long as asking the keyboard, which comes first.
-      void nextTask().then(() => page.renderDeviceHub());
+      void nextTask().then(() => page.hub.renderDeviceHub());
     },
   };
 }

@@ -12,17 +12,17 @@ test("the ripple runs while a device is chosen and settles afterwards; a later m
   const { page, dom } = openTestPage();
   const button = dom.gateConnectButton;
 
-  page.setGateState("connecting", "Opening device chooser", true);
+  page.gate.setGateState("connecting", "Opening device chooser", true);
   expect(phase()).toEqual(["connecting", "active"]);
   expect([button.disabled, button.classList.contains("is-loading")]).toEqual([true, false]);
 
-  page.setGateState("connecting", "Reading VE75VIRADU");
+  page.gate.setGateState("connecting", "Reading VE75VIRADU");
   expect(phase()).toEqual(["connecting", "settling"]);
   expect(dom.gateStatus.textContent).toBe("Reading RI75 RO");
   expect([button.disabled, button.dataset.busyLabel]).toEqual([true, "Connecting to keyboard"]);
 
   vi.advanceTimersByTime(700);
-  page.setGateState("error", "Connection failed");
+  page.gate.setGateState("error", "Connection failed");
   expect([button.disabled, button.dataset.busyLabel]).toEqual([false, undefined]);
   vi.advanceTimersByTime(700);
   expect(phase()).toEqual(["error", "settling"]);
@@ -38,29 +38,29 @@ test("after a connection that failed, the button that began it has the focus aga
   ] as const) {
     dom.linuxSetupButton.hidden = false;
     dom.gateConnectButton.focus();
-    page.setGateState("connecting", "Opening device chooser", true);
+    page.gate.setGateState("connecting", "Opening device chooser", true);
     (document.activeElement as HTMLElement).blur();
     focused?.focus();
-    page.setGateState("error", "Connection failed");
+    page.gate.setGateState("error", "Connection failed");
     expect(document.activeElement).toBe(expected);
   }
 });
 
 test("gate and studio change over, and going back in the middle leaves the gate", () => {
   const { page } = openTestPage();
-  page.enterStudio();
+  page.gate.enterStudio();
   vi.advanceTimersByTime(519);
   expect(shown()).toEqual(["is-gate-visible", "is-studio-open"]);
-  page.enterStudio();
+  page.gate.enterStudio();
   vi.advanceTimersByTime(519);
   expect(shown()).toEqual(["is-gate-visible", "is-studio-open"]);
   vi.advanceTimersByTime(1);
   expect(shown()).toEqual(["is-studio-open"]);
 
-  page.showConnectGate();
-  page.enterStudio();
+  page.gate.showConnectGate();
+  page.gate.enterStudio();
   vi.advanceTimersByTime(300);
-  page.showConnectGate("Keyboard disconnected");
+  page.gate.showConnectGate("Keyboard disconnected");
   vi.advanceTimersByTime(600);
   expect(shown()).toEqual(["is-gate-visible"]);
   expect(phase()).toEqual(["idle", "idle"]);
@@ -70,15 +70,15 @@ test("the cue of the mode switch settles from its last call, that of the firmwar
   const { page, dom } = openTestPage();
   const hidden = () => [dom.gamepadHidChooserBeacon.hidden, dom.firmwareHidChooserBeacon.hidden];
   const settle = () => {
-    page.settleGamepadHidChooserBeacon();
-    page.settleFirmwareHidChooserBeacon();
+    page.gate.settleGamepadHidChooserBeacon();
+    page.gate.settleFirmwareHidChooserBeacon();
   };
   settle();
   vi.runAllTimers();
   expect(hidden()).toEqual([true, true]);
 
-  page.showGamepadHidChooserBeacon();
-  page.showFirmwareHidChooserBeacon();
+  page.gate.showGamepadHidChooserBeacon();
+  page.gate.showFirmwareHidChooserBeacon();
   settle();
   vi.advanceTimersByTime(500);
   settle();

@@ -84,12 +84,12 @@ export function createGate({ dom, page }: Studio): Gate {
       clearTimeout(entranceTimer);
       setGateState("connected", message);
       body.classList.add("is-studio-open");
-      page.syncKeyboardView();
+      page.view.syncKeyboardView();
       entranceTimer = window.setTimeout(() => {
         body.classList.remove("is-gate-visible");
         page.profiles?.syncProfileAuthPlacement();
         // Only now has the studio its final size.
-        page.syncKeyboardView();
+        page.view.syncKeyboardView();
       }, CROSS_FADE_MS);
     },
   };

@@ -23,7 +23,7 @@ export function createCardPlacement({ state, dom, page }: Studio) {
 
   function placeConnectedDeviceCards(): void {
     rememberDeviceCardHomes();
-    const cards = page.rProPreviewEnabled() ? [] : deviceCards();
+    const cards = page.modes.rProPreviewEnabled() ? [] : deviceCards();
     const connected = cards.filter(({ classList }) => classList.contains("is-current"));
     const connecting = cards.filter(({ classList }) => classList.contains("is-connecting"));
     const listed = [...connected, ...connecting].sort(
@@ -34,13 +34,13 @@ export function createCardPlacement({ state, dom, page }: Studio) {
     }
     arrange(dom.deviceConnectedGrid, listed);
 
-    const searching = page.deviceDiscovery.keyboardSearching && !state.connected;
-    const busy = connecting.length > 0 || (searching && !page.rProPreviewEnabled());
+    const searching = page.discovery.deviceDiscovery.keyboardSearching && !state.connected;
+    const busy = connecting.length > 0 || (searching && !page.modes.rProPreviewEnabled());
     dom.deviceConnectedSection.hidden = listed.length === 0 && !busy;
     dom.deviceConnectedSection.classList.toggle("is-busy", busy);
     dom.deviceConnectedSection.ariaBusy = String(busy);
     setText(dom.deviceConnectedCount, countText(busy, listed.length, connected.length));
-    page.rememberConnectedDeviceCards(connected);
+    page.discovery.rememberConnectedDeviceCards(connected);
   }
 
   function sortDeviceCards(): void {

@@ -17,23 +17,23 @@ test("cards of open devices move to the top and back to their place, with the fo
       ...NOTHING_FOUND,
     };
   const rememberConnectedDeviceCards = vi.fn();
-  const { state, dom, page } = openTestPage({ deviceDiscovery, rememberConnectedDeviceCards });
+  const { state, dom, page } = openTestPage({ discovery: { deviceDiscovery, rememberConnectedDeviceCards } });
   const section = () => [
     dom.deviceConnectedSection.hidden ? "hidden" : dom.deviceConnectedCount.textContent,
     ...names(dom.deviceConnectedGrid),
   ];
   const order = names(document);
-  page.renderDeviceHub();
+  page.hub.renderDeviceHub();
   expect(section()).toEqual(["hidden"]);
 
   deviceDiscovery.keyboardSearching = true;
-  page.renderDeviceHub();
+  page.hub.renderDeviceHub();
   expect(section()).toEqual(["Finding your devices"]);
 
   const rilo = { family: "he-keyboard", modelKey: "VE75VIRADU", skin: "rilo" };
   deviceDiscovery.keyboardEntry = rilo;
   deviceDiscovery.peripheralEntries = [{ family: "tormak-mouse", modelKey: "SELKA", skin: "gone" }];
-  page.renderDeviceHub();
+  page.hub.renderDeviceHub();
   expect(section()).toEqual(["Connecting", "RI75 RO Rilo", "SELKA Black"]);
 
   document.body.className = "is-studio-open";
@@ -41,12 +41,12 @@ test("cards of open devices move to the top and back to their place, with the fo
   card("VE75VIRADU", "rilo").focus();
   Object.assign(state, { connected: true, riloSkin: "rilo" });
   Object.assign(deviceDiscovery, NOTHING_FOUND);
-  page.renderDeviceHub();
+  page.hub.renderDeviceHub();
   expect(section()).toEqual(["1 device", "RI75 RO Rilo"]);
   expect(rememberConnectedDeviceCards).toHaveBeenLastCalledWith([card("VE75VIRADU", "rilo")]);
 
   state.connected = false;
-  page.renderDeviceHub();
+  page.hub.renderDeviceHub();
   expect(section()).toEqual(["hidden"]);
   expect(names(document)).toEqual(order);
   expect(document.activeElement).toBe(card("VE75VIRADU", "rilo"));
@@ -57,12 +57,12 @@ test("another finish of the open keyboard is what the device list shows, and wha
   const rememberConnectedPeripheral = vi.fn(async () => true);
   const profiles = { saveActiveProfile: () => true, rememberConnectedPeripheral };
   const { state, dom, page } = openTestPage({
-    rememberConnectedDeviceCards,
+    discovery: { rememberConnectedDeviceCards },
     profiles: profiles as Partial<ProfileController> as ProfileController,
   });
   state.connected = true;
-  page.renderDeviceHub();
-  page.setRiloSkin("calvane");
+  page.hub.renderDeviceHub();
+  page.view.setRiloSkin("calvane");
   expect(names(dom.deviceConnectedGrid)).toEqual(["RI75 RO Calvane"]);
   expect(rememberConnectedDeviceCards).toHaveBeenLastCalledWith([card("VE75VIRADU", "calvane")]);
   expect(rememberConnectedPeripheral).toHaveBeenCalledOnce();
@@ -82,7 +82,7 @@ test("what the account used last comes first, in the finish that it used", () =>
     record("VO61PROFACTORY", "VO61 Pro Larkhen", "2030-02-03T00:00:00Z"),
     record("OV75PROV2", "", ""),
   ];
-  page.renderDeviceHub();
+  page.hub.renderDeviceHub();
   expect(names(card("VO61PRO", "embrin").parentElement)).toEqual([
     "VO61 Pro Larkhen",
     "VO61 Pro Embrin",
@@ -93,14 +93,14 @@ test("what the account used last comes first, in the finish that it used", () =>
 
 test("without a device or an account the library stays closed, and the gate asks for a device instead", async () => {
   const connectDevice = vi.fn(async () => false);
-  const { state, dom, page, route } = openTestPage({ connectDevice });
-  page.writeAppRoute("/devices");
-  expect(await page.openDeviceHub()).toBe(false);
+  const { state, dom, page, route } = openTestPage({ connection: { connectDevice } });
+  page.navigation.writeAppRoute("/devices");
+  expect(await page.hub.openDeviceHub()).toBe(false);
   expect([route(), dom.gateStatus.textContent]).toEqual(["/", "Sign in to view your devices"]);
-  expect(await page.connectFromLanding()).toBe(false);
+  expect(await page.hub.connectFromLanding()).toBe(false);
   expect(connectDevice).toHaveBeenCalledExactlyOnceWith(false);
 
   state.connected = true;
-  expect(await page.connectFromLanding()).toBe(true);
+  expect(await page.hub.connectFromLanding()).toBe(true);
   expect([route(), state.deviceLibrary.view]).toEqual(["/devices", "hub"]);
 });

@@ -71,11 +71,11 @@ export function createDeviceHub(studio: Studio): DeviceHub {
 
   function connectedDeviceDisplayName(): string {
     const card = deviceCards().find(deviceCardIsCurrent);
-    return (card && deviceCardDisplayName(card)) || page.layoutDisplayName();
+    return (card && deviceCardDisplayName(card)) || page.identity.layoutDisplayName();
   }
 
   function connectingDeviceCards(): DeviceCard[] {
-    const { keyboardSearching, keyboardEntry, peripheralEntries } = page.deviceDiscovery;
+    const { keyboardSearching, keyboardEntry, peripheralEntries } = page.discovery.deviceDiscovery;
     const keyboard = keyboardSearching && !state.connected ? keyboardEntry : null;
     return [keyboard, ...peripheralEntries].flatMap((entry) => {
       const cards = deviceCards().filter((card) => {
@@ -115,8 +115,8 @@ export function createDeviceHub(studio: Studio): DeviceHub {
       connecting: connectingDeviceCards(),
       signedIn: Boolean(state.auth.user),
       keyboardName: state.connected ? connectedDeviceDisplayName() : "",
-      blocked: page.keyboardSwitchBlockedReason(),
-      previewMode: page.rProPreviewEnabled(),
+      blocked: page.connection.keyboardSwitchBlockedReason(),
+      previewMode: page.modes.rProPreviewEnabled(),
     };
     for (const card of deviceCards()) showCard(card, cardView(cardFacts(card, shared)));
     placement.placeDeviceCards();
@@ -132,7 +132,8 @@ export function createDeviceHub(studio: Studio): DeviceHub {
 
   function deviceHubIsAccessible(): boolean {
     return (
-      Boolean(state.auth.user || window.ovDesktop?.getPublicAuthConfig) || page.anyStudioDeviceConnected()
+      Boolean(state.auth.user || window.ovDesktop?.getPublicAuthConfig) ||
+      page.connection.anyStudioDeviceConnected()
     );
   }
 
@@ -146,21 +147,21 @@ export function createDeviceHub(studio: Studio): DeviceHub {
     category = state.deviceLibrary.category,
     { historyMode = "push", promptAuth = true }: OpenHubOptions = {},
   ): Promise<boolean> {
-    while (state.deviceLibrary.switching) await page.familySwitchSettled();
+    while (state.deviceLibrary.switching) await page.navigation.familySwitchSettled();
     if (!deviceHubIsAccessible()) {
-      page.showLandingRoute("Sign in to view your devices");
+      page.navigation.showLandingRoute("Sign in to view your devices");
       if (promptAuth) page.profiles?.openProfileAuth({ createProfile: false });
       return false;
     }
     if (historyMode !== "none") {
-      page.writeAppRoute(DEVICES_ROUTE, { replace: historyMode === "replace" });
+      page.navigation.writeAppRoute(DEVICES_ROUTE, { replace: historyMode === "replace" });
     }
     setDeviceCategory(category);
     renderDeviceHub();
     if (historyMode !== "push" && deviceListIsOpen()) return true;
     // A page that was left may still read its device, and can be opened again.
     state.deviceLibrary.opening = null;
-    await page.openDevicePage({ family: "library", view: "hub", message: "Your devices" });
+    await page.navigation.openDevicePage({ family: "library", view: "hub", message: "Your devices" });
     return true;
   }
 
@@ -177,7 +178,7 @@ export function createDeviceHub(studio: Studio): DeviceHub {
     connectedDeviceDisplayName,
 
     async connectFromLanding() {
-      if (!deviceHubIsAccessible()) return page.connectDevice(false);
+      if (!deviceHubIsAccessible()) return page.connection.connectDevice(false);
       return openDeviceHub(undefined, { promptAuth: false });
     },
   };

@@ -7,21 +7,21 @@ import { cardDevice, type DeviceCard } from "./device-cards";
 export async function openDeviceCard({ state, page }: Studio, card: DeviceCard): Promise<boolean> {
   const { family, modelKey, skin } = cardDevice(card);
   if (card.disabled || card.ariaDisabled === "true") return false;
-  if (page.rProPreviewEnabled()) {
-    return family === "r-pro-keyboard" && page.openMechanicalKeyboardWorkspace(modelKey, skin);
+  if (page.modes.rProPreviewEnabled()) {
+    return family === "r-pro-keyboard" && page.workspaces.openMechanicalKeyboardWorkspace(modelKey, skin);
   }
   if (refusesModel(page, modelKey)) return false;
 
   const otherKeyboard =
     isKeyboardFamily(family) &&
     state.connected &&
-    !page.deviceCardIsCurrent(card) &&
-    !page.connectedKeyboardModelMatches(family, modelKey) &&
+    !page.hub.deviceCardIsCurrent(card) &&
+    !page.hub.connectedKeyboardModelMatches(family, modelKey) &&
     !keyboardModelsShareHardware(modelKey, state.layoutName);
-  if (otherKeyboard) return page.switchKeyboardTo(family, modelKey, skin);
-  if (isMechanicalFamily(family)) return page.openMechanicalKeyboardWorkspace(modelKey, skin);
-  if (family === "he-keyboard") return page.openHeKeyboardWorkspace(modelKey, skin);
-  if (family === "headset") return page.openOvCordaWorkspace(modelKey, skin);
+  if (otherKeyboard) return page.connection.switchKeyboardTo(family, modelKey, skin);
+  if (isMechanicalFamily(family)) return page.workspaces.openMechanicalKeyboardWorkspace(modelKey, skin);
+  if (family === "he-keyboard") return page.workspaces.openHeKeyboardWorkspace(modelKey, skin);
+  if (family === "headset") return page.workspaces.openOvCordaWorkspace(modelKey, skin);
   return family === "tormak-mouse" && openMouseCard(page, modelKey, skin);
 }
 
@@ -30,7 +30,7 @@ export async function openMouseCard(page: Studio["page"], modelKey: string, skin
   const before = page.mouse?.connected()
     ? { modelKey: page.mouse.modelKey(), skin: page.mouse.skin() }
     : null;
-  if (!(await page.selectMouseModel(modelKey))) return false;
+  if (!(await page.discovery.selectMouseModel(modelKey))) return false;
   const { mouse } = page;
   if (!mouse) return false;
   if (skin) mouse.setSkin(skin);
@@ -38,9 +38,9 @@ export async function openMouseCard(page: Studio["page"], modelKey: string, skin
     const connected = await mouse.connect({ request: true });
     if (!connected && mouse.connectionCancelled()) {
       // It had to make way for this one.
-      if (before) void page.connectMouseInBackground(before.modelKey, before.skin);
+      if (before) void page.discovery.connectMouseInBackground(before.modelKey, before.skin);
       return false;
     }
   }
-  return page.openTormakMouseWorkspace(modelKey, skin);
+  return page.workspaces.openTormakMouseWorkspace(modelKey, skin);
 }

@@ -120,8 +120,8 @@ export function createDeviceIdentity({ state, page }: Studio): DeviceIdentity {
       const layoutName = detectedLayout(device);
       const usable = state.rawLayouts.has(layoutName) && !modelSupports(layoutName, "launchLocked");
       if (!usable || layoutName === state.layoutName) return false;
-      await page.setLayout(layoutName);
-      page.log("Layout auto-selected", `${source}: ${layoutDisplayName(layoutName)}`);
+      await page.readIn.setLayout(layoutName);
+      page.core.log("Layout auto-selected", `${source}: ${layoutDisplayName(layoutName)}`);
       // Until the keyboard is read: a save would else put the empty page into the model's profile.
       await page.profiles?.activateProfileForLayout(layoutName);
       return true;

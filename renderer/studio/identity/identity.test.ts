@@ -10,7 +10,7 @@ import {
   peripheralModels,
 } from "../../registry";
 import type { PageFunctions, Studio } from "../core/page";
-import { testStudio } from "../core/test-studio";
+import { type PageParts, testStudio } from "../core/test-studio";
 import { cabledMechanicalModel, isIllumiConfigDevice } from "./config-interfaces";
 import { createDeviceIdentity } from "./device-identity";
 
@@ -34,7 +34,7 @@ function face(
 const R_PRO = { vendorId: 0x36b0, usagePage: 0xff60, usage: 0x61 };
 const receiver = face("2.4G Receiver", { ...R_PRO, productId: 0x5002 });
 
-function identity(parts: Partial<PageFunctions> = {}, modelKey: string = OV75_RILO_LAYOUT) {
+function identity(parts: PageParts = {}, modelKey: string = OV75_RILO_LAYOUT) {
   const studio: Studio = { ...testStudio({ page: parts }), state: stateWithLayout(modelKey) };
   return { state: studio.state, ...createDeviceIdentity(studio) };
 }
@@ -91,7 +91,7 @@ test("the model on screen is picked before others, and a receiver counts as its 
   );
 
   const rProReceivers = { rProReceiverModel: () => "OV87RPRO" } as unknown as PageFunctions["rProReceivers"];
-  expect(identity({ rProReceivers } as Partial<PageFunctions>).pickConfigDevice([receiver])).toBe(receiver);
+  expect(identity({ rProReceivers } as PageParts).pickConfigDevice([receiver])).toBe(receiver);
 });
 
 test("devices are named for what they are, never after the model on screen", () => {

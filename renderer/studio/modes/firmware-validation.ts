@@ -29,7 +29,7 @@ export function createFirmwareValidation({ state, page }: Studio): FirmwareValid
     async applyLocalFirmwareValidationLayout() {
       const modelKey = target()?.layout ?? "";
       if (!state.rawLayouts.has(modelKey)) return false;
-      if (modelKey !== state.layoutName) await page.setLayout(modelKey);
+      if (modelKey !== state.layoutName) await page.readIn.setLayout(modelKey);
       return true;
     },
 

@@ -17,32 +17,32 @@ interface PreviewModule {
 export function createRProPreviewMode({ state, page }: Studio, importModule: ImportModule): RProPreview {
   return {
     async openRProPreview(modelKey = OV87_R_PRO_LAYOUT, skin = "black") {
-      if (!page.rProPreviewEnabled() || state.connected) return false;
+      if (!page.modes.rProPreviewEnabled() || state.connected) return false;
       if (familyForModel(modelKey) !== "r-pro-keyboard") return false;
-      await page.ensureControllerForModel(modelKey);
+      await page.workspaces.ensureControllerForModel(modelKey);
       const { mechanical, profiles } = page;
       if (!mechanical) return false;
 
       if (state.manager?.isPreview) profiles?.saveActiveProfile({ persist: false });
       mechanical.detachManager();
       state.manager = null;
-      await page.setLayout(modelKey);
+      await page.readIn.setLayout(modelKey);
       state.deviceLibrary.profileModelKey = modelKey;
       await profiles?.activateProfileForLayout(modelKey, { apply: false });
 
       const module = (await importModule("./devices/r-pro-keyboard/r-pro-preview")) as PreviewModule;
-      state.manager = module.createRProPreview(page.makeSdkLayout());
+      state.manager = module.createRProPreview(page.core.makeSdkLayout());
       mechanical.attachManager(state.manager);
       await mechanical.hydrate();
 
-      page.setRiloSkin(skin, { persist: false });
+      page.view.setRiloSkin(skin, { persist: false });
       state.riloLegendsVisible = false;
-      page.setKeyboardView("3d", { persistProfile: false, persistAccount: false });
+      page.view.setKeyboardView("3d", { persistProfile: false, persistAccount: false });
       profiles?.saveActiveProfile();
-      page.writeAppRoute(ROOT_ROUTE, { replace: true });
-      page.updateConnectionStatus();
-      await page.showStudioWorkspace("Local preview");
-      page.log("Local preview", `${page.layoutDisplayName()} · No keyboard required.`);
+      page.navigation.writeAppRoute(ROOT_ROUTE, { replace: true });
+      page.gate.updateConnectionStatus();
+      await page.workspaces.showStudioWorkspace("Local preview");
+      page.core.log("Local preview", `${page.identity.layoutDisplayName()} · No keyboard required.`);
       return true;
     },
   };

@@ -65,11 +65,11 @@ export function createFamilySwitch({ state, page }: Studio): FamilySwitch {
     async openDevicePage({ family, view, message, onSwap }) {
       if (state.deviceLibrary.switching) return false;
       // The gate covers the page: it must not fade to what was there before.
-      if (!body.classList.contains("is-studio-open")) page.setDeviceSurface(view);
-      page.enterStudio(message);
+      if (!body.classList.contains("is-studio-open")) page.navigation.setDeviceSurface(view);
+      page.gate.enterStudio(message);
       return transitionDeviceFamily(family, () => {
         onSwap?.();
-        page.setDeviceSurface(view);
+        page.navigation.setDeviceSurface(view);
       });
     },
   };

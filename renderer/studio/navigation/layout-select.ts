@@ -23,7 +23,7 @@ export function createLayoutSelect({ state, dom, page }: Studio): LayoutSelect {
       const options = $$<HTMLButtonElement>(".select-option", dom.layoutSelectMenu);
       const shown = options.find((option) => option.dataset.value === state.layoutName);
       const label = shown && (shown.dataset.label || $("span", shown)?.textContent || shown.textContent);
-      setText(dom.layoutSelectLabel, label?.trim() || page.layoutDisplayName());
+      setText(dom.layoutSelectLabel, label?.trim() || page.identity.layoutDisplayName());
       dom.layoutSelectButton.disabled = false;
       dom.layoutSelectButton.removeAttribute("aria-disabled");
       dom.layoutSelectButton.title = "Open Orvanta Studio devices";

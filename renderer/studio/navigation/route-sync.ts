@@ -33,15 +33,15 @@ export function createRouteSync({ state, dom, page }: Studio): RouteSync {
   let held = false;
 
   function showLandingRoute(message = "Ready for WebHID", { replace = true } = {}): void {
-    page.writeAppRoute(ROOT_ROUTE, { replace });
-    page.setDeviceSurface("studio");
-    page.showConnectGate(message);
+    page.navigation.writeAppRoute(ROOT_ROUTE, { replace });
+    page.navigation.setDeviceSurface("studio");
+    page.gate.showConnectGate(message);
   }
 
   /** They share the library's address; in the desktop app no page has one. */
   function onDevicePage(): boolean {
     const isOpen = ["mouse", "headset"].includes(state.deviceLibrary.view);
-    return isOpen && (page.appRoutePath() === DEVICES_ROUTE || location.protocol === "file:");
+    return isOpen && (page.navigation.appRoutePath() === DEVICES_ROUTE || location.protocol === "file:");
   }
 
   async function syncAppRoute({ replace = true } = {}): Promise<boolean> {
@@ -51,26 +51,26 @@ export function createRouteSync({ state, dom, page }: Studio): RouteSync {
       return true;
     }
     // Back and forward in the middle of a switch: the address counts as it is when the switch has ended.
-    while (state.deviceLibrary.switching) await page.familySwitchSettled();
+    while (state.deviceLibrary.switching) await page.navigation.familySwitchSettled();
 
     const actions: Record<Destination, () => boolean | Promise<boolean>> = {
       here: () => true,
-      library: () => page.openDeviceHub(undefined, { historyMode: "none", promptAuth: false }),
+      library: () => page.hub.openDeviceHub(undefined, { historyMode: "none", promptAuth: false }),
       "no-library": () => gate("Sign in to view your devices"),
-      keyboard: () => page.showStudioWorkspace("Keyboard connected"),
+      keyboard: () => page.workspaces.showStudioWorkspace("Keyboard connected"),
       "home-library": () =>
-        page.openDeviceHub(undefined, { historyMode: replace ? "replace" : "push", promptAuth: false }),
-      "test-workspace": () => page.showStudioWorkspace("Local test mode"),
+        page.hub.openDeviceHub(undefined, { historyMode: replace ? "replace" : "push", promptAuth: false }),
+      "test-workspace": () => page.workspaces.showStudioWorkspace("Local test mode"),
       gate: () => gate(),
     };
     return actions[
       destination({
-        route: page.appRoutePath(),
-        libraryAccessible: page.deviceHubIsAccessible(),
+        route: page.navigation.appRoutePath(),
+        libraryAccessible: page.hub.deviceHubIsAccessible(),
         onDevicePage: onDevicePage(),
         keyboardConnected: state.connected,
         signedIn: Boolean(state.auth.user),
-        testWorkspace: page.hasLocalRilo3dTestUnlock(),
+        testWorkspace: page.modes.hasLocalRilo3dTestUnlock(),
       })
     ]();
   }
@@ -82,9 +82,10 @@ export function createRouteSync({ state, dom, page }: Studio): RouteSync {
     const refused = dataset.gatePhase === "error" && !classList.contains("is-studio-open");
     showLandingRoute(message);
     // What is being connected has the say, and the Connect button must not begin another connection.
-    if (page.keyboardConnectionsInFlight() > 0) page.setGateState("connecting", status, choosing);
+    if (page.connection.keyboardConnectionsInFlight() > 0)
+      page.gate.setGateState("connecting", status, choosing);
     // A link within the gate, like its logo, leads here too.
-    else if (refused && !message) page.setGateState("error", status);
+    else if (refused && !message) page.gate.setGateState("error", status);
     return false;
   }
 

@@ -52,7 +52,7 @@ export function createSurfaces({ state, dom, page }: Studio): Surfaces {
   }
 
   function syncKeyboardViewerSuspension(options: SuspendOptions = {}): void {
-    const suspended = page.desktopBackgrounded() || state.deviceLibrary.view !== "studio";
+    const suspended = page.background.desktopBackgrounded() || state.deviceLibrary.view !== "studio";
     state.riloViewer?.setSuspended?.(suspended, options);
   }
 

@@ -11,7 +11,7 @@ export interface WorkspaceTabs {
 export function createWorkspaceTabs({ state, dom, page }: Studio): WorkspaceTabs {
   /** Keys that the new section can't change must not stay selected behind the person's back. */
   function pruneSelection(): void {
-    const targets = page.getSelectedKeys();
+    const targets = page.selection.getSelectedKeys();
     if (targets.length === state.selected.size) return;
     state.selected = new Set(targets.map(({ index }) => index));
     if (state.selectionAnchorIndex !== null && !state.selected.has(state.selectionAnchorIndex)) {
@@ -39,9 +39,11 @@ export function createWorkspaceTabs({ state, dom, page }: Studio): WorkspaceTabs
       for (const panel of $$(".panel[data-panel]")) {
         panel.classList.toggle("is-visible", panel.dataset.panel === tab);
       }
-      page.renderKeyboard();
+      page.heWorkspace.renderKeyboard();
       if (tab === "typing") page.typingTest?.show();
-      void page.syncLiveTriggerTest().catch((error) => page.log("Live depth failed", errorMessage(error)));
+      void page.live
+        .syncLiveTriggerTest()
+        .catch((error) => page.core.log("Live depth failed", errorMessage(error)));
     },
   };
 }

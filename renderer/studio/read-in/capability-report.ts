@@ -32,25 +32,25 @@ export function createCapabilityReport({ state, page }: Studio): CapabilityRepor
   return {
     keepInfoReport(report) {
       latest = report;
-      page.updateGameLockActivationFromInfo({ lockKeyEnable: report[DATA + LATCH] === 1 });
+      page.gameLock.updateGameLockActivationFromInfo({ lockKeyEnable: report[DATA + LATCH] === 1 });
     },
 
     logCapabilities(info) {
       const { isRKRT, isRS, isGamePad, lockKeyEnable, isAllAnd6KeySwitch } = info;
       const advanced = { isRKRT, isRS, isGamePad, data13: dataByte(ADVANCED) };
-      page.log("Advanced remap capability check", listed(advanced));
+      page.core.log("Advanced remap capability check", listed(advanced));
       const { gameLockActive, rolloverSwitch: rollover } = gameLockCapabilities(info);
       const gameLock = { lockKeyEnable, isAllAnd6KeySwitch, gameLockActive, rollover };
       const raw = latest
         ? listed({ data0: dataByte(LATCH), data12: dataByte(ROLLOVER) })
         : "raw report unavailable";
-      page.log("Game Lock capability check", `${listed(gameLock)} ${raw}`);
+      page.core.log("Game Lock capability check", `${listed(gameLock)} ${raw}`);
       const { lockWin, lockShiftTab, lockAltTab, lockAltF4, is6KeyMode } = info;
       const report = latest ?? [];
       return () => {
         const bytes = Array.from(report, hexadecimal);
         console.info("[Advanced remaps] capability report", {
-          keyboard: page.deviceDisplayName(),
+          keyboard: page.identity.deviceDisplayName(),
           ...identity(),
           ...advanced,
         });

@@ -11,17 +11,18 @@ function openOv75(ensureSdkForModel = async (_modelKey?: string) => null) {
   const layout = { keys: [{ index: "7", code: "KeyFn" }] } as unknown as RawLayout;
   state.rawLayouts = new Map([OV75_RILO_LAYOUT, DT61_AL_LAYOUT].map((modelKey) => [modelKey, layout]));
   const page = {
-    log: vi.fn(),
-    layoutDisplayName: (modelKey: string) => modelKey,
-    ensureSdkForModel,
-    ensureControllerForModel: async () => {},
-    syncLayoutSelect: () => {},
-    applyTriggerScaleForLayout: () => {},
-    renderKeyboard: () => {},
-    renderAdvancedSummary: () => {},
-    renderAdvancedRemapAvailability: () => {},
-    renderCalibrationStatus: () => {},
-    makeSdkLayout: () => ({ ...layout, product: state.layoutName }),
+    core: {
+      log: vi.fn(),
+      ensureSdkForModel,
+      makeSdkLayout: () => ({ ...layout, product: state.layoutName }),
+    },
+    identity: { layoutDisplayName: (modelKey: string) => modelKey },
+    workspaces: { ensureControllerForModel: async () => {} },
+    navigation: { syncLayoutSelect: () => {} },
+    trigger: { applyTriggerScaleForLayout: () => {} },
+    heWorkspace: { renderKeyboard: () => {} },
+    advanced: { renderAdvancedSummary: () => {}, renderAdvancedRemapAvailability: () => {} },
+    performance: { renderCalibrationStatus: () => {} },
     rail: { render: () => {} },
   } as unknown as PageFunctions;
   return { state, page, ...createModelSwitch({ ...testStudio(), state, page }) };

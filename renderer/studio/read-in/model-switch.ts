@@ -23,29 +23,34 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
       const thisSwitch = ++latestSwitch;
       const raw = state.rawLayouts.get(modelKey);
       if (!raw)
-        throw new Error(`The layout of ${page.layoutDisplayName(modelKey)} is missing. Reload the page.`);
+        throw new Error(
+          `The layout of ${page.identity.layoutDisplayName(modelKey)} is missing. Reload the page.`,
+        );
       const layout = normalizeLayout(raw, modelKey);
       // The panels build keys and colours of the model's own SDK.
-      await Promise.all([page.ensureSdkForModel(modelKey), page.ensureControllerForModel(modelKey)]);
+      await Promise.all([
+        page.core.ensureSdkForModel(modelKey),
+        page.workspaces.ensureControllerForModel(modelKey),
+      ]);
       if (thisSwitch !== latestSwitch) return false;
 
       showModel(state, layout);
-      page.syncLayoutSelect();
-      page.applyTriggerScaleForLayout(modelKey);
+      page.navigation.syncLayoutSelect();
+      page.trigger.applyTriggerScaleForLayout(modelKey);
       try {
-        state.manager?.setLayout(page.makeSdkLayout());
+        state.manager?.setLayout(page.core.makeSdkLayout());
       } catch (error) {
-        page.log("Layout staging failed", errorMessage(error));
+        page.core.log("Layout staging failed", errorMessage(error));
       }
 
       // Models of one family may differ in their sections.
       page.rail.render();
-      page.renderKeyboard();
-      page.renderAdvancedSummary();
-      page.renderAdvancedRemapAvailability();
-      page.renderCalibrationStatus();
-      if (state.connected) page.updateConnectionStatus();
-      page.log("Layout loaded", page.layoutDisplayName(modelKey));
+      page.heWorkspace.renderKeyboard();
+      page.advanced.renderAdvancedSummary();
+      page.advanced.renderAdvancedRemapAvailability();
+      page.performance.renderCalibrationStatus();
+      if (state.connected) page.gate.updateConnectionStatus();
+      page.core.log("Layout loaded", page.identity.layoutDisplayName(modelKey));
       return true;
     },
   };

@@ -1,6 +1,6 @@
 import { type DeviceInfo, type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { nextTask } from "../../devices/hid/next-task";
-import type { PageFunctions, Studio } from "../core/page";
+import type { Studio } from "../core/page";
 import type { StudioState } from "../core/state";
 import { errorMessage } from "../core/texts";
 import { type CapabilityReport, createCapabilityReport } from "./capability-report";
@@ -31,19 +31,6 @@ export interface ReadSettings {
 
 const NOTHING: ReadSettings = { groups: new Set(), complete: false };
 
-const PANELS_AFTER_READ_IN = [
-  "renderPerformanceControls",
-  "renderMacroSummary",
-  "renderAdvancedSummary",
-  "renderSocdSummary",
-  "renderWinLockControls",
-  "syncGameLockActivationPolling",
-  "renderAxisControls",
-  "renderLightingLayerControls",
-  "renderCalibrationStatus",
-  "renderKeyboard",
-] as const satisfies (keyof PageFunctions)[];
-
 export function createReadIn(studio: Studio): ReadIn {
   const { state, page } = studio;
   const capabilities = createCapabilityReport(studio);
@@ -60,7 +47,7 @@ export function createReadIn(studio: Studio): ReadIn {
     } finally {
       mixtures -= 1;
       // A keyboard's reads may fail before the page hears that it left, and its leaving saves the profile.
-      if (state.connected && !page.hasDevice()) leftMixed = true;
+      if (state.connected && !page.core.hasDevice()) leftMixed = true;
     }
   }
 
@@ -75,7 +62,7 @@ export function createReadIn(studio: Studio): ReadIn {
         await keep(answer as never);
       } catch (error) {
         // An answer that makes no sense is none.
-        page.log(`${label} failed`, errorMessage(error));
+        page.core.log(`${label} failed`, errorMessage(error));
         taken = null;
       }
       if (taken === null) unanswered.push(label);
@@ -87,12 +74,12 @@ export function createReadIn(studio: Studio): ReadIn {
       () => {
         printCapabilities = capabilities.logCapabilities(info);
       },
-      () => page.renderAdvancedRemapAvailability(),
+      () => page.advanced.renderAdvancedRemapAvailability(),
     ];
     /** Takes in what the keyboard said last. */
     let catchUp: () => unknown = () => {};
     for (const reading of allReadings(studio, info)) {
-      const asked = page.writeHardware(reading.label, () => reading.read(manager));
+      const asked = page.core.writeHardware(reading.label, () => reading.read(manager));
       // The request leaves first: the page does its share while the keyboard answers.
       await nextTask();
       if (!isOpen()) return null;
@@ -113,15 +100,15 @@ export function createReadIn(studio: Studio): ReadIn {
   }
 
   async function readIn(manager: HeSdkManager, device: HIDDevice): Promise<boolean> {
-    const isOpen = () => page.hasDevice() && state.manager === manager && manager.hidDevice === device;
+    const isOpen = () => page.core.hasDevice() && state.manager === manager && manager.hidDevice === device;
     latest = NOTHING;
 
-    const askData = () => page.writeHardware("Device data", () => manager.initData());
-    const askInfo = () => page.writeHardware("Device info", () => manager.initInfo());
+    const askData = () => page.core.writeHardware("Device data", () => manager.initData());
+    const askInfo = () => page.core.writeHardware("Device info", () => manager.initInfo());
     const learnFrom = async (data: StudioState["deviceData"]) => {
       if (!data || !isOpen()) return;
       state.deviceData = data;
-      await page.applyDetectedDeviceLayout(device, "Device data");
+      await page.identity.applyDetectedDeviceLayout(device, "Device data");
     };
 
     let data = await askData();
@@ -137,7 +124,10 @@ export function createReadIn(studio: Studio): ReadIn {
     }
     if (!isOpen()) return false;
     if (!info) {
-      page.log("Config check failed", "Use the OV HE USB/config entry, not the paired Bluetooth keyboard.");
+      page.core.log(
+        "Config check failed",
+        "Use the OV HE USB/config entry, not the paired Bluetooth keyboard.",
+      );
       return false;
     }
     state.deviceInfo = info;
@@ -152,11 +142,20 @@ export function createReadIn(studio: Studio): ReadIn {
     // Later entries have pushed its own message out of the log.
     if (unanswered.length > 0) {
       const advice = "Use Read Device in Performance to try again.";
-      page.log("Keyboard not read in full", `${unanswered.join(", ")} failed. ${advice}`);
+      page.core.log("Keyboard not read in full", `${unanswered.join(", ")} failed. ${advice}`);
     }
 
-    for (const name of PANELS_AFTER_READ_IN) page[name]();
-    page.renderDeviceSummary();
+    page.performance.renderPerformanceControls();
+    page.advanced.renderMacroSummary();
+    page.advanced.renderAdvancedSummary();
+    page.socd.renderSocdSummary();
+    page.gameLock.renderWinLockControls();
+    page.gameLock.syncGameLockActivationPolling();
+    page.performance.renderAxisControls();
+    page.lighting.renderLightingLayerControls();
+    page.performance.renderCalibrationStatus();
+    page.heWorkspace.renderKeyboard();
+    page.gate.renderDeviceSummary();
     page.profiles?.rememberVerifiedHardwareProfile();
     return true;
   }
@@ -167,7 +166,7 @@ export function createReadIn(studio: Studio): ReadIn {
     settingsAreMixed: () => mixtures > 0 || leftMixed,
     whileSettingsAreMixed,
 
-    readDevice: async () => page.profiles?.readDeviceIntoProfile() ?? page.hydrateFromDevice(),
+    readDevice: async () => page.profiles?.readDeviceIntoProfile() ?? page.readIn.hydrateFromDevice(),
 
     forgetReadSettings() {
       latest = NOTHING;
@@ -177,7 +176,7 @@ export function createReadIn(studio: Studio): ReadIn {
     async hydrateFromDevice() {
       const { manager } = state;
       const device = manager?.hidDevice;
-      if (!page.hasDevice() || !device || !isHeSdkManager(manager)) return false;
+      if (!page.core.hasDevice() || !device || !isHeSdkManager(manager)) return false;
       // The SDK takes one read at a time, so a second read-in of the same keyboard waits for the first.
       if (running?.device === device) return running.result;
       const result = whileSettingsAreMixed(() => readIn(manager, device)).finally(() => {

@@ -33,13 +33,13 @@ export interface Reading {
 
 /** Everything that a Hall-effect keyboard stores, in the order in which it is read. */
 export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly Reading[] {
-  const sdk = page.sdkExports();
+  const sdk = page.core.sdkExports();
   const keys = layoutTargetKeys(state).map((key) => toSdkKey(sdk, key));
   const translated = hasNativeSlotTranslation(state.layoutName);
   let baseLayer: object | null = null;
 
   return [
-    reading("Macro read", "macros", (manager) => manager.initMacroValue(), page.ingestMacroData),
+    reading("Macro read", "macros", (manager) => manager.initMacroValue(), page.advanced.ingestMacroData),
     reading(
       "Advanced keys read",
       "advancedKeys",
@@ -48,25 +48,25 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
         if (answer) state.advancedKeys = listed(answer);
       },
     ),
-    reading("Fn key read", undefined, (manager) => manager.getFnKey(), page.ingestFnKeyData),
+    reading("Fn key read", undefined, (manager) => manager.getFnKey(), page.keymap.ingestFnKeyData),
     reading(
       "Main layer read",
       "keyMap",
-      () => page.readFirmwareKeyMap("default", { includeFixedFn: true }),
+      () => page.keymap.readFirmwareKeyMap("default", { includeFixedFn: true }),
       (answer) => {
         baseLayer = answer;
-        page.ingestKeyMap(answer, "default");
-        if (answer && translated) page.logRawVo61Slots("default", answer);
+        page.keymap.ingestKeyMap(answer, "default");
+        if (answer && translated) page.keymap.logRawVo61Slots("default", answer);
       },
     ),
     reading(
       "Fn layer read",
       "fnKeyMap",
-      () => page.readFirmwareKeyMap("fn"),
+      () => page.keymap.readFirmwareKeyMap("fn"),
       async (answer) => {
-        page.ingestKeyMap(answer, "fn");
-        await page.repairEmptyDt61FnLayer(answer);
-        await page.repairDt61PhysicalFnBinding(baseLayer);
+        page.keymap.ingestKeyMap(answer, "fn");
+        await page.keymap.repairEmptyDt61FnLayer(answer);
+        await page.keymap.repairDt61PhysicalFnBinding(baseLayer);
       },
       { steersNext: translated },
     ),
@@ -75,9 +75,14 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
       // A wrong travel step makes all that is written ten times too large or small: a lost answer is asked for again.
       "triggers",
       (manager) => manager.getTriggerConfig().catch(() => manager.getTriggerConfig()),
-      page.ingestTriggerConfig,
+      page.trigger.ingestTriggerConfig,
     ),
-    reading("Trigger read", "triggers", (manager) => manager.readTriggerData(keys), page.ingestTriggerData),
+    reading(
+      "Trigger read",
+      "triggers",
+      (manager) => manager.readTriggerData(keys),
+      page.trigger.ingestTriggerData,
+    ),
     reading(
       "Main lighting list",
       undefined,
@@ -86,7 +91,12 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
         if (answer) state.lightingLists.main = answer;
       },
     ),
-    reading("Lighting read", "lighting", (manager) => manager.getLighting(false), page.ingestLighting),
+    reading(
+      "Lighting read",
+      "lighting",
+      (manager) => manager.getLighting(false),
+      page.lighting.ingestLighting,
+    ),
     ...(info.isCustomLight
       ? [
           reading(
@@ -103,14 +113,19 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
             "keyColors",
             (manager) => manager.initCustomLightValue(state.customLightLayer),
             (answer) => {
-              page.ingestCustomLighting(answer);
-              if (answer && translated) page.logRawCustomLighting(answer);
+              page.lighting.ingestCustomLighting(answer);
+              if (answer && translated) page.lighting.logRawCustomLighting(answer);
             },
           ),
         ]
       : []),
-    reading("Polling read", "pollRate", (manager) => manager.readPollRate(), page.ingestPollRate),
-    reading("Deadband read", "deadband", (manager) => manager.readDeadBand(keys), page.ingestDeadband),
+    reading("Polling read", "pollRate", (manager) => manager.readPollRate(), page.performance.ingestPollRate),
+    reading(
+      "Deadband read",
+      "deadband",
+      (manager) => manager.readDeadBand(keys),
+      page.performance.ingestDeadband,
+    ),
     reading("SOCD read", "socd", readSocdMemory, (answer) => Object.assign(state, answer)),
     reading(
       "Game Lock read",
@@ -120,7 +135,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
         if (answer) state.winLock = { ...state.winLock, ...answer };
       },
     ),
-    reading("Switch axis read", "switches", readSwitchTypes, page.ingestSwitchTypes),
+    reading("Switch axis read", "switches", readSwitchTypes, page.performance.ingestSwitchTypes),
   ];
 }
 

@@ -32,7 +32,7 @@ export function createStartUpGates({ state, page }: Studio): StartUpGates {
 
   return {
     async waitForLocalProfiles() {
-      if (!startEnded) page.setGateState("connecting", "Loading your saved profiles");
+      if (!startEnded) page.gate.setGateState("connecting", "Loading your saved profiles");
       return profilesReady;
     },
 

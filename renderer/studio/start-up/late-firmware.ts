@@ -20,7 +20,7 @@ export function createLateFirmware({ dom, page }: Studio, load: () => Promise<Fi
         setText(dom.firmwareUpdateStatus, "Firmware updates didn't load");
         setText(dom.firmwareUpdateDescription, text);
         dom.gateFirmwareRecoveryButton.title = "Firmware updates didn't load. Reload the page.";
-        page.log("Firmware updates didn't load", text);
+        page.core.log("Firmware updates didn't load", text);
       }
     },
   };

@@ -59,7 +59,7 @@ test("a keyboard that is chosen early waits for the saved profiles, and goes on 
   await vi.waitFor(() => expect(loadStoredProfiles).toHaveBeenCalled());
   const keyboard = await studio.bench.plug("VE75VIRADU");
   studio.bench.choose("VE75VIRADU");
-  const connection = studio.page.connectDevice();
+  const connection = studio.page.connection.connectDevice();
   await expect.poll(studio.status).toBe("Loading your saved profiles");
 
   failLoading(new Error("damaged"));
@@ -101,17 +101,18 @@ test("who opens the device list during the start stays there, also where pages h
   vi.stubGlobal("ovDesktop", { getPublicAuthConfig: async () => ({}) });
   const studio = await openTestBench(
     ({ page }) => ({
-      appRoutePath: () => "/",
-      writeAppRoute: () => {},
-      autoConnectApprovedDevice: async () => {
-        void page.connectFromLanding();
-        return false;
+      navigation: { appRoutePath: () => "/", writeAppRoute: () => {} },
+      connection: {
+        autoConnectApprovedDevice: async () => {
+          void page.hub.connectFromLanding();
+          return false;
+        },
       },
     }),
     { started: false },
   );
   await startStudio(studio, studio.readJson);
-  expect(studio.page.deviceListIsOpen()).toBe(true);
+  expect(studio.page.hub.deviceListIsOpen()).toBe(true);
 });
 
 test("devices that connect before the account is known are remembered then, each with its latest record", async () => {
@@ -122,12 +123,12 @@ test("devices that connect before the account is known are remembered then, each
     modelKey,
     displayName: "",
   });
-  page.rememberPeripheralWhenAccountReady(record("headset", "first"));
-  page.rememberPeripheralWhenAccountReady(record("mouse", "SELKA"));
-  page.rememberPeripheralWhenAccountReady(record("headset", "latest"));
+  page.startUp.rememberPeripheralWhenAccountReady(record("headset", "first"));
+  page.startUp.rememberPeripheralWhenAccountReady(record("mouse", "SELKA"));
+  page.startUp.rememberPeripheralWhenAccountReady(record("headset", "latest"));
   expect(rememberPeripheral).not.toHaveBeenCalled();
-  page.settleAccountStartup();
-  page.rememberPeripheralWhenAccountReady(record("keyboard", "OVR87"));
+  page.startUp.settleAccountStartup();
+  page.startUp.rememberPeripheralWhenAccountReady(record("keyboard", "OVR87"));
   expect(rememberPeripheral.mock.calls.flat()).toMatchObject(
     ["latest", "SELKA", "OVR87"].map((modelKey) => ({ modelKey })),
   );
@@ -135,7 +136,7 @@ test("devices that connect before the account is known are remembered then, each
 
 test("keyboards connect when firmware updates can't be had, and the person is told", async () => {
   const studio = await openTestBench(
-    (studio) => createLateFirmware(studio, () => Promise.reject(new Error("offline"))),
+    (studio) => ({ startUp: createLateFirmware(studio, () => Promise.reject(new Error("offline"))) }),
     { started: false },
   );
   await studio.bench.plug("VE75VIRADU", { granted: true });

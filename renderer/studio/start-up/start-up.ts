@@ -1,5 +1,5 @@
 import { missesWebHid } from "../connection/missing-web-hid";
-import type { PageFunctions, Studio } from "../core/page";
+import type { Studio } from "../core/page";
 import { errorMessage, setText } from "../core/texts";
 import { DEVICE_DISCOVERY_MESSAGE } from "../discovery/discovery";
 import { DEVICES_ROUTE } from "../navigation/routes";
@@ -21,62 +21,62 @@ async function loadWorkspace(studio: Studio, readJson: ReadJson): Promise<void> 
   const { profiles } = page;
   // Both go on beside the rest. Whoever needs the configuration asks again when it didn't come.
   profiles?.prefetchPublicAuthConfig().catch(() => {});
-  void page.startDeviceDiscovery();
+  void page.discovery.startDeviceDiscovery();
   await showAppVersion(dom.desktopTitlebarVersion);
 
-  const sdk = page.ensureSdkForModel();
+  const sdk = page.core.ensureSdkForModel();
   // Its failure is for those who wait for it below.
   sdk.catch(() => {});
   const missing = await loadDataFiles(state, readJson);
   // After what the page needs to be drawn.
-  const firmware = page.loadFirmware();
+  const firmware = page.startUp.loadFirmware();
   await sdk;
-  await page.setLayout(state.layoutName);
+  await page.readIn.setLayout(state.layoutName);
   if (missing.length > 0) throw new Error(`${missing.join(", ")} could not be read.`);
 
   // The account comes before the profiles, since some of them count only for their owner.
   const account = Promise.resolve(profiles?.initializeProfileAuth());
-  await page.waitForAccount(account);
+  await page.startUp.waitForAccount(account);
   await profiles?.loadStoredProfiles();
   // A keyboard that waits to be connected is asked for its firmware, and may be in the middle of an update.
   await firmware;
-  page.settleLocalProfiles(true);
-  await page.showLaunchDeviceList();
-  await page.waitForAccount(account.then(() => welcomeAccount(studio)));
-  await page.applyLocalFirmwareValidationLayout();
+  page.startUp.settleLocalProfiles(true);
+  await page.discovery.showLaunchDeviceList();
+  await page.startUp.waitForAccount(account.then(() => welcomeAccount(studio)));
+  await page.modes.applyLocalFirmwareValidationLayout();
   await page.firmware?.restorePendingFirmwareSession();
 
-  for (const name of PANELS_AT_START) page[name]?.();
-  page.updateConnectionStatus();
+  drawKeyboardPanels(studio);
+  page.gate.updateConnectionStatus();
   page.linuxSetup.syncLinuxSupport();
   document.body.dataset.activeTab = state.activeTab;
-  page.updateTriggerReadout();
+  page.trigger.updateTriggerReadout();
   page.ranges.syncRangeProgress();
-  page.log("SDK ready", "hid-manager 1.0.11 build 20260429");
+  page.core.log("SDK ready", "hid-manager 1.0.11 build 20260429");
 }
 
 async function welcomeAccount({ state: { auth }, page }: Studio): Promise<void> {
   if (auth.ready) await page.profiles?.handleProfileAuthSession(auth.session);
-  page.settleAccountStartup();
+  page.startUp.settleAccountStartup();
 }
 
-const PANELS_AT_START = [
-  "refreshKeySelects",
-  "renderKeyGroups",
-  "renderMacroModes",
-  "renderSocdModes",
-  "renderAdvancedSummary",
-  "renderAdvancedRemapAvailability",
-  "renderLightingLayerControls",
-  "renderLightingPresets",
-  "renderLightingControls",
-  "renderPerformanceControls",
-  "renderMacroSummary",
-  "renderSocdSummary",
-  "renderWinLockControls",
-  "renderAxisControls",
-  "renderCalibrationStatus",
-] as const satisfies (keyof PageFunctions)[];
+function drawKeyboardPanels({ page }: Studio): void {
+  page.keymap.refreshKeySelects();
+  page.keymap.renderKeyGroups();
+  page.advanced.renderMacroModes();
+  page.socd.renderSocdModes();
+  page.advanced.renderAdvancedSummary();
+  page.advanced.renderAdvancedRemapAvailability();
+  page.lighting.renderLightingLayerControls();
+  page.lighting.renderLightingPresets();
+  page.lighting.renderLightingControls();
+  page.performance.renderPerformanceControls();
+  page.advanced.renderMacroSummary();
+  page.socd.renderSocdSummary();
+  page.gameLock.renderWinLockControls();
+  page.performance.renderAxisControls();
+  page.performance.renderCalibrationStatus();
+}
 
 async function showAppVersion(label: HTMLElement): Promise<void> {
   try {
@@ -92,41 +92,43 @@ async function showAppVersion(label: HTMLElement): Promise<void> {
 }
 
 async function connectAndRoute({ state, dom, page }: Studio): Promise<void> {
-  const automated = page.automationSkipsAutoConnect();
-  const connected = !automated && (await page.autoConnectApprovedDevice());
-  page.finishLaunchKeyboardDiscovery();
-  if (!automated && !page.hasLocalRilo3dTestUnlock()) page.startRProReceiverReconnectMonitoring();
+  const automated = page.discovery.automationSkipsAutoConnect();
+  const connected = !automated && (await page.connection.autoConnectApprovedDevice());
+  page.discovery.finishLaunchKeyboardDiscovery();
+  if (!automated && !page.modes.hasLocalRilo3dTestUnlock())
+    page.connection.startRProReceiverReconnectMonitoring();
   // A connection that is being made shows its own page.
-  if (connected || page.keyboardConnectionsInFlight() > 0) return;
+  if (connected || page.connection.keyboardConnectionsInFlight() > 0) return;
 
-  await page.startDeviceDiscovery();
-  while (state.deviceLibrary.switching) await page.familySwitchSettled();
+  await page.discovery.startDeviceDiscovery();
+  while (state.deviceLibrary.switching) await page.navigation.familySwitchSettled();
   // Who went to a page during the start stays there.
   if (document.body.classList.contains("is-studio-open")) return;
   if (
     !state.auth.user &&
-    page.deviceDiscovery.peripheralsFound &&
-    page.appRoutePath() !== DEVICES_ROUTE &&
-    page.deviceHubIsAccessible()
+    page.discovery.deviceDiscovery.peripheralsFound &&
+    page.navigation.appRoutePath() !== DEVICES_ROUTE &&
+    page.hub.deviceHubIsAccessible()
   ) {
-    await page.openDeviceHub(undefined, { historyMode: "replace", promptAuth: false });
+    await page.hub.openDeviceHub(undefined, { historyMode: "replace", promptAuth: false });
     return;
   }
   // The gate greets; a keyboard that was refused, and a browser that can't connect any, have more to say.
   const refusal = document.body.dataset.gatePhase === "error" ? dom.gateStatus.textContent : "";
-  const routed = await page.syncAppRoute({ replace: true });
-  if (!routed && !missesWebHid(page) && refusal) page.setGateState("error", refusal);
+  const routed = await page.navigation.syncAppRoute({ replace: true });
+  if (!routed && !missesWebHid(page) && refusal) page.gate.setGateState("error", refusal);
 }
 
 /** The page stays usable: its events are bound, and a device that needs nothing of what is missing connects. */
 function endFailedStart({ state, dom, page }: Studio, error: unknown): void {
-  page.settleLocalProfiles(false);
-  page.settleAccountStartup();
-  page.finishLaunchKeyboardDiscovery();
-  page.log("Startup failed", errorMessage(error));
+  page.startUp.settleLocalProfiles(false);
+  page.startUp.settleAccountStartup();
+  page.discovery.finishLaunchKeyboardDiscovery();
+  page.core.log("Startup failed", errorMessage(error));
   const gateIsFree =
-    dom.gateStatus.textContent === DEVICE_DISCOVERY_MESSAGE || page.keyboardConnectionsInFlight() === 0;
+    dom.gateStatus.textContent === DEVICE_DISCOVERY_MESSAGE ||
+    page.connection.keyboardConnectionsInFlight() === 0;
   if (gateIsFree && !state.connected) {
-    page.setGateState("error", "Orvanta Studio didn't load completely. Reload the page.");
+    page.gate.setGateState("error", "Orvanta Studio didn't load completely. Reload the page.");
   }
 }

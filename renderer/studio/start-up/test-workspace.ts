@@ -22,32 +22,32 @@ export async function openTestWorkspace(studio: Studio): Promise<boolean> {
   const model = query.get("model") ?? "";
   const skin = query.get("skin") ?? "";
 
-  if (page.hasLocalRilo3dTestUnlock() && (await offerTestHooks(studio))) {
+  if (page.modes.hasLocalRilo3dTestUnlock() && (await offerTestHooks(studio))) {
     document.body.classList.add("is-studio-open");
     document.body.classList.remove("is-gate-visible");
     page.profiles?.syncProfileAuthPlacement();
-    page.syncLayoutSelect();
-    page.syncKeyboardView();
-    page.log("3D test mode", "Local test mode.");
+    page.navigation.syncLayoutSelect();
+    page.view.syncKeyboardView();
+    page.core.log("3D test mode", "Local test mode.");
   }
-  if (page.hasLocalOvCordaTestUnlock()) {
-    await page.ensureControllerForModel(OV_CORDA_MODEL_KEY);
+  if (page.modes.hasLocalOvCordaTestUnlock()) {
+    await page.workspaces.ensureControllerForModel(OV_CORDA_MODEL_KEY);
     Object.assign(globalThis, { __ovCordaTest: page.headset });
-    await page.openOvCordaWorkspace(OV_CORDA_MODEL_KEY, skin || "black");
-    page.log("OV Corda test mode", "Local read-only device workspace.");
+    await page.workspaces.openOvCordaWorkspace(OV_CORDA_MODEL_KEY, skin || "black");
+    page.core.log("OV Corda test mode", "Local read-only device workspace.");
     return true;
   }
-  if (page.hasLocalTormakMouseTestUnlock()) {
+  if (page.modes.hasLocalTormakMouseTestUnlock()) {
     const modelKey = MICE[model] ?? PB318_MODEL_KEY;
-    await page.ensureControllerForModel(modelKey);
+    await page.workspaces.ensureControllerForModel(modelKey);
     Object.assign(globalThis, { __tormakMouseTest: page.mouse });
-    await page.openTormakMouseWorkspace(modelKey, skin);
+    await page.workspaces.openTormakMouseWorkspace(modelKey, skin);
     const name = peripheralModel(modelKey)?.displayName ?? "Mouse";
-    page.log(`${name} test mode`, "Local read-only mouse workspace.");
+    page.core.log(`${name} test mode`, "Local read-only mouse workspace.");
     return true;
   }
-  if (page.rProPreviewEnabled()) {
-    await page.openRProPreview(model || undefined, skin || undefined);
+  if (page.modes.rProPreviewEnabled()) {
+    await page.modes.openRProPreview(model || undefined, skin || undefined);
     return true;
   }
   return false;
@@ -63,7 +63,7 @@ async function offerTestHooks(studio: Studio): Promise<boolean> {
     Object.assign(globalThis, { __ovheGamepadTest: createTestHooks(wireTestHooks(studio)) });
     return true;
   } catch (error) {
-    studio.page.log("Test hooks unavailable", errorMessage(error));
+    studio.page.core.log("Test hooks unavailable", errorMessage(error));
     return false;
   }
 }

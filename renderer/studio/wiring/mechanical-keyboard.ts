@@ -33,14 +33,14 @@ export function wireMechanicalKeyboard(studio: Studio) {
       followArrows,
     },
     ports: {
-      log: (title: string, detail?: string) => page.log(title, detail),
+      log: (title: string, detail?: string) => page.core.log(title, detail),
       isPageOpen: () => keyboardPageIsOpen(state),
       get ranges() {
         return page.ranges;
       },
       factoryReset: () => page.profiles?.factoryResetKeyboard(),
       saveActiveProfile: () => page.profiles?.saveActiveProfile(),
-      setSkin: (skin: string) => page.setRiloSkin(skin, { persist: false }),
+      setSkin: (skin: string) => page.view.setRiloSkin(skin, { persist: false }),
 
       onLightingChange: ({ lighting, keyColors, knobLighting }: LightingPreview) =>
         state.riloViewer?.setLightingState(lighting, keyColors, knobLighting),
@@ -59,7 +59,7 @@ export function wireMechanicalKeyboard(studio: Studio) {
         try {
           return await task();
         } catch (error) {
-          page.log(`${page.layoutDisplayName()} action failed`, errorMessage(error));
+          page.core.log(`${page.identity.layoutDisplayName()} action failed`, errorMessage(error));
           return false;
         } finally {
           if (control) control.disabled = false;
@@ -81,6 +81,6 @@ function giveBackFocus(element: Element): void {
 function viewOnScreen({ state, page }: Studio): StudioState {
   return new Proxy(state, {
     get: (target, key) =>
-      key === "keyboardView" ? page.effectiveKeyboardView() : target[key as keyof StudioState],
+      key === "keyboardView" ? page.view.effectiveKeyboardView() : target[key as keyof StudioState],
   });
 }

@@ -13,10 +13,11 @@ export function wireHeadset(studio: Studio) {
     dom,
     ports: {
       ...peripheralPorts(studio, "headset"),
-      profileBusy: () => state.profileBusy || state.profileApplyingId !== "" || page.settingsAreMixed(),
+      profileBusy: () =>
+        state.profileBusy || state.profileApplyingId !== "" || page.readIn.settingsAreMixed(),
       /** The finish it had when it was connected last. */
       rememberedSkin: () =>
-        page.readConnectedDeviceMemory().find(({ family }) => family === "headset")?.skin ?? "",
+        page.discovery.readConnectedDeviceMemory().find(({ family }) => family === "headset")?.skin ?? "",
       /** False while another device's profiles are in use. */
       saveActiveProfile(): boolean {
         if (!page.profiles || state.deviceLibrary.profileModelKey !== OV_CORDA_MODEL_KEY) return false;
@@ -42,7 +43,7 @@ export function wireMouse(studio: Studio) {
       destroySelects: page.selects.destroy,
       enhanceSelects: page.selects.enhanceAll,
       refreshSelect: page.selects.refresh,
-      onSkinChange: () => page.renderDeviceHub(),
+      onSkinChange: () => page.hub.renderDeviceHub(),
       /** The desktop app reads one family past the browser, which can't. */
       nativeHid: window.ovDesktop?.mouseHid ?? null,
     },
@@ -76,11 +77,11 @@ function saveMouseProfile(studio: Studio, modelKey: string): void {
 
 function peripheralPorts({ state, page }: Studio, user: HidUser) {
   return {
-    log: page.log,
-    acquireHidTabLock: () => page.acquireHidTabLock(user),
-    releaseHidTabLock: () => page.releaseHidTabLock(user),
-    rememberPeripheral: (record: PeripheralRecord) => page.rememberPeripheralWhenAccountReady(record),
-    onConnectionChange: () => page.renderDeviceHub(),
+    log: page.core.log,
+    acquireHidTabLock: () => page.connection.acquireHidTabLock(user),
+    releaseHidTabLock: () => page.connection.releaseHidTabLock(user),
+    rememberPeripheral: (record: PeripheralRecord) => page.startUp.rememberPeripheralWhenAccountReady(record),
+    onConnectionChange: () => page.hub.renderDeviceHub(),
     onSectionChange(section: string) {
       state.deviceLibrary.previewFeature = section;
       document.body.dataset.activeTab = section;

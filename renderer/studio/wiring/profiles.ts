@@ -151,9 +151,9 @@ export function profileModelPorts(studio: Studio) {
     },
 
     /** A profile is made only of a keyboard that was read in full. */
-    readSettings: () => page.readSettings(),
+    readSettings: () => page.readIn.readSettings(),
     settingsAreMixed: () =>
-      page.settingsAreMixed() || showsAnotherMouse(studio) || showsUpdatedKeyboard(studio),
+      page.readIn.settingsAreMixed() || showsAnotherMouse(studio) || showsUpdatedKeyboard(studio),
   };
 }
 
@@ -178,7 +178,7 @@ function heSettings({ state, page }: Studio) {
     layoutTargetKeys: () => layoutTargetKeys(state),
     /** All keys that can be lit. */
     litKeys: () => (state.layout?.keys ?? []).filter(isLightingTargetKey),
-    toSdkKey: (key: LayoutKey) => toSdkKey(page.sdkExports(), key),
+    toSdkKey: (key: LayoutKey) => toSdkKey(page.core.sdkExports(), key),
     hasFixedFnLayer,
 
     factoryKeyForLayer: (key: LayoutKey, layer: KeyLayer) => factoryKeyForLayer(state, key, layer),
@@ -192,7 +192,8 @@ function heSettings({ state, page }: Studio) {
     applyLocalKeyUpdates: (updates: readonly KeyMapUpdate[], layer: KeyLayer) =>
       applyLocalKeyUpdates(state, updates, layer),
 
-    normalizeTriggerSettings: (settings: unknown) => normalizeTriggerSettings(settings, page.triggerUnitMm()),
+    normalizeTriggerSettings: (settings: unknown) =>
+      normalizeTriggerSettings(settings, page.trigger.triggerUnitMm()),
     normalizeDeadbandList: (value: unknown) => normalizeDeadbandList(state, value),
     normalizeSocdList,
     /** Empty when they can be changed. */

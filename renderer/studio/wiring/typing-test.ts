@@ -11,10 +11,10 @@ export function wireTypingTest({ state, dom, page }: Studio): TypingTestContext 
     typing: state.typing,
     dom,
     setText,
-    getTravelMax: () => page.getTravelMax(),
+    getTravelMax: () => page.trigger.getTravelMax(),
     getLayout: () => state.layout,
     getLiveDepths: () => state.liveDepths,
     isActive: () => state.activeTab === "typing" && keyboardPageIsOpen(state) && !dialogIsOpen(),
-    reportMissing: () => page.log("Typing test didn't load", "Reload the page to try again."),
+    reportMissing: () => page.core.log("Typing test didn't load", "Reload the page to try again."),
   };
 }

@@ -1,12 +1,11 @@
 import { expect, test, vi } from "vitest";
-import type { PageFunctions } from "../core/page";
 import { testStudio } from "../core/test-studio";
 import { wireMechanicalKeyboard } from "./mechanical-keyboard";
 import { wireMouse } from "./peripherals";
 import { profileModelPorts } from "./profiles";
 
 const ports = (parts: object = {}) => {
-  const page = { log: vi.fn(), layoutDisplayName: () => "OVR87", ...parts } as unknown as PageFunctions;
+  const page = { core: { log: vi.fn() }, identity: { layoutDisplayName: () => "OVR87" }, ...parts };
   return testStudio({ page });
 };
 
@@ -31,7 +30,7 @@ test("profiles find their device's driver as soon as it exists, and follow the d
 
 test("until the page of another mouse has opened, nothing of that mouse goes into a profile", () => {
   let chosen = "SELKA";
-  const studio = ports({ settingsAreMixed: () => false, mouse: { modelKey: () => chosen } });
+  const studio = ports({ readIn: { settingsAreMixed: () => false }, mouse: { modelKey: () => chosen } });
   const { settingsAreMixed } = profileModelPorts(studio);
   studio.state.deviceLibrary.profileModelKey = "SELKA";
   expect(settingsAreMixed()).toBe(false);
@@ -62,7 +61,7 @@ test("what a mouse takes after its page was left is kept in its own profile", ()
 });
 
 test("a mechanical keyboard's page sees the view on screen and changes the person's choice", () => {
-  const studio = ports({ effectiveKeyboardView: () => "2d" });
+  const studio = ports({ view: { effectiveKeyboardView: () => "2d" } });
   const { state } = wireMechanicalKeyboard(studio);
   expect([state.keyboardView, studio.state.keyboardView]).toEqual(["2d", "3d"]);
   state.keyboardView = "2d";
@@ -79,6 +78,6 @@ test("an action that fails is told, and its control can be used again", async ()
   expect(control.disabled).toBe(true);
   expect(await failing).toBe(false);
   expect(control.disabled).toBe(false);
-  expect(studio.page.log).toHaveBeenCalledWith("OVR87 action failed", "no answer");
+  expect(studio.page.core.log).toHaveBeenCalledWith("OVR87 action failed", "no answer");
   expect(await runAction(null, () => "done")).toBe("done");
 });

@@ -19,7 +19,7 @@ export function createCloudRefresh({ state: { auth }, page }: Studio): CloudRefr
       if (fresh) return true;
       const sync = page.profiles.synchronizeCloudProfiles();
       // What is newer in a slow account follows once it is known.
-      return (await page.waitForAccount(sync)) && sync;
+      return (await page.startUp.waitForAccount(sync)) && sync;
     },
   };
 }

@@ -22,7 +22,7 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
 
   /** Reads the headset and brings it together with its profile. Meanwhile nothing is saved from the page. */
   function settleProfile(connect: () => Promise<unknown>): Promise<void> {
-    return page.whileSettingsAreMixed(async () => {
+    return page.readIn.whileSettingsAreMixed(async () => {
       await connect();
       const { headset, profiles } = page;
       if (!auth.localProfilesReady || !headset || !profiles) return;
@@ -30,7 +30,7 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
       await headset.profileDriver.settled?.();
       if (auth.user && cloudRefreshedFor !== auth.user.id) {
         cloudRefreshedFor = auth.user.id;
-        await page.refreshCloudProfilesBeforeDeviceApply();
+        await page.workspaces.refreshCloudProfilesBeforeDeviceApply();
       }
       // The person may have gone on to another device.
       if (deviceLibrary.profileModelKey !== OV_CORDA_MODEL_KEY) return;
@@ -48,11 +48,11 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
 
   /** `clickedSkin` is the finish of a card; without one the headset keeps that of its profile. */
   async function openPage(clickedSkin = ""): Promise<boolean> {
-    await page.peripheralConnectSettled("headset");
-    await page.ensureControllerForModel(OV_CORDA_MODEL_KEY);
+    await page.discovery.peripheralConnectSettled("headset");
+    await page.workspaces.ensureControllerForModel(OV_CORDA_MODEL_KEY);
     const { headset } = page;
     if (!headset) return false;
-    const opened = await page.openDevicePage({
+    const opened = await page.navigation.openDevicePage({
       family: "headset",
       view: "headset",
       message: "OV Corda workspace",
@@ -61,7 +61,7 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
         deviceLibrary.category = "headsets";
         deviceLibrary.modelKey = OV_CORDA_MODEL_KEY;
         deviceLibrary.previewFeature = "overview";
-        page.writeAppRoute(DEVICES_ROUTE);
+        page.navigation.writeAppRoute(DEVICES_ROUTE);
       },
     });
     if (!opened) return false;
@@ -79,16 +79,16 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
   }
 
   async function connectSelected(device: HIDDevice): Promise<boolean> {
-    await page.peripheralConnectSettled("headset");
-    await page.ensureControllerForModel(OV_CORDA_MODEL_KEY);
+    await page.discovery.peripheralConnectSettled("headset");
+    await page.workspaces.ensureControllerForModel(OV_CORDA_MODEL_KEY);
     const { headset } = page;
     if (!headset) return false;
-    page.setGateState("connecting", "Opening OV Corda");
+    page.gate.setGateState("connecting", "Opening OV Corda");
     if (!(await headset.connect({ device, request: false }))) {
-      page.setGateState("error", "OV Corda could not be opened");
+      page.gate.setGateState("error", "OV Corda could not be opened");
       return false;
     }
-    await page.waitForLocalProfiles();
+    await page.startUp.waitForLocalProfiles();
     await openPage();
     return true;
   }

@@ -29,13 +29,13 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
     const family = familyForModel(state.layoutName) || "he-keyboard";
     const returning = owner.isPeripheral();
     owner.handOver(state.layoutName, returning);
-    await page.openDevicePage({
+    await page.navigation.openDevicePage({
       family,
       view: "studio",
       message,
       onSwap() {
-        page.writeAppRoute(ROOT_ROUTE, history);
-        page.setTab(isMechanicalFamily(family) ? "lighting" : openingTab());
+        page.navigation.writeAppRoute(ROOT_ROUTE, history);
+        page.navigation.setTab(isMechanicalFamily(family) ? "lighting" : openingTab());
       },
     });
     if (returning) await restoreProfile(state.layoutName);
@@ -49,18 +49,18 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
 
   /** Another keyboard would have to be disconnected first. */
   function refuseLockedModel(): false {
-    const name = peripheralModel(state.layoutName)?.displayName ?? page.layoutDisplayName();
-    page.log("Keyboard model locked", `${name} is the keyboard connected in this session.`);
+    const name = peripheralModel(state.layoutName)?.displayName ?? page.identity.layoutDisplayName();
+    page.core.log("Keyboard model locked", `${name} is the keyboard connected in this session.`);
     return false;
   }
 
   /** False when another model was chosen meanwhile. */
   async function browse(modelKey: string): Promise<boolean> {
-    page.syncLocalFirmwareValidationTargetForLayout(modelKey);
+    page.modes.syncLocalFirmwareValidationTargetForLayout(modelKey);
     if (modelKey === state.layoutName) return true;
     // The start may still be reading the layouts.
-    if (!state.rawLayouts.has(modelKey)) await page.waitForLocalProfiles();
-    if (!(await page.setLayout(modelKey))) return false;
+    if (!state.rawLayouts.has(modelKey)) await page.startUp.waitForLocalProfiles();
+    if (!(await page.readIn.setLayout(modelKey))) return false;
     await page.profiles?.activateProfileForLayout(modelKey);
     page.profiles?.persistProfiles();
     return true;
@@ -70,10 +70,10 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
     // The two 61-size boards look the same on USB: the card says which one it is.
     const physicalLayout = isVo61Layout(modelKey) ? modelKey : "";
     const connected =
-      (await page.autoConnectApprovedDevice(null, physicalLayout, modelKey)) ||
-      (await page.connectDevice(false, null, physicalLayout, modelKey));
+      (await page.connection.autoConnectApprovedDevice(null, physicalLayout, modelKey)) ||
+      (await page.connection.connectDevice(false, null, physicalLayout, modelKey));
     // The card names the finish too; the saved profile, applied meanwhile, may name another.
-    if (connected && skin && sameCatalogModel(modelKey, state.layoutName)) page.setRiloSkin(skin);
+    if (connected && skin && sameCatalogModel(modelKey, state.layoutName)) page.view.setRiloSkin(skin);
     return connected;
   }
 
@@ -85,11 +85,12 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
     deviceLibrary.modelKey = modelKey;
     if (!state.connected) {
       if (!(await browse(modelKey))) return false;
-      const needsKeyboard = !page.hasLocalRilo3dTestUnlock() || isMechanicalFamily(familyForModel(modelKey));
+      const needsKeyboard =
+        !page.modes.hasLocalRilo3dTestUnlock() || isMechanicalFamily(familyForModel(modelKey));
       if (needsKeyboard) return connect(modelKey, skin);
     }
     if (returning) await restoreProfile(modelKey);
-    if (skin) page.setRiloSkin(skin);
+    if (skin) page.view.setRiloSkin(skin);
     const opened = await showKeyboard("Keyboard connected", { replace: false });
     if (!opened) giveBack();
     return opened;
@@ -100,15 +101,15 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
 
     async openHeKeyboardWorkspace(modelKey, skin = "") {
       const requested = peripheralModel(modelKey)?.layoutFile ? modelKey : state.layoutName;
-      const matches = page.connectedKeyboardMatches("he-keyboard", requested, skin);
+      const matches = page.hub.connectedKeyboardMatches("he-keyboard", requested, skin);
       return state.connected && !matches ? refuseLockedModel() : open(requested, skin);
     },
 
     async openMechanicalKeyboardWorkspace(modelKey, skin = "") {
-      if (page.rProPreviewEnabled()) return page.openRProPreview(modelKey, skin || "black");
+      if (page.modes.rProPreviewEnabled()) return page.modes.openRProPreview(modelKey, skin || "black");
       const family = familyForModel(modelKey);
       if (!isMechanicalFamily(family)) return false;
-      const matches = page.connectedKeyboardModelMatches(family, modelKey);
+      const matches = page.hub.connectedKeyboardModelMatches(family, modelKey);
       return state.connected && !matches ? refuseLockedModel() : open(modelKey, skin);
     },
   };

@@ -45,19 +45,19 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
 
   async function connectSelected(device: HIDDevice, modelKey: string): Promise<boolean> {
     const name = mouseName(modelKey);
-    if (!name || !(await page.selectMouseModel(modelKey))) return false;
+    if (!name || !(await page.discovery.selectMouseModel(modelKey))) return false;
     const { mouse } = page;
     if (!mouse) return false;
-    page.setGateState("connecting", `Opening ${name}`);
+    page.gate.setGateState("connecting", `Opening ${name}`);
     if (!(await mouse.connect({ device, request: false }))) {
       const reason = mouse.connectionError() || `${name} could not be opened`;
       sleeping.openPageWhenAwake(mouse.connectionAsleep());
-      page.setGateState("error", reason);
-      page.log(`${name} connection failed`, reason);
+      page.gate.setGateState("error", reason);
+      page.core.log(`${name} connection failed`, reason);
       return false;
     }
-    await page.waitForLocalProfiles();
-    await page.openTormakMouseWorkspace(modelKey, mouse.skin());
+    await page.startUp.waitForLocalProfiles();
+    await page.workspaces.openTormakMouseWorkspace(modelKey, mouse.skin());
     return true;
   }
 
@@ -65,11 +65,11 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
     settleMouseProfile,
 
     async openTormakMouseWorkspace(modelKey = PB318_MODEL_KEY, skin = "") {
-      await page.ensureControllerForModel(modelKey);
+      await page.workspaces.ensureControllerForModel(modelKey);
       const { mouse } = page;
       const name = mouseName(modelKey);
       if (!mouse || !name || deviceLibrary.switching || !(await mouse.selectModel(modelKey))) return false;
-      const opened = await page.openDevicePage({
+      const opened = await page.navigation.openDevicePage({
         family: "tormak-mouse",
         view: "mouse",
         message: `${name} workspace`,
@@ -78,7 +78,7 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
           deviceLibrary.category = "mouse";
           deviceLibrary.modelKey = modelKey;
           deviceLibrary.previewFeature = "overview";
-          page.writeAppRoute(DEVICES_ROUTE);
+          page.navigation.writeAppRoute(DEVICES_ROUTE);
         },
       });
       if (!opened) return false;

@@ -20,8 +20,8 @@ export function createSleepingMouse({ state, page }: Studio) {
     const held = state.cleanupModeActive || state.cleanupModeBusy;
     if ((openPage || pageOpen(modelKey)) && !held) {
       openPage = false;
-      await page.waitForLocalProfiles();
-      await page.openTormakMouseWorkspace(modelKey, mouse.skin());
+      await page.startUp.waitForLocalProfiles();
+      await page.workspaces.openTormakMouseWorkspace(modelKey, mouse.skin());
     }
     return true;
   }
@@ -42,7 +42,7 @@ export function createSleepingMouse({ state, page }: Studio) {
       lastAt = Date.now();
       running = true;
       const entry = { family: "tormak-mouse", modelKey, skin: mouse.skin() };
-      void page
+      void page.discovery
         .connectPeripheralInBackground(entry, () => connect(mouse, modelKey), { listed: false })
         .finally(() => {
           running = false;

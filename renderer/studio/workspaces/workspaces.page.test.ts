@@ -1,35 +1,41 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { HeadsetController, MouseController, ProfileController } from "../core/controllers";
-import type { PageFunctions } from "../core/page";
+import { addParts, type PageParts } from "../core/test-studio";
 import { bindDeviceCards } from "../events/device-cards";
 import { deviceCards } from "../hub/device-cards";
 import { openDeviceCard, openMouseCard } from "../hub/open-card";
 import { openTestPage } from "../test-page";
 
 /** Notes which device's settings each save would have gone to. */
-function openWith(parts: Partial<PageFunctions> = {}) {
+function openWith(parts: PageParts = {}) {
   const saved: string[] = [];
   const activated: string[] = [];
-  const studio = openTestPage({
-    profiles: {
-      saveActiveProfile: () => saved.push(studio.state.deviceLibrary.profileModelKey) > 0,
-      persistProfiles: () => {},
-      activateProfileForLayout: async (modelKey: string) => {
-        activated.push(modelKey);
-        studio.state.activeProfileId = `default:${modelKey}`;
-        // What a saved profile does to the finish that was just clicked.
-        studio.state.riloSkin = "saved";
-        return { id: "", name: "", data: { layout: modelKey } };
+  const studio = openTestPage(
+    addParts(
+      {
+        profiles: {
+          saveActiveProfile: () => saved.push(studio.state.deviceLibrary.profileModelKey) > 0,
+          persistProfiles: () => {},
+          activateProfileForLayout: async (modelKey: string) => {
+            activated.push(modelKey);
+            studio.state.activeProfileId = `default:${modelKey}`;
+            // What a saved profile does to the finish that was just clicked.
+            studio.state.riloSkin = "saved";
+            return { id: "", name: "", data: { layout: modelKey } };
+          },
+          reconcileActiveProfileAfterHydration: async () => {},
+          syncProfileAuthPlacement: () => {},
+        } as Partial<ProfileController> as ProfileController,
+        view: {
+          setRiloSkin: (skin) => {
+            studio.state.riloSkin = skin;
+          },
+        },
+        readIn: { whileSettingsAreMixed: (task) => task() },
       },
-      reconcileActiveProfileAfterHydration: async () => {},
-      syncProfileAuthPlacement: () => {},
-    } as Partial<ProfileController> as ProfileController,
-    setRiloSkin: (skin) => {
-      studio.state.riloSkin = skin;
-    },
-    whileSettingsAreMixed: (task) => task(),
-    ...parts,
-  });
+      parts,
+    ),
+  );
   studio.state.auth.localProfilesReady = true;
   return { ...studio, saved, activated };
 }
@@ -39,8 +45,8 @@ describe("whose profile the page saves", () => {
     const { state, page, saved, activated, route } = openWith();
     Object.assign(state, { connected: true, riloSkin: "rilo" });
     Object.assign(state.deviceLibrary, { profileModelKey: "SELKA", lastHeTab: "lighting" });
-    page.writeAppRoute("/devices");
-    expect(await page.openHeKeyboardWorkspace("VE75VIRADU", "rilo")).toBe(true);
+    page.navigation.writeAppRoute("/devices");
+    expect(await page.workspaces.openHeKeyboardWorkspace("VE75VIRADU", "rilo")).toBe(true);
     expect([saved, activated]).toEqual([["SELKA"], ["VE75VIRADU"]]);
     expect([state.deviceLibrary.profileModelKey, state.activeTab, route()]).toEqual([
       "VE75VIRADU",
@@ -54,9 +60,9 @@ describe("whose profile the page saves", () => {
     const { state, page } = openWith();
     Object.assign(state, { connected: true, activeProfileId: "mouse profile", riloSkin: "rilo" });
     state.deviceLibrary.profileModelKey = "SELKA";
-    const running = page.transitionDeviceFamily("tormak-mouse");
-    expect(await page.openHeKeyboardWorkspace("VE75VIRADU", "rilo")).toBe(false);
-    expect(await page.showStudioWorkspace()).toBe(false);
+    const running = page.navigation.transitionDeviceFamily("tormak-mouse");
+    expect(await page.workspaces.openHeKeyboardWorkspace("VE75VIRADU", "rilo")).toBe(false);
+    expect(await page.workspaces.showStudioWorkspace()).toBe(false);
     expect([state.deviceLibrary.profileModelKey, state.activeProfileId]).toEqual(["SELKA", "mouse profile"]);
     await running;
   });
@@ -65,7 +71,7 @@ describe("whose profile the page saves", () => {
     const { state, page, saved } = openWith();
     Object.assign(state, { connected: true, riloSkin: "rilo" });
     state.deviceLibrary.profileModelKey = "SELKA";
-    expect(await page.openHeKeyboardWorkspace("DT61USQMHMHEARGB")).toBe(false);
+    expect(await page.workspaces.openHeKeyboardWorkspace("DT61USQMHMHEARGB")).toBe(false);
     expect([state.deviceLibrary.profileModelKey, saved]).toEqual(["SELKA", []]);
     expect(state.log[0]).toMatchObject({
       message: "Keyboard model locked",
@@ -81,19 +87,32 @@ test.each<[open: "openHeKeyboardWorkspace" | "openMechanicalKeyboardWorkspace", 
   ["openMechanicalKeyboardWorkspace", "VO61PRO", "", "VO61PROFACTORY"],
 ])("%s: a card connects its own model, %s, and finish", async (open, modelKey, physicalLayout, found) => {
   const { state, page } = openWith({
-    setLayout: async (name) => {
-      state.layoutName = name;
-      return true;
+    readIn: {
+      setLayout: async (name) => {
+        state.layoutName = name;
+        return true;
+      },
     },
-    autoConnectApprovedDevice: vi.fn(async () => false),
-    connectDevice: vi.fn(async () => {
-      state.layoutName = found;
-      return true;
-    }),
+    connection: {
+      autoConnectApprovedDevice: vi.fn(async () => false),
+      connectDevice: vi.fn(async () => {
+        state.layoutName = found;
+        return true;
+      }),
+    },
   });
-  expect(await page[open](modelKey, "white")).toBe(true);
-  expect(page.autoConnectApprovedDevice).toHaveBeenCalledExactlyOnceWith(null, physicalLayout, modelKey);
-  expect(page.connectDevice).toHaveBeenCalledExactlyOnceWith(false, null, physicalLayout, modelKey);
+  expect(await page.workspaces[open](modelKey, "white")).toBe(true);
+  expect(page.connection.autoConnectApprovedDevice).toHaveBeenCalledExactlyOnceWith(
+    null,
+    physicalLayout,
+    modelKey,
+  );
+  expect(page.connection.connectDevice).toHaveBeenCalledExactlyOnceWith(
+    false,
+    null,
+    physicalLayout,
+    modelKey,
+  );
   expect([state.layoutName, state.riloSkin]).toEqual([found, "white"]);
 });
 
@@ -135,8 +154,8 @@ describe("headset", () => {
         device.setSkin("black"),
       );
     const opened = clicked
-      ? page.openOvCordaWorkspace("OVCORDA", clicked)
-      : page.connectSelectedOvCorda({} as HIDDevice);
+      ? page.workspaces.openOvCordaWorkspace("OVCORDA", clicked)
+      : page.workspaces.connectSelectedOvCorda({} as HIDDevice);
     expect(await opened).toBe(true);
     expect(device.skin()).toBe(finish);
     expect(saved).toEqual(clicked ? ["VE75VIRADU", "OVCORDA"] : ["VE75VIRADU"]);
@@ -149,7 +168,7 @@ describe("headset", () => {
       state.deviceLibrary.profileModelKey = "SELKA";
       return true;
     });
-    expect(await page.openOvCordaWorkspace("OVCORDA")).toBe(true);
+    expect(await page.workspaces.openOvCordaWorkspace("OVCORDA")).toBe(true);
     expect(activated).toEqual([]);
   });
 });
@@ -183,7 +202,7 @@ test.each([
     } as Partial<ProfileController> as ProfileController,
   });
   state.deviceLibrary.profileModelKey = "SELKA";
-  expect(await page.openTormakMouseWorkspace("SELKA")).toBe(true);
+  expect(await page.workspaces.openTormakMouseWorkspace("SELKA")).toBe(true);
   expect(done).toEqual(expected);
 });
 
@@ -192,9 +211,12 @@ test.each([
   ["headset", "connectSelectedOvCorda"],
 ] as const)("a %s whose part of the studio can't be loaded leaves the gate usable", async (_device, open) => {
   const missing = () => Promise.reject(new Error("Failed to fetch dynamically imported module: x.js"));
-  const { page, dom } = openWith({ selectMouseModel: missing, ensureControllerForModel: missing });
-  page.setGateState("connecting", "Opening device chooser");
-  expect(await page[open]({} as HIDDevice)).toBe(false);
+  const { page, dom } = openWith({
+    discovery: { selectMouseModel: missing },
+    workspaces: { ensureControllerForModel: missing },
+  });
+  page.gate.setGateState("connecting", "Opening device chooser");
+  expect(await page.workspaces[open]({} as HIDDevice)).toBe(false);
   expect(dom.gateStatus.textContent).toBe("A part of Orvanta Studio is missing. Reload the page.");
   expect(dom.gateConnectButton?.disabled).toBe(false);
 });
@@ -231,21 +253,23 @@ describe("a mouse that sleeps", () => {
     const mouse = sleeper(() => awake);
     const { state, page } = openWith({
       mouse: mouse as unknown as MouseController,
-      selectMouseModel: async () => true,
-      connectPeripheralInBackground: async (entry, task) => Boolean(await task(entry)),
+      discovery: {
+        selectMouseModel: async () => true,
+        connectPeripheralInBackground: async (entry, task) => Boolean(await task(entry)),
+      },
     });
-    expect(await page.connectSelectedTormakMouse({} as HIDDevice, "SELKA")).toBe(false);
+    expect(await page.workspaces.connectSelectedTormakMouse({} as HIDDevice, "SELKA")).toBe(false);
     expect(document.querySelector("#gateStatus")?.textContent).toBe("The mouse is asleep");
     await vi.advanceTimersByTimeAsync(5000);
 
-    page.retrySleepingMouse();
+    page.workspaces.retrySleepingMouse();
     await vi.advanceTimersByTimeAsync(2900);
-    page.retrySleepingMouse();
+    page.workspaces.retrySleepingMouse();
     expect(mouse.connect).toHaveBeenCalledTimes(2);
 
     awake = true;
     await vi.advanceTimersByTimeAsync(200);
-    page.retrySleepingMouse();
+    page.workspaces.retrySleepingMouse();
     await vi.advanceTimersByTimeAsync(1000);
     expect([mouse.connect.mock.calls.length, state.deviceLibrary.view]).toEqual([3, "mouse"]);
   });
@@ -258,28 +282,32 @@ describe("a click on a card", () => {
     ) as HTMLButtonElement;
 
   test("goes over to another keyboard only when it can be told apart from the connected one", async () => {
-    const studio = openWith({ switchKeyboardTo: vi.fn(async () => true) });
+    const studio = openWith({ connection: { switchKeyboardTo: vi.fn(async () => true) } });
     Object.assign(studio.state, { connected: true, layoutName: "DT61USQMHMHEARGB", riloSkin: "pellam" });
     await openDeviceCard(studio, card("VE75VIRADU", "rilo"));
-    expect(studio.page.switchKeyboardTo).toHaveBeenCalledExactlyOnceWith("he-keyboard", "VE75VIRADU", "rilo");
+    expect(studio.page.connection.switchKeyboardTo).toHaveBeenCalledExactlyOnceWith(
+      "he-keyboard",
+      "VE75VIRADU",
+      "rilo",
+    );
     await openDeviceCard(studio, card("DT61USQMHMHEPLRGB", "white"));
-    expect(studio.page.switchKeyboardTo).toHaveBeenCalledOnce();
+    expect(studio.page.connection.switchKeyboardTo).toHaveBeenCalledOnce();
     expect(studio.state.log[0]?.message).toBe("Keyboard model locked");
   });
 
   test("doesn't cost the keyboard whose page is just coming back", async () => {
-    const studio = openWith({ switchKeyboardTo: vi.fn(async () => true) });
+    const studio = openWith({ connection: { switchKeyboardTo: vi.fn(async () => true) } });
     const { state, page } = studio;
     Object.assign(state, { connected: true, layoutName: "DT61USQMHMHEARGB", riloSkin: "pellam" });
     bindDeviceCards(studio);
-    await page.openDeviceHub();
-    await page.familySwitchSettled();
-    const back = page.showStudioWorkspace();
+    await page.hub.openDeviceHub();
+    await page.navigation.familySwitchSettled();
+    const back = page.workspaces.showStudioWorkspace();
     card("VE75VIRADU", "rilo").click();
     await back;
-    await page.familySwitchSettled();
+    await page.navigation.familySwitchSettled();
     await new Promise((done) => setTimeout(done));
-    expect(page.switchKeyboardTo).not.toHaveBeenCalled();
+    expect(page.connection.switchKeyboardTo).not.toHaveBeenCalled();
   });
 
   test("closing the chooser gives back the mouse that had to make way", async () => {
@@ -295,11 +323,13 @@ describe("a click on a card", () => {
     const connectMouseInBackground = vi.fn(async () => true);
     const { page } = openWith({
       mouse: mouse as unknown as MouseController,
-      selectMouseModel: async (next) => {
-        model = next;
-        return true;
+      discovery: {
+        selectMouseModel: async (next) => {
+          model = next;
+          return true;
+        },
+        connectMouseInBackground,
       },
-      connectMouseInBackground,
     });
     expect(await openMouseCard(page, "SELKA", "white")).toBe(false);
     expect(connectMouseInBackground).toHaveBeenCalledExactlyOnceWith("PB318", "black");
@@ -323,7 +353,7 @@ describe("a click on a card", () => {
     };
     const studio = openWith({
       mouse: mouse as unknown as MouseController,
-      selectMouseModel: async () => true,
+      discovery: { selectMouseModel: async () => true },
     });
     expect(await openMouseCard(studio.page, "SELKA", "white")).toBe(false);
     cancelled = false;

@@ -29,7 +29,7 @@ export async function openFirmwareDesk({ images = true } = {}) {
   const desk = await openProfilesDesk((studio) => ({
     cleanup: createCleanup(studio),
     firmware: createFirmwareController(wireFirmware(studio, shipped)),
-    ...createFirmwareValidation(studio),
+    modes: createFirmwareValidation(studio),
   }));
   const { bench, dom, state, page } = desk;
   const firmware = page.firmware as unknown as FirmwareParts;
@@ -47,7 +47,7 @@ export async function openFirmwareDesk({ images = true } = {}) {
     async connect(modelKey = OV75, options: PlugOptions = {}): Promise<DeviceHandle> {
       const keyboard = await passing(bench.plug(modelKey, options));
       bench.choose(modelKey);
-      expect(await passing(page.connectDevice(false, null, modelKey))).toBe(true);
+      expect(await passing(page.connection.connectDevice(false, null, modelKey))).toBe(true);
       return keyboard;
     },
     /** Presses the dialog's main button. */

@@ -13,8 +13,8 @@ export async function connectedKeyboard(modelKey: string, tab: string, options?:
   async function connect(plugged?: PlugOptions) {
     const keyboard = await bench.plug(modelKey, plugged);
     bench.choose(modelKey);
-    expect(await page.connectDevice(), state.log[0]?.detail).toBe(true);
-    page.setKeyboardView("2d");
+    expect(await page.connection.connectDevice(), state.log[0]?.detail).toBe(true);
+    page.view.setKeyboardView("2d");
     page.mechanical?.setTab(tab);
     return keyboard;
   }

@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { BACKEND_KEY, BACKEND_URL, Backend } from "../../../../simulator/backend/backend";
 import type { MouseController } from "../../../studio/core/controllers";
-import type { PageFunctions, Studio } from "../../../studio/core/page";
+import type { Studio } from "../../../studio/core/page";
+import { addParts, type PageParts } from "../../../studio/core/test-studio";
 import { openTestBench } from "../../../studio/test-bench";
 import { passing } from "../../../studio/test-time";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
@@ -23,7 +24,7 @@ afterEach(() => {
 /** The page as it starts, with an accounts' server that has no accounts yet. */
 async function openStudio(
   config: object = { supabaseUrl: BACKEND_URL, supabasePublishableKey: BACKEND_KEY },
-  parts: Partial<PageFunctions> = {},
+  parts: PageParts = {},
 ) {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   vi.spyOn(console, "info").mockImplementation(() => {});
@@ -36,11 +37,15 @@ async function openStudio(
     if (address.endsWith("/api/public-config")) return Response.json(config);
     return address.startsWith(BACKEND_URL) ? backend.fetch(input, init) : network(input, init);
   });
-  const desk = await openTestBench((studio) => ({
-    gamepad: createGamepadController(wireGamepad(studio)),
-    profiles: createProfileController(wireProfiles(studio)),
-    ...parts,
-  }));
+  const desk = await openTestBench((studio) =>
+    addParts(
+      {
+        gamepad: createGamepadController(wireGamepad(studio)),
+        profiles: createProfileController(wireProfiles(studio)),
+      },
+      parts,
+    ),
+  );
   const { bench, page, state, dom } = desk;
   const profiles = page.profiles as unknown as ProfileParts;
   sessionStorage.clear();
@@ -52,7 +57,7 @@ async function openStudio(
   state.auth.localProfilesReady = true;
   await bench.plug("VE75VIRADU");
   bench.choose("VE75VIRADU");
-  await page.connectDevice(false);
+  await page.connection.connectDevice(false);
 
   return {
     ...desk,
@@ -113,7 +118,7 @@ test.each<[string, (studio: Studio) => () => void]>([
       const read = new Promise<void>((resolve) => {
         end = resolve;
       });
-      void page.whileSettingsAreMixed(() => read);
+      void page.readIn.whileSettingsAreMixed(() => read);
       return end;
     },
   ],
@@ -184,7 +189,7 @@ test("the account lists a keyboard as the model that was read from it", async ()
   const compact = "DT61USQMHMHEPLRGB";
   await bench.plug(compact);
   bench.choose(compact);
-  await page.connectDevice(false);
+  await page.connection.connectDevice(false);
   const models = () => backend.rows("user_peripherals").map(({ model_key }) => model_key);
   await expect.poll(models).toEqual(["VE75VIRADU", compact]);
 });

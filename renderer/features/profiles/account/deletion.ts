@@ -65,7 +65,7 @@ export function createAccountDeletion(context: ProfileContext, parts: AccountPar
       if (error) throw await reasonOf(error);
     } catch (error) {
       const message = texts.errorMessage(error);
-      page.log("Account deletion failed", message);
+      page.core.log("Account deletion failed", message);
       texts.setText(dom.deleteAccountStatus, `Account deletion failed: ${message}`);
       dom.deleteAccountStatus.classList.add("is-error");
       input.focus({ preventScroll: true });
@@ -83,7 +83,7 @@ export function createAccountDeletion(context: ProfileContext, parts: AccountPar
     // The account is gone, so its session ends even when nobody can be told.
     await client.auth.signOut({ scope: "local" }).catch(() => {});
     await parts.handleProfileAuthSession(null);
-    page.log("Account deleted", "All cloud profiles, devices, preferences and avatars were removed.");
+    page.core.log("Account deleted", "All cloud profiles, devices, preferences and avatars were removed.");
     return true;
   }
 

@@ -76,7 +76,7 @@ export function createAccount(context: ProfileContext): Account {
       auth.ready = false;
       auth.message = "Sign-in is temporarily unavailable. Your Default profile still works locally.";
       auth.messageType = "error";
-      page.log("Cloud sign-in unavailable", reason);
+      page.core.log("Cloud sign-in unavailable", reason);
       console.warn("Cloud sign-in unavailable:", reason);
     } finally {
       auth.initializing = false;
@@ -122,7 +122,7 @@ export function createAccount(context: ProfileContext): Account {
       rememberPeripheral({
         peripheralType: peripheralTypeForModel(state.layoutName),
         modelKey: state.layoutName,
-        displayName: page.connectedDeviceDisplayName(),
+        displayName: page.hub.connectedDeviceDisplayName(),
       }),
 
     scheduleAccountSettingsSave() {

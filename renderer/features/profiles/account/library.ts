@@ -22,7 +22,7 @@ export function createAccountLibrary(context: ProfileContext): AccountLibrary {
 
   function show(records: AccountPeripheral[], loadedFor: string): readonly AccountPeripheral[] {
     Object.assign(deviceLibrary, { records, loadedFor });
-    page.renderDeviceHub();
+    page.hub.renderDeviceHub();
     return records;
   }
 
@@ -50,7 +50,7 @@ export function createAccountLibrary(context: ProfileContext): AccountLibrary {
         if (error) throw error;
         records = data;
       } catch (error) {
-        if (auth.user?.id === user.id) page.log("Device library sync paused", texts.errorMessage(error));
+        if (auth.user?.id === user.id) page.core.log("Device library sync paused", texts.errorMessage(error));
       }
       return auth.user?.id === user.id ? show(records, user.id) : deviceLibrary.records;
     },
@@ -69,7 +69,7 @@ export function createAccountLibrary(context: ProfileContext): AccountLibrary {
       const { error } = await client
         .from(constants.ACCOUNT_PERIPHERALS_TABLE)
         .upsert({ user_id: user.id, ...device }, { onConflict: "user_id,peripheral_type,model_key" });
-      if (error) page.log("Device library sync paused", texts.errorMessage(error));
+      if (error) page.core.log("Device library sync paused", texts.errorMessage(error));
       return !error;
     },
 

@@ -31,7 +31,7 @@ export function createAccountManager(context: ProfileContext, parts: AccountPart
 
   function devices(): AccountDevice[] {
     const connected = state.connected
-      ? { modelKey: state.layoutName, name: page.connectedDeviceDisplayName() }
+      ? { modelKey: state.layoutName, name: page.hub.connectedDeviceDisplayName() }
       : null;
     return accountDeviceEntries(state.deviceLibrary.records, connected);
   }
@@ -105,7 +105,7 @@ export function createAccountManager(context: ProfileContext, parts: AccountPart
         return true;
       } catch (error) {
         const message = texts.errorMessage(error);
-        page.log("Sign out failed", message);
+        page.core.log("Sign out failed", message);
         texts.setText(dom.accountManagerStatus, `Sign out failed: ${message}`);
         return false;
       } finally {

@@ -22,13 +22,13 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
   function applyAccountSettings(settings: Required<AccountSettings>): void {
     if (settings.riloLegendsVisible !== state.riloLegendsVisible) {
       state.riloLegendsVisible = settings.riloLegendsVisible;
-      page.syncRiloLegends();
+      page.view.syncRiloLegends();
     }
     // A profile that was saved with a view of its own keeps it.
     const own = profiles.currentProfile()?.data.keyboardView;
     const view = own === "2d" || own === "3d" ? own : settings.keyboardView;
     if (view !== state.keyboardView) {
-      page.setKeyboardView(view, { persistProfile: false, persistAccount: false });
+      page.view.setKeyboardView(view, { persistProfile: false, persistAccount: false });
     }
   }
 
@@ -47,7 +47,7 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
         applyAccountSettings(settings);
         return true;
       } catch (error) {
-        if (isHere()) page.log("Account settings sync paused", texts.errorMessage(error));
+        if (isHere()) page.core.log("Account settings sync paused", texts.errorMessage(error));
         return false;
       }
     },
@@ -63,7 +63,7 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
           { user_id: user.id, schema_version: ACCOUNT_SETTINGS_SCHEMA_VERSION, settings },
           { onConflict: "user_id" },
         );
-      if (error) page.log("Account settings sync paused", texts.errorMessage(error));
+      if (error) page.core.log("Account settings sync paused", texts.errorMessage(error));
       return !error;
     },
   };

@@ -53,7 +53,7 @@ async function openStudio() {
     (studio) => ({
       gamepad: createGamepadController(wireGamepad(studio)),
       profiles: createProfileController(wireProfiles(studio)),
-      ...createCloudRefresh(studio),
+      workspaces: createCloudRefresh(studio),
     }),
     { started: false },
   );

@@ -42,7 +42,7 @@ async function openStudio() {
   const desk = await openTestBench((studio) => ({
     gamepad: createGamepadController(wireGamepad(studio)),
     profiles: createProfileController(wireProfiles(studio)),
-    ...createCloudRefresh(studio),
+    workspaces: createCloudRefresh(studio),
   }));
   const { bench, page, state } = desk;
   const profiles = page.profiles as unknown as ProfileParts;
@@ -137,7 +137,7 @@ async function openStudio() {
     async connect(): Promise<{ keyboard: DeviceHandle; memory: () => Memory }> {
       const keyboard = await bench.plug(OV75);
       bench.choose(OV75);
-      expect(await page.connectDevice()).toBe(true);
+      expect(await page.connection.connectDevice()).toBe(true);
       return { keyboard, memory: () => keyboard.memory() as Memory };
     },
   };
@@ -259,7 +259,7 @@ test("an edit that the keyboard is still being told outlives newer settings from
   const told = new Promise<void>((resolve) => {
     tell = resolve;
   });
-  const edit = page.inDeviceTurn(() => told).then(() => profiles.saveActiveProfile());
+  const edit = page.keymap.inDeviceTurn(() => told).then(() => profiles.saveActiveProfile());
   // All that the pass needs of the account is here when the keyboard has answered.
   during("GET", () => setTimeout(tell, 100), { mentions: "payload" });
   await Promise.all([edit, sync()]);
@@ -489,7 +489,7 @@ test("a server that doesn't answer holds nothing up for long", async () => {
   );
   const pass = sync();
   const asked = Date.now();
-  expect(await passing(page.refreshCloudProfilesBeforeDeviceApply())).toBe(false);
+  expect(await passing(page.workspaces.refreshCloudProfilesBeforeDeviceApply())).toBe(false);
   expect(Date.now() - asked).toBeLessThan(5000);
   expect(await passing(pass)).toBe(false);
   expect(logged("Cloud profile sync paused")).toBe("Your account's server didn't answer.");

@@ -86,7 +86,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
     try {
       return await (await load()).runCloudPass(current);
     } catch (error) {
-      page.log("Cloud profile sync paused", texts.errorMessage(error));
+      page.core.log("Cloud profile sync paused", texts.errorMessage(error));
       return false;
     } finally {
       auth.syncPromise = null;
@@ -156,14 +156,14 @@ export function createCloudSync(context: ProfileContext): CloudSync {
       const current = session();
       if (!state.auth.user && profile.cloudOwnerId) {
         // It would come back with the next sync.
-        page.log("Cloud profile deletion paused", "Your account can't be reached.");
+        page.core.log("Cloud profile deletion paused", "Your account can't be reached.");
         return false;
       }
       if (!current || profileIsDefault(profile) || profile.ownerId !== current.userId) return true;
       try {
         return await (await load()).deleteFromCloud(profile, current);
       } catch (error) {
-        page.log("Cloud profile deletion paused", texts.errorMessage(error));
+        page.core.log("Cloud profile deletion paused", texts.errorMessage(error));
         return false;
       }
     },

@@ -74,7 +74,7 @@ export function createCloudPass(
         last_connected_at: updated_at,
       });
     }
-    page.renderDeviceHub();
+    page.hub.renderDeviceHub();
   }
 
   /** What needs no request; gives the keys of the profiles to upload. */
@@ -223,7 +223,7 @@ export function createCloudPass(
       const [reason] = failures.values();
       if (failures.size > 0) {
         const count = `${failures.size} profile${failures.size === 1 ? "" : "s"}`;
-        page.log(
+        page.core.log(
           "Some profiles remain local",
           `${count} could not be verified: ${texts.errorMessage(reason)}`,
         );

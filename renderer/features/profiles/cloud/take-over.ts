@@ -56,13 +56,13 @@ export function createTakeOver(context: ProfileContext, rows: CloudRows, { settl
         if (await profiles.syncProfileToHardware(profile)) {
           profiles.upgradeProfileAfterVerifiedSync(profile, true, settings);
           profiles.persistProfiles({ syncCloud: false });
-          page.log("Cloud profile applied", profile.name);
+          page.core.log("Cloud profile applied", profile.name);
           return true;
         }
         const { name } = profile;
         becomeRecord(profile, former);
         const restored = await profiles.restoreProfileHardwareSnapshot(previous.name, previous.data);
-        page.log(
+        page.core.log(
           "Cloud profile apply paused",
           restored
             ? `${name} was not activated because hardware verification failed. The previous settings were restored.`

@@ -32,7 +32,7 @@ export function createCloudWork(context: ProfileContext, eligibility: CloudEligi
       if (avatarPath) {
         const { error } = await client.storage.from(constants.PROFILE_AVATAR_BUCKET).remove([avatarPath]);
         if (error) {
-          page.log(
+          page.core.log(
             "Profile deletion paused",
             `The avatar could not be deleted: ${texts.errorMessage(error)}`,
           );

@@ -34,8 +34,8 @@ const ALT_RIGHT = 0xe6;
 function otherSettings({ profiles, page, indexOf }: Desk): ProfileData {
   const data = profiles.snapshotProfileState();
   const triggers = new Map(data.triggers as [number, object][]);
-  const distances = { interval1: page.triggerRaw(0.3), interval2: page.triggerRaw(0.3) };
-  triggers.set(indexOf("ShiftRight"), { mode: 13, travel: page.triggerRaw(0.8), ...distances });
+  const distances = { interval1: page.trigger.triggerRaw(0.3), interval2: page.trigger.triggerRaw(0.3) };
+  triggers.set(indexOf("ShiftRight"), { mode: 13, travel: page.trigger.triggerRaw(0.8), ...distances });
   const deadband = data.deadband as { index: number }[];
   return {
     ...data,
@@ -51,7 +51,7 @@ function otherSettings({ profiles, page, indexOf }: Desk): ProfileData {
     customLightLayer: 1,
     keyColors: [[indexOf("ShiftRight"), "#102030"]],
     deadband: deadband.map((entry) =>
-      entry.index === indexOf("KeyA") ? { ...entry, deadbandTop: page.triggerRaw(0.2) } : entry,
+      entry.index === indexOf("KeyA") ? { ...entry, deadbandTop: page.trigger.triggerRaw(0.2) } : entry,
     ),
     socdPower: true,
     socdList: [{ index: 12, model: 2, keyCode1: 4, keyCode2: 7 }],
@@ -68,10 +68,10 @@ function withOtherSettings(before: Memory, { page }: Desk): Memory {
   KeyQ.base = [0, F13, 0, 0];
   KeyQ.fn = [0, F14, 0, 0];
   AltRight.base = [0, F14, 0, 0];
-  const distance = page.triggerRaw(0.3);
-  ShiftRight.trigger = { mode: 13, actuation: page.triggerRaw(0.8), distances: [distance, distance] };
+  const distance = page.trigger.triggerRaw(0.3);
+  ShiftRight.trigger = { mode: 13, actuation: page.trigger.triggerRaw(0.8), distances: [distance, distance] };
   ShiftRight.switchType = 2;
-  KeyA.deadband.top = page.triggerRaw(0.2);
+  KeyA.deadband.top = page.trigger.triggerRaw(0.2);
   for (const key of Object.values(memory.keys)) key.colors[1] = [0, 0, 0];
   ShiftRight.colors[1] = [0x10, 0x20, 0x30] satisfies Rgb;
   Object.assign(memory.lighting, { effect: 10, brightness: 1, layer: 1 });
@@ -139,7 +139,7 @@ test("triggers that were reset are so again when another profile had changed the
   const desk = await openKeyboardDesk();
   const { page, profiles, memory } = desk;
   const factory = memory().keys;
-  await passing(page.resetAllTriggers());
+  await passing(page.trigger.resetAllTriggers());
   const reset = profiles.snapshotProfileState();
   expect(await desk.bring(otherSettings(desk))).toBe(true);
   expect(memory().keys.ShiftRight?.trigger).not.toEqual(factory.ShiftRight?.trigger);
@@ -216,7 +216,7 @@ test("a controller mode covers remaps and doesn't erase them", async () => {
     await until(() => phase() === "done");
   }
   const remaps = ["KeyW", "KeyP"].map((code) => ({ index: indexOf(code), mapping: action(F13) }));
-  expect(await passing(page.writeKeyMappingsVerified("Remap", remaps, "default"))).toBe(true);
+  expect(await passing(page.keymap.writeKeyMappingsVerified("Remap", remaps, "default"))).toBe(true);
   profiles.saveActiveProfile();
   const actions = () => [memory().keys.KeyW?.base, memory().keys.KeyP?.base];
 
@@ -250,7 +250,7 @@ test("what a profile leaves out stays as the keyboard has it, and so do its macr
   const { page, memory, bring, indexOf, state } = desk;
   expect(await bring(otherSettings(desk))).toBe(true);
   const onBoard = { index: indexOf("KeyM"), mapping: { code1: 16, hidCode: 1, code3: 0, code4: 0 } };
-  expect(await passing(page.writeKeyMappingsVerified("Macro", [onBoard], "default"))).toBe(true);
+  expect(await passing(page.keymap.writeKeyMappingsVerified("Macro", [onBoard], "default"))).toBe(true);
   const before = memory();
 
   const older = { layout: OV75, keyMaps: { default: [[indexOf("KeyM"), action(F13)]] } };
@@ -271,7 +271,7 @@ test("a macro lies over a remap until the key gives it up", async () => {
   const { page, profiles, state, memory, indexOf, bring } = desk;
   const index = indexOf("KeyM");
   const give = (mapping: KeyMapUpdate["mapping"]) =>
-    passing(page.writeKeyMappingsVerified("Edit", [{ index, mapping }], "default"));
+    passing(page.keymap.writeKeyMappingsVerified("Edit", [{ index, mapping }], "default"));
   const shown = () => Number(state.keyMaps.default.get(index)?.code1);
   await give(action(F13));
   profiles.saveActiveProfile();
@@ -293,7 +293,7 @@ test("the colours of a profile that showed an effect are there when they are cho
   const { page, memory, bring } = desk;
   const data = otherSettings(desk);
   expect(await bring({ ...data, lighting: { ...(data.lighting as object), mode: 3 } })).toBe(true);
-  await passing(page.chooseLighting({ mode: 10 }));
+  await passing(page.lighting.chooseLighting({ mode: 10 }));
   const { lighting, keys } = memory();
   const lit = Object.entries(keys).filter(([, { colors }]) => colors[1].some(Boolean));
   expect([lighting.effect, lighting.layer, lit.map(([code]) => code)]).toEqual([10, 1, ["ShiftRight"]]);

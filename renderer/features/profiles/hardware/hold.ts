@@ -64,7 +64,7 @@ function faultTeller({ page, texts }: ProfileContext, manager: HeSdkManager, nam
   const device = manager.hidDevice;
   return (error: unknown): string => {
     const reason = texts.errorMessage(error);
-    if (page.hasDevice() && manager.hidDevice === device) return reason;
+    if (page.core.hasDevice() && manager.hidDevice === device) return reason;
     throw new Error(`Keyboard disconnected while synchronizing ${name}: ${reason}`);
   };
 }

@@ -70,7 +70,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
     return fullColor === undefined ? found : { ...found, lighting: { ...found.lighting, fullColor } };
   }
 
-  async function syncKeyboard(name: string, saved: ProfileData, log: typeof page.log): Promise<boolean> {
+  async function syncKeyboard(name: string, saved: ProfileData, log: typeof page.core.log): Promise<boolean> {
     const started = performance.now();
     const data = inTravelSteps(saved, page);
     const device = state.manager?.hidDevice ?? null;
@@ -93,10 +93,10 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
       }
       try {
         const { HOLD } = await loadSteps();
-        if (!page.hasDevice() || state.manager?.hidDevice !== device) {
+        if (!page.core.hasDevice() || state.manager?.hidDevice !== device) {
           throw new Error("Keyboard disconnected during profile synchronization.");
         }
-        page.syncSdkDeviceIdentity();
+        page.core.syncSdkDeviceIdentity();
         if (await HOLD[part](context, data)) written.push(label);
       } catch (error) {
         failed.push(`${label}: ${texts.errorMessage(error)}`);
@@ -134,7 +134,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
     writeProfileLightingSnapshot: async (data) => (await loadSteps()).writeLighting(context, data),
 
     async syncProfileToHardware({ name, data }, { logResult = true } = {}) {
-      const log: typeof page.log = (title, detail) => logResult && page.log(title, detail);
+      const log: typeof page.core.log = (title, detail) => logResult && page.core.log(title, detail);
       const modelKey = profiles.currentProfileModelKey();
       if (data.layout && data.layout !== modelKey) {
         log(`${name} sync skipped`, "The saved profile belongs to a different device.");
@@ -149,7 +149,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
           return false;
         }
       }
-      if (!page.hasDevice() || familyForModel(modelKey) !== "he-keyboard") return true;
+      if (!page.core.hasDevice() || familyForModel(modelKey) !== "he-keyboard") return true;
       if (modelKey !== state.layoutName) {
         log(`${name} sync skipped`, "The saved profile belongs to a different keyboard layout.");
         return false;

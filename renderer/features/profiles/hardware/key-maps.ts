@@ -52,7 +52,7 @@ async function holdLayer(
   for (const milliseconds of ATTEMPTS) {
     await pause(milliseconds);
     if (!device || state.manager?.hidDevice !== device) break;
-    const read = await page.readFirmwareKeyMap(layer, { includeFixedFn }).catch((error) => {
+    const read = await page.keymap.readFirmwareKeyMap(layer, { includeFixedFn }).catch((error) => {
       failure = texts.errorMessage(error);
       return null;
     });
@@ -64,11 +64,11 @@ async function holdLayer(
     });
     const changes = he.gamepadMappingMismatches(read.recKeys, updates, layer);
     if (changes.length === 0) {
-      page.ingestKeyMap(read, layer);
+      page.keymap.ingestKeyMap(read, layer);
       return;
     }
     if (state.manager?.hidDevice !== device) break;
-    if (await page.writeKeyMappingsVerified("Profile key mappings", changes, layer)) return;
+    if (await page.keymap.writeKeyMappingsVerified("Profile key mappings", changes, layer)) return;
     failure = `${layer === "fn" ? "Fn" : "Main"} key mappings did not pass firmware read-back.`;
   }
   if (!device || state.manager?.hidDevice !== device) {

@@ -21,7 +21,7 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
   const settleWithin = constants.PROFILE_HARDWARE_VERIFY_DELAYS_MS;
 
   async function readColors(manager: HeSdkManager, layer: 0 | 1): Promise<Map<number, string>> {
-    return page.customLightingMapFromData(await manager.initCustomLightValue(layer));
+    return page.lighting.customLightingMapFromData(await manager.initCustomLightValue(layer));
   }
 
   /** Older profiles leave out what they didn't know. That stays as the keyboard has it. */
@@ -86,7 +86,7 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
       },
       async write() {
         manager.lightLayer = layer;
-        await manager.setCustomLighting(page.customLightingPayloadFromState(colors));
+        await manager.setCustomLighting(page.lighting.customLightingPayloadFromState(colors));
       },
     });
   }
@@ -100,7 +100,7 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
         const fields = differingFields(lighting, held, isWritten);
         return fields.length > 0 ? `Lighting settings remain different: ${fields.join(", ")}.` : "";
       },
-      write: () => manager.setLighting(page.sdkLightPayload(lighting), false),
+      write: () => manager.setLighting(page.lighting.sdkLightPayload(lighting), false),
     });
   }
 
@@ -115,20 +115,20 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
   }
 
   function show({ lighting, colors, customLightLayer }: SavedLighting): void {
-    page.setActiveLightingState(lighting);
+    page.lighting.setActiveLightingState(lighting);
     Object.assign(state, { keyColors: colors, customLightLayer });
-    page.renderLightingControls();
-    page.renderLightingLayerControls();
-    page.renderKeyboard();
-    page.syncRiloLighting();
+    page.lighting.renderLightingControls();
+    page.lighting.renderLightingLayerControls();
+    page.heWorkspace.renderKeyboard();
+    page.view.syncRiloLighting();
   }
 
-  return page.inDeviceTurn(async (manager) => {
+  return page.keymap.inDeviceTurn(async (manager) => {
     const saved = savedLighting(await completed(manager));
     show(saved);
     if (saved.lighting.mode === constants.CUSTOM_LIGHT_MODE) {
       if (saved.colors.size === 0) {
-        page.log(
+        page.core.log(
           "Per-key RGB is empty",
           "This profile uses the Custom layer but has no key colours saved, so the keyboard stays dark. Pick an effect mode or paint some keys.",
         );
@@ -136,7 +136,7 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
       // Elsewhere they would cover the effect.
       if (state.deviceInfo?.isCustomLight !== false) await holdColors(manager, saved);
     }
-    page.ingestLighting(await holdEffect(manager, saved));
+    page.lighting.ingestLighting(await holdEffect(manager, saved));
     return saved;
   });
 }
@@ -145,8 +145,8 @@ export async function holdLighting(context: ProfileContext, data: ProfileData): 
   const { page } = context;
   const { fullColor } = (await writeLighting(context, data)).lighting;
   // What the keyboard tells about it hangs on its effect, and the next edit would put that into the profile.
-  page.setActiveLightingState({ fullColor });
-  page.renderLightingControls();
+  page.lighting.setActiveLightingState({ fullColor });
+  page.lighting.renderLightingControls();
   return true;
 }
 

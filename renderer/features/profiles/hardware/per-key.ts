@@ -28,7 +28,7 @@ function holdEntries<Entry extends { readonly index: number }>(
       fields.some((field) => Number(entry[field]) !== Number(byIndex.get(entry.index)?.[field])),
     );
   }
-  return context.page.inDeviceTurn((manager) =>
+  return context.page.keymap.inDeviceTurn((manager) =>
     hold(context, manager, {
       ...setting,
       difference(held) {
@@ -69,7 +69,7 @@ export async function holdTriggers(context: ProfileContext, data: ProfileData): 
     write: (manager, entries) => manager.setTrigger(entries),
     insists(refused) {
       const keys = refused === 1 ? "1 key" : `${refused} keys`;
-      page.log(
+      page.core.log(
         "Trigger tuning retry",
         `${keys} did not accept a partial write; rewriting the full saved set.`,
       );
@@ -77,7 +77,7 @@ export async function holdTriggers(context: ProfileContext, data: ProfileData): 
     refusal: (index) =>
       `${he.layoutKeyByIndex(index)?.name || "Key"} (key ${index}) did not pass final trigger read-back.`,
   });
-  page.ingestTriggerData(held);
+  page.trigger.ingestTriggerData(held);
   return data.triggers !== undefined;
 }
 
@@ -103,7 +103,7 @@ export async function holdDeadband(context: ProfileContext, data: ProfileData): 
         ? `Deadband reset did not pass read-back for key ${index}.`
         : `Deadband read-back failed for key ${index}.`,
   });
-  page.ingestDeadband([...held]);
+  page.performance.ingestDeadband([...held]);
   return isSaved;
 }
 
@@ -127,6 +127,6 @@ export async function holdSwitchTypes(context: ProfileContext, data: ProfileData
     refusal: (index) => `Switch axis read-back failed for key ${index}.`,
   });
   state.keyAxis = [...held];
-  page.renderAxisControls();
+  page.performance.renderAxisControls();
   return wanted.length > 0;
 }

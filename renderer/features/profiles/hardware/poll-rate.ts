@@ -6,7 +6,7 @@ export async function holdPollRate(context: ProfileContext, data: ProfileData): 
   const { state, page } = context;
   const rate = Number(data.pollRate);
   if (!Number.isFinite(rate) || rate <= 0) return false;
-  await page.inDeviceTurn((manager) =>
+  await page.keymap.inDeviceTurn((manager) =>
     hold(context, manager, {
       name: "polling rate",
       read: async () => Number((await manager.readPollRate()).pollRate),
@@ -15,6 +15,6 @@ export async function holdPollRate(context: ProfileContext, data: ProfileData): 
     }),
   );
   state.pollRate = rate;
-  page.renderPerformanceControls();
+  page.performance.renderPerformanceControls();
   return true;
 }

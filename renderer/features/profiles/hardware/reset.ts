@@ -23,7 +23,7 @@ export function createReset(context: ProfileContext): FactoryReset {
   const canReset = () => typeof (state.manager as Partial<HeSdkManager> | null)?.resetKeyboard === "function";
 
   function refusal(): [title: string, detail: string] | null {
-    if (!page.hasDevice()) return ["Factory reset skipped", "Connect a keyboard first."];
+    if (!page.core.hasDevice()) return ["Factory reset skipped", "Connect a keyboard first."];
     if (!canReset()) {
       return ["Factory reset unavailable", "This SDK build does not expose resetKeyboard."];
     }
@@ -59,8 +59,8 @@ export function createReset(context: ProfileContext): FactoryReset {
       });
       return true;
     }
-    const sent = await page.writeHardware(label, (manager) =>
-      isHeSdkManager(manager) ? page.inKeyMapTurn(send) : send(manager),
+    const sent = await page.core.writeHardware(label, (manager) =>
+      isHeSdkManager(manager) ? page.keymap.inKeyMapTurn(send) : send(manager),
     );
     return sent === true;
   }
@@ -78,7 +78,7 @@ export function createReset(context: ProfileContext): FactoryReset {
     };
     touchProfile(copy);
     state.profiles.push(copy);
-    page.log("Former Default profile kept", copy.name);
+    page.core.log("Former Default profile kept", copy.name);
   }
 
   /** From now on the keyboard's own settings count: should it leave, they fill the profile when it is back. */
@@ -101,14 +101,14 @@ export function createReset(context: ProfileContext): FactoryReset {
   async function readAll(): Promise<boolean> {
     const driver = model.profileDriverForModel(profiles.currentProfileModelKey());
     if (driver) return Boolean(await driver.hydrate());
-    return (await page.hydrateFromDevice()) && model.readSettings().complete;
+    return (await page.readIn.hydrateFromDevice()) && model.readSettings().complete;
   }
 
   async function hydrateAfterFactoryReset(): Promise<boolean> {
     const modelKey = profiles.currentProfileModelKey();
     let failure = "";
     for (const milliseconds of READ_DELAYS) {
-      if (!page.hasDevice() || profiles.currentProfileModelKey() !== modelKey) return false;
+      if (!page.core.hasDevice() || profiles.currentProfileModelKey() !== modelKey) return false;
       await pause(milliseconds);
       try {
         if (await readAll()) return profiles.currentProfileModelKey() === modelKey;
@@ -117,7 +117,7 @@ export function createReset(context: ProfileContext): FactoryReset {
         failure = texts.errorMessage(error);
       }
     }
-    page.log("Factory reset read-back pending", failure);
+    page.core.log("Factory reset read-back pending", failure);
     return false;
   }
 
@@ -142,16 +142,16 @@ export function createReset(context: ProfileContext): FactoryReset {
 
     async factoryResetKeyboard() {
       const device = state.manager?.hidDevice;
-      const name = page.deviceDisplayName();
+      const name = page.identity.deviceDisplayName();
       const mayReset = () => {
         const reason = refusal();
-        if (reason) page.log(...reason);
+        if (reason) page.core.log(...reason);
         return !reason;
       };
       profiles.setProfileSelectOpen(false);
       if (!mayReset() || !(await confirmFactoryReset(name)) || !mayReset()) return false;
       if (state.manager?.hidDevice !== device) {
-        page.log("Factory reset skipped", `${name} is no longer connected.`);
+        page.core.log("Factory reset skipped", `${name} is no longer connected.`);
         return false;
       }
 
@@ -164,9 +164,9 @@ export function createReset(context: ProfileContext): FactoryReset {
           // Settings that came from the account meanwhile are older than the reset.
           profiles.clearDeferredCloudApply();
           if (outcome?.hydrated) {
-            page.log("Factory reset complete", `${name} reset, read back and stored as Default.`);
+            page.core.log("Factory reset complete", `${name} reset, read back and stored as Default.`);
           } else if (outcome) {
-            page.log(
+            page.core.log(
               "Factory reset re-read pending",
               "Reconnect the keyboard to finish rebuilding Default from factory state.",
             );
@@ -180,20 +180,20 @@ export function createReset(context: ProfileContext): FactoryReset {
     },
 
     async resetDefaultProfileAfterFirmware() {
-      if (!page.hasDevice()) {
+      if (!page.core.hasDevice()) {
         throw new Error("Reconnect the updated keyboard before using factory settings.");
       }
       if (!canReset()) throw new Error("This SDK build does not expose the keyboard factory reset.");
-      const name = page.deviceDisplayName();
+      const name = page.identity.deviceDisplayName();
       const outcome = await reset("Post-firmware factory reset", keepFormerDefault);
       if (!outcome) throw new Error("The keyboard did not confirm the factory reset.");
       if (outcome.hydrated) {
-        page.log(
+        page.core.log(
           "Firmware factory settings active",
           `${name} and Default profile now use the new firmware defaults.`,
         );
       } else {
-        page.log(
+        page.core.log(
           "Firmware factory settings pending",
           "Reconnect or press Read Device to seed Default from the reset keyboard.",
         );

@@ -16,7 +16,7 @@ export async function holdSocd(context: ProfileContext, data: ProfileData): Prom
   const hasRules = (held: readonly SocdRule[]) => !rules || sameRules(rules, held);
   const hasPower = (held: boolean) => power === null || power === held;
 
-  const held = await page.inDeviceTurn((manager) =>
+  const held = await page.keymap.inDeviceTurn((manager) =>
     hold(context, manager, {
       name: "SOCD",
       read: he.readSocdMemory,
@@ -29,7 +29,7 @@ export async function holdSocd(context: ProfileContext, data: ProfileData): Prom
     }),
   );
   Object.assign(state, held);
-  page.renderSocdSummary();
+  page.socd.renderSocdSummary();
   return isSaved;
 }
 
@@ -52,7 +52,7 @@ export async function holdGameLock(context: ProfileContext, data: ProfileData): 
   // Not every keyboard can limit itself to six keys.
   const wanted = state.deviceInfo?.isAllAnd6KeySwitch === false ? shortcuts : saved;
 
-  const held = await page.inDeviceTurn((manager) =>
+  const held = await page.keymap.inDeviceTurn((manager) =>
     hold(context, manager, {
       name: "Game Lock",
       read: async () => supportedWinLockSettings(await manager.getWinLock()),
@@ -64,6 +64,6 @@ export async function holdGameLock(context: ProfileContext, data: ProfileData): 
     }),
   );
   state.winLock = { ...state.winLock, ...held };
-  page.renderWinLockControls();
+  page.gameLock.renderWinLockControls();
   return Object.keys(wanted).length > 0;
 }

@@ -8,11 +8,8 @@ const DEADBAND_DISTANCES = ["deadbandTop", "deadbandBottom"];
  * The same settings as the keyboard on the page counts them. How long its steps are and how many it has is up to its
  * firmware, so the same board may have others by now. A profile that doesn't tell its own has the keyboard's.
  */
-export function inTravelSteps(
-  data: ProfileData,
-  { triggerUnitMm, getTravelMax }: Pick<PageFunctions, "triggerUnitMm" | "getTravelMax">,
-): ProfileData {
-  const [stepMm, most] = [triggerUnitMm(), getTravelMax()];
+export function inTravelSteps(data: ProfileData, { trigger }: Pick<PageFunctions, "trigger">): ProfileData {
+  const [stepMm, most] = [trigger.triggerUnitMm(), trigger.getTravelMax()];
   const factor = Number(data.travelStepMm) / stepMm || 1;
   const inSteps = (entry: unknown, distances: readonly string[]) =>
     typeof entry === "object" && entry !== null ? scaled(entry, distances, factor, most) : entry;

@@ -60,7 +60,7 @@ export function createVerifiedHardware({ state, page, model, profiles }: Profile
   /** Empty without a keyboard. */
   function connectedHardwareKey(): string {
     const device = state.manager?.hidDevice;
-    if (!page.hasDevice() || !device) return "";
+    if (!page.core.hasDevice() || !device) return "";
     const { vendorId, productId, productName } = device;
     return [state.layoutName, vendorId, productId, productName, state.gamepadMode].join("\\0");
   }
@@ -73,7 +73,7 @@ export function createVerifiedHardware({ state, page, model, profiles }: Profile
   }
 
   function wasRead(member: string): boolean {
-    const { groups } = page.readSettings();
+    const { groups } = page.readIn.readSettings();
     return (READ_WITH[member] ?? []).every(
       (group) => groups.has(group) || (group === "keyColors" && !state.deviceInfo?.isCustomLight),
     );
@@ -98,7 +98,7 @@ export function createVerifiedHardware({ state, page, model, profiles }: Profile
     },
 
     withoutUnreadSettings(data) {
-      if (!page.hasDevice() || model.profileDriverForModel(data.layout)) return data;
+      if (!page.core.hasDevice() || model.profileDriverForModel(data.layout)) return data;
       return Object.fromEntries(Object.entries(data).filter(([member]) => wasRead(member))) as ProfileData;
     },
   };

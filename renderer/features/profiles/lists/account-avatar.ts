@@ -92,11 +92,11 @@ export function createAccountAvatar(context: ListContext): AccountAvatar {
       await storage.upload(path, file);
       await recordPath(path);
       await showPicture(path);
-      page.log("Account avatar updated", context.profiles.profileAccountName());
+      page.core.log("Account avatar updated", context.profiles.profileAccountName());
       return true;
     } catch (error) {
       const message = texts.errorMessage(error);
-      page.log("Account avatar update failed", message);
+      page.core.log("Account avatar update failed", message);
       texts.setText(dom.accountManagerStatus, message);
       return false;
     } finally {
@@ -119,7 +119,7 @@ export function createAccountAvatar(context: ListContext): AccountAvatar {
       try {
         return await showPicture(path);
       } catch (error) {
-        page.log("Account avatar unavailable", texts.errorMessage(error));
+        page.core.log("Account avatar unavailable", texts.errorMessage(error));
         return false;
       }
     },

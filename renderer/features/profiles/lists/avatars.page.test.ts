@@ -24,7 +24,7 @@ async function openManager() {
   await profiles.loadStoredProfiles();
   await bench.plug("VE75VIRADU");
   bench.choose("VE75VIRADU");
-  await page.connectDevice();
+  await page.connection.connectDevice();
   Object.assign(state.auth, { client, user: { id: userId }, localProfilesReady: true });
   signOut = async () => {
     state.auth.user = null;

@@ -65,10 +65,10 @@ export function createProfileAvatars(context: ListContext): ProfileAvatars {
       if (!(await isSynced())) {
         throw new Error("The avatar was uploaded, but its profile is still waiting to sync.");
       }
-      page.log("Profile avatar updated", profile.name);
+      page.core.log("Profile avatar updated", profile.name);
       return true;
     } catch (error) {
-      page.log("Profile avatar update failed", texts.errorMessage(error));
+      page.core.log("Profile avatar update failed", texts.errorMessage(error));
       return false;
     } finally {
       uploading.delete(profile.id);
@@ -126,13 +126,16 @@ export function createProfileAvatars(context: ListContext): ProfileAvatars {
         profiles.closeProfileIconPicker();
         const synced = !!state.auth.client && (await profiles.synchronizeCloudProfiles());
         if (synced && profiles.profileIsCloudSynced(profile)) {
-          page.log("Game icon updated", `${profile.name} · ${icon.label}`);
+          page.core.log("Game icon updated", `${profile.name} · ${icon.label}`);
         } else {
-          page.log("Game icon saved locally", `${icon.label} will sync when the cloud connection is ready.`);
+          page.core.log(
+            "Game icon saved locally",
+            `${icon.label} will sync when the cloud connection is ready.`,
+          );
         }
         return true;
       } catch (error) {
-        page.log("Game icon update failed", texts.errorMessage(error));
+        page.core.log("Game icon update failed", texts.errorMessage(error));
         return false;
       }
     },
@@ -167,7 +170,7 @@ export function createProfileAvatars(context: ListContext): ProfileAvatars {
         if (stale.length > 0 || unwanted.length > 0) profiles.renderProfileLists();
         return true;
       } catch (error) {
-        page.log("Profile avatars unavailable", texts.errorMessage(error));
+        page.core.log("Profile avatars unavailable", texts.errorMessage(error));
         return false;
       }
     },

@@ -49,7 +49,10 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     const limit = constants.MAX_CLOUD_PROFILES_PER_MODEL;
     if (profiles.profilesForLayout().length < limit) return true;
     const device = profiles.currentProfileModelName();
-    page.log("Profile limit reached", `${device} already has ${limit} profiles. Delete one to make room.`);
+    page.core.log(
+      "Profile limit reached",
+      `${device} already has ${limit} profiles. Delete one to make room.`,
+    );
     return false;
   }
 
@@ -78,7 +81,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     }
     if (!roomForOneMore()) return null;
     if (settingsAreMoving()) {
-      page.log("New profile skipped", "Wait until the device's settings are loaded.");
+      page.core.log("New profile skipped", "Wait until the device's settings are loaded.");
       return null;
     }
     saveEdits();
@@ -89,7 +92,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     const profile = add({ id: createProfileId(), name, data }, user.id);
     profiles.rememberActiveProfile(profile);
     show(keepManagerOpen);
-    page.log("Profile created", name);
+    page.core.log("Profile created", name);
     return profile;
   }
 
@@ -100,7 +103,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     const { profiles } = context;
     const source = profiles.profilesForLayout().find((profile) => profile.id === id);
     if (!source) {
-      page.log("Profile duplication skipped", "The source profile is not available for this device.");
+      page.core.log("Profile duplication skipped", "The source profile is not available for this device.");
       return null;
     }
     const { user } = state.auth;
@@ -123,7 +126,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     );
     show(keepManagerOpen);
     profiles.beginProfileRename(copy.id);
-    page.log("Profile duplicated", copy.name);
+    page.core.log("Profile duplicated", copy.name);
     return copy;
   }
 
@@ -190,7 +193,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     }
     profiles.persistProfiles();
     profiles.renderProfileLists();
-    page.log("Profile deleted", name);
+    page.core.log("Profile deleted", name);
     return true;
   }
 

@@ -52,7 +52,7 @@ export function createProfileLists(context: ProfileContext): ProfileLists {
     try {
       task(await load());
     } catch (error) {
-      page.log("Profiles unavailable", texts.errorMessage(error));
+      page.core.log("Profiles unavailable", texts.errorMessage(error));
     }
   }
 

@@ -24,7 +24,7 @@ async function openLists({ connected = true } = {}) {
   await profiles.loadStoredProfiles();
   const keyboard = await bench.plug(OV75);
   bench.choose(OV75);
-  if (connected) await page.connectDevice();
+  if (connected) await page.connection.connectDevice();
   state.auth.user = { id: "mara" };
   profiles.renderProfileLists();
   return {
@@ -40,10 +40,10 @@ async function openLists({ connected = true } = {}) {
     async changeActuation(travel: number) {
       state.activeTab = "trigger";
       state.selected = new Set([state.layout?.keys.find((key) => key.code === "KeyA")?.index ?? -1]);
-      page.renderTriggerTuning();
+      page.trigger.renderTriggerTuning();
       dom.triggerTravel.value = String(travel);
-      page.updateTriggerReadout("travel");
-      await page.applyTrigger();
+      page.trigger.updateTriggerReadout("travel");
+      await page.trigger.applyTrigger();
     },
   };
 }
@@ -76,7 +76,7 @@ test("a profile that was made without its keyboard waits for it, and a placehold
     "Connect this keyboard to finish cloud sync",
   );
   const before = studio.memory();
-  await studio.page.connectDevice();
+  await studio.page.connection.connectDevice();
   expect(made?.data.needsDeviceSeed).toBeUndefined();
   // The Default has not met the keyboard yet.
   const deleted = studio.profiles.deleteLocalProfile(made?.id ?? "");
@@ -89,7 +89,7 @@ test("a profile that was made without its keyboard waits for it, and a placehold
 
 test("no profile is made of settings that are still being loaded", async () => {
   const studio = await openLists({ connected: false });
-  await studio.page.whileSettingsAreMixed(async () => {
+  await studio.page.readIn.whileSettingsAreMixed(async () => {
     expect(await studio.profiles.requestNewProfile()).toBeNull();
   });
   expect(studio.names()).toEqual(["Default profile"]);

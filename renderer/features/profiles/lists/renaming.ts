@@ -51,14 +51,14 @@ export function createProfileRenaming(context: ListContext): ProfileRenaming {
     const trimmed = name.trim();
     if (!trimmed) return false;
     if (profileNameIsReservedForDefault(trimmed)) {
-      page.log("Profile rename skipped", RESERVED);
+      page.core.log("Profile rename skipped", RESERVED);
       return false;
     }
     profile.name = trimmed;
     touchProfile(profile);
     context.profiles.persistProfiles();
     context.profiles.renderProfileLists();
-    page.log("Profile renamed", trimmed);
+    page.core.log("Profile renamed", trimmed);
     return true;
   }
 

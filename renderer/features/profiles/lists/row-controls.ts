@@ -44,7 +44,7 @@ export function createRowButton(
     try {
       await onClick();
     } catch (error) {
-      page.log("Action failed", texts.errorMessage(error));
+      page.core.log("Action failed", texts.errorMessage(error));
     }
   });
   return button;

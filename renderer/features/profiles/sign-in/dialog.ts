@@ -82,7 +82,7 @@ export function createSignInDialog(context: ProfileContext, parts: AccountParts)
     renderButtons();
     renderForm();
     parts.renderAccountManager();
-    page.renderDeviceHub();
+    page.hub.renderDeviceHub();
   }
 
   function setProfileAuthMessage(message = "", type: AuthState["messageType"] = ""): void {

@@ -39,7 +39,8 @@ export function createPendingAction(context: ProfileContext): PendingAction {
 
   const profileAuthPendingAction = () => auth.pendingProfileCreation ?? stored();
 
-  const isBusy = () => state.profileBusy || page.settingsAreMixed() || page.keyboardConnectionsInFlight() > 0;
+  const isBusy = () =>
+    state.profileBusy || page.readIn.settingsAreMixed() || page.connection.keyboardConnectionsInFlight() > 0;
 
   async function carryOut({ duplicateProfileId, keepManagerOpen }: PendingProfileCreation): Promise<void> {
     while (isBusy()) await pause(BUSY_POLL_MS);

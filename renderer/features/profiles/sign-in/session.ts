@@ -59,7 +59,8 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     }
     // Who has a page open by now, or is connecting a keyboard, isn't taken elsewhere.
     const isAtGate = !document.body.classList.contains("is-studio-open");
-    if (isAtGate && page.keyboardConnectionsInFlight() === 0) await page.syncAppRoute({ replace: true });
+    if (isAtGate && page.connection.keyboardConnectionsInFlight() === 0)
+      await page.navigation.syncAppRoute({ replace: true });
   }
 
   /** A sign-in and the studio's start announce the session more than once, and all wait for the same. */
@@ -88,7 +89,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     const own = profiles.ensureLayoutDefaultProfile();
     if (state.activeProfileId !== own.id) await profiles.selectLocalProfile(own.id);
     profiles.renderProfileLists();
-    await page.syncAppRoute({ replace: true });
+    await page.navigation.syncAppRoute({ replace: true });
   }
 
   return {

@@ -31,8 +31,8 @@ export async function openKeyboardDesk(
   keyboard = await passing(bench.plug(modelKey, options));
   prepare(keyboard);
   bench.choose(modelKey);
-  expect(await passing(page.connectDevice(false, null, modelKey))).toBe(true);
-  await passing(page.stopLiveTriggerTest());
+  expect(await passing(page.connection.connectDevice(false, null, modelKey))).toBe(true);
+  await passing(page.live.stopLiveTriggerTest());
   navigator.hid.addEventListener("connect", ({ device }) => void deviceArrived(desk, device));
 
   return {
@@ -46,7 +46,7 @@ export async function openKeyboardDesk(
     /** Plugs it in again. The page knows it, and connects it by itself. */
     async plugAgain(firmware = options): Promise<void> {
       keyboard = await passing(bench.plug(modelKey, firmware));
-      await until(() => page.readSettings().complete && !page.settingsAreMixed());
+      await until(() => page.readIn.readSettings().complete && !page.readIn.settingsAreMixed());
     },
     /** Brings settings onto the page and the keyboard, as every change of the profile does. */
     async bring(data: ProfileData): Promise<boolean> {

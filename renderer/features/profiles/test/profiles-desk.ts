@@ -1,3 +1,4 @@
+import { addParts } from "../../../studio/core/test-studio";
 import { openTestBench } from "../../../studio/test-bench";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
 import { wireProfiles } from "../../../studio/wiring/profiles";
@@ -7,11 +8,15 @@ import type { ProfileParts } from "../context";
 
 /** For page tests: a studio that has started with the profiles that are stored, as in a window of its own. */
 export async function openProfilesDesk(parts: Parameters<typeof openTestBench>[0] = () => ({})) {
-  const desk = await openTestBench((studio) => ({
-    gamepad: createGamepadController(wireGamepad(studio)),
-    profiles: createProfileController(wireProfiles(studio)),
-    ...parts(studio),
-  }));
+  const desk = await openTestBench((studio) =>
+    addParts(
+      {
+        gamepad: createGamepadController(wireGamepad(studio)),
+        profiles: createProfileController(wireProfiles(studio)),
+      },
+      parts(studio),
+    ),
+  );
   const profiles = desk.page.profiles as unknown as ProfileParts;
   await profiles.loadStoredProfiles();
   return { ...desk, profiles };

@@ -10,7 +10,7 @@ import { createActiveSdk } from "../../../studio/core/active-sdk";
 import { createHardwareWrite } from "../../../studio/core/hardware-write";
 import type { Studio } from "../../../studio/core/page";
 import type { KeyMapUpdate } from "../../../studio/core/state/keys";
-import { testStudio } from "../../../studio/core/test-studio";
+import { addParts, testStudio } from "../../../studio/core/test-studio";
 import { createDeviceIdentity } from "../../../studio/identity/device-identity";
 import { remapKeyByCode } from "../../keys/library";
 import { stateWithLayout } from "../../keys/test-state";
@@ -45,19 +45,19 @@ export async function openKeymapDesk(modelKey: string, options: PlugOptions = {}
     connected: true,
     sdk: { module: "", exports: { Key, Color }, adapter: { prepareManager, syncDeviceIdentity } },
   });
-  Object.assign(page, {
-    log: (message: string, detail = "") => logged.push(detail ? `${message}: ${detail}` : message),
-    ...createActiveSdk(studio, vi.fn()),
-    ...createHardwareWrite(studio),
-    ...createDeviceIdentity(studio),
-    ...createKeymap(studio),
-    renderKeyboard: vi.fn(),
-    renderRemapPalette: vi.fn(),
-    renderKeyGroups: vi.fn(),
+  addParts(page, {
+    core: {
+      log: (message: string, detail = "") => logged.push(detail ? `${message}: ${detail}` : message),
+      ...createActiveSdk(studio, vi.fn()),
+      ...createHardwareWrite(studio),
+    },
+    identity: createDeviceIdentity(studio),
+    keymap: { ...createKeymap(studio), renderRemapPalette: vi.fn(), renderKeyGroups: vi.fn() },
+    heWorkspace: { renderKeyboard: vi.fn() },
   });
   prepareManager(manager, {
     getLayoutName: () => state.layoutName,
-    getFirmwareModel: page.connectedFirmwareAddressModel,
+    getFirmwareModel: page.identity.connectedFirmwareAddressModel,
   });
   state.deviceData = await manager.initData();
   const indexOf = (code: string) => state.layout?.keys.find((key) => key.code === code)?.index ?? -1;
@@ -85,7 +85,7 @@ export async function openKeymapDesk(modelKey: string, options: PlugOptions = {}
     select,
     stage(action, ...codes) {
       select(...codes);
-      return page.stageRemapForSelection(actionNamed(action), "Not staged");
+      return page.keymap.stageRemapForSelection(actionNamed(action), "Not staged");
     },
     to: (actions) =>
       Object.entries(actions).map(([code, action]) => ({
