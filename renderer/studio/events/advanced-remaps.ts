@@ -1,6 +1,6 @@
 import { ADVANCED_MODES } from "../../he-workspace/advanced/forms";
+import { type Binding, bindAll } from "../core/bind";
 import type { Studio } from "../core/page";
-import { type Binding, bindAll } from "./bind";
 
 /** Combos, macros and the behaviours that share a pool of slots. */
 export function bindAdvancedRemaps(studio: Studio): void {

@@ -1,9 +1,9 @@
 import { reportConnectionFailure } from "../connection/connection-failure";
+import { type Binding, bindAll } from "../core/bind";
 import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
 import { cardDevice, type DeviceCard, deviceCards } from "../hub/device-cards";
 import { openDeviceCard } from "../hub/open-card";
-import { type Binding, bindAll } from "./bind";
 
 export function bindDeviceCards(studio: Studio): void {
   const { state, dom, page } = studio;

@@ -1,8 +1,8 @@
 import { resumeSavedFirmwareSession } from "../connection/firmware-reconnect";
+import { bindAll, onBackdrop } from "../core/bind";
 import type { FirmwareController } from "../core/controllers";
 import type { Studio } from "../core/page";
 import { keyboardPageIsOpen } from "../navigation/surfaces";
-import { bindAll, onBackdrop } from "./bind";
 
 /** The notice of an update, the update's card and its dialog. */
 export function bindFirmware(studio: Studio, firmware: FirmwareController): void {

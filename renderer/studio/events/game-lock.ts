@@ -1,5 +1,5 @@
+import { bindAll } from "../core/bind";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 export function bindGameLock(studio: Studio): void {
   const { dom, page } = studio;

@@ -1,6 +1,6 @@
+import { type Binding, bindAll } from "../core/bind";
 import { keepFocus } from "../core/button-feedback";
 import type { Studio } from "../core/page";
-import { type Binding, bindAll } from "./bind";
 
 /** Game controller modes: the panel, and the dialog of a change of the USB mode. */
 export function bindGamepad(studio: Studio): void {

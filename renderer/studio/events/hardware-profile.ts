@@ -1,5 +1,5 @@
+import { type Binding, bindAll } from "../core/bind";
 import type { Studio } from "../core/page";
-import { type Binding, bindAll } from "./bind";
 
 export function bindHardwareProfile(studio: Studio): void {
   const { dom, page } = studio;

@@ -1,7 +1,7 @@
 import { modelSupports } from "../../registry";
+import { bindAll } from "../core/bind";
 import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 /** The keyboard's name, its finish and its profile, in the workspace's header. */
 export function bindHeader(studio: Studio): void {

@@ -1,10 +1,10 @@
 import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
 import { pause } from "../../devices/hid/pause";
+import { bindAll } from "../core/bind";
 import type { FirmwareController } from "../core/controllers";
 import type { Studio } from "../core/page";
 import type { FirmwareSession } from "../core/state/firmware";
 import { isIllumiConfigDevice, isRProReceiver, mouseModelForHidDevice } from "../identity/config-interfaces";
-import { bindAll } from "./bind";
 
 /** Every open tab hears of a device, and only one can have it: the one in front, where the person is. */
 const HIDDEN_TAB_WAITS_MS = 1000;

@@ -3,8 +3,8 @@ import { layoutKeyByIndex } from "../../he-workspace/keys/layout";
 import { isSelectionTargetKey } from "../../he-workspace/keys/roles";
 import { keepsOtherKeys } from "../../he-workspace/selection/additive";
 import { createKeySelectionGesture, elementKeyBounds, hasSelectionModifier } from "../../ui/key-drag";
+import { bindAll } from "../core/bind";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 /** The Hall-effect keyboard's 2D canvas, and the strip under it. */
 export function bindKeyboardCanvas(studio: Studio): void {

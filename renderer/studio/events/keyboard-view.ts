@@ -1,6 +1,6 @@
+import { bindAll } from "../core/bind";
 import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 /** How the keyboard is shown: flat or in 3D, its finish, its legends. */
 export function bindKeyboardView(studio: Studio): void {

@@ -1,5 +1,5 @@
+import { bindAll } from "../core/bind";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 /** Until the list of actions closes after its box was left, in milliseconds. */
 const LINGER = 100;

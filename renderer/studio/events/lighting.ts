@@ -1,5 +1,5 @@
+import { bindAll } from "../core/bind";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 /** The lighting panel, and the colours beside the selected keys. */
 export function bindLighting(studio: Studio): void {

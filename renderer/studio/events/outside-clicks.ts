@@ -1,5 +1,5 @@
+import { cameThrough } from "../core/bind";
 import type { Studio } from "../core/page";
-import { cameThrough } from "./bind";
 
 /** Clicks that mean the selected keys: the keys themselves, what shows them and what changes them. */
 const KEEPS_SELECTION = [

@@ -1,6 +1,6 @@
 import { calibrationTargetIndexes } from "../../devices/he-keyboard/calibration-progress";
+import { bindAll } from "../core/bind";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 /** Who has gone there wants to type. */
 const TEXT_FIELD =

@@ -1,5 +1,5 @@
+import { bindAll, onBackdrop } from "../core/bind";
 import type { Studio } from "../core/page";
-import { bindAll, onBackdrop } from "./bind";
 
 /** The dialog of a device's profiles, and profiles as files. */
 export function bindProfiles(studio: Studio): void {

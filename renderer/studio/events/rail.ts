@@ -1,7 +1,7 @@
 import { familyWorkspace, type Workspace } from "../../registry";
+import { bindAll } from "../core/bind";
 import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 /** The device on screen decides what a section of the rail opens. */
 export function bindRail(studio: Studio): void {

@@ -1,5 +1,5 @@
+import { bindAll } from "../core/bind";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 /** The Hall-effect keyboard's sliders show their value as they move; their panels do the rest. */
 export function bindSliders(studio: Studio): void {

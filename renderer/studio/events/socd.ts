@@ -1,6 +1,6 @@
+import { bindAll } from "../core/bind";
 import { keepFocus } from "../core/button-feedback";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 /** Pairs of opposing keys: the switch, the saved pairs and the editor. */
 export function bindSocd(studio: Studio): void {

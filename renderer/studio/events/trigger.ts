@@ -1,5 +1,5 @@
+import { bindAll } from "../core/bind";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 /** The trigger panel, and the tuner beside a single key, which repeats its controls. */
 export function bindTrigger(studio: Studio): void {

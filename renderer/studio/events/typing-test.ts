@@ -1,5 +1,5 @@
+import { bindAll } from "../core/bind";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 export function bindTypingTest(studio: Studio): void {
   const { state, dom, page } = studio;

@@ -1,5 +1,5 @@
+import { bindAll } from "../core/bind";
 import type { Studio } from "../core/page";
-import { bindAll } from "./bind";
 
 /** The page is hidden and shown again, by a tab, a window or the whole screen. */
 export function bindVisibility(studio: Studio): void {

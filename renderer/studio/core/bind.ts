@@ -1,5 +1,5 @@
-import type { Studio } from "../core/page";
-import { errorMessage } from "../core/texts";
+import type { Studio } from "./page";
+import { errorMessage } from "./texts";
 
 /** An absent element has no listener. */
 export type Binding = readonly [
