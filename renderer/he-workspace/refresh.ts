@@ -1,5 +1,4 @@
 import type { Studio } from "../studio/core/page";
-import { createKeyGrid } from "./canvas/grid";
 import { showSelection } from "./canvas/selection-info";
 
 /**
@@ -9,15 +8,12 @@ import { showSelection } from "./canvas/selection-info";
 export interface Refresh {
   /** After a change of what the keys show. Depth samples change single keys instead: see `keyButtonCache`. */
   renderKeyboard(): void;
-  /** After a change of the marks that the open section puts on keys, and of nothing else. */
-  renderKeyMarks(): void;
   /** After a change of the selection, or of what is stored for the selected keys. */
   updateSelectionInfo(): void;
 }
 
 export function createRefresh(studio: Studio): Refresh {
   const { state, page } = studio;
-  const grid = createKeyGrid(studio);
 
   function updateSelectionInfo(): void {
     showSelection(studio);
@@ -29,11 +25,10 @@ export function createRefresh(studio: Studio): Refresh {
 
   return {
     updateSelectionInfo,
-    renderKeyMarks: grid.drawKeys,
 
     renderKeyboard() {
       if (!state.layout) return;
-      grid.drawKeys();
+      page.canvas.drawKeys();
       page.canvas.scheduleKeyboardScale();
       page.view.syncKeyboardView();
       updateSelectionInfo();

@@ -1,6 +1,6 @@
 import type { Studio } from "../studio/core/page";
 import { type AdvancedRemaps, createAdvancedRemaps } from "./advanced";
-import { createResponsiveLayout, type ResponsiveLayout } from "./canvas/responsive-layout";
+import { type Canvas, createCanvas } from "./canvas";
 import { createGameLock, type GameLock } from "./game-lock";
 import { createHardwareProfile, type HardwareProfile } from "./hardware-profile";
 import { createKeymap, type Keymap } from "./keymap";
@@ -16,16 +16,15 @@ import { createKeySelection, type KeySelection } from "./selection/selection";
 import { createSidePanel, type SidePanel } from "./side-panel";
 import { createSocd, type Socd } from "./socd";
 import { createTriggerTuning, type TriggerTuning } from "./trigger";
-import { createKeyboardView, type KeyboardView } from "./view/keyboard-view";
-import { createSkinSelect, type SkinSelect } from "./view/skin-select";
+import { createView, type View } from "./view";
 import type { LoadViewerModule } from "./view/viewer";
 
 /** The page functions of the Hall-effect keyboard's screens. */
 export interface HeWorkspace {
   readonly heWorkspace: Refresh;
-  readonly canvas: ResponsiveLayout;
+  readonly canvas: Canvas;
   readonly selection: KeySelection;
-  readonly view: KeyboardView & SkinSelect;
+  readonly view: View;
   readonly sidePanel: SidePanel;
   readonly trigger: TriggerTuning;
   readonly live: LiveDepths & LiveStream;
@@ -42,9 +41,9 @@ export interface HeWorkspace {
 export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule | null): HeWorkspace {
   return {
     heWorkspace: createRefresh(studio),
-    canvas: createResponsiveLayout(studio),
+    canvas: createCanvas(studio),
     selection: createKeySelection(studio),
-    view: { ...createKeyboardView(studio, loadViewer), ...createSkinSelect(studio) },
+    view: createView(studio, loadViewer),
     sidePanel: createSidePanel(studio),
     trigger: createTriggerTuning(studio),
     live: { ...createLiveDepths(studio), ...createLiveStream(studio) },

@@ -1,4 +1,5 @@
 import shippedPage from "virtual:studio-page";
+import type { LoadViewerModule } from "../he-workspace/view/viewer";
 import { createHeWorkspace } from "../he-workspace/workspace";
 import { createDeviceRail } from "../shell/device-rail";
 import { createEnhancedSelectController } from "../ui/enhanced-select";
@@ -21,11 +22,12 @@ export const NOTHING_FOUND: DeviceDiscoveryRecord = {
 };
 
 /**
- * For page tests: the shipped page with everything that moves a person around it, and no devices. What a test
+ * For page tests: the shipped page with everything that moves a person around it, and no devices; without a viewer, keyboards are flat. What a test
  * is about it hands in. The address is a plain variable, since the test runner needs the real one.
  */
 export function openTestPage(
   parts: PageParts | ((studio: Studio) => PageParts) = {},
+  loadViewer: LoadViewerModule | null = null,
 ): Studio & { route: () => string } {
   const shipped = new DOMParser().parseFromString(shippedPage, "text/html").body;
   document.body.replaceWith(document.importNode(shipped, true));
@@ -44,7 +46,7 @@ export function openTestPage(
           ...createTestModes(() => new URL("https://studio.test/")),
           syncLocalFirmwareValidationTargetForLayout: () => {},
         },
-        ...createHeWorkspace(studio, null),
+        ...createHeWorkspace(studio, loadViewer),
       },
       createScreens(studio),
       {

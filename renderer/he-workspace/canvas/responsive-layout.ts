@@ -1,3 +1,4 @@
+import { bindAll } from "../../studio/core/bind";
 import type { Studio } from "../../studio/core/page";
 import { placeKeyPalettes } from "./key-palettes";
 import { canvasScale } from "./scale";
@@ -13,8 +14,6 @@ export interface ResponsiveLayout {
   scheduleKeyboardScale(): void;
   /** Places the open palettes beside the selected keys in the next frame. */
   schedulePalettePosition(): void;
-  /** The window or the canvas changes its size: transitions rest until it has settled. */
-  scheduleResponsiveLayout(): void;
 }
 
 export function createResponsiveLayout(studio: Studio): ResponsiveLayout {
@@ -32,18 +31,18 @@ export function createResponsiveLayout(studio: Studio): ResponsiveLayout {
   });
   const schedulePalettePosition = oncePerFrame(() => placeKeyPalettes(studio));
 
-  return {
-    scheduleKeyboardScale,
-    schedulePalettePosition,
+  /** The window or the canvas changes its size: transitions rest until it has settled. */
+  function scheduleResponsiveLayout(): void {
+    body.classList.add("is-resizing");
+    clearTimeout(settling);
+    settling = window.setTimeout(() => body.classList.remove("is-resizing"), SETTLED_MS);
+    scheduleKeyboardScale();
+    schedulePalettePosition();
+  }
 
-    scheduleResponsiveLayout() {
-      body.classList.add("is-resizing");
-      clearTimeout(settling);
-      settling = window.setTimeout(() => body.classList.remove("is-resizing"), SETTLED_MS);
-      scheduleKeyboardScale();
-      schedulePalettePosition();
-    },
-  };
+  bindAll(studio, [[window, "resize", scheduleResponsiveLayout]]);
+  new ResizeObserver(scheduleResponsiveLayout).observe(dom.keyboardCanvas);
+  return { scheduleKeyboardScale, schedulePalettePosition };
 }
 
 function oncePerFrame(task: () => void): () => void {

@@ -6,26 +6,32 @@ import { createKeyPanel, type KeyPanel } from "./key-panel";
 import { createKeySelects, type KeySelects } from "./key-selects";
 import { createKeyWrites, type KeyWrites } from "./key-writes";
 import { createRemap, type Remap } from "./remap";
+import { bindRemapBar } from "./remap-bar";
 import { createRemapPalette, type RemapPalette } from "./remap-palette";
+import { bindSearchBox } from "./search-box";
 
 export interface Keymap
   extends DeviceTurns,
-    KeyMap,
+    Omit<KeyMap, "holdKeyUpdates">,
     KeyWrites,
     FnRepairs,
-    Remap,
+    Omit<Remap, "clearPendingRemap">,
     RemapPalette,
     KeyPanel,
     KeySelects {}
 
 /** What the keys do: as the keyboard holds it, and as a person changes it. */
 export function createKeymap(studio: Studio): Keymap {
+  const { holdKeyUpdates, ...keyMap } = createKeyMap(studio);
+  const { clearPendingRemap, ...remap } = createRemap(studio, { holdKeyUpdates });
+  bindRemapBar(studio, { clearPendingRemap });
+  bindSearchBox(studio);
   return {
+    ...keyMap,
+    ...remap,
     ...createDeviceTurns(studio),
-    ...createKeyMap(studio),
     ...createKeyWrites(studio),
     ...createFnRepairs(studio),
-    ...createRemap(studio),
     ...createRemapPalette(studio),
     ...createKeyPanel(studio),
     ...createKeySelects(studio),

@@ -43,16 +43,20 @@ test.each(BOARDS)("%s with firmware %s: the right keys get their actions", async
 
 describe.each([[OV75_RILO_LAYOUT], [DT61_PL_LAYOUT]])("%s", (modelKey) => {
   test("edits that overlap lose nothing, neither on the keyboard nor on the page", async () => {
-    const { page, state, to, stored, indexOf } = await openKeymapDesk(modelKey);
-    const edits = [to({ KeyA: "Tab" }), to({ KeyS: "Space" }), to({ KeyA: "Enter" }), to({ KeyD: "Escape" })];
+    const { page, state, stage, stored, indexOf } = await openKeymapDesk(modelKey);
+    const edits = [
+      ["Tab", "KeyA"],
+      ["Space", "KeyS"],
+      ["Enter", "KeyA"],
+      ["Escape", "KeyD"],
+    ] as const;
     const shown = () => ["KeyA", "KeyS", "KeyD"].map((key) => state.keyMaps.default.get(indexOf(key))?.code);
     const seen = new Set<string>();
     await Promise.all(
-      edits.map(async (updates) => {
-        const settle = page.keymap.holdKeyUpdates(updates, "default");
-        await page.keymap.writeKeyMappingsVerified("Key mapping", updates, "default");
+      edits.map(async ([action, key]) => {
+        stage(action, key);
+        await page.keymap.applyKeyMapping();
         seen.add(shown().join());
-        settle();
       }),
     );
     expect([...seen]).toEqual(["Enter,Space,Escape"]);

@@ -6,27 +6,18 @@ import { getActionLabel } from "../keys/labels";
 import { keyIdentity, type LibraryKey } from "../keys/library";
 import { getSelectedKeys } from "../keys/roles";
 import { actionPlace, remapCommandChoices } from "./remap-search";
-import { resetRemapSearch } from "./staged";
 import { noSuggestions, suggestionButton } from "./suggestions";
 
 export interface RemapPalette {
   /** The bar under the keyboard: which keys are changed, on which layer, and to what. */
   renderRemapPalette(): void;
-  /** Opens the list of actions, and narrows the panel's down to the same. */
-  searchRemapActions(query: string): void;
-  /** Moves the mark in the open list, around its ends. */
-  moveRemapChoice(step: 1 | -1): void;
-  /** Stages the marked action of the open list, or the one at the given place. */
-  chooseRemapAction(position?: number): void;
-  /** False when the list wasn't open. */
-  closeRemapSearch(): boolean;
   /** Back to the keyboard on screen, for who works without a mouse. */
   focusSelectedKey(): void;
 }
 
 type Button = HTMLButtonElement;
 
-export function createRemapPalette({ state, dom, page }: Studio): RemapPalette {
+export function createRemapPalette({ state, dom }: Studio): RemapPalette {
   const { remapPalette: palette, remapCommandSearch: search, remapCommandSuggestions: list } = dom;
   const part = <Part extends HTMLElement>(selector: string) => palette.querySelector(selector) as Part;
   const action = (name: string) => part<Button>(`[data-remap-action="${name}"]`);
@@ -113,43 +104,7 @@ export function createRemapPalette({ state, dom, page }: Studio): RemapPalette {
     );
   }
 
-  function redraw(): void {
-    renderRemapPalette();
-    page.keymap.renderKeyGroups();
-  }
-
-  return {
-    renderRemapPalette,
-    focusSelectedKey,
-
-    searchRemapActions(typed) {
-      const query = typed.trim();
-      state.remapCommand = { query, open: true, activeIndex: 0 };
-      state.remapPalette = { ...state.remapPalette, query };
-      redraw();
-    },
-
-    moveRemapChoice(step) {
-      const { open, query, activeIndex } = state.remapCommand;
-      const { length } = remapCommandChoices(state, query);
-      if (!open || length === 0) return;
-      state.remapCommand.activeIndex = (activeIndex + step + length) % length;
-      renderRemapPalette();
-      list.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest" });
-    },
-
-    chooseRemapAction(position = state.remapCommand.activeIndex) {
-      const choice = remapCommandChoices(state, state.remapCommand.query)[position];
-      if (choice && state.remapCommand.open) page.keymap.selectPendingKey(choice);
-    },
-
-    closeRemapSearch() {
-      if (!state.remapCommand.open) return false;
-      resetRemapSearch(state);
-      redraw();
-      return true;
-    },
-  };
+  return { renderRemapPalette, focusSelectedKey };
 }
 
 function optionId(position: number): string {

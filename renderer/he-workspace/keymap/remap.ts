@@ -7,6 +7,7 @@ import { factoryKeyForLayer, getDisplayKey } from "../keys/display";
 import { keyIdentity } from "../keys/library";
 import { getSelectedKeys, keymapTargetKeys, keymapUnavailableMessage } from "../keys/roles";
 import { writeControllerTarget } from "./controller-remap";
+import type { KeyMap } from "./key-map";
 import { gamepadMappingMismatches } from "./mapped-keys";
 import { rememberRemapTarget } from "./recent-remaps";
 import { dropStagedRemap, resetRemapSearch } from "./staged";
@@ -23,7 +24,7 @@ export interface Remap {
   resetKeyMapping(): Promise<boolean>;
 }
 
-export function createRemap(studio: Studio): Remap {
+export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "holdKeyUpdates">): Remap {
   const { state, page } = studio;
   let latestEdit = 0;
 
@@ -61,7 +62,7 @@ export function createRemap(studio: Studio): Remap {
     if (cleanupHoldsKeys(state)) return page.keymap.writeKeyMappingsVerified(label, updates, layer);
     latestEdit += 1;
     const edit = latestEdit;
-    const settle = page.keymap.holdKeyUpdates(updates, layer);
+    const settle = holdKeyUpdates(updates, layer);
     dropStagedRemap(state);
     page.heWorkspace.renderKeyboard();
     const confirmed = await page.keymap.writeKeyMappingsVerified(label, updates, layer);

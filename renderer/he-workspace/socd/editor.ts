@@ -119,7 +119,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     if (!started && saved) show(saved);
     slots.show(state.socdList.slice(0, capacity()), started ? editorSlot() : null);
     showEditor();
-    page.heWorkspace.renderKeyMarks();
+    page.canvas.drawKeys();
   }
 
   function edit(): void {

@@ -7,7 +7,7 @@ const SIMULATED_PRESS_DEPTH_MM = 2.8;
 const EDITABLE = 'input, textarea, select, [contenteditable="true"]';
 
 /** Shows a press on this computer's keyboard on the drawn one. False when there is nothing to show. */
-export function previewPhysicalKey(studio: Studio, event: KeyboardEvent, pressed: boolean): boolean {
+export function handlePhysicalPreviewKey(studio: Studio, event: KeyboardEvent, pressed: boolean): boolean {
   const { state, page } = studio;
   const in3d = page.view.isRilo3dActive();
   const flatMechanical = page.view.effectiveKeyboardView() === "2d" ? mechanical(studio) : undefined;

@@ -3,7 +3,6 @@ import rawLayout from "../../public/data/layouts/VE75VIRADU.json";
 import { OV75_RILO_LAYOUT } from "../../registry";
 import { openTestPage } from "../../studio/test-page";
 import { normalizeLayout } from "../keys/layout";
-import { createHeWorkspace } from "../workspace";
 import type { KeyboardViewerOptions, LoadViewerModule } from "./viewer";
 
 /** Remembers what it was last told, by the name of the call. */
@@ -30,7 +29,7 @@ const loadViewer = vi.fn(async () => ({ OV75RiloViewer: Viewer })) as unknown as
 
 function openWorkspace(load: LoadViewerModule | null) {
   Viewer.created = [];
-  const studio = openTestPage((studio) => createHeWorkspace(studio, load));
+  const studio = openTestPage({}, load);
   const { state, page } = studio;
   state.layout = normalizeLayout(rawLayout, OV75_RILO_LAYOUT);
   page.heWorkspace.renderKeyboard();

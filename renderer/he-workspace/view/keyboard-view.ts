@@ -1,8 +1,8 @@
-import { isMechanicalFamily, modelCapabilities } from "../../registry";
+import { isMechanicalFamily } from "../../registry";
 import { $$ } from "../../studio/core/dom";
 import type { Studio } from "../../studio/core/page";
 import { errorMessage, setText } from "../../studio/core/texts";
-import { previewPhysicalKey } from "./key-preview";
+import { modelHas3dView } from "./available";
 import {
   type LoadViewerModule,
   loadViewer,
@@ -13,8 +13,6 @@ import {
 import { viewerOptions } from "./viewer-options";
 
 export interface KeyboardView {
-  /** The model in use can be shown in 3D on this computer. */
-  canShowRilo3dView(): boolean;
   /** The 3D view is on screen. */
   isRilo3dActive(): boolean;
   /** What is on screen; `state.keyboardView` is what the person chose. */
@@ -24,25 +22,24 @@ export interface KeyboardView {
   syncKeyboardView(): void;
   syncRiloLegends(): void;
   syncRiloLighting(): void;
-  /** True when the press of a key was shown. */
-  handlePhysicalPreviewKey(event: KeyboardEvent, pressed: boolean): boolean;
+}
+
+interface ViewParts {
+  /** Null where keyboards are only shown flat. */
+  readonly loadModule: LoadViewerModule | null;
+  /** Tells whether the model in use can be shown in 3D on this computer. */
+  readonly canShowRilo3dView: () => boolean;
+  readonly syncSkinSelect: () => void;
 }
 
 const UNAVAILABLE = "3D preview isn't available on this computer";
 
 /** The keyboard as a 3D model or flat, for the Hall-effect and the mechanical workspace alike. */
-export function createKeyboardView(studio: Studio, loadModule: LoadViewerModule | null): KeyboardView {
+export function createKeyboardView(
+  studio: Studio,
+  { loadModule, canShowRilo3dView, syncSkinSelect }: ViewParts,
+): KeyboardView {
   const { state, dom, page } = studio;
-
-  function modelHas3dView(): boolean {
-    const { has3dModel, model3dSkins, launchLocked } = modelCapabilities(state.layoutName);
-    const finishIsDrawn = !model3dSkins || model3dSkins.includes(state.riloSkin);
-    return has3dModel && finishIsDrawn && !launchLocked && state.layout?.name === state.layoutName;
-  }
-
-  function canShowRilo3dView(): boolean {
-    return loadModule !== null && modelHas3dView() && !state.riloViewerUnavailable;
-  }
 
   /** The model is large: nobody loads it before there is a keyboard to see. */
   function canLoadRilo3dView(): boolean {
@@ -100,7 +97,7 @@ export function createKeyboardView(studio: Studio, loadModule: LoadViewerModule 
     const surfaces = surfacesOf(studio);
     const current = isMechanicalFamily(state.deviceLibrary.family) ? surfaces.mechanical : surfaces.he;
     placeIn(current);
-    page.view.syncSkinSelect();
+    syncSkinSelect();
     for (const surface of Object.values(surfaces)) {
       const in3d = active && surface === current;
       syncSegments(surface.toolbar, available ? state.keyboardView : "2d", available);
@@ -136,16 +133,14 @@ export function createKeyboardView(studio: Studio, loadModule: LoadViewerModule 
   }
 
   return {
-    canShowRilo3dView,
     isRilo3dActive,
     effectiveKeyboardView: () => (canShowRilo3dView() ? state.keyboardView : "2d"),
     syncKeyboardView,
     syncRiloLegends,
     syncRiloLighting: () => state.riloViewer && syncViewerLighting(studio, state.riloViewer),
-    handlePhysicalPreviewKey: (event, pressed) => previewPhysicalKey(studio, event, pressed),
 
     setKeyboardView(view, { persistProfile = true, persistAccount = true } = {}) {
-      if (view === "3d" && !modelHas3dView()) {
+      if (view === "3d" && !modelHas3dView(state)) {
         page.core.log("3D view unavailable", "Use a supported 3D layout.");
         return;
       }

@@ -1,3 +1,4 @@
+import type { StudioDom } from "../../studio/core/dom";
 import { $$ } from "../../studio/core/dom";
 import type { Studio } from "../../studio/core/page";
 import { setText } from "../../studio/core/texts";
@@ -7,21 +8,20 @@ import { normalizeRiloSkin, riloSkinLabel, riloSkinsForLayout } from "./finishes
 export interface SkinSelect {
   /** `persist` is off for a finish that comes from where it would be saved. */
   setRiloSkin(skin: string, options?: { persist?: boolean }): void;
-  setSkinSelectOpen(open: boolean): void;
   syncSkinSelect(): void;
 }
 
-export function createSkinSelect({ state, dom, page }: Studio): SkinSelect {
-  function setSkinSelectOpen(open: boolean): void {
-    dom.skinSelect.classList.toggle("is-open", open);
-    dom.skinSelectButton.ariaExpanded = String(open);
-  }
+export function setSkinSelectOpen(dom: StudioDom, open: boolean): void {
+  dom.skinSelect.classList.toggle("is-open", open);
+  dom.skinSelectButton.ariaExpanded = String(open);
+}
 
+export function createSkinSelect({ state, dom, page }: Studio, canShowRilo3dView: () => boolean): SkinSelect {
   function syncSkinSelect(): void {
-    const available = page.view.canShowRilo3dView();
+    const available = canShowRilo3dView();
     dom.skinSelect.hidden = !available;
     dom.skinSelectButton.disabled = !available;
-    if (!available) setSkinSelectOpen(false);
+    if (!available) setSkinSelectOpen(dom, false);
 
     state.riloSkin = normalizeRiloSkin(state.riloSkin, state.layoutName);
     setText(dom.skinSelectLabel, riloSkinLabel(state.riloSkin, state.layoutName));
@@ -38,7 +38,6 @@ export function createSkinSelect({ state, dom, page }: Studio): SkinSelect {
   }
 
   return {
-    setSkinSelectOpen,
     syncSkinSelect,
 
     setRiloSkin(skin, { persist = true } = {}) {

@@ -1,3 +1,4 @@
+import { setSkinSelectOpen } from "../../he-workspace/view/skin-select";
 import { modelSupports } from "../../registry";
 import { bindAll } from "../core/bind";
 import { $$ } from "../core/dom";
@@ -10,15 +11,15 @@ export function bindHeader(studio: Studio): void {
   const toggleFinishes = () => {
     page.navigation.setLayoutSelectOpen(false);
     page.profiles?.setProfileSelectOpen(false);
-    page.view.setSkinSelectOpen(!dom.skinSelect.classList.contains("is-open"));
+    setSkinSelectOpen(dom, !dom.skinSelect.classList.contains("is-open"));
   };
   const toggleProfiles = () => {
     page.navigation.setLayoutSelectOpen(false);
-    page.view.setSkinSelectOpen(false);
+    setSkinSelectOpen(dom, false);
     page.profiles?.setProfileSelectOpen(!dom.profileSelect.classList.contains("is-open"));
   };
   const openDevices = () => {
-    page.view.setSkinSelectOpen(false);
+    setSkinSelectOpen(dom, false);
     page.profiles?.setProfileSelectOpen(false);
     return page.hub.openDeviceHub();
   };

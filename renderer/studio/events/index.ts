@@ -12,9 +12,6 @@ import { bindGate } from "./gate";
 import { bindHardwareProfile } from "./hardware-profile";
 import { bindHeader } from "./header";
 import { bindHidConnect } from "./hid-connect";
-import { bindKeyboardCanvas } from "./keyboard-canvas";
-import { bindKeyboardView } from "./keyboard-view";
-import { bindKeymap } from "./keymap";
 import { bindKeys } from "./keys";
 import { bindLighting } from "./lighting";
 import { bindLinuxSetup } from "./linux-setup";
@@ -51,14 +48,11 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindLinuxSetup,
   bindHidConnect,
   bindVisibility,
-  bindKeyboardView,
   bindSliders,
   bindTypingTest,
   bindDrawers,
-  bindKeyboardCanvas,
   bindTrigger,
   bindPerformance,
-  bindKeymap,
   bindSocd,
   bindGameLock,
   bindLighting,

@@ -1,12 +1,15 @@
+import { handlePhysicalPreviewKey } from "../../he-workspace/view/key-preview";
+import { setSkinSelectOpen } from "../../he-workspace/view/skin-select";
 import type { Studio } from "../core/page";
 
-export function bindKeys({ dom, page }: Studio): void {
+export function bindKeys(studio: Studio): void {
+  const { dom, page } = studio;
   const palettes = [dom.remapPalette, dom.triggerPalette, dom.lightingPalette];
 
   function closeEverything(): void {
     const { profiles } = page;
     page.navigation.setLayoutSelectOpen(false);
-    page.view.setSkinSelectOpen(false);
+    setSkinSelectOpen(dom, false);
     profiles?.setProfileSelectOpen(false);
     page.selects.close();
     profiles?.closeAccountManager();
@@ -23,8 +26,8 @@ export function bindKeys({ dom, page }: Studio): void {
   document.addEventListener("keydown", (event) => {
     // The typing test takes every key that it can use, Escape too.
     if (page.typingTest?.handleKeydown(event)) return;
-    page.view.handlePhysicalPreviewKey(event, true);
+    handlePhysicalPreviewKey(studio, event, true);
     if (event.key === "Escape") closeEverything();
   });
-  document.addEventListener("keyup", (event) => page.view.handlePhysicalPreviewKey(event, false));
+  document.addEventListener("keyup", (event) => handlePhysicalPreviewKey(studio, event, false));
 }

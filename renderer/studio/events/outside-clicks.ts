@@ -1,3 +1,4 @@
+import { setSkinSelectOpen } from "../../he-workspace/view/skin-select";
 import { cameThrough } from "../core/bind";
 import type { Studio } from "../core/page";
 
@@ -21,7 +22,7 @@ export function bindOutsideClicks({ state, dom, page }: Studio): void {
     // The path as it was at the click: what a listener has redrawn would count as outside by now.
     const path = event.composedPath();
     if (!path.includes(dom.layoutSelect)) page.navigation.setLayoutSelectOpen(false);
-    if (!path.includes(dom.skinSelect)) page.view.setSkinSelectOpen(false);
+    if (!path.includes(dom.skinSelect)) setSkinSelectOpen(dom, false);
     if (!path.includes(dom.profileSelect)) page.profiles?.setProfileSelectOpen(false);
     const picking =
       path.includes(dom.profileIconPickerOverlay) || cameThrough(event, ".profile-avatar-upload");

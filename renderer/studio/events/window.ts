@@ -4,10 +4,6 @@ import type { Studio } from "../core/page";
 
 export function bindWindow(studio: Studio): void {
   const { page } = studio;
-  const resized = () => {
-    page.canvas.scheduleResponsiveLayout();
-    page.profiles?.closeProfileIconPicker({ restoreFocus: false });
-  };
   /** Another window of the studio has saved profiles, or paused a keyboard's keys. */
   const otherWindowStored = (event: StorageEvent) => {
     page.profiles?.handleExternalProfileStoreChange(event);
@@ -16,7 +12,7 @@ export function bindWindow(studio: Studio): void {
     }
   };
   bindAll(studio, [
-    [window, "resize", resized],
+    [window, "resize", () => page.profiles?.closeProfileIconPicker({ restoreFocus: false })],
     // Back and forward
     [window, "popstate", () => page.navigation.syncAppRoute({ replace: true })],
     [window, "storage", otherWindowStored],

@@ -1,13 +1,13 @@
-import { neighbourKey } from "../../he-workspace/canvas/neighbour-key";
-import { layoutKeyByIndex } from "../../he-workspace/keys/layout";
-import { isSelectionTargetKey } from "../../he-workspace/keys/roles";
-import { keepsOtherKeys } from "../../he-workspace/selection/additive";
+import { bindAll } from "../../studio/core/bind";
+import type { Studio } from "../../studio/core/page";
 import { createKeySelectionGesture, elementKeyBounds, hasSelectionModifier } from "../../ui/key-drag";
-import { bindAll } from "../core/bind";
-import type { Studio } from "../core/page";
+import { layoutKeyByIndex } from "../keys/layout";
+import { isSelectionTargetKey } from "../keys/roles";
+import { keepsOtherKeys } from "../selection/additive";
+import { neighbourKey } from "./neighbour-key";
 
 /** The Hall-effect keyboard's 2D canvas, and the strip under it. */
-export function bindKeyboardCanvas(studio: Studio): void {
+export function bindCanvas(studio: Studio): void {
   const { state, dom, page } = studio;
   const { keyboardCanvas } = dom;
 

@@ -1,16 +1,17 @@
-import { bindAll } from "../core/bind";
-import { $$ } from "../core/dom";
-import type { Studio } from "../core/page";
+import { bindAll } from "../../studio/core/bind";
+import { $$ } from "../../studio/core/dom";
+import type { Studio } from "../../studio/core/page";
+import { setSkinSelectOpen } from "./skin-select";
 
-/** How the keyboard is shown: flat or in 3D, its finish, its legends. */
-export function bindKeyboardView(studio: Studio): void {
+/** The switches above the keyboard: flat or in 3D, its finish, its legends, Clean up mode. */
+export function bindView(studio: Studio): void {
   const { state, dom, page } = studio;
 
   const chooseView = (segment: HTMLElement) => {
     page.view.setKeyboardView(segment.dataset.keyboardView === "3d" ? "3d" : "2d");
   };
   const chooseFinish = (option: HTMLElement) => {
-    page.view.setSkinSelectOpen(false);
+    setSkinSelectOpen(dom, false);
     page.view.setRiloSkin(option.dataset.value ?? "");
   };
   const toggleLegends = () => {
@@ -26,5 +27,4 @@ export function bindKeyboardView(studio: Studio): void {
     [dom.riloLegendToggle, "click", toggleLegends],
     [dom.cleanupModeToggle, "click", () => page.cleanup?.toggleCleanupMode()],
   ]);
-  new ResizeObserver(() => page.canvas.scheduleResponsiveLayout()).observe(dom.keyboardCanvas);
 }

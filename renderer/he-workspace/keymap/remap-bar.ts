@@ -1,0 +1,28 @@
+import { bindAll } from "../../studio/core/bind";
+import type { Studio } from "../../studio/core/page";
+import type { Remap } from "./remap";
+
+/** The buttons of the bar under the keyboard in which keys get their actions. */
+export function bindRemapBar(studio: Studio, { clearPendingRemap }: Pick<Remap, "clearPendingRemap">): void {
+  const { state, dom, page } = studio;
+
+  const actions: Readonly<Record<string, () => unknown>> = {
+    deselect: () => page.selection.closeKeyPalette(),
+    reset: () => page.keymap.resetKeyMapping(),
+    clear: clearPendingRemap,
+    apply: () => page.keymap.applyKeyMapping(),
+  };
+
+  function press({ target }: MouseEvent): unknown {
+    const button = target instanceof Element && target.closest("button");
+    if (!button) return;
+    const { remapLayer, remapAction = "" } = button.dataset;
+    if (remapLayer && remapLayer !== state.layer)
+      return page.selection.setLayer(remapLayer === "fn" ? "fn" : "default");
+    // Until the bar is drawn again.
+    if (remapAction === "apply" || remapAction === "reset") button.disabled = true;
+    return actions[remapAction]?.();
+  }
+
+  bindAll(studio, [[dom.remapPalette, "click", press]]);
+}
