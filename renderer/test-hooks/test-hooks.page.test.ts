@@ -4,7 +4,6 @@ import { createFirmwareController } from "../features/firmware";
 import { createGamepadController } from "../features/gamepad";
 import { createProfileController } from "../features/profiles";
 import { addParts, type PageParts } from "../studio/core/test-studio";
-import { bindGameLock } from "../studio/events/game-lock";
 import { createFirmwareValidation } from "../studio/modes/firmware-validation";
 import { startStudio } from "../studio/start-up/start-up";
 import { openTestBench } from "../studio/test-bench";
@@ -35,7 +34,6 @@ async function openStudio(parts: PageParts = {}) {
       ),
     { started: false },
   );
-  bindGameLock(studio);
   await startStudio(studio, studio.readJson);
   return studio;
 }

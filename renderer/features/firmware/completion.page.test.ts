@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
+import { pressAdvanced } from "../../he-workspace/advanced/test/press-advanced";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import { passing, until } from "../../studio/test-time";
@@ -23,18 +24,20 @@ const FACTORY = { pollRate: 1, socd: false, gameLock: false, q: 0, usbMode: "key
 const OWN = { pollRate: 8, socd: true, gameLock: true, q: 0x68, usbMode: "keyboard" };
 
 /** On A a combo, on S a macro, on Fn + D a DKS; and a macro that no key plays any more. */
-async function bindKeys({ page, dom, indexOf }: Desk): Promise<void> {
+async function bindKeys(desk: Desk): Promise<void> {
+  const { page, dom, indexOf } = desk;
+  const advanced = pressAdvanced(desk);
   page.keymap.refreshKeySelects();
   const bind = async (code: string, apply: () => Promise<boolean>) => {
     page.selection.setGestureSelection([indexOf(code)]);
     expect(await passing(apply())).toBe(true);
   };
-  await bind("KeyA", page.advanced.applyMacro);
-  await bind("KeyA", page.advanced.applyComboKey);
+  await bind("KeyA", advanced.applyMacro);
+  await bind("KeyA", advanced.applyComboKey);
   dom.macroHoldDelay.value = "250";
-  await bind("KeyS", page.advanced.applyMacro);
+  await bind("KeyS", advanced.applyMacro);
   page.selection.setLayer("fn");
-  await bind("KeyD", () => page.advanced.applyAdvancedKey("DKS"));
+  await bind("KeyD", () => advanced.applyAdvancedKey("DKS"));
   page.selection.setLayer("default");
 }
 

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
+import { pressAdvanced } from "../../he-workspace/advanced/test/press-advanced";
 import { passing, until } from "../../studio/test-time";
 import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk, PLASTIC } from "./test/firmware-desk";
 
@@ -35,10 +36,11 @@ test("an aluminium board with the plastic one's program gets its own, also when 
   const { state, dom, page, bench, phase, stage } = desk;
   const keyboard = await desk.connect(ALUMINIUM, { firmware: PLASTIC_FIRMWARE });
   page.keymap.refreshKeySelects();
+  const advanced = pressAdvanced(desk);
   // The two programs have these keys in different places.
   const bound = {
-    ControlRight: page.advanced.applyMacro,
-    ContextMenu: () => page.advanced.applyAdvancedKey("MT"),
+    ControlRight: advanced.applyMacro,
+    ContextMenu: () => advanced.applyAdvancedKey("MT"),
   };
   for (const [code, apply] of Object.entries(bound)) {
     page.selection.setGestureSelection([desk.indexOf(code)]);

@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import { openTestBench } from "../../studio/test-bench";
 import { passing } from "../../studio/test-time";
+import { pressAdvanced } from "./test/press-advanced";
 
 const OV75 = "VE75VIRADU";
 const ALUMINIUM = "DT61USQMHMHEARGB";
@@ -31,6 +32,7 @@ async function openWith(modelKey = OV75, firmware = "") {
     ) as HTMLInputElement;
   return {
     ...desk,
+    advanced: pressAdvanced(desk),
     keyboard,
     field,
     select: (code: string) => page.selection.setGestureSelection([indexOf(code)]),
@@ -47,18 +49,18 @@ test.each([
   [PLASTIC, PLASTIC_FIRMWARE, ["ShiftRight", "ContextMenu", "ControlRight"]],
   [PLASTIC, ALUMINIUM_FIRMWARE, ["ShiftRight", "ContextMenu", "ControlRight"]],
 ] as const)("%s with firmware %s: the chosen key gets it, and Fn lives on", async (model, firmware, keys) => {
-  const { dom, page, keyboard, field, select, memory, shown } = await openWith(model, firmware);
+  const { dom, page, keyboard, field, select, memory, shown, advanced } = await openWith(model, firmware);
   const [combo, macro, slot] = keys;
   const fn = memory().keys.KeyFn;
   select(combo);
   dom.comboKey2.value = "ShiftLeft";
-  expect(await page.advanced.applyComboKey()).toBe(true);
+  expect(await advanced.applyComboKey()).toBe(true);
   select(macro);
   dom.macroHoldDelay.value = "9999";
-  expect(await page.advanced.applyMacro()).toBe(true);
+  expect(await advanced.applyMacro()).toBe(true);
   select(slot);
   field("mt", "duration").value = "";
-  expect(await page.advanced.applyAdvancedKey("MT")).toBe(true);
+  expect(await advanced.applyAdvancedKey("MT")).toBe(true);
 
   const stored = () => keys.map((code) => memory().keys[code]?.base.join());
   const bound = ["19,224,225,6", "16,0,1,3", "23,0,0,0"];
@@ -76,15 +78,15 @@ test.each([
 
 describe("slots", () => {
   test("one that is in use is bound as it is; its number doesn't go over to the next key", async () => {
-    const { page, keyboard, field, select, shown, memory, logged } = await openWith();
+    const { keyboard, field, select, shown, memory, logged, advanced } = await openWith();
     select("KeyQ");
     field("mt", "slot").value = "3";
-    await page.advanced.applyAdvancedKey("MT");
+    await advanced.applyAdvancedKey("MT");
     select("KeyW");
     expect(field("mt", "slot").value).toBe("");
     field("dks", "slot").value = "3";
-    page.advanced.showNamedSlot("DKS");
-    expect(await page.advanced.applyAdvancedKey("DKS")).toBe(true);
+    field("dks", "slot").dispatchEvent(new Event("change"));
+    expect(await advanced.applyAdvancedKey("DKS")).toBe(true);
     expect([shown("KeyW"), field("mt", "slot").value]).toEqual(["MT #3", "3"]);
     expect(logged()).toContain(
       "Advanced slot reused: MT #3 already exists. Delete the slot first to overwrite it.",
@@ -93,16 +95,16 @@ describe("slots", () => {
 
     select("KeyE");
     field("dks", "slot").value = "40";
-    expect(await page.advanced.applyAdvancedKey("DKS")).toBe(false);
+    expect(await advanced.applyAdvancedKey("DKS")).toBe(false);
     expect(logged()[0]).toBe("DKS skipped: Use slot 0-39 or leave it empty for Auto.");
     expect(keyboard.violations()).toEqual([]);
   });
 
   test("who has gone on to the next key finds neither slot nor tick of the former one there", async () => {
-    const { dom, page, field, select, shown } = await openWith();
+    const { dom, page, field, select, shown, advanced } = await openWith();
     select("KeyQ");
     field("mt", "slot").value = "3";
-    const bound = page.advanced.applyAdvancedKey("MT");
+    const bound = advanced.applyAdvancedKey("MT");
     await page.core.runButtonFeedback(dom.readMacroButton, () => true);
     expect(dom.readMacroButton.disabled).toBe(true);
     select("KeyW");
@@ -111,9 +113,9 @@ describe("slots", () => {
   });
 
   test("the action that a key was given last stays, also while its slot was still being saved", async () => {
-    const { page, select, shown, memory } = await openWith();
+    const { select, shown, memory, advanced } = await openWith();
     select("KeyQ");
-    expect(await Promise.all([page.advanced.applyAdvancedKey("MT"), page.advanced.applyComboKey()])).toEqual([
+    expect(await Promise.all([advanced.applyAdvancedKey("MT"), advanced.applyComboKey()])).toEqual([
       true,
       true,
     ]);
@@ -121,31 +123,28 @@ describe("slots", () => {
   });
 
   test("keys on both layers are called after what their slots hold now", async () => {
-    const { state, page, select, shown, field } = await openWith();
+    const { state, page, select, shown, field, advanced } = await openWith();
     const bind = async (code: string, mode: "MT" | "TGL") => {
       select(code);
-      expect([await page.advanced.applyMacro(), await page.advanced.applyAdvancedKey(mode)]).toEqual([
-        true,
-        true,
-      ]);
+      expect([await advanced.applyMacro(), await advanced.applyAdvancedKey(mode)]).toEqual([true, true]);
     };
     await bind("KeyQ", "MT");
     page.selection.setLayer("fn");
     select("KeyQ");
     field("mt", "slot").value = "0";
-    await page.advanced.deleteAdvancedKey("MT");
+    await advanced.deleteAdvancedKey("MT");
     expect(shown("KeyQ")).toBe("MT #0");
     await bind("KeyW", "TGL");
     expect([shown("KeyQ"), state.advancedKeys.length]).toEqual(["TGL #0", 1]);
   });
 
   test("one is gone though the answer to its deletion was lost", async () => {
-    const { dom, state, page, keyboard, select, logged } = await openWith();
+    const { dom, state, keyboard, select, logged, advanced } = await openWith();
     select("KeyQ");
-    await page.advanced.applyMacro();
-    await page.advanced.applyAdvancedKey("TGL");
+    await advanced.applyMacro();
+    await advanced.applyAdvancedKey("TGL");
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
-    for (const remove of [page.advanced.deleteMacro, () => page.advanced.deleteAdvancedKey("TGL")]) {
+    for (const remove of [advanced.deleteMacro, () => advanced.deleteAdvancedKey("TGL")]) {
       keyboard.fail("lose-reply");
       expect([await passing(remove()), logged()[0]]).toEqual([true, expect.stringMatching(/delete synced$/)]);
     }
@@ -157,36 +156,33 @@ describe("slots", () => {
   });
 
   test("none is deleted while none is named", async () => {
-    const { dom, page, select, memory, logged } = await openWith();
+    const { dom, select, memory, logged, advanced } = await openWith();
     select("KeyQ");
-    await page.advanced.applyMacro();
+    await advanced.applyMacro();
     dom.macroDeleteIndex.value = "";
-    expect([await page.advanced.deleteMacro(), await page.advanced.deleteAdvancedKey("RS")]).toEqual([
-      false,
-      false,
-    ]);
+    expect([await advanced.deleteMacro(), await advanced.deleteAdvancedKey("RS")]).toEqual([false, false]);
     expect(logged().slice(0, 2)).toEqual([
       "RS delete skipped: Enter a slot between 0 and 39.",
       "Macro delete skipped: Enter a slot between 0 and 9.",
     ]);
     dom.macroDeleteIndex.value = "0";
-    expect([await page.advanced.deleteMacro(), memory().macros[0]]).toEqual([true, null]);
+    expect([await advanced.deleteMacro(), memory().macros[0]]).toEqual([true, null]);
   });
 });
 
 test("a binding that the keyboard ignores is named with its key, which keeps what it did", async () => {
-  const { page, keyboard, select, shown, logged } = await openWith();
+  const { keyboard, select, shown, logged, advanced } = await openWith();
   select("KeyQ");
-  await page.advanced.applyComboKey();
+  await advanced.applyComboKey();
   // The layer is read and written before it is read back.
   keyboard.fail("ignore-write", { after: 3 });
-  expect(await page.advanced.applyMacro()).toBe(false);
+  expect(await advanced.applyMacro()).toBe(false);
   expect(logged()[0]).toBe("Macro failed: Firmware read-back failed for 1 key. Not taken: Q.");
   expect(shown("KeyQ")).toBe("L-Ctrl+C");
 });
 
 test("what the connected keyboard can't do is said, unless another model is on screen", async () => {
-  const { state, dom, page } = await openWith();
+  const { state, dom, page, advanced } = await openWith();
   const drawer = dom.advancedRemaps.querySelector('[data-advanced-remap="rs"]') as HTMLDetailsElement;
   drawer.open = true;
   const visible = () =>
@@ -194,7 +190,7 @@ test("what the connected keyboard can't do is said, unless another model is on s
   state.deviceInfo = { ...state.deviceInfo, isRS: false };
   page.advanced.renderAdvancedRemapAvailability();
   expect(visible().map(({ textContent }) => textContent)).toEqual(["RI75 RO doesn't support this feature."]);
-  expect(await page.advanced.applyAdvancedKey("RS")).toBe(false);
+  expect(await advanced.applyAdvancedKey("RS")).toBe(false);
   await page.readIn.setLayout(ALUMINIUM);
   expect([visible().length, drawer.querySelectorAll(":disabled").length]).toEqual([3, 0]);
 });

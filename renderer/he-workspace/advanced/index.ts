@@ -1,17 +1,35 @@
 import type { Studio } from "../../studio/core/page";
 import { type AdvancedRemapAvailability, createAdvancedRemapAvailability } from "./availability";
-import { type Combos, createCombos } from "./combos";
+import { createCombos } from "./combos";
+import { bindAdvancedControls } from "./controls";
 import { createMacros, type Macros } from "./macros";
 import { type AdvancedSlots, createAdvancedSlots } from "./slots";
 
-export interface AdvancedRemaps extends AdvancedRemapAvailability, Combos, Macros, AdvancedSlots {}
+export interface AdvancedRemaps
+  extends Pick<AdvancedRemapAvailability, "renderAdvancedRemapAvailability">,
+    Omit<Macros, "applyMacro" | "deleteMacro">,
+    Omit<AdvancedSlots, "applyAdvancedKey" | "deleteAdvancedKey" | "showNamedSlot"> {}
 
 /** What a key can do beyond one action, run by the keyboard itself. */
 export function createAdvancedRemaps(studio: Studio): AdvancedRemaps {
-  return {
-    ...createAdvancedRemapAvailability(studio),
+  const availability = createAdvancedRemapAvailability(studio);
+  const { applyMacro, deleteMacro, ...macros } = createMacros(studio, availability);
+  const { applyAdvancedKey, deleteAdvancedKey, showNamedSlot, ...slots } = createAdvancedSlots(
+    studio,
+    availability,
+  );
+  bindAdvancedControls(studio, {
     ...createCombos(studio),
-    ...createMacros(studio),
-    ...createAdvancedSlots(studio),
+    endAdvancedTicks: availability.endAdvancedTicks,
+    applyMacro,
+    deleteMacro,
+    applyAdvancedKey,
+    deleteAdvancedKey,
+    showNamedSlot,
+  });
+  return {
+    renderAdvancedRemapAvailability: availability.renderAdvancedRemapAvailability,
+    ...macros,
+    ...slots,
   };
 }

@@ -17,6 +17,7 @@ import { showSegments } from "../../ui/segments";
 import { findKeyByCode } from "../keys/library";
 import { readNumberInput, readSlotInput } from "../keys/number-inputs";
 import { toSdkKey } from "../keys/sdk-keys";
+import type { AdvancedRemapAvailability } from "./availability";
 import { MACRO, macroOutput } from "./bindings";
 import { emptySlot } from "./empty-slot";
 import { showSlots } from "./slot-rows";
@@ -33,7 +34,7 @@ export interface Macros {
   renderMacroSummary(): void;
 }
 
-export function createMacros(studio: Studio): Macros {
+export function createMacros(studio: Studio, availability: AdvancedRemapAvailability): Macros {
   const { state, dom, page } = studio;
 
   function renderMacroSummary(): void {
@@ -63,13 +64,13 @@ export function createMacros(studio: Studio): Macros {
   function renderMacroModes(): void {
     showSegments(dom.macroModeGroup, MACRO_PLAY_MODES, state.macroMode, (mode) => {
       state.macroMode = mode;
-      page.advanced.endAdvancedTicks();
+      availability.endAdvancedTicks();
       renderMacroModes();
     });
-    if (page.advanced.advancedRemapUnavailable("macro")) return;
+    if (availability.advancedRemapUnavailable("macro")) return;
     const applies = macroRepeatCountApplies(state.macroMode);
     const reason = applies ? "" : "Only Repeat plays the macro a set number of times.";
-    page.advanced.setAdvancedControlDisabled(dom.macroRepeatCount, !applies, reason);
+    availability.setAdvancedControlDisabled(dom.macroRepeatCount, !applies, reason);
   }
 
   return {

@@ -16,6 +16,7 @@ import { codeForSdkKeyLike } from "../keys/library";
 import { readSlotInput } from "../keys/number-inputs";
 import { getSelectedKeys, selectedPrimaryKey } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
+import type { AdvancedRemapAvailability } from "./availability";
 import { ADVANCED, actionName, advancedIndexFromKey, advancedKeyByIndex, advancedTypeOf } from "./bindings";
 import { emptySlot } from "./empty-slot";
 import {
@@ -46,7 +47,7 @@ export interface AdvancedSlots {
   renderAdvancedSummary(): void;
 }
 
-export function createAdvancedSlots(studio: Studio): AdvancedSlots {
+export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapAvailability): AdvancedSlots {
   const { state, dom, page } = studio;
   const forms = new Map<string, AdvancedForm>();
   /** Slot numbers that the studio itself has put into the forms. They belong to the key that was selected then. */
@@ -131,7 +132,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
       const form = formFor(mode);
       if (!form) return false;
       const source = `${mode} skipped`;
-      if (page.advanced.advancedRemapUnavailable(advancedRemapForMode(mode)?.id ?? "")) {
+      if (availability.advancedRemapUnavailable(advancedRemapForMode(mode)?.id ?? "")) {
         page.core.log(source, advancedRemapUnavailableMessage(page.identity.deviceDisplayName()));
         return false;
       }
@@ -215,7 +216,7 @@ export function createAdvancedSlots(studio: Studio): AdvancedSlots {
     },
 
     syncAdvancedControlsFromSelection() {
-      page.advanced.endAdvancedTicks();
+      availability.endAdvancedTicks();
       for (const [form, slot] of lent) if (form.slot.value === slot) form.slot.value = "";
       lent.clear();
       const [key, ...others] = getSelectedKeys(state);

@@ -1,11 +1,24 @@
 import type { Studio } from "../../studio/core/page";
+import { bindGameLockControls } from "./controls";
 import { createGameLockLatch, type GameLockLatch } from "./latch";
 import { createGameLockPanel, type GameLockPanel } from "./panel";
 import { createGameLockRules, type GameLockRuleWrites } from "./rules";
 
-export interface GameLock extends GameLockLatch, GameLockPanel, GameLockRuleWrites {}
+export interface GameLock
+  extends GameLockLatch,
+    Pick<GameLockPanel, "hostPlatform" | "renderWinLockControls">,
+    Pick<GameLockRuleWrites, "applyWinLock"> {}
 
 /** Shortcuts that the keyboard blocks while someone plays. */
 export function createGameLock(studio: Studio): GameLock {
-  return { ...createGameLockLatch(studio), ...createGameLockPanel(studio), ...createGameLockRules(studio) };
+  const latch = createGameLockLatch(studio);
+  const panel: GameLockPanel = createGameLockPanel(studio, () => rules.wantedWinLock());
+  const rules = createGameLockRules(studio, panel);
+  bindGameLockControls(studio, latch, rules);
+  return {
+    ...latch,
+    hostPlatform: panel.hostPlatform,
+    renderWinLockControls: panel.renderWinLockControls,
+    applyWinLock: rules.applyWinLock,
+  };
 }

@@ -7,6 +7,7 @@ import {
 import type { Studio } from "../../studio/core/page";
 import type { WinLockSettings } from "../../studio/core/state/he-settings";
 import { setText } from "../../studio/core/texts";
+import type { GameLockRuleWrites } from "./rules";
 
 type Tone = "idle" | "working" | "success" | "error";
 
@@ -19,7 +20,11 @@ export interface GameLockPanel {
   winLockPayloadFromDom(): WinLockSettings;
 }
 
-export function createGameLockPanel({ state, dom, page }: Studio): GameLockPanel {
+/** `wantedWinLock` gives the rules as the person wants them, written or not. */
+export function createGameLockPanel(
+  { state, dom }: Studio,
+  wantedWinLock: GameLockRuleWrites["wantedWinLock"],
+): GameLockPanel {
   const switches = {
     lockWin: dom.lockWinToggle,
     lockShiftTab: dom.lockShiftTabToggle,
@@ -67,7 +72,7 @@ export function createGameLockPanel({ state, dom, page }: Studio): GameLockPanel
       const active = ready && gameLockActive;
 
       const { is6Key: sixKey, ...shortcuts } = switches;
-      const wanted = page.gameLock.wantedWinLock();
+      const wanted = wantedWinLock();
       for (const [rule, toggle] of Object.entries(switches)) {
         toggle.checked = Boolean(wanted[rule as keyof WinLockSettings]);
       }

@@ -16,22 +16,19 @@ async function openGameLockDesk() {
   const { state, page, keyboard } = desk;
   const switches = { ...state.winLock };
   const saveActiveProfile = vi.fn();
-  const redraw = () => Object.assign(switches, page.gameLock.wantedWinLock());
-  addParts(page, {
-    gameLock: {
-      setGameLockStatus: vi.fn(),
-      winLockPayloadFromDom: () => ({ ...switches }),
-      renderWinLockControls: redraw,
-      ...createGameLockRules(desk),
-    },
-    profiles: { saveActiveProfile } as Partial<ProfileController>,
+  const redraw = () => Object.assign(switches, rules.wantedWinLock());
+  const rules = createGameLockRules(desk, {
+    setGameLockStatus: vi.fn(),
+    winLockPayloadFromDom: () => ({ ...switches }),
+    renderWinLockControls: redraw,
   });
+  addParts(page, { profiles: { saveActiveProfile } as Partial<ProfileController> });
   const turn = (rule: keyof WinLockSettings) => {
     switches[rule] = !switches[rule];
-    page.gameLock.queueApplyWinLock();
+    rules.queueApplyWinLock();
   };
   const stored = () => (keyboard.memory() as Memory).gameLock;
-  return { ...desk, switches, redraw, turn, stored, saveActiveProfile };
+  return { ...desk, ...rules, switches, redraw, turn, stored, saveActiveProfile };
 }
 
 test("switches that are turned quickly, also while others are written, all count", async () => {
@@ -50,9 +47,10 @@ test("switches that are turned quickly, also while others are written, all count
 });
 
 test("a rule that the keyboard doesn't take is named, and its switch goes back", async () => {
-  const { page, turn, keyboard, switches, logged, saveActiveProfile } = await openGameLockDesk();
-  expect(await page.gameLock.applyWinLock({ lockWin: true })).toBe(true);
-  page.gameLock.renderWinLockControls();
+  const { applyWinLock, turn, redraw, keyboard, switches, logged, saveActiveProfile } =
+    await openGameLockDesk();
+  expect(await applyWinLock({ lockWin: true })).toBe(true);
+  redraw();
   keyboard.fail("ignore-write");
   turn("lockAltF4");
   await vi.waitFor(() => expect(switches.lockAltF4).toBe(false));
@@ -64,8 +62,8 @@ test("a rule that the keyboard doesn't take is named, and its switch goes back",
 });
 
 test.each([0, 1])("an answer that gets lost (%i) leaves the switches as the keyboard is", async (after) => {
-  const { page, state, keyboard, stored } = await openGameLockDesk();
+  const { applyWinLock, state, keyboard, stored } = await openGameLockDesk();
   keyboard.fail("lose-reply", { after });
-  expect(await page.gameLock.applyWinLock({ lockWin: true })).toBe(true);
+  expect(await applyWinLock({ lockWin: true })).toBe(true);
   expect([state.winLock.lockWin, stored().win]).toEqual([true, true]);
 });

@@ -9,6 +9,7 @@ import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 import type { StudioState } from "../../studio/core/state";
 import type { WinLockSettings } from "../../studio/core/state/he-settings";
+import type { GameLockPanel } from "./panel";
 
 /** Several switches in a row are one write. */
 const PAUSE_MS = 140;
@@ -22,14 +23,17 @@ export interface GameLockRuleWrites {
   wantedWinLock(): WinLockSettings;
 }
 
-export function createGameLockRules({ state, page }: Studio): GameLockRuleWrites {
+export function createGameLockRules(
+  { state, page }: Studio,
+  panel: Pick<GameLockPanel, "setGameLockStatus" | "winLockPayloadFromDom" | "renderWinLockControls">,
+): GameLockRuleWrites {
   let unwritten: WinLockRequest | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
 
   async function applyWinLock(rules: WinLockRequest, { persist = true } = {}): Promise<boolean> {
     const desired = supportedWinLockSettings(rules);
     if (Object.keys(desired).length === 0) return false;
-    page.gameLock.setGameLockStatus("Saving to keyboard…", "working");
+    panel.setGameLockStatus("Saving to keyboard…", "working");
     const held = await page.core.writeHardware("Game Lock", () =>
       page.keymap.inDeviceTurn(async (manager) => {
         const read = async () => {
@@ -49,13 +53,10 @@ export function createGameLockRules({ state, page }: Studio): GameLockRuleWrites
       }),
     );
     if (!held) {
-      page.gameLock.setGameLockStatus(
-        "Keyboard did not confirm the change. Previous setting restored.",
-        "error",
-      );
+      panel.setGameLockStatus("Keyboard did not confirm the change. Previous setting restored.", "error");
       return false;
     }
-    page.gameLock.setGameLockStatus(
+    panel.setGameLockStatus(
       "Rules saved; Game Lock state unchanged. Use Fn + Windows to turn it on or off.",
       "success",
     );
@@ -68,14 +69,14 @@ export function createGameLockRules({ state, page }: Studio): GameLockRuleWrites
     wantedWinLock: () => ({ ...state.winLock, ...unwritten }),
 
     queueApplyWinLock() {
-      const rules = page.gameLock.winLockPayloadFromDom();
+      const rules = panel.winLockPayloadFromDom();
       unwritten = rules;
       clearTimeout(timer);
       timer = setTimeout(async () => {
         await applyWinLock(rules);
         // A later change has the switches for itself.
         if (unwritten === rules) unwritten = null;
-        page.gameLock.renderWinLockControls({ preserveStatus: true });
+        panel.renderWinLockControls({ preserveStatus: true });
       }, PAUSE_MS);
     },
   };

@@ -1,10 +1,27 @@
 import type { Studio } from "../../studio/core/page";
+import { bindSocdControls } from "./controls";
 import { createSocdEditor, type SocdEditor } from "./editor";
 import { createSocdRules, type SocdRules } from "./rules";
 
-export interface Socd extends SocdRules, SocdEditor {}
+export interface Socd
+  extends Pick<SocdRules, "readSocd" | "applySocdPower" | "applySocd" | "clearSocd">,
+    Pick<SocdEditor, "editedSocdSlot" | "stageSocdRule" | "renderSocdModes" | "renderSocdSummary"> {}
 
 /** Pairs of opposing keys, and which of them counts while both are held. */
 export function createSocd(studio: Studio): Socd {
-  return { ...createSocdRules(studio), ...createSocdEditor(studio) };
+  const editor = createSocdEditor(studio);
+  const rules = createSocdRules(studio, editor);
+  bindSocdControls(studio, editor, rules);
+  const { readSocd, applySocdPower, applySocd, clearSocd } = rules;
+  const { editedSocdSlot, stageSocdRule, renderSocdModes, renderSocdSummary } = editor;
+  return {
+    readSocd,
+    applySocdPower,
+    applySocd,
+    clearSocd,
+    editedSocdSlot,
+    stageSocdRule,
+    renderSocdModes,
+    renderSocdSummary,
+  };
 }

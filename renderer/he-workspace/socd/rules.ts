@@ -2,6 +2,7 @@ import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 import { errorMessage } from "../../studio/core/texts";
 import { normalizeSocdList, normalizeSocdRule } from "../keys/setting-lists";
+import type { SocdEditor } from "./editor";
 import { socdRuleMatchesDraft } from "./editor-view";
 import { readSocdMemory, sendSocdList } from "./memory";
 
@@ -22,7 +23,13 @@ export interface SocdRules {
   clearSocd(options?: SocdOptions): Promise<boolean>;
 }
 
-export function createSocdRules({ state, dom, page }: Studio): SocdRules {
+export function createSocdRules(
+  { state, dom, page }: Studio,
+  editor: Pick<
+    SocdEditor,
+    "socdDraft" | "selectSocdRule" | "reloadSocdEditor" | "leaveSocdSlot" | "renderSocdSummary"
+  >,
+): SocdRules {
   /**
    * Judged by what the keyboard gives back, also when the answer to the write got lost. That is what the page shows
    * then, whatever came of the change.
@@ -44,7 +51,7 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
         return true;
       }),
     );
-    page.socd.renderSocdSummary();
+    editor.renderSocdSummary();
     if (renderShortcuts) page.sidePanel.renderAxisBars();
     if (done) page.profiles?.saveActiveProfile();
     return done ?? false;
@@ -61,7 +68,7 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
       );
       if (!memory) return false;
       Object.assign(state, memory);
-      page.socd.reloadSocdEditor();
+      editor.reloadSocdEditor();
       return true;
     },
 
@@ -76,10 +83,10 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
       ),
 
     async applySocd(options) {
-      const { rule, refusal } = page.socd.socdDraft();
+      const { rule, refusal } = editor.socdDraft();
       if (!rule) {
         page.core.log("SOCD skipped", refusal);
-        page.socd.renderSocdSummary();
+        editor.renderSocdSummary();
         return false;
       }
       const power = dom.socdPowerToggle.checked;
@@ -107,8 +114,8 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
       if (!read) return false;
       const others = state.socdList.filter((rule) => rule.index !== index);
       state.socdList = normalizeSocdList([...others, read.rule]);
-      if (read.rule) page.socd.selectSocdRule(index);
-      else page.socd.leaveSocdSlot(index);
+      if (read.rule) editor.selectSocdRule(index);
+      else editor.leaveSocdSlot(index);
       return read.rule !== null;
     },
 
@@ -124,7 +131,7 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
         },
         () => (ruleAt(index) ? `SOCD slot #${index} was still present after deletion.` : ""),
       );
-      if (deleted) page.socd.leaveSocdSlot(index);
+      if (deleted) editor.leaveSocdSlot(index);
       return deleted;
     },
 
@@ -141,7 +148,7 @@ export function createSocdRules({ state, dom, page }: Studio): SocdRules {
             : "",
         options,
       );
-      if (cleared) page.socd.leaveSocdSlot();
+      if (cleared) editor.leaveSocdSlot();
       return cleared;
     },
   };

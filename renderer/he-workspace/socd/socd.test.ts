@@ -25,17 +25,24 @@ const SLASHES = rule(19, 0x31, 0x31, 2);
 /** A keyboard, and what its editor holds when `save` is called. */
 async function openSocdDesk(...saved: SocdRule[]) {
   const desk = await openKeymapDesk(OV75_RILO_LAYOUT);
-  const { state, dom, page, keyboard } = desk;
+  const { dom, page, keyboard } = desk;
   const saveActiveProfile = vi.fn();
   Object.assign(dom, { socdPowerToggle: { checked: true } } as Partial<StudioDom>);
   addParts(page, {
-    socd: { renderSocdSummary: vi.fn(), leaveSocdSlot: vi.fn(), ...createSocdRules(desk) },
     sidePanel: { renderAxisBars: vi.fn() },
     profiles: { saveActiveProfile } as Partial<ProfileController>,
   });
+  let draft = AD;
+  const rules = createSocdRules(desk, {
+    socdDraft: () => ({ rule: draft, refusal: "" }),
+    selectSocdRule: vi.fn(),
+    reloadSocdEditor: vi.fn(),
+    leaveSocdSlot: vi.fn(),
+    renderSocdSummary: vi.fn(),
+  });
   const save = (rule: SocdRule) => {
-    page.socd.socdDraft = () => ({ rule, refusal: "" });
-    return page.socd.applySocd();
+    draft = rule;
+    return rules.applySocd();
   };
   for (const rule of saved) await save(rule);
   desk.logged.length = 0;
@@ -45,12 +52,12 @@ async function openSocdDesk(...saved: SocdRule[]) {
     const { on, rules } = (keyboard.memory() as Memory).socd;
     return { on, rules: rules.flatMap((rule, slot) => (rule ? [[slot, rule.mode, ...rule.keys]] : [])) };
   };
-  return { ...desk, state, page, save, stored, saveActiveProfile };
+  return { ...desk, ...rules, save, stored, saveActiveProfile };
 }
 
 test("quick changes of several slots all arrive, and none takes another one back", async () => {
-  const { page, state, save, stored, keyboard, saveActiveProfile } = await openSocdDesk(AD);
-  const changes = [save(WS), page.socd.deleteSocd(0), save(SLASHES), save({ ...WS, model: 1 })];
+  const { deleteSocd, clearSocd, state, save, stored, keyboard, saveActiveProfile } = await openSocdDesk(AD);
+  const changes = [save(WS), deleteSocd(0), save(SLASHES), save({ ...WS, model: 1 })];
   expect(await Promise.all(changes)).toEqual([true, true, true, true]);
   expect(stored()).toEqual({
     on: true,
@@ -62,7 +69,7 @@ test("quick changes of several slots all arrive, and none takes another one back
   expect(state.socdList).toEqual([{ ...WS, model: 1 }, SLASHES]);
   expect(saveActiveProfile).toHaveBeenCalledTimes(4);
   expect(keyboard.violations()).toEqual([]);
-  expect(await page.socd.clearSocd()).toBe(true);
+  expect(await clearSocd()).toBe(true);
   expect(stored()).toEqual({ on: false, rules: [] });
 });
 
@@ -71,12 +78,13 @@ describe("rules that can't be read are never written over", () => {
     ["nothing", undefined],
     ["another shape", { success: true }],
   ])("the keyboard gives %s", async (_case, answer) => {
-    const { page, state, manager, save, stored, logged, saveActiveProfile } = await openSocdDesk(AD, WS);
+    const desk = await openSocdDesk(AD, WS);
+    const { state, manager, save, stored, logged, saveActiveProfile } = desk;
     const before = stored();
     const changes = {
       save: () => save(SLASHES),
-      delete: () => page.socd.deleteSocd(0),
-      read: page.socd.readSocd,
+      delete: () => desk.deleteSocd(0),
+      read: desk.readSocd,
     };
     for (const change of Object.values(changes)) {
       vi.spyOn(manager, "initSocdData").mockResolvedValue(answer as never);
@@ -99,12 +107,13 @@ test.each([
 ])(
   "%s that the keyboard ignores is named, and what it holds stays on the page",
   async (label, after, reason) => {
-    const { page, state, save, keyboard, logged, saveActiveProfile } = await openSocdDesk(AD);
+    const desk = await openSocdDesk(AD);
+    const { state, save, keyboard, logged, saveActiveProfile } = desk;
     const changes: Record<string, () => Promise<boolean>> = {
       SOCD: () => save(SLASHES),
-      "SOCD delete": () => page.socd.deleteSocd(0),
-      "SOCD disabled": () => page.socd.applySocdPower(false),
-      "SOCD clear": () => page.socd.clearSocd(),
+      "SOCD delete": () => desk.deleteSocd(0),
+      "SOCD disabled": () => desk.applySocdPower(false),
+      "SOCD clear": () => desk.clearSocd(),
     };
     keyboard.fail("ignore-write", { after, times: 2 });
     expect(await changes[label]?.()).toBe(false);

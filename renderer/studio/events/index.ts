@@ -1,12 +1,10 @@
 import type { Studio } from "../core/page";
 import { bindAccount } from "./account";
 import { bindAccountButtons } from "./account-buttons";
-import { bindAdvancedRemaps } from "./advanced-remaps";
 import { bindCleanupGuard } from "./cleanup-guard";
 import { bindDesktopLifecycle } from "./desktop-lifecycle";
 import { bindDeviceCards } from "./device-cards";
 import { bindDrawers } from "./drawers";
-import { bindGameLock } from "./game-lock";
 import { bindGamepad } from "./gamepad";
 import { bindGate } from "./gate";
 import { bindHardwareProfile } from "./hardware-profile";
@@ -20,7 +18,6 @@ import { bindPerformance } from "./performance";
 import { bindProfiles } from "./profiles";
 import { bindRail } from "./rail";
 import { bindSliders } from "./sliders";
-import { bindSocd } from "./socd";
 import { bindTrigger } from "./trigger";
 import { bindTypingTest } from "./typing-test";
 import { bindVisibility } from "./visibility";
@@ -53,10 +50,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindDrawers,
   bindTrigger,
   bindPerformance,
-  bindSocd,
-  bindGameLock,
   bindLighting,
-  bindAdvancedRemaps,
   bindHardwareProfile,
   bindGamepad,
 ];

@@ -1,0 +1,55 @@
+import { type Binding, bindAll } from "../../studio/core/bind";
+import type { Studio } from "../../studio/core/page";
+import type { AdvancedRemapAvailability } from "./availability";
+import type { Combos } from "./combos";
+import { ADVANCED_MODES } from "./forms";
+import type { Macros } from "./macros";
+import type { AdvancedSlots } from "./slots";
+
+/** What only the controls ask for. */
+type Actions = Combos &
+  Pick<AdvancedRemapAvailability, "endAdvancedTicks"> &
+  Pick<Macros, "applyMacro" | "deleteMacro"> &
+  Pick<AdvancedSlots, "applyAdvancedKey" | "deleteAdvancedKey" | "showNamedSlot">;
+
+/** Combos, macros and the behaviours that share a pool of slots. */
+export function bindAdvancedControls(studio: Studio, actions: Actions): void {
+  const { dom, page } = studio;
+
+  /** The button tells how it goes. */
+  const press = (button: HTMLButtonElement | null, task: () => Promise<boolean>): Binding => [
+    button,
+    "click",
+    () => page.core.runButtonFeedback(button, task, page.advanced.renderAdvancedRemapAvailability),
+  ];
+
+  function slide({ target }: Event): void {
+    if (target instanceof HTMLInputElement && target.type === "range")
+      page.ranges.updateRangeProgress(target);
+  }
+
+  bindAll(studio, [
+    press(dom.applyComboButton, actions.applyComboKey),
+    press(dom.applyMacroButton, actions.applyMacro),
+    press(dom.readMacroButton, () => page.advanced.readMacros()),
+    press(dom.deleteMacroButton, actions.deleteMacro),
+    [dom.advancedRemaps, "input", slide],
+    [dom.advancedRemaps, "input", actions.endAdvancedTicks],
+    [dom.advancedRemaps, "change", actions.endAdvancedTicks],
+    ...ADVANCED_MODES.flatMap((mode) => {
+      const drawer = dom.advancedRemaps.querySelector(`[data-advanced-mode="${mode}"]`);
+      const button = (action: string) =>
+        drawer?.querySelector<HTMLButtonElement>(`[data-advanced-action="${action}"]`) ?? null;
+      return [
+        press(button("bind"), () => actions.applyAdvancedKey(mode)),
+        press(button("read"), () => page.advanced.readAdvancedKeys()),
+        press(button("delete"), () => actions.deleteAdvancedKey(mode)),
+        [
+          drawer?.querySelector('[data-advanced-field="slot"]'),
+          "change",
+          () => actions.showNamedSlot(mode),
+        ] as const,
+      ];
+    }),
+  ]);
+}
