@@ -13,10 +13,7 @@ import { createCleanup } from "./he-workspace/cleanup";
 import { createHeWorkspace } from "./he-workspace/workspace";
 import { createDesktopUpdateController } from "./shell/desktop-updates";
 import { createDeviceRail } from "./shell/device-rail";
-import { createConnection } from "./studio/connection/connect-device";
-import { createHidTabLock } from "./studio/connection/hid-tab-lock";
-import { createReconnection } from "./studio/connection/reconnect";
-import { createSessionEnd } from "./studio/connection/session-end";
+import { createConnections } from "./studio/connection";
 import { createActiveSdk } from "./studio/core/active-sdk";
 import { createActivityLog } from "./studio/core/activity-log";
 import { createButtonFeedback } from "./studio/core/button-feedback";
@@ -38,7 +35,6 @@ import { createLinuxSetup } from "./studio/linux/setup";
 import { createFirmwareValidation } from "./studio/modes/firmware-validation";
 import { createRProPreviewMode } from "./studio/modes/r-pro-preview";
 import { createTestModes } from "./studio/modes/test-modes";
-import { createRoutes } from "./studio/navigation/routes";
 import { createModelSwitch } from "./studio/read-in/model-switch";
 import { createReadIn } from "./studio/read-in/read-in";
 import { createScreens } from "./studio/screens";
@@ -78,6 +74,7 @@ const firmware = createLateFirmware(studio, async () => {
   const wiring = await import("./studio/wiring/firmware");
   return wiring.startFirmware(studio);
 });
+const startUp = createStartUpGates(studio);
 const screens = createScreens(studio);
 
 fill({
@@ -87,23 +84,17 @@ fill({
     ...createActiveSdk(studio, createSdkLoader()),
     ...createHardwareWrite(studio),
   },
-  connection: {
-    ...createHidTabLock(studio),
-    ...createConnection(studio),
-    ...createSessionEnd(studio),
-    ...createReconnection(studio),
-  },
+  connection: createConnections(studio),
   identity: createDeviceIdentity(studio),
   readIn: { ...createReadIn(studio), ...createModelSwitch(studio) },
   discovery: { ...createDeviceMemory(studio), ...createDiscovery(studio) },
-  startUp: { ...createStartUpGates(studio), loadFirmware: firmware.loadFirmware },
+  startUp: startUp.gates,
   modes: {
     ...createTestModes(),
     ...createFirmwareValidation(studio),
     ...createRProPreviewMode(studio, importModule),
   },
   ...screens,
-  navigation: { ...createRoutes(), ...screens.navigation },
   workspaces: { ...screens.workspaces, ensureControllerForModel: late.ensureControllerForModel },
   ...createHeWorkspace(studio, () => import("./keyboard-3d/ov75-rilo-viewer")),
   cleanup: createCleanup(studio),
@@ -142,4 +133,4 @@ page.selects.enhanceAll();
 page.ranges.syncRangeProgress();
 page.linuxSetup.syncLinuxSupport();
 createDesktopUpdateController({ button: dom.desktopUpdateBadge, log: page.core.log });
-void startStudio(studio);
+void startStudio(studio, { ...startUp.progress, loadFirmware: firmware.loadFirmware });

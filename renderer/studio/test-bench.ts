@@ -6,10 +6,7 @@ import * as boardSdk from "../devices/he-keyboard/board-sdk";
 import * as sdkAdapter from "../devices/he-keyboard/sdk-adapter";
 import { createSdkLoader, importModule } from "../devices/sdk-loader";
 import { OV75_RILO_LAYOUT } from "../registry";
-import { createConnection } from "./connection/connect-device";
-import { createHidTabLock } from "./connection/hid-tab-lock";
-import { createReconnection } from "./connection/reconnect";
-import { createSessionEnd } from "./connection/session-end";
+import { createConnections } from "./connection";
 import { createActiveSdk } from "./core/active-sdk";
 import { createHardwareWrite } from "./core/hardware-write";
 import type { Studio } from "./core/page";
@@ -22,6 +19,7 @@ import { createModelSwitch } from "./read-in/model-switch";
 import { createReadIn } from "./read-in/read-in";
 import { loadDataFiles } from "./start-up/data-files";
 import { createStartUpGates } from "./start-up/gates";
+import type { StartUpSteps } from "./start-up/start-up";
 import { openTestPage } from "./test-page";
 
 /** Where the built page finds them as files of their own. */
@@ -73,37 +71,36 @@ export async function openTestBench(
   const load = async (specifier: string) => MODULES[specifier] ?? importModule(specifier);
   const lock = createLock();
 
-  const studio = openTestPage((studio) =>
-    addParts(
+  const start = { loadFirmware: async () => {} } as StartUpSteps;
+  const studio = openTestPage((studio) => {
+    const { gates, progress } = createStartUpGates(studio);
+    Object.assign(start, progress);
+    return addParts(
       {
         core: { ...createActiveSdk(studio, createSdkLoader(load)), ...createHardwareWrite(studio) },
-        connection: {
-          ...createHidTabLock(studio, lock.manager),
-          ...createConnection(studio),
-          ...createSessionEnd(studio),
-          ...createReconnection(studio),
-        },
+        connection: createConnections(studio, lock.manager),
         identity: createDeviceIdentity(studio),
         readIn: { ...createReadIn(studio), ...createModelSwitch(studio) },
         discovery: { ...createDeviceMemory(studio), ...createDiscovery(studio) },
-        startUp: createStartUpGates(studio),
+        startUp: gates,
         linuxSetup: createLinuxSetup({ dom: studio.dom, log: () => {}, errorMessage: String }),
         modes: { applyLocalFirmwareValidationLayout: async () => false },
         workspaces: { refreshCloudProfilesBeforeDeviceApply: async () => false },
       },
       parts(studio),
-    ),
-  );
+    );
+  });
   const readJson = async (path: string): Promise<unknown> => DATA_FILES[path];
   if (started) {
     await loadDataFiles(studio.state, readJson);
     await studio.page.readIn.setLayout(OV75_RILO_LAYOUT);
-    studio.page.startUp.settleLocalProfiles(true);
+    start.settleLocalProfiles(true);
   }
   return {
     ...studio,
     bench,
     readJson,
+    start,
     status: () => studio.dom.gateStatus.textContent,
     /** Of a key on the page. */
     indexOf: (code: string) => studio.state.layout?.keys.find((key) => key.code === code)?.index ?? -1,

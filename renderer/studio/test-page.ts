@@ -68,7 +68,7 @@ export function openTestPage(
         },
         readIn: {},
         identity: { deviceDisplayName: () => "Keyboard", layoutDisplayName: () => "Keyboard" },
-        startUp: { waitForLocalProfiles: async () => true, loadFirmware: async () => {} },
+        startUp: { waitForLocalProfiles: async () => true },
         workspaces: { ensureControllerForModel: async () => {} },
       },
       typeof parts === "function" ? parts(studio) : parts,

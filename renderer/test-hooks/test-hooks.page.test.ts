@@ -34,7 +34,7 @@ async function openStudio(parts: PageParts = {}) {
       ),
     { started: false },
   );
-  await startStudio(studio, studio.readJson);
+  await startStudio(studio, studio.start, studio.readJson);
   return studio;
 }
 

@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { pause } from "../../devices/hid/pause";
 import type { ProfileDriver } from "../../studio/core/controllers";
 import type { ProfileData } from "../../studio/core/state/profiles";
+import { createSurfaces } from "../../studio/navigation/surfaces";
 import { openTestBench } from "../../studio/test-bench";
 import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
 import { createMechanicalKeyboardController } from ".";
@@ -48,6 +49,7 @@ async function connect(modelKey: string) {
   return {
     ...studio,
     keyboard,
+    setDeviceSurface: createSurfaces(studio).setDeviceSurface,
     input,
     light: () => lightOf(keyboard.memory() as Memory),
     colors: () => (keyboard.memory() as Memory).colors[0] ?? {},
@@ -163,7 +165,8 @@ test("an R-Pro board shows its keys' colours as soon as one is chosen", async ()
 });
 
 test("the page shows what the keys show, as long as it can be seen and the keyboard tells it", async () => {
-  const { keyboard, page, cap, chooseEffect, input, dom, told } = await connect("OV75PROV2");
+  const { keyboard, page, cap, chooseEffect, input, dom, told, setDeviceSurface } =
+    await connect("OV75PROV2");
   const shown = () => cap(20)?.querySelector<HTMLElement>(".paint")?.style.backgroundColor;
   dom.mechanicalRainbow.click();
   chooseEffect("Static");
@@ -181,9 +184,9 @@ test("the page shows what the keys show, as long as it can be seen and the keybo
 
   page.mechanical?.setTab("lighting");
   await expect.poll(shown).toBe("rgb(0, 255, 0)");
-  page.navigation.setDeviceSurface("hub");
+  setDeviceSurface("hub");
   await expect.poll(asked).toBe(0);
-  page.navigation.setDeviceSurface("studio");
+  setDeviceSurface("studio");
   await expect.poll(asked).toBeGreaterThan(1);
   keyboard.fail("refuse-write", { times: 20 });
   await expect.poll(() => told()[0]).toContain("Live RGB Preview stopped");
@@ -191,7 +194,7 @@ test("the page shows what the keys show, as long as it can be seen and the keybo
 });
 
 test("an effect that answers keys plays after a press, and rests", async () => {
-  const { cap, chooseEffect, told, page } = await connect("OVR61");
+  const { cap, chooseEffect, told, page, setDeviceSurface } = await connect("OVR61");
   chooseEffect("Reactive");
   await expect.poll(told).toContain("Lighting applied: Reactive");
   const light = () => Number(cap(20)?.querySelector<HTMLElement>(".paint")?.style.opacity);
@@ -211,9 +214,9 @@ test("an effect that answers keys plays after a press, and rests", async () => {
   chooseEffect("Tide");
   await expect.poll(told).toContain("Lighting applied: Tide");
   await expect.poll(drawn).toBeGreaterThan(1);
-  page.navigation.setDeviceSurface("hub");
+  setDeviceSurface("hub");
   await expect.poll(drawn).toBe(0);
-  page.navigation.setDeviceSurface("studio");
+  setDeviceSurface("studio");
   await expect.poll(drawn).toBeGreaterThan(1);
   page.mechanical?.setTab("typing");
   await expect.poll(drawn).toBe(0);

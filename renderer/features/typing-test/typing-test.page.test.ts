@@ -3,6 +3,7 @@ import { userEvent } from "vitest/browser";
 import "../../styles.css";
 import { bindKeys } from "../../studio/events/keys";
 import { bindTypingTest } from "../../studio/events/typing-test";
+import { createSurfaces } from "../../studio/navigation/surfaces";
 import { openTestPage } from "../../studio/test-page";
 import { wireTypingTest } from "../../studio/wiring/typing-test";
 import { createTypingTestController } from ".";
@@ -11,6 +12,7 @@ const studio = openTestPage((studio) => ({
   typingTest: createTypingTestController(wireTypingTest(studio)),
 }));
 const { state, dom, page } = studio;
+const { setDeviceSurface } = createSurfaces(studio);
 const own = (text: string) => userEvent.fill(dom.typingCustomText, text);
 const choose = (name: string) =>
   [...dom.typingWrap.querySelectorAll("button")].find(({ textContent }) => textContent === name)?.click();
@@ -99,7 +101,7 @@ test("the test waits while the person is elsewhere", async () => {
   const dialog = document.querySelector<HTMLElement>('.modal-overlay:has([aria-modal="true"])');
   const leave: [() => void, () => void][] = [
     [() => page.navigation.setTab("trigger"), () => page.navigation.setTab("typing")],
-    [() => page.navigation.setDeviceSurface("hub"), () => page.navigation.setDeviceSurface("studio")],
+    [() => setDeviceSurface("hub"), () => setDeviceSurface("studio")],
     [() => dialog?.removeAttribute("hidden"), () => dialog?.setAttribute("hidden", "")],
     [
       () => document.body.classList.remove("is-studio-open"),

@@ -25,7 +25,7 @@ const BLOCKERS: readonly (readonly [running: (studio: Studio) => boolean, messag
 ];
 
 /** Why the window must stay on screen; empty when it may go. */
-export function backgroundBlocker(studio: Studio): string {
+export function desktopBackgroundBlocker(studio: Studio): string {
   const blocker = BLOCKERS.find(([running]) => running(studio));
   return blocker?.[1] ?? studio.page.headset?.backgroundBlocker() ?? "";
 }

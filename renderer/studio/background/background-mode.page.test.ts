@@ -1,7 +1,18 @@
-import { expect, test, vi } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import type { FirmwareController, HeadsetController } from "../core/controllers";
 import type { StudioState } from "../core/state";
 import { openTestPage } from "../test-page";
+
+/** Asks the page as the desktop shell does. */
+let prepareBackground: () => Promise<unknown>;
+
+beforeEach(() => {
+  const onPrepareBackground = (answer: typeof prepareBackground) => {
+    prepareBackground = answer;
+  };
+  vi.stubGlobal("ovDesktop", { lifecycle: { onPrepareBackground } });
+  return () => void vi.unstubAllGlobals();
+});
 
 test.each<[running: Partial<StudioState>, firmware: boolean, reason: RegExp | ""]>([
   [{}, false, ""],
@@ -19,7 +30,7 @@ test.each<[running: Partial<StudioState>, firmware: boolean, reason: RegExp | ""
     live: { stopLiveTriggerTest: stop },
   });
   Object.assign(state, running);
-  const answer = await page.background.prepareDesktopBackground();
+  const answer = await prepareBackground();
   expect(answer).toEqual({ allowed: reason === "", reason: reason ? expect.stringMatching(reason) : "" });
   expect([stop.mock.calls.length, page.background.desktopBackgrounded()]).toEqual(
     reason ? [0, false] : [1, true],
@@ -45,7 +56,7 @@ test("changes keep their order past a failed one, and a refused hide wakes the p
         steps.push(`${hidden} ${JSON.stringify(options)}`),
     } as Partial<HeadsetController> as HeadsetController,
   });
-  await expect(page.background.prepareDesktopBackground()).rejects.toThrow("did not answer");
+  await expect(prepareBackground()).rejects.toThrow("did not answer");
   await vi.waitFor(() => expect(steps).toContain("start"));
   expect([page.background.desktopBackgrounded(), steps[0]]).toEqual([
     false,

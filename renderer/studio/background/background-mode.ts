@@ -2,23 +2,21 @@ import type { SuspendOptions } from "../core/controllers";
 import type { BackgroundPermission } from "../core/desktop-bridge";
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
-import { backgroundBlocker } from "./background-blocker";
+import { desktopBackgroundBlocker } from "./background-blocker";
 
 /** What only serves a visible page pauses while the window is hidden. */
 export interface BackgroundMode {
   desktopBackgrounded(): boolean;
-  /** Why the window must stay on screen; empty when it may go. */
-  desktopBackgroundBlocker(): string;
   /** One change after the other, in the order they are asked for. Fails when this one does. */
   queueDesktopBackgroundState(backgrounded: boolean, options?: SuspendOptions): Promise<void>;
-  /** The shell asks before it hides the window in the tray. */
-  prepareDesktopBackground(): Promise<BackgroundPermission>;
 }
 
 export function createBackgroundMode(studio: Studio): BackgroundMode {
   const { page } = studio;
   let backgrounded = document.hidden;
   let latest: Promise<void> = Promise.resolve();
+
+  const reportFailure = (error: unknown) => page.core.log("Live depth failed", errorMessage(error));
 
   async function apply(hidden: boolean, { releaseResources = false }: SuspendOptions): Promise<void> {
     backgrounded = hidden;
@@ -41,22 +39,25 @@ export function createBackgroundMode(studio: Studio): BackgroundMode {
     return latest;
   }
 
-  return {
-    desktopBackgrounded: () => backgrounded,
-    desktopBackgroundBlocker: () => backgroundBlocker(studio),
-    queueDesktopBackgroundState: queue,
+  /** The shell asks before it hides the window in the tray. */
+  async function prepareDesktopBackground(): Promise<BackgroundPermission> {
+    const reason = desktopBackgroundBlocker(studio);
+    if (reason) return { allowed: false, reason };
+    try {
+      await queue(true, { releaseResources: true });
+    } catch (error) {
+      // The window stays on screen then, so what was paused goes on.
+      queue(document.hidden).catch(reportFailure);
+      throw error;
+    }
+    return { allowed: true, reason: "" };
+  }
 
-    async prepareDesktopBackground() {
-      const reason = backgroundBlocker(studio);
-      if (reason) return { allowed: false, reason };
-      try {
-        await queue(true, { releaseResources: true });
-      } catch (error) {
-        // The window stays on screen then, so what was paused goes on.
-        queue(document.hidden).catch((reason) => page.core.log("Live depth failed", errorMessage(reason)));
-        throw error;
-      }
-      return { allowed: true, reason: "" };
-    },
-  };
+  const lifecycle = window.ovDesktop?.lifecycle;
+  lifecycle?.onPrepareBackground?.(prepareDesktopBackground);
+  lifecycle?.onBackgroundState?.(({ backgrounded, reason }) => {
+    queue(backgrounded, { releaseResources: reason === "tray" }).catch(reportFailure);
+  });
+
+  return { desktopBackgrounded: () => backgrounded, queueDesktopBackgroundState: queue };
 }

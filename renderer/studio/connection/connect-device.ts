@@ -9,6 +9,7 @@ import { enterMechanicalWorkspace, openMechanicalKeyboard } from "./mechanical-s
 import { missesWebHid } from "./missing-web-hid";
 import { refusesModel } from "./refuses-model";
 import { giveUpSession, type Session, sessionIsOpen, showSavedSettings } from "./session";
+import type { MechanicalDisconnect } from "./session-end";
 
 export interface Connection {
   /**
@@ -28,7 +29,7 @@ export interface Connection {
   keyboardConnectionsSettled(): Promise<unknown>;
 }
 
-export function createConnection(studio: Studio): Connection {
+export function createConnection(studio: Studio, mechanicalKeyboardLeft: MechanicalDisconnect): Connection {
   const { state, page } = studio;
   const choice = createDeviceChoice(studio);
   const openings = new SerialQueue();
@@ -55,7 +56,12 @@ export function createConnection(studio: Studio): Connection {
     const session: Session = { device, manager: null, opened: false };
     try {
       if (mechanicalModel) {
-        const manager = await openMechanicalKeyboard(studio, session, mechanicalModel);
+        const manager = await openMechanicalKeyboard(
+          studio,
+          session,
+          mechanicalModel,
+          mechanicalKeyboardLeft,
+        );
         await enterMechanicalWorkspace(studio, session, manager, mechanicalModel);
       } else {
         state.connectedPhysicalLayout = isVo61Layout(physicalLayout) ? physicalLayout : "";

@@ -5,6 +5,7 @@ import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { FirmwareController, GamepadController, ProfileController } from "../core/controllers";
 import type { FirmwareSession } from "../core/state/firmware";
 import type { PageParts } from "../core/test-studio";
+import { deviceListIsOpen } from "../hub/device-hub";
 import { openTestBench } from "../test-bench";
 import { passing, until } from "../test-time";
 
@@ -238,7 +239,7 @@ test("a keyboard's page opens although the device list was just opening", async 
 
 test("the device list says that a keyboard has left, on the way to its page and from there", async () => {
   vi.stubGlobal("ovDesktop", { getPublicAuthConfig: async () => ({}) });
-  const { bench, page, connect, keyboard } = await openWith();
+  const { bench, state, page, connect, keyboard } = await openWith();
   const status = () => document.querySelector("#deviceHubStatus")?.textContent;
   await page.hub.openDeviceHub();
   keyboard.fail("unplug", { after: 6 });
@@ -249,7 +250,7 @@ test("the device list says that a keyboard has left, on the way to its page and 
   expect(await connect()).toBe(true);
   expect(status()).toBe("");
   again.unplug();
-  await expect.poll(page.hub.deviceListIsOpen).toBe(true);
+  await expect.poll(() => deviceListIsOpen(state)).toBe(true);
   expect(status()).toBe("Keyboard disconnected");
 });
 

@@ -10,6 +10,7 @@ import {
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 import { type Session, showKeyboardPage, whileOpen } from "./session";
+import type { MechanicalDisconnect } from "./session-end";
 
 interface MechanicalSdk {
   readonly HIDManager: new (options: { deviceFilters: readonly DeviceFilter[] }) => KeyboardManager;
@@ -24,6 +25,7 @@ export async function openMechanicalKeyboard(
   { state, page }: Studio,
   session: Session,
   modelKey: string,
+  onDisconnect: MechanicalDisconnect,
 ): Promise<KeyboardManager> {
   const { device } = session;
   if (state.layoutName !== modelKey) {
@@ -41,7 +43,7 @@ export async function openMechanicalKeyboard(
   manager.setLayout(page.core.makeSdkLayout());
   await manager.openDevice(device);
   page.mechanical?.attachManager(manager);
-  manager.on("disconnected", () => page.connection.handleMechanicalKeyboardDisconnect(manager, name));
+  manager.on("disconnected", () => onDisconnect(manager, name));
   manager.on("error", (error) => page.core.log(`${name} error`, errorMessage(error)));
 
   state.connected = true;

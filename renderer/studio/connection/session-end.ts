@@ -10,7 +10,6 @@ import { forgetKeyboard } from "./session";
 
 export interface SessionEnd {
   handleHeKeyboardDisconnect(): void;
-  handleMechanicalKeyboardDisconnect(manager: KeyboardManager, modelName: string): void;
   /** False when the page didn't hold the profile's settings, and nothing was saved. */
   persistActiveKeyboardProfileBeforeDisconnect(): boolean;
   /** Why the keyboard can't be left right now; empty when it can. */
@@ -20,7 +19,12 @@ export interface SessionEnd {
   switchKeyboardTo(family: string, modelKey: string, skin?: string): Promise<boolean>;
 }
 
-export function createSessionEnd(studio: Studio): SessionEnd {
+/** A mechanical keyboard has left. A manager that was replaced meanwhile has no say. */
+export type MechanicalDisconnect = (manager: KeyboardManager, modelName: string) => void;
+
+export function createSessionEnd(
+  studio: Studio,
+): SessionEnd & { handleMechanicalKeyboardDisconnect: MechanicalDisconnect } {
   const { state, page } = studio;
 
   function persistActiveKeyboardProfileBeforeDisconnect(): boolean {

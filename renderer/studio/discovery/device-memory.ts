@@ -1,6 +1,7 @@
 import type { Studio } from "../core/page";
 import { readStored, writeStored } from "../core/stored";
 import { cardDevice } from "../hub/device-cards";
+import { deviceDiscoveryDisabled } from "./discovery-disabled";
 
 /** A device as its card in the device library names it. */
 export interface DeviceCardEntry {
@@ -33,7 +34,7 @@ export function createDeviceMemory({ page }: Studio): DeviceMemory {
 
     rememberConnectedDeviceCards(cards) {
       // A device that leaves stays remembered.
-      if (cards.length === 0 || page.discovery.deviceDiscoveryDisabled()) return;
+      if (cards.length === 0 || deviceDiscoveryDisabled(page)) return;
       const connected = cards.map(cardDevice);
       const text = JSON.stringify(connected);
       if (text === written) return;

@@ -7,6 +7,7 @@ import { isRProReceiver, mouseModelForHidDevice } from "../identity/config-inter
 import { ROOT_ROUTE } from "../navigation/routes";
 import { type BackgroundConnect, createBackgroundConnect } from "./background-connect";
 import type { DeviceCardEntry } from "./device-memory";
+import { deviceDiscoveryDisabled } from "./discovery-disabled";
 
 export const DEVICE_DISCOVERY_MESSAGE = "Finding your devices";
 
@@ -30,8 +31,6 @@ export interface Discovery extends BackgroundConnect {
   finishLaunchKeyboardDiscovery(): void;
   /** The desktop app was started for an automated run. */
   automationSkipsAutoConnect(): boolean;
-  /** A local test page opens a device of its own: it neither looks for others nor remembers them. */
-  deviceDiscoveryDisabled(): boolean;
 }
 
 export function createDiscovery(studio: Studio): Discovery {
@@ -49,13 +48,6 @@ export function createDiscovery(studio: Studio): Discovery {
   const automationSkipsAutoConnect = () =>
     Boolean(window.ovDesktop?.getPublicAuthConfig) &&
     new URL(location.href).searchParams.get("ov_automation_no_autoconnect") === "1";
-
-  const deviceDiscoveryDisabled = () =>
-    page.modes.rProPreviewEnabled() ||
-    page.modes.hasLocalRilo3dTestUnlock() ||
-    page.modes.hasLocalOvCordaTestUnlock() ||
-    page.modes.hasLocalTormakMouseTestUnlock() ||
-    automationSkipsAutoConnect();
 
   const gateIsWaiting = () =>
     document.body.classList.contains("is-gate-visible") &&
@@ -104,7 +96,7 @@ export function createDiscovery(studio: Studio): Discovery {
   }
 
   async function startDeviceDiscovery(): Promise<void> {
-    if (!launch && !deviceDiscoveryDisabled() && navigator.hid) launch = lookAtApprovedDevices();
+    if (!launch && !deviceDiscoveryDisabled(page) && navigator.hid) launch = lookAtApprovedDevices();
     await launch;
   }
 
@@ -112,7 +104,6 @@ export function createDiscovery(studio: Studio): Discovery {
     ...background,
     deviceDiscovery: record,
     automationSkipsAutoConnect,
-    deviceDiscoveryDisabled,
     startDeviceDiscovery,
 
     async showLaunchDeviceList() {

@@ -3,18 +3,19 @@ import { modelSupports } from "../../registry";
 import { bindAll } from "../core/bind";
 import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
+import { setLayoutSelectOpen } from "../navigation/layout-select";
 
 /** The keyboard's name, its finish and its profile, in the workspace's header. */
 export function bindHeader(studio: Studio): void {
   const { state, dom, page } = studio;
 
   const toggleFinishes = () => {
-    page.navigation.setLayoutSelectOpen(false);
+    setLayoutSelectOpen(dom, false);
     page.profiles?.setProfileSelectOpen(false);
     setSkinSelectOpen(dom, !dom.skinSelect.classList.contains("is-open"));
   };
   const toggleProfiles = () => {
-    page.navigation.setLayoutSelectOpen(false);
+    setLayoutSelectOpen(dom, false);
     setSkinSelectOpen(dom, false);
     page.profiles?.setProfileSelectOpen(!dom.profileSelect.classList.contains("is-open"));
   };
@@ -30,7 +31,7 @@ export function bindHeader(studio: Studio): void {
       page.core.log("Layout unavailable", `${label} is locked until launch.`);
       return;
     }
-    page.navigation.setLayoutSelectOpen(false);
+    setLayoutSelectOpen(dom, false);
     if (state.connected) {
       const name = page.identity.layoutDisplayName(modelKey);
       page.core.log("Keyboard model locked", `${name} cannot be changed while connected.`);

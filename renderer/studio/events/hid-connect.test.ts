@@ -60,9 +60,15 @@ test.each<[name: string, device: HIDDevice, situation: Situation, calls: string[
       } as Partial<FirmwareController> as FirmwareController,
       identity: { isStudioConfigDevice: (candidate) => candidate === keyboard },
       discovery: {
-        deviceDiscoveryDisabled: () => Boolean(testPage),
+        automationSkipsAutoConnect: () => false,
         connectOvCordaInBackground: note("connectOvCordaInBackground"),
         connectMouseInBackground: note("connectMouseInBackground"),
+      },
+      modes: {
+        rProPreviewEnabled: () => Boolean(testPage),
+        hasLocalRilo3dTestUnlock: () => false,
+        hasLocalOvCordaTestUnlock: () => false,
+        hasLocalTormakMouseTestUnlock: () => false,
       },
       connection: { autoConnectApprovedDevice: note("autoConnectApprovedDevice") },
       hub: { renderDeviceHub: () => void calls.push("renderDeviceHub") },

@@ -4,6 +4,7 @@ import { bindAll } from "../core/bind";
 import type { FirmwareController } from "../core/controllers";
 import type { Studio } from "../core/page";
 import type { FirmwareSession } from "../core/state/firmware";
+import { deviceDiscoveryDisabled } from "../discovery/discovery-disabled";
 import { isIllumiConfigDevice, isRProReceiver, mouseModelForHidDevice } from "../identity/config-interfaces";
 
 /** Every open tab hears of a device, and only one can have it: the one in front, where the person is. */
@@ -36,7 +37,7 @@ export function deviceArrived({ state, page }: Studio, device: HIDDevice): unkno
     return state.connected ? undefined : page.connection.autoConnectApprovedDevice(device);
   }
   if (isOvCordaIdentity(device)) page.hub.renderDeviceHub();
-  if (page.discovery.deviceDiscoveryDisabled()) return undefined;
+  if (deviceDiscoveryDisabled(page)) return undefined;
   if (isOvCordaIdentity(device)) return page.discovery.connectOvCordaInBackground();
   const mouse = mouseModelForHidDevice(device);
   return mouse ? page.discovery.connectMouseInBackground(mouse) : undefined;

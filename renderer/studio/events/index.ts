@@ -2,11 +2,8 @@ import type { Studio } from "../core/page";
 import { bindAccount } from "./account";
 import { bindAccountButtons } from "./account-buttons";
 import { bindCleanupGuard } from "./cleanup-guard";
-import { bindDesktopLifecycle } from "./desktop-lifecycle";
-import { bindDeviceCards } from "./device-cards";
 import { bindDrawers } from "./drawers";
 import { bindGamepad } from "./gamepad";
-import { bindGate } from "./gate";
 import { bindHardwareProfile } from "./hardware-profile";
 import { bindHeader } from "./header";
 import { bindHidConnect } from "./hid-connect";
@@ -28,11 +25,9 @@ import { bindWindow } from "./window";
  * a screen are bound in a file of their own, which joins at the end.
  */
 const IN_ORDER: readonly ((studio: Studio) => void)[] = [
-  bindDesktopLifecycle,
   // Before any other click listener, since it keeps clicks from all of them.
   bindCleanupGuard,
   bindRail,
-  bindDeviceCards,
   bindHeader,
   bindAccountButtons,
   bindProfiles,
@@ -41,7 +36,6 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindOutsideClicks,
   bindKeys,
   bindWindow,
-  bindGate,
   bindLinuxSetup,
   bindHidConnect,
   bindVisibility,

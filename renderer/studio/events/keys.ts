@@ -1,6 +1,7 @@
 import { handlePhysicalPreviewKey } from "../../he-workspace/view/key-preview";
 import { setSkinSelectOpen } from "../../he-workspace/view/skin-select";
 import type { Studio } from "../core/page";
+import { setLayoutSelectOpen } from "../navigation/layout-select";
 
 export function bindKeys(studio: Studio): void {
   const { dom, page } = studio;
@@ -8,7 +9,7 @@ export function bindKeys(studio: Studio): void {
 
   function closeEverything(): void {
     const { profiles } = page;
-    page.navigation.setLayoutSelectOpen(false);
+    setLayoutSelectOpen(dom, false);
     setSkinSelectOpen(dom, false);
     profiles?.setProfileSelectOpen(false);
     page.selects.close();

@@ -1,6 +1,7 @@
 import { setSkinSelectOpen } from "../../he-workspace/view/skin-select";
 import { cameThrough } from "../core/bind";
 import type { Studio } from "../core/page";
+import { setLayoutSelectOpen } from "../navigation/layout-select";
 
 /** Clicks that mean the selected keys: the keys themselves, what shows them and what changes them. */
 const KEEPS_SELECTION = [
@@ -21,7 +22,7 @@ export function bindOutsideClicks({ state, dom, page }: Studio): void {
   document.addEventListener("click", (event) => {
     // The path as it was at the click: what a listener has redrawn would count as outside by now.
     const path = event.composedPath();
-    if (!path.includes(dom.layoutSelect)) page.navigation.setLayoutSelectOpen(false);
+    if (!path.includes(dom.layoutSelect)) setLayoutSelectOpen(dom, false);
     if (!path.includes(dom.skinSelect)) setSkinSelectOpen(dom, false);
     if (!path.includes(dom.profileSelect)) page.profiles?.setProfileSelectOpen(false);
     const picking =

@@ -3,6 +3,7 @@ import type { ProfileController } from "../core/controllers";
 import type { DeviceDiscoveryRecord } from "../discovery/discovery";
 import { NOTHING_FOUND, openTestPage } from "../test-page";
 import { deviceCards } from "./device-cards";
+import { connectFromLanding } from "./device-hub";
 
 const names = (grid: ParentNode | null | undefined) =>
   deviceCards(grid ?? document).map((card) => card.querySelector("strong")?.textContent);
@@ -97,10 +98,10 @@ test("without a device or an account the library stays closed, and the gate asks
   page.navigation.writeAppRoute("/devices");
   expect(await page.hub.openDeviceHub()).toBe(false);
   expect([route(), dom.gateStatus.textContent]).toEqual(["/", "Sign in to view your devices"]);
-  expect(await page.hub.connectFromLanding()).toBe(false);
+  expect(await connectFromLanding({ page })).toBe(false);
   expect(connectDevice).toHaveBeenCalledExactlyOnceWith(false);
 
   state.connected = true;
-  expect(await page.hub.connectFromLanding()).toBe(true);
+  expect(await connectFromLanding({ page })).toBe(true);
   expect([route(), state.deviceLibrary.view]).toEqual(["/devices", "hub"]);
 });

@@ -7,6 +7,7 @@ import {
 } from "../../registry";
 import { $ } from "../core/dom";
 import type { Studio } from "../core/page";
+import type { StudioState } from "../core/state";
 import type { DeviceLibraryState } from "../core/state/device-library";
 import { setText } from "../core/texts";
 import { DEVICES_ROUTE } from "../navigation/routes";
@@ -27,13 +28,6 @@ export interface DeviceHub {
   /** False when the library may not be shown; the person is then at the gate. */
   openDeviceHub(category?: DeviceLibraryState["category"], options?: OpenHubOptions): Promise<boolean>;
   deviceHubIsAccessible(): boolean;
-  /** The list is on screen and nothing is about to replace it. */
-  deviceListIsOpen(): boolean;
-  setDeviceCategory(category: string): void;
-  /** The gate's Connect button. */
-  connectFromLanding(): Promise<boolean>;
-
-  deviceCardIsCurrent(card: HTMLElement): boolean;
   /** Cards of devices that are being connected without a click. */
   connectingDeviceCards(): HTMLElement[];
   connectedKeyboardModelMatches(family: string, modelKey: string): boolean;
@@ -42,6 +36,40 @@ export interface DeviceHub {
 }
 
 const CATEGORIES: readonly string[] = ["keyboards", "mouse", "headsets"];
+
+/** The list is on screen and nothing is about to replace it. */
+export function deviceListIsOpen({ deviceLibrary }: Pick<StudioState, "deviceLibrary">): boolean {
+  const { family, view, switching } = deviceLibrary;
+  const { classList } = document.body;
+  return family === "library" && view === "hub" && !switching && classList.contains("is-studio-open");
+}
+
+export function setDeviceCategory(
+  { deviceLibrary }: Pick<StudioState, "deviceLibrary">,
+  category: string,
+): void {
+  deviceLibrary.category = (
+    CATEGORIES.includes(category) ? category : "keyboards"
+  ) as DeviceLibraryState["category"];
+  for (const card of deviceCards()) card.hidden = false;
+}
+
+/** The card of a device that is connected, in its finish. */
+export function deviceCardIsCurrent({ page }: Pick<Studio, "page">, card: HTMLElement): boolean {
+  const { family, modelKey, skin } = cardDevice(card);
+  if (family === "headset") return page.headset?.matchesCard(modelKey, skin) ?? false;
+  if (family === "tormak-mouse") return page.mouse?.matchesCard(modelKey, skin) ?? false;
+  return (
+    accountPeripheralTypeForFamily(family) === PERIPHERAL_KEYBOARD &&
+    page.hub.connectedKeyboardMatches(family, modelKey, skin)
+  );
+}
+
+/** The gate's Connect button. */
+export async function connectFromLanding({ page }: Pick<Studio, "page">): Promise<boolean> {
+  if (!page.hub.deviceHubIsAccessible()) return page.connection.connectDevice(false);
+  return page.hub.openDeviceHub(undefined, { promptAuth: false });
+}
 
 export function createDeviceHub(studio: Studio): DeviceHub {
   const { state, page } = studio;
@@ -59,18 +87,8 @@ export function createDeviceHub(studio: Studio): DeviceHub {
     return connectedKeyboardModelMatches(family, modelKey) && (!skin || skin === state.riloSkin);
   }
 
-  function deviceCardIsCurrent(card: HTMLElement): boolean {
-    const { family, modelKey, skin } = cardDevice(card);
-    if (family === "headset") return page.headset?.matchesCard(modelKey, skin) ?? false;
-    if (family === "tormak-mouse") return page.mouse?.matchesCard(modelKey, skin) ?? false;
-    return (
-      accountPeripheralTypeForFamily(family) === PERIPHERAL_KEYBOARD &&
-      connectedKeyboardMatches(family, modelKey, skin)
-    );
-  }
-
   function connectedDeviceDisplayName(): string {
-    const card = deviceCards().find(deviceCardIsCurrent);
+    const card = deviceCards().find((candidate) => deviceCardIsCurrent(studio, candidate));
     return (card && deviceCardDisplayName(card)) || page.identity.layoutDisplayName();
   }
 
@@ -89,7 +107,7 @@ export function createDeviceHub(studio: Studio): DeviceHub {
   function cardFacts(card: DeviceCard, shared: SharedFacts): CardFacts {
     const { family, modelKey } = cardDevice(card);
     const type = accountPeripheralTypeForFamily(family);
-    const current = deviceCardIsCurrent(card);
+    const current = deviceCardIsCurrent(studio, card);
     return {
       family,
       name: deviceCardDisplayName(card),
@@ -120,14 +138,7 @@ export function createDeviceHub(studio: Studio): DeviceHub {
     };
     for (const card of deviceCards()) showCard(card, cardView(cardFacts(card, shared)));
     placement.placeDeviceCards();
-    setDeviceCategory(state.deviceLibrary.category);
-  }
-
-  function setDeviceCategory(category: string): void {
-    state.deviceLibrary.category = (
-      CATEGORIES.includes(category) ? category : "keyboards"
-    ) as DeviceLibraryState["category"];
-    for (const card of deviceCards()) card.hidden = false;
+    setDeviceCategory(state, state.deviceLibrary.category);
   }
 
   function deviceHubIsAccessible(): boolean {
@@ -135,12 +146,6 @@ export function createDeviceHub(studio: Studio): DeviceHub {
       Boolean(state.auth.user || window.ovDesktop?.getPublicAuthConfig) ||
       page.connection.anyStudioDeviceConnected()
     );
-  }
-
-  function deviceListIsOpen(): boolean {
-    const { family, view, switching } = state.deviceLibrary;
-    const { classList } = document.body;
-    return family === "library" && view === "hub" && !switching && classList.contains("is-studio-open");
   }
 
   async function openDeviceHub(
@@ -156,9 +161,9 @@ export function createDeviceHub(studio: Studio): DeviceHub {
     if (historyMode !== "none") {
       page.navigation.writeAppRoute(DEVICES_ROUTE, { replace: historyMode === "replace" });
     }
-    setDeviceCategory(category);
+    setDeviceCategory(state, category);
     renderDeviceHub();
-    if (historyMode !== "push" && deviceListIsOpen()) return true;
+    if (historyMode !== "push" && deviceListIsOpen(state)) return true;
     // A page that was left may still read its device, and can be opened again.
     state.deviceLibrary.opening = null;
     await page.navigation.openDevicePage({ family: "library", view: "hub", message: "Your devices" });
@@ -169,18 +174,10 @@ export function createDeviceHub(studio: Studio): DeviceHub {
     renderDeviceHub,
     openDeviceHub,
     deviceHubIsAccessible,
-    deviceListIsOpen,
-    setDeviceCategory,
-    deviceCardIsCurrent,
     connectingDeviceCards,
     connectedKeyboardModelMatches,
     connectedKeyboardMatches,
     connectedDeviceDisplayName,
-
-    async connectFromLanding() {
-      if (!deviceHubIsAccessible()) return page.connection.connectDevice(false);
-      return openDeviceHub(undefined, { promptAuth: false });
-    },
   };
 }
 

@@ -2,9 +2,11 @@ import { isKeyboardFamily, isMechanicalFamily, keyboardModelsShareHardware } fro
 import { refusesModel } from "../connection/refuses-model";
 import type { Studio } from "../core/page";
 import { cardDevice, type DeviceCard } from "./device-cards";
+import { deviceCardIsCurrent } from "./device-hub";
 
 /** What a click on a card does; false when no page opened. */
-export async function openDeviceCard({ state, page }: Studio, card: DeviceCard): Promise<boolean> {
+export async function openDeviceCard(studio: Studio, card: DeviceCard): Promise<boolean> {
+  const { state, page } = studio;
   const { family, modelKey, skin } = cardDevice(card);
   if (card.disabled || card.ariaDisabled === "true") return false;
   if (page.modes.rProPreviewEnabled()) {
@@ -15,7 +17,7 @@ export async function openDeviceCard({ state, page }: Studio, card: DeviceCard):
   const otherKeyboard =
     isKeyboardFamily(family) &&
     state.connected &&
-    !page.hub.deviceCardIsCurrent(card) &&
+    !deviceCardIsCurrent(studio, card) &&
     !page.hub.connectedKeyboardModelMatches(family, modelKey) &&
     !keyboardModelsShareHardware(modelKey, state.layoutName);
   if (otherKeyboard) return page.connection.switchKeyboardTo(family, modelKey, skin);

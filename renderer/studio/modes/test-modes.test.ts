@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
-import { createTestModes, type TestModes } from "./test-modes";
+import { createTestModes, isLocalPreviewHost, type TestModes } from "./test-modes";
 
-test.each<[address: string, on: (keyof TestModes)[]]>([
+test.each<[address: string, on: (keyof TestModes | "isLocalPreviewHost")[]]>([
   ["https://studio.test/?ovhe_3d_test&ov_corda_test&ov_mouse_test&ov_r_pro_preview=1", []],
   ["https://localhost.studio.test/?ovhe_3d_test", []],
   [
@@ -16,5 +16,6 @@ test.each<[address: string, on: (keyof TestModes)[]]>([
 ])("%s", (address, on) => {
   const modes = createTestModes(() => new URL(address));
   const names = Object.keys(modes) as (keyof TestModes)[];
-  expect(names.filter((name) => modes[name]())).toEqual(on);
+  const local = isLocalPreviewHost(new URL(address)) ? ["isLocalPreviewHost"] : [];
+  expect([...local, ...names.filter((name) => modes[name]())]).toEqual(on);
 });

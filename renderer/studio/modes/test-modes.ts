@@ -1,6 +1,5 @@
 /** Development aids, switched on by the page's address and read from it at each call. */
 export interface TestModes {
-  isLocalPreviewHost(): boolean;
   hasLocalRilo3dTestUnlock(): boolean;
   hasLocalOvCordaTestUnlock(): boolean;
   hasLocalTormakMouseTestUnlock(): boolean;
@@ -10,19 +9,18 @@ export interface TestModes {
 /** An address brackets an IPv6 host. */
 const LOCAL_TEST_HOSTS: readonly string[] = ["localhost", "127.0.0.1", "::1", "[::1]"];
 
+export function isLocalPreviewHost({ protocol, hostname }: Pick<URL, "protocol" | "hostname">): boolean {
+  return protocol === "file:" || LOCAL_TEST_HOSTS.includes(hostname);
+}
+
 /** `currentAddress` is asked at each call: the address changes while the page is open. */
 export function createTestModes(currentAddress = () => new URL(location.href)): TestModes {
-  function isLocalPreviewHost(): boolean {
-    const { protocol, hostname } = currentAddress();
-    return protocol === "file:" || LOCAL_TEST_HOSTS.includes(hostname);
-  }
-
   function locally(wanted: (query: URLSearchParams) => boolean): boolean {
-    return wanted(currentAddress().searchParams) && isLocalPreviewHost();
+    const address = currentAddress();
+    return wanted(address.searchParams) && isLocalPreviewHost(address);
   }
 
   return {
-    isLocalPreviewHost,
     hasLocalRilo3dTestUnlock: () => locally((query) => query.has("ovhe_3d_test")),
     hasLocalOvCordaTestUnlock: () => locally((query) => query.has("ov_corda_test")),
     hasLocalTormakMouseTestUnlock: () => locally((query) => query.has("ov_mouse_test")),

@@ -1,6 +1,6 @@
 import type { Studio } from "../core/page";
 import type { DeviceLibraryState } from "../core/state/device-library";
-import type { Surface } from "./surfaces";
+import type { SetDeviceSurface, Surface } from "./surfaces";
 
 export interface DevicePage {
   family: DeviceLibraryState["family"];
@@ -12,8 +12,6 @@ export interface DevicePage {
 }
 
 export interface FamilySwitch {
-  /** False when another switch is running; then `onSwap` isn't called. */
-  transitionDeviceFamily(family: DeviceLibraryState["family"], onSwap?: () => void): Promise<boolean>;
   /** From the gate or from another page of the studio. */
   openDevicePage(target: DevicePage): Promise<boolean>;
   /** The switch that is running has ended. */
@@ -25,10 +23,11 @@ const SWAP_MS = 145;
 /** Ends the switch where a hidden tab gets no animation frames. */
 const FRAME_LIMIT_MS = 160;
 
-export function createFamilySwitch({ state, page }: Studio): FamilySwitch {
+export function createFamilySwitch({ state, page }: Studio, setDeviceSurface: SetDeviceSurface) {
   const { body } = document;
   let settled = Promise.resolve();
 
+  /** False when another switch is running; then `onSwap` isn't called. */
   async function transitionDeviceFamily(
     family: DeviceLibraryState["family"],
     onSwap?: () => void,
@@ -62,14 +61,14 @@ export function createFamilySwitch({ state, page }: Studio): FamilySwitch {
     transitionDeviceFamily,
     familySwitchSettled: () => settled,
 
-    async openDevicePage({ family, view, message, onSwap }) {
+    async openDevicePage({ family, view, message, onSwap }: DevicePage): Promise<boolean> {
       if (state.deviceLibrary.switching) return false;
       // The gate covers the page: it must not fade to what was there before.
-      if (!body.classList.contains("is-studio-open")) page.navigation.setDeviceSurface(view);
+      if (!body.classList.contains("is-studio-open")) setDeviceSurface(view);
       page.gate.enterStudio(message);
       return transitionDeviceFamily(family, () => {
         onSwap?.();
-        page.navigation.setDeviceSurface(view);
+        setDeviceSurface(view);
       });
     },
   };

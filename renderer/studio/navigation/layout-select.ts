@@ -1,24 +1,24 @@
 import { modelSupports } from "../../registry";
-import { $, $$ } from "../core/dom";
+import { $, $$, type StudioDom } from "../core/dom";
 import type { Studio } from "../core/page";
 import { setText } from "../core/texts";
 
 /** The keyboard's name in the header of its workspace. Its button leads to the device library. */
 export interface LayoutSelect {
   syncLayoutSelect(): void;
-  /** The list of models stays closed, whatever is asked: the library took its place. */
-  setLayoutSelectOpen(open: boolean): void;
+}
+
+/** Closes the list of models, whatever is asked: the device library took its place. */
+export function setLayoutSelectOpen(
+  { layoutSelect, layoutSelectButton }: Pick<StudioDom, "layoutSelect" | "layoutSelectButton">,
+  _open: boolean,
+): void {
+  layoutSelect.classList.remove("is-open");
+  layoutSelectButton.removeAttribute("aria-expanded");
 }
 
 export function createLayoutSelect({ state, dom, page }: Studio): LayoutSelect {
-  function setLayoutSelectOpen(_open: boolean): void {
-    dom.layoutSelect.classList.remove("is-open");
-    dom.layoutSelectButton.removeAttribute("aria-expanded");
-  }
-
   return {
-    setLayoutSelectOpen,
-
     syncLayoutSelect() {
       const options = $$<HTMLButtonElement>(".select-option", dom.layoutSelectMenu);
       const shown = options.find((option) => option.dataset.value === state.layoutName);
@@ -27,7 +27,7 @@ export function createLayoutSelect({ state, dom, page }: Studio): LayoutSelect {
       dom.layoutSelectButton.disabled = false;
       dom.layoutSelectButton.removeAttribute("aria-disabled");
       dom.layoutSelectButton.title = "Open Orvanta Studio devices";
-      setLayoutSelectOpen(false);
+      setLayoutSelectOpen(dom, false);
 
       for (const option of options) {
         const { connected } = state;

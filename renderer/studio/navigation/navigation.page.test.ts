@@ -1,42 +1,47 @@
 import { expect, test, vi } from "vitest";
 import type { HeadsetController, MouseController } from "../core/controllers";
 import { openTestPage } from "../test-page";
+import { createFamilySwitch } from "./family-switch";
+import { createSurfaces } from "./surfaces";
 
 test("profile menu and activity log go with the device on screen and find their way home", () => {
   const peripheral = () => ({ setVisible: vi.fn(), matchesCard: () => false });
   const [mouse, headset] = [peripheral(), peripheral()];
-  const { dom, page } = openTestPage({
+  const studio = openTestPage({
     mouse: mouse as Partial<MouseController> as MouseController,
     headset: headset as Partial<HeadsetController> as HeadsetController,
   });
+  const { dom } = studio;
+  const { setDeviceSurface } = createSurfaces(studio);
   const places = () =>
     [dom.profileSelect, dom.activityLog].map(
       (element) => element.closest("[id]:not(.custom-select, .activity-log)")?.id,
     );
   const home = [dom.profileSelect.nextSibling, dom.activityLog.parentElement];
 
-  page.navigation.setDeviceSurface("mouse");
+  setDeviceSurface("mouse");
   expect(places()).toEqual(["tormakMouseWorkspace", "tormakMouseActivityLogMount"]);
   expect(dom.profileSelect.nextElementSibling?.matches("[data-account-trigger]")).toBe(true);
-  page.navigation.setDeviceSurface("hub");
-  page.navigation.setDeviceSurface("headset");
+  setDeviceSurface("hub");
+  setDeviceSurface("headset");
   expect(places()).toEqual(["ovCordaWorkspace", "ovCordaActivityLogMount"]);
   expect([mouse, headset].map(({ setVisible }) => setVisible.mock.lastCall)).toEqual([[false], [true]]);
-  page.navigation.setDeviceSurface("studio");
+  setDeviceSurface("studio");
   expect([dom.profileSelect.nextSibling, dom.activityLog.parentElement]).toEqual(home);
 });
 
 test("one switch at a time; a failed one doesn't lock the page", async () => {
-  const { state, page } = openTestPage();
+  const studio = openTestPage();
+  const { transitionDeviceFamily, familySwitchSettled } = createFamilySwitch(studio, () => {});
   const second = vi.fn();
-  const first = page.navigation.transitionDeviceFamily("library", () => {
+  const first = transitionDeviceFamily("library", () => {
     throw new Error("broken page");
   });
-  expect(await page.navigation.transitionDeviceFamily("headset", second)).toBe(false);
+  expect(await transitionDeviceFamily("headset", second)).toBe(false);
   await expect(first).rejects.toThrow("broken page");
-  await page.navigation.familySwitchSettled();
-  expect([second.mock.calls.length, state.deviceLibrary.switching]).toEqual([0, false]);
-  expect(await page.navigation.transitionDeviceFamily("headset", second)).toBe(true);
+  await familySwitchSettled();
+  expect([second.mock.calls.length, studio.state.deviceLibrary.switching]).toEqual([0, false]);
+  expect(await transitionDeviceFamily("headset", second)).toBe(true);
 });
 
 test("going back in the middle of a switch ends where the address says", async () => {

@@ -1,5 +1,6 @@
 import type { Studio } from "../core/page";
 import { DEVICES_ROUTE, ROOT_ROUTE, type Route } from "./routes";
+import type { SetDeviceSurface } from "./surfaces";
 
 export interface RouteSync {
   showLandingRoute(message?: string, options?: { replace?: boolean }): void;
@@ -29,12 +30,12 @@ export function destination(facts: {
   return facts.testWorkspace ? "test-workspace" : "gate";
 }
 
-export function createRouteSync({ state, dom, page }: Studio): RouteSync {
+export function createRouteSync({ state, dom, page }: Studio, setDeviceSurface: SetDeviceSurface): RouteSync {
   let held = false;
 
   function showLandingRoute(message = "Ready for WebHID", { replace = true } = {}): void {
     page.navigation.writeAppRoute(ROOT_ROUTE, { replace });
-    page.navigation.setDeviceSurface("studio");
+    setDeviceSurface("studio");
     page.gate.showConnectGate(message);
   }
 

@@ -6,8 +6,9 @@ import type { DeviceLibraryState } from "../core/state/device-library";
 
 export type Surface = DeviceLibraryState["view"];
 
+export type SetDeviceSurface = (view: Surface) => void;
+
 export interface Surfaces {
-  setDeviceSurface(view: Surface): void;
   /** The 3D view draws only while it can be seen. */
   syncKeyboardViewerSuspension(options?: SuspendOptions): void;
 }
@@ -18,7 +19,11 @@ export function keyboardPageIsOpen({ deviceLibrary }: Pick<Studio["state"], "dev
 }
 
 /** To be made before the first surface change: it remembers where the shared elements are at home. */
-export function createSurfaces({ state, dom, page }: Studio): Surfaces {
+export function createSurfaces({
+  state,
+  dom,
+  page,
+}: Studio): Surfaces & { setDeviceSurface: SetDeviceSurface } {
   const regions: [region: HTMLElement | null, shown: (view: Surface) => boolean][] = [
     [dom.workspace, (view) => view === "studio"],
     [dom.inspector, (view) => view === "studio"],

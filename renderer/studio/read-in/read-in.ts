@@ -6,7 +6,7 @@ import { errorMessage } from "../core/texts";
 import { type CapabilityReport, createCapabilityReport } from "./capability-report";
 import { allReadings, type Reading, type SettingsGroup } from "./readings";
 
-export interface ReadIn extends CapabilityReport {
+export interface ReadIn extends Pick<CapabilityReport, "keepInfoReport"> {
   /** Reads all that the open Hall-effect keyboard holds. False when it can't be talked to, or left meanwhile. */
   hydrateFromDevice(): Promise<boolean>;
   /** For the person who wants to see what the keyboard holds; its profile follows. */
@@ -161,7 +161,7 @@ export function createReadIn(studio: Studio): ReadIn {
   }
 
   return {
-    ...capabilities,
+    keepInfoReport: capabilities.keepInfoReport,
     readSettings: () => latest,
     settingsAreMixed: () => mixtures > 0 || leftMixed,
     whileSettingsAreMixed,

@@ -6,10 +6,8 @@ import type { Studio } from "../core/page";
 export interface StartUpGates {
   /** Until the saved profiles are there; false when the start has failed. */
   waitForLocalProfiles(): Promise<boolean>;
-  settleLocalProfiles(ready: boolean): void;
   /** At once, or as soon as the account is known; of each type only the latest then. */
   rememberPeripheralWhenAccountReady(record: PeripheralRecord): void;
-  settleAccountStartup(): void;
   /**
    * Whoever plugged in a device doesn't wait for a server: after a few seconds in all, however many answers are awaited
    * in a row, the studio goes on with what is stored here. False then; the answer still counts when it comes.
@@ -17,9 +15,19 @@ export interface StartUpGates {
   waitForAccount(answer: Promise<unknown>): Promise<boolean>;
 }
 
+/** The start lets them go on. */
+export interface StartUpProgress {
+  /** `ready` is false when the start has failed. */
+  settleLocalProfiles(ready: boolean): void;
+  settleAccountStartup(): void;
+}
+
 const PATIENCE_MS = 3_000;
 
-export function createStartUpGates({ state, page }: Studio): StartUpGates {
+export function createStartUpGates({ state, page }: Studio): {
+  gates: StartUpGates;
+  progress: StartUpProgress;
+} {
   let settle: (ready: boolean) => void = () => {};
   const profilesReady = new Promise<boolean>((resolve) => {
     settle = resolve;
@@ -30,27 +38,15 @@ export function createStartUpGates({ state, page }: Studio): StartUpGates {
   let unanswered = 0;
   let patienceEnds = 0;
 
-  return {
+  const gates: StartUpGates = {
     async waitForLocalProfiles() {
       if (!startEnded) page.gate.setGateState("connecting", "Loading your saved profiles");
       return profilesReady;
     },
 
-    settleLocalProfiles(ready) {
-      startEnded = true;
-      state.auth.localProfilesReady ||= ready;
-      settle(ready);
-    },
-
     rememberPeripheralWhenAccountReady(record) {
       if (accountSettled) void page.profiles?.rememberPeripheral(record);
       else waiting.set(record.peripheralType, record);
-    },
-
-    settleAccountStartup() {
-      accountSettled = true;
-      for (const record of waiting.values()) void page.profiles?.rememberPeripheral(record);
-      waiting.clear();
     },
 
     async waitForAccount(answer) {
@@ -64,4 +60,18 @@ export function createStartUpGates({ state, page }: Studio): StartUpGates {
       return Promise.race([answer.then(() => true), silence]);
     },
   };
+  const progress: StartUpProgress = {
+    settleLocalProfiles(ready) {
+      startEnded = true;
+      state.auth.localProfilesReady ||= ready;
+      settle(ready);
+    },
+
+    settleAccountStartup() {
+      accountSettled = true;
+      for (const record of waiting.values()) void page.profiles?.rememberPeripheral(record);
+      waiting.clear();
+    },
+  };
+  return { gates, progress };
 }

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
 import type { ProfileController } from "../core/controllers";
 import { CONNECTED_DEVICE_MEMORY_KEY } from "../discovery/device-memory";
-import { bindDeviceCards } from "../events/device-cards";
+import { connectFromLanding, deviceListIsOpen } from "../hub/device-hub";
 import { openTestBench } from "../test-bench";
 import { createLateFirmware } from "./late-firmware";
 import { startStudio } from "./start-up";
@@ -21,7 +21,7 @@ test("of several keyboards the start connects the one that was used last", async
   const studio = await openUnstarted();
   await studio.bench.plug("VE75VIRADU", { granted: true });
   await studio.bench.plug("DT61USQMHMHEARGB", { granted: true });
-  await startStudio(studio, studio.readJson);
+  await startStudio(studio, studio.start, studio.readJson);
   expect([studio.state.connected, studio.state.layoutName]).toEqual([true, "DT61USQMHMHEARGB"]);
 });
 
@@ -31,7 +31,7 @@ test("a receiver whose keyboard was used last, but is off, doesn't keep the star
   const studio = await openUnstarted();
   await studio.bench.plug("OV87RPRO", { granted: true, link: "receiver" });
   await studio.bench.plug("VE75VIRADU", { granted: true });
-  await startStudio(studio, studio.readJson);
+  await startStudio(studio, studio.start, studio.readJson);
   expect([studio.state.connected, studio.state.layoutName]).toEqual([true, "VE75VIRADU"]);
 });
 
@@ -55,7 +55,7 @@ test("a keyboard that is chosen early waits for the saved profiles, and goes on 
     saveActiveProfile: vi.fn(),
   } as unknown as ProfileController;
   const studio = await openUnstarted(profiles);
-  const start = startStudio(studio, studio.readJson);
+  const start = startStudio(studio, studio.start, studio.readJson);
   await vi.waitFor(() => expect(loadStoredProfiles).toHaveBeenCalled());
   const keyboard = await studio.bench.plug("VE75VIRADU");
   studio.bench.choose("VE75VIRADU");
@@ -79,14 +79,13 @@ test.each([
   ["says that its layout is missing", true, "The layout of VO61HE-AL is missing. Reload the page."],
 ])("a card that is clicked while the start still reads its files %s", async (_outcome, missing, status) => {
   const studio = await openUnstarted();
-  bindDeviceCards(studio);
   await studio.bench.plug("DT61USQMHMHEARGB");
   studio.bench.choose("DT61USQMHMHEARGB");
   let deliver = () => {};
   const delivery = new Promise<void>((resolve) => {
     deliver = resolve;
   });
-  const start = startStudio(studio, async (path) => {
+  const start = startStudio(studio, studio.start, async (path) => {
     await delivery;
     return missing && path.includes("DT61USQMHMHEARGB") ? null : studio.readJson(path);
   });
@@ -104,20 +103,20 @@ test("who opens the device list during the start stays there, also where pages h
       navigation: { appRoutePath: () => "/", writeAppRoute: () => {} },
       connection: {
         autoConnectApprovedDevice: async () => {
-          void page.hub.connectFromLanding();
+          void connectFromLanding({ page });
           return false;
         },
       },
     }),
     { started: false },
   );
-  await startStudio(studio, studio.readJson);
-  expect(studio.page.hub.deviceListIsOpen()).toBe(true);
+  await startStudio(studio, studio.start, studio.readJson);
+  expect(deviceListIsOpen(studio.state)).toBe(true);
 });
 
 test("devices that connect before the account is known are remembered then, each with its latest record", async () => {
   const rememberPeripheral = vi.fn(async () => true);
-  const { page } = await openUnstarted({ rememberPeripheral });
+  const { page, start } = await openUnstarted({ rememberPeripheral });
   const record = (peripheralType: string, modelKey: string) => ({
     peripheralType,
     modelKey,
@@ -127,7 +126,7 @@ test("devices that connect before the account is known are remembered then, each
   page.startUp.rememberPeripheralWhenAccountReady(record("mouse", "SELKA"));
   page.startUp.rememberPeripheralWhenAccountReady(record("headset", "latest"));
   expect(rememberPeripheral).not.toHaveBeenCalled();
-  page.startUp.settleAccountStartup();
+  start.settleAccountStartup();
   page.startUp.rememberPeripheralWhenAccountReady(record("keyboard", "OVR87"));
   expect(rememberPeripheral.mock.calls.flat()).toMatchObject(
     ["latest", "SELKA", "OVR87"].map((modelKey) => ({ modelKey })),
@@ -135,12 +134,10 @@ test("devices that connect before the account is known are remembered then, each
 });
 
 test("keyboards connect when firmware updates can't be had, and the person is told", async () => {
-  const studio = await openTestBench(
-    (studio) => ({ startUp: createLateFirmware(studio, () => Promise.reject(new Error("offline"))) }),
-    { started: false },
-  );
+  const studio = await openUnstarted();
+  const { loadFirmware } = createLateFirmware(studio, () => Promise.reject(new Error("offline")));
   await studio.bench.plug("VE75VIRADU", { granted: true });
-  await startStudio(studio, studio.readJson);
+  await startStudio(studio, { ...studio.start, loadFirmware }, studio.readJson);
   expect(studio.state.connected).toBe(true);
   expect(studio.dom.firmwareUpdateStatus.textContent).toBe("Firmware updates didn't load");
   expect(studio.dom.gateFirmwareRecoveryButton.disabled).toBe(true);

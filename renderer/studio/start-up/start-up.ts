@@ -4,19 +4,28 @@ import { errorMessage, setText } from "../core/texts";
 import { DEVICE_DISCOVERY_MESSAGE } from "../discovery/discovery";
 import { DEVICES_ROUTE } from "../navigation/routes";
 import { fetchJson, loadDataFiles, type ReadJson } from "./data-files";
+import type { StartUpProgress } from "./gates";
+import type { LateFirmware } from "./late-firmware";
 import { openTestWorkspace } from "./test-workspace";
 
+/** What only the start itself does. */
+export type StartUpSteps = StartUpProgress & LateFirmware;
+
 /** Brings in what the page needs, connects what is plugged in, and shows the page that fits. Never fails. */
-export async function startStudio(studio: Studio, readJson: ReadJson = fetchJson): Promise<void> {
+export async function startStudio(
+  studio: Studio,
+  start: StartUpSteps,
+  readJson: ReadJson = fetchJson,
+): Promise<void> {
   try {
-    await loadWorkspace(studio, readJson);
+    await loadWorkspace(studio, start, readJson);
     if (!(await openTestWorkspace(studio))) await connectAndRoute(studio);
   } catch (error) {
-    endFailedStart(studio, error);
+    endFailedStart(studio, start, error);
   }
 }
 
-async function loadWorkspace(studio: Studio, readJson: ReadJson): Promise<void> {
+async function loadWorkspace(studio: Studio, start: StartUpSteps, readJson: ReadJson): Promise<void> {
   const { state, dom, page } = studio;
   const { profiles } = page;
   // Both go on beside the rest. Whoever needs the configuration asks again when it didn't come.
@@ -29,7 +38,7 @@ async function loadWorkspace(studio: Studio, readJson: ReadJson): Promise<void> 
   sdk.catch(() => {});
   const missing = await loadDataFiles(state, readJson);
   // After what the page needs to be drawn.
-  const firmware = page.startUp.loadFirmware();
+  const firmware = start.loadFirmware();
   await sdk;
   await page.readIn.setLayout(state.layoutName);
   if (missing.length > 0) throw new Error(`${missing.join(", ")} could not be read.`);
@@ -40,9 +49,9 @@ async function loadWorkspace(studio: Studio, readJson: ReadJson): Promise<void> 
   await profiles?.loadStoredProfiles();
   // A keyboard that waits to be connected is asked for its firmware, and may be in the middle of an update.
   await firmware;
-  page.startUp.settleLocalProfiles(true);
+  start.settleLocalProfiles(true);
   await page.discovery.showLaunchDeviceList();
-  await page.startUp.waitForAccount(account.then(() => welcomeAccount(studio)));
+  await page.startUp.waitForAccount(account.then(() => welcomeAccount(studio, start)));
   await page.modes.applyLocalFirmwareValidationLayout();
   await page.firmware?.restorePendingFirmwareSession();
 
@@ -55,9 +64,9 @@ async function loadWorkspace(studio: Studio, readJson: ReadJson): Promise<void> 
   page.core.log("SDK ready", "hid-manager 1.0.11 build 20260429");
 }
 
-async function welcomeAccount({ state: { auth }, page }: Studio): Promise<void> {
+async function welcomeAccount({ state: { auth }, page }: Studio, start: StartUpSteps): Promise<void> {
   if (auth.ready) await page.profiles?.handleProfileAuthSession(auth.session);
-  page.startUp.settleAccountStartup();
+  start.settleAccountStartup();
 }
 
 function drawKeyboardPanels({ page }: Studio): void {
@@ -120,9 +129,9 @@ async function connectAndRoute({ state, dom, page }: Studio): Promise<void> {
 }
 
 /** The page stays usable: its events are bound, and a device that needs nothing of what is missing connects. */
-function endFailedStart({ state, dom, page }: Studio, error: unknown): void {
-  page.startUp.settleLocalProfiles(false);
-  page.startUp.settleAccountStartup();
+function endFailedStart({ state, dom, page }: Studio, start: StartUpSteps, error: unknown): void {
+  start.settleLocalProfiles(false);
+  start.settleAccountStartup();
   page.discovery.finishLaunchKeyboardDiscovery();
   page.core.log("Startup failed", errorMessage(error));
   const gateIsFree =

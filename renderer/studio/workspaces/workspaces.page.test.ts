@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { HeadsetController, MouseController, ProfileController } from "../core/controllers";
 import { addParts, type PageParts } from "../core/test-studio";
-import { bindDeviceCards } from "../events/device-cards";
 import { deviceCards } from "../hub/device-cards";
 import { openDeviceCard, openMouseCard } from "../hub/open-card";
 import { openTestPage } from "../test-page";
@@ -60,7 +59,7 @@ describe("whose profile the page saves", () => {
     const { state, page } = openWith();
     Object.assign(state, { connected: true, activeProfileId: "mouse profile", riloSkin: "rilo" });
     state.deviceLibrary.profileModelKey = "SELKA";
-    const running = page.navigation.transitionDeviceFamily("tormak-mouse");
+    const running = page.navigation.openDevicePage({ family: "tormak-mouse", view: "mouse", message: "" });
     expect(await page.workspaces.openHeKeyboardWorkspace("VE75VIRADU", "rilo")).toBe(false);
     expect(await page.workspaces.showStudioWorkspace()).toBe(false);
     expect([state.deviceLibrary.profileModelKey, state.activeProfileId]).toEqual(["SELKA", "mouse profile"]);
@@ -299,7 +298,6 @@ describe("a click on a card", () => {
     const studio = openWith({ connection: { switchKeyboardTo: vi.fn(async () => true) } });
     const { state, page } = studio;
     Object.assign(state, { connected: true, layoutName: "DT61USQMHMHEARGB", riloSkin: "pellam" });
-    bindDeviceCards(studio);
     await page.hub.openDeviceHub();
     await page.navigation.familySwitchSettled();
     const back = page.workspaces.showStudioWorkspace();

@@ -60,7 +60,7 @@ async function openStudio() {
   const profiles = desk.page.profiles as unknown as ProfileParts;
   const keyboard = await desk.bench.plug(OV75, { granted: true });
   const brightness = () => (keyboard.memory() as Memory).lighting.brightness;
-  return { ...desk, profiles, brightness, start: () => startStudio(desk, desk.readJson) };
+  return { ...desk, profiles, brightness, start: () => startStudio(desk, desk.start, desk.readJson) };
 }
 
 /** The next start has to ask for a new one. */

@@ -2,8 +2,9 @@ import { reportConnectionFailure } from "../connection/connection-failure";
 import { type Binding, bindAll } from "../core/bind";
 import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
-import { cardDevice, type DeviceCard, deviceCards } from "../hub/device-cards";
-import { openDeviceCard } from "../hub/open-card";
+import { cardDevice, type DeviceCard, deviceCards } from "./device-cards";
+import { setDeviceCategory } from "./device-hub";
+import { openDeviceCard } from "./open-card";
 
 export function bindDeviceCards(studio: Studio): void {
   const { state, dom, page } = studio;
@@ -34,7 +35,7 @@ export function bindDeviceCards(studio: Studio): void {
     ]),
     ...$$("[data-device-category]").map(
       (button) =>
-        [button, "click", () => page.hub.setDeviceCategory(button.dataset.deviceCategory ?? "")] as const,
+        [button, "click", () => setDeviceCategory(state, button.dataset.deviceCategory ?? "")] as const,
     ),
     [dom.ovCordaDeviceButton, "click", () => page.hub.openDeviceHub("headsets")],
     [dom.tormakMouseDeviceButton, "click", () => page.hub.openDeviceHub("mouse")],
