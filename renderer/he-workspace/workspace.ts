@@ -5,12 +5,8 @@ import { createGameLock, type GameLock } from "./game-lock";
 import { createHardwareProfile, type HardwareProfile } from "./hardware-profile";
 import { createKeymap, type Keymap } from "./keymap";
 import { createLighting, type Lighting } from "./lighting";
-import { createLiveDepths, type LiveDepths } from "./live/depths";
-import { createLiveStream, type LiveStream } from "./live/stream";
-import { type Calibration, createCalibration } from "./performance/calibration";
-import { createDeadband, type Deadband } from "./performance/deadband";
-import { createPollRate, type PollRate } from "./performance/poll-rate";
-import { createSwitchTypes, type SwitchTypes } from "./performance/switch-type";
+import { createLive, type Live } from "./live";
+import { createPerformance, type Performance } from "./performance";
 import { createRefresh, type Refresh } from "./refresh";
 import { createKeySelection, type KeySelection } from "./selection/selection";
 import { createSidePanel, type SidePanel } from "./side-panel";
@@ -27,8 +23,8 @@ export interface HeWorkspace {
   readonly view: View;
   readonly sidePanel: SidePanel;
   readonly trigger: TriggerTuning;
-  readonly live: LiveDepths & LiveStream;
-  readonly performance: Calibration & Deadband & PollRate & SwitchTypes;
+  readonly live: Live;
+  readonly performance: Performance;
   readonly keymap: Keymap;
   readonly lighting: Lighting;
   readonly socd: Socd;
@@ -46,13 +42,8 @@ export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule |
     view: createView(studio, loadViewer),
     sidePanel: createSidePanel(studio),
     trigger: createTriggerTuning(studio),
-    live: { ...createLiveDepths(studio), ...createLiveStream(studio) },
-    performance: {
-      ...createCalibration(studio),
-      ...createDeadband(studio),
-      ...createPollRate(studio),
-      ...createSwitchTypes(studio),
-    },
+    live: createLive(studio),
+    performance: createPerformance(studio),
     keymap: createKeymap(studio),
     lighting: createLighting(studio),
     socd: createSocd(studio),

@@ -4,11 +4,12 @@ import { timerClock } from "../../simulator/clock";
 import { MODELS } from "../../simulator/models";
 import * as boardSdk from "../devices/he-keyboard/board-sdk";
 import * as sdkAdapter from "../devices/he-keyboard/sdk-adapter";
+import { nextTask } from "../devices/hid/next-task";
 import { createSdkLoader, importModule } from "../devices/sdk-loader";
 import { OV75_RILO_LAYOUT } from "../registry";
 import { createConnections } from "./connection";
 import { createActiveSdk } from "./core/active-sdk";
-import { createHardwareWrite } from "./core/hardware-write";
+import { createHardwareWrite, type HardwareWrite } from "./core/hardware-write";
 import type { Studio } from "./core/page";
 import { addParts, type PageParts } from "./core/test-studio";
 import { createDeviceMemory } from "./discovery/device-memory";
@@ -54,6 +55,25 @@ function createLock() {
   return { manager: { request } as Pick<LockManager, "request">, isFree: () => !taken };
 }
 
+/** Tells when all that was sent to a keyboard has been answered. */
+function followWrites({ writeHardware }: HardwareWrite) {
+  const underWay = new Set<Promise<unknown>>();
+  const followed: HardwareWrite["writeHardware"] = (label, task) => {
+    const write = writeHardware(label, task);
+    underWay.add(write);
+    void write.finally(() => underWay.delete(write));
+    return write;
+  };
+  async function written(): Promise<void> {
+    do {
+      await Promise.all(underWay);
+      // The page may have more to do with the answer.
+      await nextTask();
+    } while (underWay.size > 0);
+  }
+  return { writeHardware: followed, written };
+}
+
 /**
  * For page tests: the page as `openTestPage` gives it, with all that connects devices, and a desk to plug them in.
  * It is past its start unless `started` says otherwise. The devices follow the clock that a test has put in place.
@@ -70,14 +90,17 @@ export async function openTestBench(
   vi.spyOn(navigator, "hid", "get").mockReturnValue(bench.hid);
   const load = async (specifier: string) => MODULES[specifier] ?? importModule(specifier);
   const lock = createLock();
+  let written = async () => {};
 
   const start = { loadFirmware: async () => {} } as StartUpSteps;
   const studio = openTestPage((studio) => {
+    const writes = followWrites(createHardwareWrite(studio));
+    written = writes.written;
     const { gates, progress } = createStartUpGates(studio);
     Object.assign(start, progress);
     return addParts(
       {
-        core: { ...createActiveSdk(studio, createSdkLoader(load)), ...createHardwareWrite(studio) },
+        core: { ...createActiveSdk(studio, createSdkLoader(load)), writeHardware: writes.writeHardware },
         connection: createConnections(studio, lock.manager),
         identity: createDeviceIdentity(studio),
         readIn: { ...createReadIn(studio), ...createModelSwitch(studio) },
@@ -102,6 +125,11 @@ export async function openTestBench(
     readJson,
     start,
     status: () => studio.dom.gateStatus.textContent,
+    /** Clicks one control after the other, and waits until the keyboard has answered to all of them. */
+    press(...controls: readonly (Element | null)[]): Promise<void> {
+      for (const control of controls) (control as HTMLElement).click();
+      return written();
+    },
     /** Of a key on the page. */
     indexOf: (code: string) => studio.state.layout?.keys.find((key) => key.code === code)?.index ?? -1,
     /** Another page may have them. */

@@ -46,10 +46,10 @@ async function openStudio() {
     setActuation(code: string, travel: number) {
       state.activeTab = "trigger";
       state.selected = new Set([indexOf(code)]);
-      page.trigger.renderTriggerTuning();
+      page.heWorkspace.renderKeyboard();
       desk.dom.triggerTravel.value = String(travel);
       page.trigger.updateTriggerReadout("travel");
-      return page.trigger.applyTrigger();
+      return desk.press(desk.dom.applyTriggerButton);
     },
   };
 }

@@ -3,6 +3,7 @@ import type { Memory } from "../../../simulator/he-keyboard/memory";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { ProfileController } from "../../studio/core/controllers";
 import { openTestBench } from "../../studio/test-bench";
+import { createHardwareProfileFile } from "./profile-file";
 
 const MODEL = "DT61USQMHMHEARGB";
 
@@ -28,11 +29,12 @@ async function openWithKeyboard() {
   expect(await desk.page.connection.connectDevice(false, null, MODEL)).toBe(true);
   const told = () => desk.state.log.slice(0, 1).map(({ message, detail }) => `${message}: ${detail}`);
   const socd = () => (keyboard.memory() as Memory).socd.on;
-  return { ...desk, keyboard, saveActiveProfile, told, socd };
+  return { ...desk, ...createHardwareProfileFile(desk), keyboard, saveActiveProfile, told, socd };
 }
 
 test("a file goes back into the keyboard, the page and the profile, with its password only", async () => {
-  const { page, dom, state, saveActiveProfile, told, socd } = await openWithKeyboard();
+  const { page, dom, state, saveActiveProfile, told, socd, exportHardwareProfile, importHardwareProfile } =
+    await openWithKeyboard();
   const saved: [name: string, file: Blob][] = [];
   vi.spyOn(URL, "createObjectURL").mockImplementation((file) => {
     saved.push(["", file as Blob]);
@@ -44,12 +46,12 @@ test("a file goes back into the keyboard, the page and the profile, with its pas
   await page.socd.applySocdPower(true);
   dom.profilePassword.value = "  ";
   dom.profileEncryptToggle.checked = true;
-  expect([await page.hardwareProfile.exportHardwareProfile(), told()]).toEqual([
+  expect([await exportHardwareProfile(), told()]).toEqual([
     false,
     ["Hardware profile export failed: Enter a password to encrypt the export."],
   ]);
   dom.profilePassword.value = " secret ";
-  expect(await page.hardwareProfile.exportHardwareProfile()).toBe(true);
+  expect(await exportHardwareProfile()).toBe(true);
   const [[name, content] = ["", new Blob()]] = saved;
   expect(name).toBe("dt61usqmhmheargb-hardware-profile.bin");
   const file = new File([content], name);
@@ -57,22 +59,22 @@ test("a file goes back into the keyboard, the page and the profile, with its pas
   await page.socd.applySocdPower(false);
   saveActiveProfile.mockClear();
   dom.profilePassword.value = "guess";
-  expect([await page.hardwareProfile.importHardwareProfile(file), told(), socd()]).toEqual([
+  expect([await importHardwareProfile(file), told(), socd()]).toEqual([
     false,
     ["Hardware profile import failed: The password is wrong."],
     false,
   ]);
   dom.profilePassword.value = "secret";
-  expect([await page.hardwareProfile.importHardwareProfile(file, true), socd()]).toEqual([true, false]);
+  expect([await importHardwareProfile(file, true), socd()]).toEqual([true, false]);
   expect(saveActiveProfile).not.toHaveBeenCalled();
 
   saveActiveProfile.mockImplementationOnce(() => state.socdPower && !page.readIn.settingsAreMixed());
-  expect([await page.hardwareProfile.importHardwareProfile(file), socd()]).toEqual([true, true]);
+  expect([await importHardwareProfile(file), socd()]).toEqual([true, true]);
   expect(saveActiveProfile.mock.results.map(({ value }) => value)).toEqual([true]);
 });
 
 test("a keyboard that is pulled before it was read again saves nothing over the file", async () => {
-  const { page, keyboard, saveActiveProfile, state } = await openWithKeyboard();
+  const { importHardwareProfile, keyboard, saveActiveProfile, state } = await openWithKeyboard();
   const manager = state.manager as HeSdkManager;
   const file = new File([await manager.exportProfile({})], "profile.bin");
   const load = manager.importProfile.bind(manager);
@@ -81,19 +83,17 @@ test("a keyboard that is pulled before it was read again saves nothing over the 
     keyboard.unplug();
     return true;
   });
-  expect(await page.hardwareProfile.importHardwareProfile(file)).toBe(false);
+  expect(await importHardwareProfile(file)).toBe(false);
   await expect.poll(() => state.connected).toBe(false);
   expect(saveActiveProfile).not.toHaveBeenCalled();
 });
 
 test("a file that is too large never reaches the keyboard", async () => {
-  const { page, keyboard, told } = await openWithKeyboard();
+  const { importHardwareProfile, keyboard, told } = await openWithKeyboard();
   const { exchanges } = keyboard;
-  expect(
-    await page.hardwareProfile.importHardwareProfile(new File([new Uint8Array(2 ** 20 + 1)], "a.bin")),
-  ).toBe(false);
+  expect(await importHardwareProfile(new File([new Uint8Array(2 ** 20 + 1)], "a.bin"))).toBe(false);
   expect([told(), keyboard.exchanges]).toEqual([["Hardware profile skipped: File is too large."], exchanges]);
-  await page.hardwareProfile.importHardwareProfile(new File([new Uint8Array(2 ** 20)], "a.bin"));
+  await importHardwareProfile(new File([new Uint8Array(2 ** 20)], "a.bin"));
   expect(told()[0]).toMatch(/^Hardware profile import failed: This is not a hardware profile file/);
 });
 

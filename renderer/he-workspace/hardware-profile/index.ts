@@ -1,10 +1,12 @@
 import type { Studio } from "../../studio/core/page";
+import { bindHardwareProfile } from "./controls";
 import { createFieldDiagnostics, type FieldDiagnostics } from "./field-diagnostics";
-import { createHardwareProfileFile, type HardwareProfileFile } from "./profile-file";
+import { createHardwareProfileFile } from "./profile-file";
 
-export interface HardwareProfile extends HardwareProfileFile, FieldDiagnostics {}
+export type HardwareProfile = FieldDiagnostics;
 
 /** What a keyboard has in its memory, as a whole and slot by slot. */
 export function createHardwareProfile(studio: Studio): HardwareProfile {
-  return { ...createHardwareProfileFile(studio), ...createFieldDiagnostics(studio) };
+  bindHardwareProfile(studio, createHardwareProfileFile(studio));
+  return createFieldDiagnostics(studio);
 }

@@ -6,6 +6,8 @@ import { colorFromHex, normalizeColor, sdkColor } from "../keys/colors";
 import { isLightingTargetKey, lightingTargetKeys } from "../keys/roles";
 import { writeRepeatable } from "../repeatable-write";
 import { CUSTOM_LIGHT_MODE } from "./effects";
+import type { KeyLights } from "./key-lights";
+import type { KeyPainting } from "./painting";
 
 /** The keyboard's own lighting engine: one effect and its settings. */
 export interface LightingEffects {
@@ -20,6 +22,8 @@ export interface LightingEffects {
   chooseLighting(choice: { mode: number } | { direction: number }): Promise<void>;
   /** Takes what the panel's sliders, switches and colours say, and writes it as soon as they rest. */
   adjustLighting(): void;
+  /** Takes the foreground colour from the panel: for the selected keys, else for the effect. */
+  adjustForeground(): void;
   /**
    * Writes the effect. With keys selected it lights those instead: in the given colour, or, without one, those that
    * have no colour yet.
@@ -40,7 +44,11 @@ const NUMBERS: Numbers = {
   fullColor: true,
 };
 
-export function createLightingEffects(studio: Studio): LightingEffects {
+export function createLightingEffects(
+  studio: Studio,
+  keyLights: KeyLights,
+  painting: KeyPainting,
+): LightingEffects {
   const { state, dom, page } = studio;
   const writeSoon = whenInputRests(page, writeEffect);
   /** On its way to the keyboard as a whole: what is read meanwhile must not take it off the page. */
@@ -88,12 +96,26 @@ export function createLightingEffects(studio: Studio): LightingEffects {
   async function writeColors(): Promise<void> {
     const keys = (state.layout?.keys ?? []).filter(isLightingTargetKey);
     const indexes = keys.map(({ index }) => index);
-    await page.lighting.writeKeyColors("Lighting", indexes, sdkLightPayload(state.lighting));
+    await keyLights.writeKeyColors("Lighting", indexes, sdkLightPayload(state.lighting));
+  }
+
+  function adjustLighting(): void {
+    updateLightingFromControls();
+    writeSoon();
+  }
+
+  async function applyLighting(color?: string): Promise<void> {
+    const keys = lightingTargetKeys(state);
+    if (keys.length === 0) await writeEffect();
+    else if (color) await painting.applyKeyLighting(keys, color);
+    else await painting.lightSelectedKeys();
   }
 
   return {
     setActiveLightingState,
     sdkLightPayload,
+    adjustLighting,
+    applyLighting,
 
     ingestLighting(data) {
       if (!data || unwritten) return;
@@ -121,19 +143,14 @@ export function createLightingEffects(studio: Studio): LightingEffects {
       page.sidePanel.renderAxisBars();
       const colored = "mode" in choice && choice.mode === CUSTOM_LIGHT_MODE && state.keyColors.size > 0;
       if (colored && lightingTargetKeys(state).length === 0) await writeColors();
-      else await page.lighting.applyLighting();
+      else await applyLighting();
     },
 
-    adjustLighting() {
-      updateLightingFromControls();
-      writeSoon();
-    },
-
-    async applyLighting(color) {
-      const keys = lightingTargetKeys(state);
-      if (keys.length === 0) await writeEffect();
-      else if (color) await page.lighting.applyKeyLighting(keys, color);
-      else await page.lighting.lightSelectedKeys();
+    adjustForeground() {
+      const color = dom.foregroundColor.value;
+      if (painting.lightSelectedKeysSoon(color)) return;
+      setActiveLightingState({ foregroundColor: colorFromHex(color) });
+      adjustLighting();
     },
   };
 }

@@ -1,19 +1,32 @@
 import type { Studio } from "../../studio/core/page";
-import { createLightingEffects, type LightingEffects } from "./effect";
-import { createKeyLights, type KeyLights } from "./key-lights";
-import { createKeyPainting, type KeyPainting } from "./painting";
-import { createLightingPalette, type LightingPalette } from "./palette";
-import { createLightingPanel, type LightingPanel } from "./panel";
+import { pick } from "../../studio/core/stored";
+import { bindLighting } from "./controls";
+import { createLightingEffects } from "./effect";
+import { createKeyLights } from "./key-lights";
+import { createKeyPainting } from "./painting";
+import { createLightingPalette } from "./palette";
+import { createLightingPanel } from "./panel";
 
-export interface Lighting extends LightingEffects, KeyLights, KeyPainting, LightingPalette, LightingPanel {}
+export type Lighting = ReturnType<typeof createLighting>;
 
 /** The keyboard's lighting engine, and the colours of single keys. */
-export function createLighting(studio: Studio): Lighting {
+export function createLighting(studio: Studio) {
+  const keyLights = createKeyLights(studio);
+  const painting = createKeyPainting(studio, keyLights);
+  const effects = createLightingEffects(studio, keyLights, painting);
+  const panel = createLightingPanel(studio, painting);
+  bindLighting(studio, { ...keyLights, ...painting, ...effects, ...panel });
+
   return {
-    ...createLightingEffects(studio),
-    ...createKeyLights(studio),
-    ...createKeyPainting(studio),
-    ...createLightingPalette(studio),
-    ...createLightingPanel(studio),
+    ...pick(effects, "setActiveLightingState", "sdkLightPayload", "ingestLighting", "applyLighting"),
+    ...pick(
+      keyLights,
+      "customLightingPayloadFromState",
+      "customLightingMapFromData",
+      "ingestCustomLighting",
+      "logRawCustomLighting",
+    ),
+    ...pick(panel, "renderLightingControls", "renderLightingLayerControls", "renderLightingPresets"),
+    ...createLightingPalette(studio, painting),
   };
 }

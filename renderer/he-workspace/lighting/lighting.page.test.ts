@@ -1,7 +1,6 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
-import { bindLighting } from "../../studio/events/lighting";
 import { openTestBench } from "../../studio/test-bench";
 
 const OV75 = "VE75VIRADU";
@@ -19,7 +18,6 @@ async function openLighting(modelKey = OV75, options: PlugOptions = {}) {
   const keyboard = await bench.plug(modelKey, options);
   bench.choose(modelKey);
   expect(await page.connection.connectDevice(false, null, modelKey)).toBe(true);
-  bindLighting(desk);
   page.navigation.setTab("lighting");
   await page.live.syncLiveTriggerTest();
 
@@ -42,6 +40,10 @@ async function openLighting(modelKey = OV75, options: PlugOptions = {}) {
       page.heWorkspace.renderKeyboard();
     },
     swatch: (color: string) => dom.lightingPalette.querySelector<HTMLElement>(`[data-swatch="${color}"]`),
+    /** A button of the palette. */
+    act: (name: string) => dom.lightingPalette.querySelector(`[data-lighting-action="${name}"]`),
+    effectButton: (mode: number) => dom.lightModes.querySelector<HTMLElement>(`[data-value="${mode}"]`),
+    layer: (number: number) => dom.lightingLayerGroup.querySelector(`[data-light-layer="${number}"]`),
     chip: (code: string) => state.keyButtonCache.get(indexOf(code))?.querySelector<HTMLElement>(".paint"),
   };
 }
@@ -59,15 +61,18 @@ test.each<[modelKey: string, firmware: string, alsoSpace: string[]]>([
 ])(
   "%s with firmware %s: keys take their colour and no other changes",
   async (modelKey, firmware, alsoSpace) => {
-    const { page, state, keyboard, select, stored, light, effect } = await openLighting(modelKey, {
-      firmware,
-    });
+    const { page, state, keyboard, select, stored, light, effect, press, swatch, act } = await openLighting(
+      modelKey,
+      {
+        firmware,
+      },
+    );
     const [before, second] = [stored(0), stored(1)];
     // As after a read that failed.
     page.readIn.forgetReadSettings();
     state.keyColors.clear();
     select("Space", "ShiftRight", "KeyFn");
-    await page.lighting.applySelectedKeyLighting("#4AA3FF");
+    await press(swatch("#4aa3ff"), act("apply"));
 
     const painted = { Space: "#4aa3ff", ShiftRight: "#4aa3ff", KeyFn: "#4aa3ff" };
     expect([stored(0), stored(1)]).toEqual([{ ...before, ...painted }, second]);
@@ -79,27 +84,27 @@ test.each<[modelKey: string, firmware: string, alsoSpace: string[]]>([
 
 describe("the other colour layer", () => {
   test("is read before it is painted", async () => {
-    const { page, select, stored, shown } = await openLighting();
+    const { press, layer, act, select, stored, shown } = await openLighting();
     const [first, before] = [stored(0), stored(1)];
-    await page.lighting.chooseLightingLayer(1);
+    await press(layer(1));
     expect(shown("KeyQ")).toBe(before.KeyQ);
     select("KeyQ");
-    await page.lighting.clearSelectedKeyLighting();
+    await press(act("clear"));
     expect([stored(0), stored(1)]).toEqual([first, { ...before, KeyQ: "#000000" }]);
   });
 
   test("stays closed when it can't be read, and when the person changes his mind", async () => {
-    const { page, state, keyboard, shown, stored } = await openLighting();
+    const { press, layer, state, keyboard, shown, stored } = await openLighting();
     keyboard.fail("busy");
-    await page.lighting.chooseLightingLayer(1);
+    await press(layer(1));
     expect([state.customLightLayer, shown("KeyQ")]).toEqual([0, stored(0).KeyQ]);
-    await Promise.all([page.lighting.chooseLightingLayer(1), page.lighting.chooseLightingLayer(0)]);
+    await press(layer(1), layer(0));
     expect([state.customLightLayer, shown("KeyQ")]).toEqual([0, stored(0).KeyQ]);
   });
 });
 
 test("a colour that was tried and not applied goes when the key is left", async () => {
-  const { page, dom, select, swatch, chip, shown, stored } = await openLighting();
+  const { page, dom, select, swatch, act, press, chip, shown, stored } = await openLighting();
   const { KeyQ, KeyW } = stored(0);
   select("KeyQ", "KeyW");
   swatch("#7c3cff")?.click();
@@ -111,45 +116,44 @@ test("a colour that was tried and not applied goes when the key is left", async 
 
   select("KeyQ");
   swatch("#7c3cff")?.click();
-  await page.lighting.applySelectedKeyLighting();
+  await press(act("apply"));
   page.selection.clearSelection();
   expect([shown("KeyQ"), stored(0).KeyQ]).toEqual(["#7c3cff", "#7c3cff"]);
 });
 
 test("what is painted and chosen in a row arrives in that order, also while the layer is read", async () => {
-  const { page, state, shown, stored, effect } = await openLighting();
-  const keys = state.layout?.keys ?? [];
-  const paint = (code: string, color: string) =>
-    page.lighting.applyKeyLighting(
-      keys.filter((key) => key.code === code),
-      color,
-    );
-  await Promise.all([
-    paint("KeyQ", "#111111"),
-    page.lighting.readCustomLighting(),
-    paint("KeyW", "#222222"),
-    paint("KeyQ", "#333333"),
-    page.lighting.chooseLighting({ mode: 8 }),
-  ]);
+  const { dom, press, select, swatch, act, effectButton, shown, stored, effect } = await openLighting();
+  const paint = (code: string, color: string) => {
+    select(code);
+    return press(swatch(color), act("apply"));
+  };
+  const all = [
+    paint("KeyQ", "#f31eb9"),
+    press(dom.readCustomLightingButton),
+    paint("KeyW", "#4aa3ff"),
+    paint("KeyQ", "#ffe66d"),
+  ];
+  select();
+  await Promise.all([...all, press(effectButton(8))]);
   expect([stored(0).KeyQ, stored(0).KeyW, shown("KeyQ"), shown("KeyW"), effect()]).toEqual([
-    "#333333",
-    "#222222",
-    "#333333",
-    "#222222",
+    "#ffe66d",
+    "#4aa3ff",
+    "#ffe66d",
+    "#4aa3ff",
     8,
   ]);
 });
 
 test("an effect chosen for selected keys lights those that are dark and keeps the colours of the others", async () => {
-  const { dom, page, select, stored, effect } = await openLighting();
+  const { press, act, effectButton, select, stored, effect } = await openLighting();
   select("KeyQ");
-  await page.lighting.clearSelectedKeyLighting();
+  await press(act("clear"));
   const { KeyW } = stored(0);
   select("KeyQ", "KeyW");
-  dom.lightModes.querySelector<HTMLElement>('[data-value="8"]')?.click();
+  effectButton(8)?.click();
   await expect.poll(() => [stored(0).KeyQ, stored(0).KeyW, effect()]).toEqual(["#ff5a1f", KeyW, 10]);
   select();
-  dom.lightModes.querySelector<HTMLElement>('[data-value="8"]')?.click();
+  effectButton(8)?.click();
   await expect.poll(effect).toBe(8);
 });
 

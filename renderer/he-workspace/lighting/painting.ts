@@ -4,6 +4,7 @@ import { colorFromHex, hexFromColor, sanitizeHexColor } from "../keys/colors";
 import { lightingTargetKeys } from "../keys/roles";
 import { whenInputRests } from "./effect";
 import { CUSTOM_LIGHT_MODE } from "./effects";
+import type { KeyLights } from "./key-lights";
 
 const FIRST_COLOR = "#ff5a1f";
 
@@ -18,8 +19,8 @@ export interface KeyPainting {
   clearSelectedKeyLighting(): Promise<void>;
   /** Shows a colour on the selected keys. They have their former ones back when they are left without applying it. */
   previewSelectedKeyLighting(color: string): void;
-  /** Takes the foreground colour from the panel: for the selected keys, else for the effect. */
-  adjustForeground(): void;
+  /** Shows a colour on the selected keys and applies it as soon as the picker rests. False without selected keys. */
+  lightSelectedKeysSoon(color: string): boolean;
   /** The one colour that the selected keys have, else the foreground colour. */
   selectedLightingColor(keys: readonly LayoutKey[]): string;
   /** Gives keys that are no longer selected back what a preview has covered. */
@@ -33,7 +34,7 @@ interface Preview {
   readonly former: Map<number, string | undefined>;
 }
 
-export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
+export function createKeyPainting({ state, dom, page }: Studio, keyLights: KeyLights): KeyPainting {
   let preview: Preview | null = null;
   const applySoon = whenInputRests(page, applyKeyLighting);
 
@@ -47,7 +48,7 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
     for (const [index, color] of former) {
       if (!isLeft(index)) continue;
       former.delete(index);
-      if (isCurrent(preview)) page.lighting.updateKeyPaint(index, color);
+      if (isCurrent(preview)) keyLights.updateKeyPaint(index, color);
     }
     if (former.size > 0) return;
     preview = null;
@@ -66,15 +67,11 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
       fullColor: 0,
       foregroundColor: colorFromHex(foreground),
     });
-    for (const [index, color] of colors) page.lighting.updateKeyPaint(index, color);
+    for (const [index, color] of colors) keyLights.updateKeyPaint(index, color);
     page.lighting.renderLightingControls();
     page.sidePanel.renderAxisBars();
     page.lighting.renderLightingPalette();
-    await page.lighting.writeKeyColors(
-      label,
-      [...colors.keys()],
-      page.lighting.sdkLightPayload(state.lighting),
-    );
+    await keyLights.writeKeyColors(label, [...colors.keys()], page.lighting.sdkLightPayload(state.lighting));
   }
 
   async function applyKeyLighting(
@@ -101,7 +98,7 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
     if (!preview || !isCurrent(preview)) preview = { colors, layout, former: new Map() };
     for (const { index } of keys) {
       if (!preview.former.has(index)) preview.former.set(index, colors.get(index));
-      page.lighting.updateKeyPaint(index, color);
+      keyLights.updateKeyPaint(index, color);
     }
     // Only there: the effect keeps its own colour, since other settings of it may be written meanwhile.
     dom.foregroundColor.value = color;
@@ -131,22 +128,18 @@ export function createKeyPainting({ state, dom, page }: Studio): KeyPainting {
       const indexes = selectedKeys().map(({ index }) => index);
       if (indexes.length === 0) return;
       giveBack(() => true);
-      for (const index of indexes) page.lighting.updateKeyPaint(index, undefined);
+      for (const index of indexes) keyLights.updateKeyPaint(index, undefined);
       page.lighting.renderLightingPalette();
       page.view.syncRiloLighting();
-      await page.lighting.writeKeyColors("Key lighting clear", indexes);
+      await keyLights.writeKeyColors("Key lighting clear", indexes);
     },
 
-    adjustForeground() {
+    lightSelectedKeysSoon(color) {
       const keys = selectedKeys();
-      const color = dom.foregroundColor.value;
-      if (keys.length > 0) {
-        previewSelectedKeyLighting(color);
-        applySoon(keys, color);
-      } else {
-        page.lighting.setActiveLightingState({ foregroundColor: colorFromHex(color) });
-        page.lighting.adjustLighting();
-      }
+      if (keys.length === 0) return false;
+      previewSelectedKeyLighting(color);
+      applySoon(keys, color);
+      return true;
     },
 
     settleLightingPreview() {

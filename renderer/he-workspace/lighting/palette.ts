@@ -1,6 +1,7 @@
 import type { Studio } from "../../studio/core/page";
 import { setText } from "../../studio/core/texts";
 import { lightingTargetKeys } from "../keys/roles";
+import type { KeyPainting } from "./painting";
 
 const KEY_LIGHT_SWATCHES = [
   "#ff5a1f",
@@ -18,13 +19,13 @@ export interface LightingPalette {
   renderLightingPalette(): void;
 }
 
-export function createLightingPalette({ state, dom, page }: Studio): LightingPalette {
+export function createLightingPalette({ state, dom, page }: Studio, painting: KeyPainting): LightingPalette {
   const { lightingPalette: palette } = dom;
   const part = (selector: string) => palette.querySelector(selector);
 
   return {
     renderLightingPalette() {
-      page.lighting.settleLightingPreview();
+      painting.settleLightingPreview();
       const keys = state.activeTab === "lighting" ? lightingTargetKeys(state) : [];
       const [first, ...others] = keys;
       palette.hidden = !first;
@@ -32,7 +33,7 @@ export function createLightingPalette({ state, dom, page }: Studio): LightingPal
       const several = others.length > 0;
       setText(part("[data-lighting-keys]"), several ? `${keys.length} keys` : first.name || first.code);
       setText(part('[data-lighting-action="apply"]'), several ? "Apply keys" : "Apply key");
-      showPaletteColor(palette, KEY_LIGHT_SWATCHES, page.lighting.selectedLightingColor(keys));
+      showPaletteColor(palette, KEY_LIGHT_SWATCHES, painting.selectedLightingColor(keys));
       page.canvas.schedulePalettePosition();
     },
   };

@@ -2,6 +2,7 @@ import type { Studio } from "../../studio/core/page";
 import { followArrows } from "../keymap/arrow-focus";
 import { normalizeColorHex } from "../keys/colors";
 import { CUSTOM_LIGHT_MODE, type LightEffect, offeredEffects } from "./effects";
+import type { KeyPainting } from "./painting";
 
 interface LightingPreset {
   readonly label: string;
@@ -26,7 +27,7 @@ export interface LightingPanel {
   applyLightingPreset(label: string): Promise<void>;
 }
 
-export function createLightingPanel({ state, dom, page }: Studio): LightingPanel {
+export function createLightingPanel({ state, dom, page }: Studio, painting: KeyPainting): LightingPanel {
   let settleEffects: (() => void) | null = null;
 
   function renderEffects(): void {
@@ -73,7 +74,7 @@ export function createLightingPanel({ state, dom, page }: Studio): LightingPanel
       const preset = LIGHTING_PRESETS.find((each) => each.label === label);
       if (!preset) return;
       const keys = preset.codes.flatMap((code) => state.layout?.keys.find((key) => key.code === code) ?? []);
-      await page.lighting.applyKeyLighting(keys, preset.color, `${label} lighting`);
+      await painting.applyKeyLighting(keys, preset.color, `${label} lighting`);
     },
   };
 }

@@ -8,9 +8,11 @@ import { createPhysicalFn } from "./physical-fn";
 const STALE_MS = 380;
 const LIVE_DEPTH_DECAY_MM = 0.2;
 
+/** Takes a key's depth in steps, as the keyboard streams it. What has changed is shown once a frame. */
+export type TakeLiveDepth = (index: number, depth: number) => void;
+
 export interface LiveDepths {
-  /** A key's depth in steps, as the keyboard streams it. What has changed is shown once a frame. */
-  takeLiveDepth(index: number, depth: number): void;
+  takeLiveDepth: TakeLiveDepth;
   /** In steps, from 0 to the full travel. */
   depthForKey(index: number): number;
   clearLiveDepths(): void;

@@ -45,7 +45,7 @@ function setUp() {
       },
       background: { desktopBackgrounded: () => false },
       identity: { connectedFirmwareAddressModel: () => "" },
-      live: { clearLiveDepths: () => {}, takeLiveDepth: (...depth) => depths.push(depth) },
+      live: { clearLiveDepths: () => {} },
     },
   });
   const { state } = studio;
@@ -54,7 +54,14 @@ function setUp() {
   const plug = (keyboard: Keyboard) => Object.assign(state, { connected: true, manager: keyboard.manager });
   const keyboard = new Keyboard();
   plug(keyboard);
-  return { state, keys, plug, depths, keyboard, ...createLiveStream(studio) };
+  return {
+    state,
+    keys,
+    plug,
+    depths,
+    keyboard,
+    ...createLiveStream(studio, (...depth) => depths.push(depth)),
+  };
 }
 
 test("a stop that comes while the stream opens still closes it", async () => {

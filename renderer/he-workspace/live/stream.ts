@@ -5,6 +5,7 @@ import type { Studio } from "../../studio/core/page";
 import { errorMessage } from "../../studio/core/texts";
 import { isRotaryKnobKey } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
+import type { TakeLiveDepth } from "./depths";
 import { sensorReader } from "./sensors";
 
 /** Sensors are wired in rows of this length. */
@@ -25,7 +26,7 @@ interface Session {
   target: string;
 }
 
-export function createLiveStream(studio: Studio): LiveStream {
+export function createLiveStream(studio: Studio, takeLiveDepth: TakeLiveDepth): LiveStream {
   const { state, page } = studio;
   let latest: Session | null = null;
 
@@ -72,7 +73,7 @@ export function createLiveStream(studio: Studio): LiveStream {
     try {
       await session.manager.openTriggerTest(keys, ({ row, col, travel }) => {
         const index = session === latest ? keyAt(row * COLUMNS + col) : null;
-        if (index !== null && Number.isFinite(travel)) page.live.takeLiveDepth(index, travel);
+        if (index !== null && Number.isFinite(travel)) takeLiveDepth(index, travel);
       });
       session.target = target;
       page.live.clearLiveDepths();

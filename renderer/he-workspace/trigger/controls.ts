@@ -1,66 +1,73 @@
-import type { PageFunctions } from "../../studio/core/page";
-import type { StagedTrigger } from "./draft";
-import { TRIGGER_MODE_RAPID_DUAL, triggerModeLabel } from "./settings";
+import { bindAll } from "../../studio/core/bind";
+import type { Studio } from "../../studio/core/page";
+import type { TriggerField } from "./settings";
+import type { TriggerWrites } from "./writes";
 
-/** What the panel and the tuner beside the key both offer. */
-export interface TriggerControls {
-  readonly presets: HTMLElement;
-  readonly modes: HTMLElement;
-  /** See `followArrows`. */
-  readonly settleModes: () => void;
-  readonly travel: HTMLInputElement;
-  readonly distance: HTMLInputElement;
+export interface TriggerActions extends TriggerWrites {
+  /** Stages Dual RT with an actuation point and a distance. */
+  applyTriggerPreset(travelMm: number, distanceMm: number): void;
+  /** Stages the actuation point, in steps. */
+  setActuation(steps: number): void;
+  setTriggerModeDraft(mode: number): void;
+  updateTriggerReadout(...fields: readonly TriggerField[]): void;
 }
 
-type Page = Pick<PageFunctions, "ranges"> & {
-  readonly trigger: Pick<PageFunctions["trigger"], "triggerRaw">;
-};
+/** The trigger panel, and the tuner beside a single key, which repeats its controls. */
+export function bindTrigger(studio: Studio, trigger: TriggerActions): void {
+  const { dom, page } = studio;
+  const { triggerPalette: palette, triggerVisual } = dom;
 
-/** Only Dual RT lets go at a distance that the person sets. */
-export function hasSeparateThreshold({ mode, mixed }: StagedTrigger): boolean {
-  return mode === TRIGGER_MODE_RAPID_DUAL && !mixed.has("mode");
-}
+  const actions: Readonly<Record<string, () => unknown>> = {
+    apply: trigger.applyTrigger,
+    reset: trigger.resetSelectedTrigger,
+    close: () => page.selection.closeKeyPalette(),
+  };
 
-/** `enabled`: there is a key to set. */
-export function showTriggerControls(
-  page: Page,
-  controls: TriggerControls,
-  staged: StagedTrigger,
-  enabled: boolean,
-): void {
-  const { mode, travel, interval1, mixed } = staged;
-
-  for (const preset of controls.presets.querySelectorAll<HTMLElement>("[data-travel-mm]")) {
-    const { travelMm, resetMm } = preset.dataset;
-    const isStaged =
-      mode === TRIGGER_MODE_RAPID_DUAL &&
-      travel === page.trigger.triggerRaw(Number(travelMm)) &&
-      interval1 === page.trigger.triggerRaw(Number(resetMm));
-    preset.classList.toggle("is-active", isStaged && mixed.size === 0);
+  function choose({ target }: MouseEvent): unknown {
+    const button = target instanceof Element && target.closest("button");
+    if (!button) return;
+    const { travelMm, resetMm, triggerMode, triggerAction = "" } = button.dataset;
+    if (travelMm) return trigger.applyTriggerPreset(Number(travelMm), Number(resetMm));
+    if (triggerMode) return trigger.setTriggerModeDraft(Number(triggerMode));
+    return actions[triggerAction]?.();
   }
 
-  const mixedModes = mixed.has("mode");
-  controls.modes.classList.toggle("is-mixed", mixedModes);
-  controls.modes.ariaLabel = `Trigger mode, ${mixedModes ? "mixed selection" : triggerModeLabel(mode)}`;
-  for (const choice of controls.modes.querySelectorAll<HTMLButtonElement>("[data-trigger-mode]")) {
-    const isChosen = !mixedModes && Number(choice.dataset.triggerMode) === mode;
-    choice.classList.toggle("is-active", isChosen);
-    choice.ariaChecked = String(isChosen);
-    choice.disabled = !enabled;
+  function slideInPalette({ target }: Event): void {
+    if (!(target instanceof HTMLInputElement)) return;
+    const isTravel = target.matches(".trigger-pop-travel");
+    page.ranges.setRangeValue(isTravel ? dom.triggerTravel : dom.triggerReset, Number(target.value));
+    trigger.updateTriggerReadout(isTravel ? "travel" : "interval1");
   }
-  controls.settleModes();
 
-  showSlider(page, controls.travel, enabled, mixed.has("travel"));
-  showSlider(page, controls.distance, enabled && hasSeparateThreshold(staged), mixed.has("interval1"));
-}
+  const meterAt = ({ target }: Event) =>
+    target instanceof Element ? target.closest(".trigger-meter") : null;
 
-function showSlider({ ranges }: Page, slider: HTMLInputElement, enabled: boolean, mixed: boolean): void {
-  slider.disabled = !enabled;
-  ranges.updateRangeProgress(slider);
-  const parts = ranges.enhanceRangeField(slider);
-  parts?.field.classList.toggle("is-disabled", !enabled);
-  parts?.field.classList.toggle("is-mixed", mixed);
-  if (!mixed) return;
-  parts?.output.replaceChildren("Mixed");
-  slider.setAttribute("aria-valuetext", "Mixed values");
+  function pressMeter(event: PointerEvent): void {
+    const meter = meterAt(event);
+    if (!meter || event.button !== 0 || !triggerVisual.classList.contains("has-trigger-selection")) return;
+    meter.setPointerCapture(event.pointerId);
+    moveOnMeter(event);
+  }
+
+  /** The top of the meter is the full travel. */
+  function moveOnMeter(event: PointerEvent): void {
+    const meter = meterAt(event);
+    if (!meter?.hasPointerCapture(event.pointerId)) return;
+    const { bottom, height } = meter.getBoundingClientRect();
+    trigger.setActuation(Math.round(((bottom - event.clientY) / height) * page.trigger.getTravelMax()));
+  }
+
+  bindAll(studio, [
+    [dom.triggerPresetGroup, "click", choose],
+    [dom.triggerModeGroup, "click", choose],
+    [palette, "click", choose],
+    [palette, "input", slideInPalette],
+    [dom.triggerTravel, "input", () => trigger.updateTriggerReadout("travel")],
+    [dom.triggerReset, "input", () => trigger.updateTriggerReadout("interval1")],
+    [triggerVisual, "pointerdown", pressMeter],
+    [triggerVisual, "pointermove", moveOnMeter],
+    [dom.applyTriggerButton, "click", trigger.applyTrigger],
+    [dom.resetTriggerButton, "click", trigger.resetSelectedTrigger],
+    [dom.resetAllTriggerButton, "click", trigger.resetAllTriggers],
+  ]);
 }

@@ -5,6 +5,7 @@ import type { TriggerSettings } from "../../studio/core/state/he-settings";
 import type { TriggerPoints } from "../canvas/key-view";
 import { layoutTargetKeys } from "../keys/roles";
 import { showDepthBar } from "../side-panel/depth-bars";
+import { bindTrigger } from "./controls";
 import { triggerDisplayKeys } from "./display-keys";
 import { createTriggerDraft } from "./draft";
 import { createTriggerPalette } from "./palette";
@@ -13,7 +14,6 @@ import { setPoints } from "./set-points";
 import {
   customizedTriggerSettings,
   isSupportedTriggerMode,
-  normalizeTriggerSettings,
   TRIGGER_FIELDS,
   TRIGGER_MODE_RAPID_DUAL,
   type TriggerField,
@@ -22,9 +22,7 @@ import { createTravelScale, type TravelScale } from "./travel-scale";
 import { createTriggerWrites, type TriggerWrites } from "./writes";
 
 /** Actuation and Rapid Trigger of each key: the panel, and the tuner beside a single key. */
-export interface TriggerTuning extends TravelScale, TriggerWrites {
-  /** Null for what are no settings at all. */
-  normalizeTriggerSettings(trigger: unknown): TriggerSettings | null;
+export interface TriggerTuning extends TravelScale, Pick<TriggerWrites, "ingestTriggerData"> {
   /** What a key with Rapid Trigger settings of its own says on its cap, in millimetres; null for all others. */
   triggerPointValues(index: number): TriggerPoints | null;
   /** What Apply would write to a selected key; for all others what is stored. */
@@ -37,10 +35,6 @@ export interface TriggerTuning extends TravelScale, TriggerWrites {
   /** Forgets what was set and not applied, when settings from elsewhere take its place. */
   clearTriggerDraft(): void;
   setTriggerModeDraft(mode: number): void;
-  /** Stages Dual RT with an actuation point and a distance. */
-  applyTriggerPreset(travelMm: number, distanceMm: number): void;
-  /** Stages the actuation point, in steps. */
-  setActuation(steps: number): void;
   /** Shows the sliders' values wherever they appear. Named fields were set by the person for all selected keys. */
   updateTriggerReadout(...fields: readonly TriggerField[]): void;
   /** Shows the settings of the selection, which has changed or was written. */
@@ -65,11 +59,35 @@ export function createTriggerTuning(studio: Studio): TriggerTuning {
     for (const index of state.axisButtonCache.keys()) showDepthBar(studio, index);
   }
 
+  const writes = createTriggerWrites(studio, draft);
+
+  function setTriggerModeDraft(mode: number): void {
+    if (!isSupportedTriggerMode(mode)) return;
+    draft.stageMode(mode);
+    updateTriggerReadout("mode");
+  }
+
+  bindTrigger(studio, {
+    ...writes,
+    setTriggerModeDraft,
+    updateTriggerReadout,
+
+    applyTriggerPreset(travelMm, distanceMm) {
+      draft.stageMode(TRIGGER_MODE_RAPID_DUAL);
+      page.ranges.setRangeValue(dom.triggerTravel, scale.triggerRaw(travelMm));
+      page.ranges.setRangeValue(dom.triggerReset, scale.triggerRaw(distanceMm));
+      updateTriggerReadout(...TRIGGER_FIELDS);
+    },
+
+    setActuation(steps) {
+      page.ranges.setRangeValue(dom.triggerTravel, steps);
+      updateTriggerReadout("travel");
+    },
+  });
+
   return {
     ...scale,
-    ...createTriggerWrites(studio, draft),
-
-    normalizeTriggerSettings: (trigger) => normalizeTriggerSettings(trigger, scale.triggerUnitMm()),
+    ingestTriggerData: writes.ingestTriggerData,
 
     triggerPointValues(index) {
       const settings = customizedTriggerSettings(state.triggers.get(index), scale.triggerUnitMm());
@@ -90,6 +108,7 @@ export function createTriggerTuning(studio: Studio): TriggerTuning {
       triggerDisplayKeys(layoutTargetKeys(state), draft.keys(), page.live.depthForKey),
 
     clearTriggerDraft: draft.clear,
+    setTriggerModeDraft,
     updateTriggerReadout,
     showTriggerDepth() {
       for (const view of views) view.showDepth();
@@ -98,24 +117,6 @@ export function createTriggerTuning(studio: Studio): TriggerTuning {
     renderTriggerTuning() {
       draft.load();
       show();
-    },
-
-    setTriggerModeDraft(mode) {
-      if (!isSupportedTriggerMode(mode)) return;
-      draft.stageMode(mode);
-      updateTriggerReadout("mode");
-    },
-
-    applyTriggerPreset(travelMm, distanceMm) {
-      draft.stageMode(TRIGGER_MODE_RAPID_DUAL);
-      page.ranges.setRangeValue(dom.triggerTravel, scale.triggerRaw(travelMm));
-      page.ranges.setRangeValue(dom.triggerReset, scale.triggerRaw(distanceMm));
-      updateTriggerReadout(...TRIGGER_FIELDS);
-    },
-
-    setActuation(steps) {
-      page.ranges.setRangeValue(dom.triggerTravel, steps);
-      updateTriggerReadout("travel");
     },
   };
 }

@@ -2,12 +2,12 @@ import type { LayoutKey } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
 import { setText } from "../../studio/core/texts";
 import { followArrows } from "../keymap/arrow-focus";
-import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./controls";
 import type { TriggerDraft } from "./draft";
 import { showKeyState, showMeter } from "./meter";
 import type { TriggerView } from "./panel";
 import { triggerReadings } from "./readings";
 import { keyState } from "./set-points";
+import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./show-controls";
 
 /** The tuner beside a single selected key. It repeats the panel's controls, which hold the values. */
 export function createTriggerPalette({ dom, page }: Studio, draft: TriggerDraft): TriggerView {

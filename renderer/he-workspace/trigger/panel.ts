@@ -1,11 +1,11 @@
 import type { Studio } from "../../studio/core/page";
 import { setText } from "../../studio/core/texts";
 import { followArrows } from "../keymap/arrow-focus";
-import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./controls";
 import type { TriggerDraft } from "./draft";
 import { showKeyState, showMeter } from "./meter";
 import { triggerReadings } from "./readings";
 import { keyState } from "./set-points";
+import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./show-controls";
 
 /** It has no depth, and the settings of a key that nobody has changed. */
 const NO_KEY = -1;

@@ -27,17 +27,15 @@ test("what is read or reset before a change has arrived doesn't take it off the 
 
   dom.triggerTravel.value = "8";
   page.trigger.updateTriggerReadout("travel");
-  const written = [
-    page.trigger.resetAllTriggers(),
-    page.trigger.applyTrigger(),
-    page.performance.setPollRate(8),
-  ];
+  dom.resetAllTriggerButton.click();
+  dom.applyTriggerButton.click();
+  const written = page.performance.setPollRate(8);
   const read = [0, 1].map((index) => ({ index, mode: 13, travel: 22, interval1: 5, interval2: 5 }));
   page.trigger.ingestTriggerData(read);
   page.performance.ingestPollRate({ pollRate: 1 });
   expect([...state.triggers.values()].map(({ travel }) => travel)).toEqual([8, 22]);
   for (const write of writes) write();
-  await Promise.all(written);
+  await written;
   expect(saved.at(-1)).toEqual([8, 8]);
 
   page.trigger.ingestTriggerData(read);

@@ -1,28 +1,24 @@
 import type { Studio } from "../core/page";
 import { bindAccount } from "./account";
 import { bindAccountButtons } from "./account-buttons";
+import { bindCalibrationKeys } from "./calibration-keys";
 import { bindCleanupGuard } from "./cleanup-guard";
 import { bindDrawers } from "./drawers";
 import { bindGamepad } from "./gamepad";
-import { bindHardwareProfile } from "./hardware-profile";
 import { bindHeader } from "./header";
 import { bindHidConnect } from "./hid-connect";
 import { bindKeys } from "./keys";
-import { bindLighting } from "./lighting";
 import { bindLinuxSetup } from "./linux-setup";
 import { bindOutsideClicks } from "./outside-clicks";
-import { bindPerformance } from "./performance";
 import { bindProfiles } from "./profiles";
 import { bindRail } from "./rail";
-import { bindSliders } from "./sliders";
-import { bindTrigger } from "./trigger";
 import { bindTypingTest } from "./typing-test";
 import { bindVisibility } from "./visibility";
 import { bindWindow } from "./window";
 
 /**
- * Listeners on the document and on the window run in this order, so it is part of what they do. The controls of
- * a screen are bound in a file of their own, which joins at the end.
+ * Listeners on the document and on the window run in this order, so it is part of what they do. A screen binds
+ * its own controls in its folder.
  */
 const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   // Before any other click listener, since it keeps clicks from all of them.
@@ -39,13 +35,9 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindLinuxSetup,
   bindHidConnect,
   bindVisibility,
-  bindSliders,
   bindTypingTest,
   bindDrawers,
-  bindTrigger,
-  bindPerformance,
-  bindLighting,
-  bindHardwareProfile,
+  bindCalibrationKeys,
   bindGamepad,
 ];
 

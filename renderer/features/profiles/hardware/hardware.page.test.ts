@@ -137,9 +137,9 @@ test("a keyboard that keeps triggers only when all keys are named gets them all"
 
 test("triggers that were reset are so again when another profile had changed them", async () => {
   const desk = await openKeyboardDesk();
-  const { page, profiles, memory } = desk;
+  const { dom, press, profiles, memory } = desk;
   const factory = memory().keys;
-  await passing(page.trigger.resetAllTriggers());
+  await passing(press(dom.resetAllTriggerButton));
   const reset = profiles.snapshotProfileState();
   expect(await desk.bring(otherSettings(desk))).toBe(true);
   expect(memory().keys.ShiftRight?.trigger).not.toEqual(factory.ShiftRight?.trigger);
@@ -290,10 +290,10 @@ test("a macro lies over a remap until the key gives it up", async () => {
 
 test("the colours of a profile that showed an effect are there when they are chosen", async () => {
   const desk = await openKeyboardDesk();
-  const { page, memory, bring } = desk;
+  const { dom, press, memory, bring } = desk;
   const data = otherSettings(desk);
   expect(await bring({ ...data, lighting: { ...(data.lighting as object), mode: 3 } })).toBe(true);
-  await passing(page.lighting.chooseLighting({ mode: 10 }));
+  await passing(press(dom.lightModes.querySelector('[data-value="10"]')));
   const { lighting, keys } = memory();
   const lit = Object.entries(keys).filter(([, { colors }]) => colors[1].some(Boolean));
   expect([lighting.effect, lighting.layer, lit.map(([code]) => code)]).toEqual([10, 1, ["ShiftRight"]]);

@@ -40,10 +40,10 @@ async function openLists({ connected = true } = {}) {
     async changeActuation(travel: number) {
       state.activeTab = "trigger";
       state.selected = new Set([state.layout?.keys.find((key) => key.code === "KeyA")?.index ?? -1]);
-      page.trigger.renderTriggerTuning();
+      page.heWorkspace.renderKeyboard();
       dom.triggerTravel.value = String(travel);
       page.trigger.updateTriggerReadout("travel");
-      await page.trigger.applyTrigger();
+      await desk.press(dom.applyTriggerButton);
     },
   };
 }

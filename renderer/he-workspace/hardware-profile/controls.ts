@@ -1,7 +1,8 @@
-import { type Binding, bindAll } from "../core/bind";
-import type { Studio } from "../core/page";
+import { type Binding, bindAll } from "../../studio/core/bind";
+import type { Studio } from "../../studio/core/page";
+import type { HardwareProfileFile } from "./profile-file";
 
-export function bindHardwareProfile(studio: Studio): void {
+export function bindHardwareProfile(studio: Studio, profileFile: HardwareProfileFile): void {
   const { dom, page } = studio;
 
   const press = (control: HTMLButtonElement | HTMLInputElement, task: () => Promise<boolean>) => {
@@ -27,11 +28,9 @@ export function bindHardwareProfile(studio: Studio): void {
     [
       dom.hardwareExportProfileButton,
       "click",
-      () => press(dom.hardwareExportProfileButton, page.hardwareProfile.exportHardwareProfile),
+      () => press(dom.hardwareExportProfileButton, profileFile.exportHardwareProfile),
     ],
-    onFile(dom.hardwareImportProfileInput, (file) => page.hardwareProfile.importHardwareProfile(file)),
-    onFile(dom.hardwareValidateProfileInput, (file) =>
-      page.hardwareProfile.importHardwareProfile(file, true),
-    ),
+    onFile(dom.hardwareImportProfileInput, (file) => profileFile.importHardwareProfile(file)),
+    onFile(dom.hardwareValidateProfileInput, (file) => profileFile.importHardwareProfile(file, true)),
   ]);
 }

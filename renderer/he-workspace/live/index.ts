@@ -1,0 +1,11 @@
+import type { Studio } from "../../studio/core/page";
+import { createLiveDepths, type LiveDepths } from "./depths";
+import { createLiveStream, type LiveStream } from "./stream";
+
+export interface Live extends Omit<LiveDepths, "takeLiveDepth">, LiveStream {}
+
+/** How deep each key is pressed right now. */
+export function createLive(studio: Studio): Live {
+  const { takeLiveDepth, ...depths } = createLiveDepths(studio);
+  return { ...depths, ...createLiveStream(studio, takeLiveDepth) };
+}

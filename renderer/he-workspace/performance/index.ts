@@ -1,0 +1,24 @@
+import type { Studio } from "../../studio/core/page";
+import { pick } from "../../studio/core/stored";
+import { createCalibration } from "./calibration";
+import { bindPerformance } from "./controls";
+import { createDeadband } from "./deadband";
+import { createPollRate } from "./poll-rate";
+import { createSwitchTypes } from "./switch-type";
+
+export type Performance = ReturnType<typeof createPerformance>;
+
+/** What the keyboard does with all keys alike: its polling rate, deadbands, switch types and calibration. */
+export function createPerformance(studio: Studio) {
+  const calibration = createCalibration(studio);
+  const deadband = createDeadband(studio);
+  const switchTypes = createSwitchTypes(studio);
+  bindPerformance(studio, { ...calibration, ...deadband, ...switchTypes });
+
+  return {
+    ...createPollRate(studio),
+    ...pick(calibration, "stopCalibration", "renderCalibrationStatus"),
+    ...pick(deadband, "applyDeadband", "ingestDeadband"),
+    ...pick(switchTypes, "ingestSwitchTypes", "renderAxisControls"),
+  };
+}
