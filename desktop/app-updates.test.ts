@@ -6,7 +6,7 @@ import { type PlayScript, SimulatedWindows } from "../simulator/windows/powershe
 import { createAppUpdates, type UpdateClient } from "./app-updates";
 import type { Host } from "./host";
 import { parseMicrosoftStoreUpdateResult } from "./store-updates";
-import { testHost } from "./test-host";
+import { testHost } from "./test/host";
 
 let sent: UpdateStatus[];
 let boxes: MessageBoxOptions[];

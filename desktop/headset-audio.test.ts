@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { type ScriptRun, SimulatedWindows } from "../simulator/windows/powershell";
 import { createHeadsetAudio, type HeadsetAudio } from "./headset-audio";
-import { testHost } from "./test-host";
+import { testHost } from "./test/host";
 
 interface Line {
   id: number;

@@ -12,7 +12,7 @@ import { createOvCordaDriverService } from "./headset-driver";
 import { validateDriverManifest } from "./headset-driver/manifest";
 import type { Host } from "./host";
 import { createFetch } from "./network";
-import { testHost } from "./test-host";
+import { testHost } from "./test/host";
 
 const HOST = "downloads.orvanta.example";
 const PACKAGE = Buffer.from("a driver's package");

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { SimulatedWindows } from "../simulator/windows/powershell";
 import { createHeadsetEqualizer } from "./headset-equalizer";
 import type { Host } from "./host";
-import { testHost } from "./test-host";
+import { testHost } from "./test/host";
 
 const FLAT = Array(10).fill(0);
 

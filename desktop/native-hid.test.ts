@@ -2,7 +2,7 @@ import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
 import { type PlayScript, SimulatedWindows } from "../simulator/windows/powershell";
 import { queryOvCordaHid, setOvCordaFeature } from "./headset-hid";
 import { readTormakV2Short } from "./mouse-hid";
-import { testHost } from "./test-host";
+import { testHost } from "./test/host";
 
 let windows: SimulatedWindows;
 beforeAll(async () => {

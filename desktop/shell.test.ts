@@ -5,7 +5,7 @@ import { Computer } from "../simulator/electron/computer";
 import { type SilentPage, type SimulatedElectron, simulateElectron } from "../simulator/electron/electron";
 import type { Host } from "./host";
 import { startShell } from "./shell";
-import { testHost } from "./test-host";
+import { testHost } from "./test/host";
 
 const CALLBACK = "ov-he-studio://auth/callback?code=";
 

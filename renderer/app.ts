@@ -33,8 +33,8 @@ import {
 import { createDeviceIdentity } from "./studio/identity/device-identity";
 import { createLinuxSetup } from "./studio/linux/setup";
 import { createFirmwareValidation } from "./studio/modes/firmware-validation";
+import { createLocal3dMode } from "./studio/modes/local-3d-mode";
 import { createRProPreviewMode } from "./studio/modes/r-pro-preview";
-import { createTestModes } from "./studio/modes/test-modes";
 import { createModelSwitch } from "./studio/read-in/model-switch";
 import { createReadIn } from "./studio/read-in/read-in";
 import { createScreens } from "./studio/screens";
@@ -90,13 +90,13 @@ fill({
   discovery: { ...createDeviceMemory(studio), ...createDiscovery(studio) },
   startUp: startUp.gates,
   modes: {
-    ...createTestModes(),
+    ...createLocal3dMode(),
     ...createFirmwareValidation(studio),
     ...createRProPreviewMode(studio, importModule),
   },
   ...screens,
   workspaces: { ...screens.workspaces, ensureControllerForModel: late.ensureControllerForModel },
-  ...createHeWorkspace(studio, () => import("./keyboard-3d/ov75-rilo-viewer")),
+  ...createHeWorkspace(studio, () => import("./keyboard-3d/keyboard-viewer")),
   cleanup: createCleanup(studio),
   get firmware() {
     return firmware.controller();

@@ -3,7 +3,7 @@ import type { GLTF } from "three/addons/loaders/GLTFLoader.js";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { loadGltf } from "../keyboard-3d/model-loader";
 import { OvCordaViewer } from "./headset-viewer";
-import { openStage } from "./test-stage";
+import { openStage } from "./test/stage";
 
 vi.mock("../keyboard-3d/model-loader", () => ({ loadGltf: vi.fn(), compileScene: async () => true }));
 

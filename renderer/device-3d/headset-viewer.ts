@@ -5,7 +5,7 @@ import {
   OV_CORDA_MODEL_SCALE,
   OV_CORDA_MODELS,
   OV_CORDA_VIEWS,
-} from "../devices/headset/ov-corda-model";
+} from "../devices/headset/model";
 import { type DeviceKind, DeviceView, type Point, type ViewElements } from "./device-view";
 import { draw } from "./draw";
 import { requestFrame } from "./frames";

@@ -2,8 +2,8 @@ import type { GLTF } from "three/addons/loaders/GLTFLoader.js";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { loadGltf } from "../keyboard-3d/model-loader";
 import { MouseModelViewer, type MouseViewerOptions } from "./mouse-viewer";
-import { MOUSE_CONFIG, mouseModel } from "./test-mouse-model";
-import { openStage } from "./test-stage";
+import { MOUSE_CONFIG, mouseModel } from "./test/mouse-model";
+import { openStage } from "./test/stage";
 
 vi.mock("../keyboard-3d/model-loader", () => ({ loadGltf: vi.fn(), compileScene: async () => true }));
 

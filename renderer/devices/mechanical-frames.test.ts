@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { timerClock } from "../../simulator/clock";
 import { passTimeAtOnce } from "../../simulator/test/time";
 import type { MechanicalManager } from "./mechanical-manager";
-import { plugAndOpen, simulatedDesk } from "./test-keyboards";
+import { plugAndOpen, simulatedDesk } from "./test/keyboards";
 
 passTimeAtOnce();
 

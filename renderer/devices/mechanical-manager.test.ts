@@ -9,7 +9,7 @@ import type { MacroEvent, MechanicalManager } from "./mechanical-manager";
 import { decodeProSeriesMacros, encodeProSeriesMacros } from "./pro-keyboard/pro-series-macros";
 import { decodeVo61ViaMacros, encodeVo61ViaMacros } from "./pro-keyboard/vo61-via-macros";
 import { decodeRProMacros, encodeRProMacros } from "./r-pro-keyboard/r-pro-macros";
-import { configDevice, layoutOf, plugAndOpen, readAll, simulatedDesk } from "./test-keyboards";
+import { configDevice, layoutOf, plugAndOpen, readAll, simulatedDesk } from "./test/keyboards";
 
 interface Family {
   modelKey: string;

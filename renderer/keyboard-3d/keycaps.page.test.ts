@@ -10,10 +10,10 @@ import {
 import { expect, test } from "vitest";
 import type { LayoutKey } from "../registry/key-records";
 import { clearDepths, setKeyDepth } from "./depths";
+import type { OV75RiloViewer } from "./keyboard-viewer";
 import { mapKeycaps } from "./keycaps";
 import { setKeyLabels, updateLabelPositions } from "./legends";
-import type { OV75RiloViewer } from "./ov75-rilo-viewer";
-import { testViewer } from "./test-viewer";
+import { testViewer } from "./test/viewer";
 import { animateKeycaps } from "./travel";
 import type { KeycapRecord } from "./viewer-state";
 

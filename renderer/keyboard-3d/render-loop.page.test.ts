@@ -1,7 +1,7 @@
 import { OrthographicCamera, Scene, type WebGLRenderer } from "three";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { stop } from "./frames";
-import { testViewer } from "./test-viewer";
+import { testViewer } from "./test/viewer";
 
 const STILL = { power: 1 };
 const BREATHING = { power: 0, mode: 1 };

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { releaseResources } from "./load";
 import { setupRenderer } from "./renderer-setup";
 import { setRenderReady } from "./status";
-import { testViewer } from "./test-viewer";
+import { testViewer } from "./test/viewer";
 
 test("legends leave with the picture when the graphics card resets, and come back with it", async () => {
   const container = document.createElement("div");

@@ -209,6 +209,7 @@ export const FAMILIES = Object.freeze({
     },
     rail: MECHANICAL_RAIL,
   },
+  /** All mice. */
   "tormak-mouse": { peripheralType: PERIPHERAL_MOUSE, workspace: "mouse", rail: MOUSE_RAIL },
   headset: { peripheralType: PERIPHERAL_HEADSET, workspace: "headset", rail: HEADSET_RAIL },
 } as const satisfies Record<string, FamilyRecord>);

@@ -20,6 +20,7 @@ export interface UsbIdentity {
 
 // Hall-effect keyboards. Product ids follow the USB mode, not the board: the board is told apart by its
 // name and by the model that its firmware reports.
+/** The 75-size board, in every finish. */
 export const OV75_RILO_LAYOUT = "VE75VIRADU";
 export const DT61_AL_LAYOUT = "DT61USQMHMHEARGB";
 export const DT61_PL_LAYOUT = "DT61USQMHMHEPLRGB";

@@ -54,7 +54,7 @@ const KEYS: Readonly<Record<string, number>> = { "volume-up": 1, "volume-down": 
  * The headset's dongle. `firmware`: "mute" answers every question with the list of its features, "forgetful" keeps no
  * setting. `link`: "split" puts the settings on an interface of their own, behind the media keys.
  */
-export class CordaDongle implements Firmware {
+export class HeadsetDongle implements Firmware {
   readonly modelKey = OV_CORDA_MODEL_KEY;
   readonly codes = Object.keys(KEYS);
   readonly #board: Board;
@@ -140,7 +140,7 @@ export class CordaDongle implements Firmware {
 export const HEADSETS: Models = {
   [OV_CORDA_MODEL_KEY]: {
     name: "Corda",
-    create: (board, options) => new CordaDongle(board, options),
+    create: (board, options) => new HeadsetDongle(board, options),
     variants: { "separate interfaces": { link: "split" } },
   },
 };

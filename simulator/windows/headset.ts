@@ -1,4 +1,4 @@
-import { CordaDongle } from "../headset/dongle";
+import { HeadsetDongle } from "../headset/dongle";
 import type { ScriptRun } from "./powershell";
 
 type Flow = "render" | "capture";
@@ -15,7 +15,7 @@ export class HeadsetOnWindows {
   /** Why there is no equalizer. */
   noEqualizer = "";
   readonly violations: string[] = [];
-  readonly #dongle = new CordaDongle(
+  readonly #dongle = new HeadsetDongle(
     {
       powered: true,
       input() {},

@@ -1,4 +1,4 @@
-import { configDevice, createManager, readAll, simulatedDesk } from "../../renderer/devices/test-keyboards";
+import { configDevice, createManager, readAll, simulatedDesk } from "../../renderer/devices/test/keyboards";
 
 const RUNS = 5;
 /** Milliseconds after which no further run begins. */

@@ -1,8 +1,8 @@
 import { pause } from "../../renderer/devices/hid/pause";
+import { createTormakMouseSession } from "../../renderer/devices/mouse/garrow-protocol";
 import type { MouseSession } from "../../renderer/devices/mouse/mouse-session";
 import { PB318_SPEC } from "../../renderer/devices/mouse/pb318";
 import { createSelkaMouseSession } from "../../renderer/devices/mouse/selka-protocol";
-import { createTormakMouseSession } from "../../renderer/devices/mouse/tormak-protocol";
 import { TORMAK_V2_SPEC } from "../../renderer/devices/mouse/tormak-v2";
 import { createTormakV2MouseSession } from "../../renderer/devices/mouse/tormak-v2-protocol";
 import { Bench } from "../../simulator/bench";

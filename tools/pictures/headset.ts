@@ -1,4 +1,4 @@
-import { OV_CORDA_MODELS } from "../../renderer/devices/headset/ov-corda-model";
+import { OV_CORDA_MODELS } from "../../renderer/devices/headset/model";
 import { OV_CORDA_MODEL_KEY } from "../../renderer/registry/usb-identities";
 import type { Picture } from "./files";
 import { CAMERA } from "./keyboards";

@@ -1,5 +1,5 @@
 import { Color, Mesh, type Object3D, type Raycaster } from "three";
-import { OV_CORDA_CONTROLS } from "../../devices/headset/ov-corda-model";
+import { OV_CORDA_CONTROLS } from "../../devices/headset/model";
 import { type GlowingMaterial, glowingMaterials, ownMaterials } from "../materials";
 
 export type HeadsetControl = keyof typeof OV_CORDA_CONTROLS;

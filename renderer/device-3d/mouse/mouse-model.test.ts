@@ -1,7 +1,7 @@
 import { Mesh, MeshStandardMaterial } from "three";
 import { expect, test } from "vitest";
 import type { MouseLightingPreview } from "../../devices/mouse/viewer-config";
-import { MOUSE_CONFIG, mouseModel } from "../test-mouse-model";
+import { MOUSE_CONFIG, mouseModel } from "../test/mouse-model";
 import { changes, effectOf, sample } from "./effects";
 import { highlight } from "./highlight";
 import { lightParts } from "./lit-parts";

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { layoutTargetKeys } from "../../he-workspace/keys/roles";
-import { stateWithLayout } from "../../he-workspace/keys/test-state";
+import { stateWithLayout } from "../../he-workspace/keys/test/state";
 import {
   buildGamepadPreset,
   gamepadTargetForMapping,

@@ -6,7 +6,7 @@ import type { Memory } from "../../../simulator/he-keyboard/memory";
 import { answerFirmware } from "../../../simulator/he-keyboard/update-files";
 import { passTimeAtOnce } from "../../../simulator/test/time";
 import { pause } from "../hid/pause";
-import { simulatedDesk } from "../test-keyboards";
+import { simulatedDesk } from "../test/keyboards";
 import { prepareFirmwareTransferImage } from "./firmware-image";
 import {
   enterFirmwareBootloader,

@@ -1,4 +1,4 @@
-import { type HeadsetFeature, OV_CORDA_REPORTS, ovCordaFeatureById } from "./ov-corda-features";
+import { type HeadsetFeature, OV_CORDA_REPORTS, ovCordaFeatureById } from "./features";
 
 /*
  * The control report in both directions: the number of bytes that follow, the feature, its parameters, zeros. Feature 0

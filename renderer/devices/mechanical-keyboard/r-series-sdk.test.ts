@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { timerClock } from "../../../simulator/clock";
 import { passTimeAtOnce } from "../../../simulator/test/time";
-import { plugAndOpen, simulatedDesk } from "../test-keyboards";
+import { plugAndOpen, simulatedDesk } from "../test/keyboards";
 import { decodeRSeriesMacros, normalizeRSeriesMacroData } from "./r-series-macros";
 import { HIDManager } from "./r-series-sdk";
 

@@ -14,7 +14,7 @@ import type {
 } from "./mouse-settings";
 
 /*
- * "Tormak" names three things: the registry's family of all mice, the protocol of the Garrow PRO (tormak-protocol),
+ * "Tormak" names three things: the registry's family of all mice, the protocol of the Garrow PRO (garrow-protocol),
  * and the product "OV TORMAK V2", which speaks a protocol of its own (tormak-v2-protocol). The Selka, a mouse behind
  * its receiver, speaks the third (selka-protocol). All three sessions answer the contract below.
  */

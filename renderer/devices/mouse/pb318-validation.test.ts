@@ -2,7 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { Bench } from "../../../simulator/bench";
 import { PB318_MODEL_KEY } from "../../registry/usb-identities";
 import { captureGarrowIdentity } from "./pb318-validation";
-import { disguised } from "./test-mouse";
+import { disguised } from "./test/desk";
 
 test("captures an unlisted mouse without writing, and closes it whatever happens", async () => {
   const bench = new Bench({ models: disguised(PB318_MODEL_KEY, () => ({ productId: 0xf5aa })) });

@@ -1,7 +1,7 @@
 import { PB318_VENDOR_ID } from "../../registry/usb-identities";
+import { createTormakMouseSession, TORMAK_COMMANDS } from "./garrow-protocol";
 import type { HidNavigator } from "./mouse-session";
 import { hasPb318ConfigCollection, isPb318Identity, PB318_SPEC } from "./pb318";
-import { createTormakMouseSession, TORMAK_COMMANDS } from "./tormak-protocol";
 
 const READS: readonly number[] = [
   TORMAK_COMMANDS.handshake,

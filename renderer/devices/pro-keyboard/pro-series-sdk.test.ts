@@ -3,7 +3,7 @@ import { timerClock } from "../../../simulator/clock";
 import type { DeviceHandle } from "../../../simulator/handle";
 import { passTimeAtOnce } from "../../../simulator/test/time";
 import { pause } from "../hid/pause";
-import { createManager, plugAndOpen, simulatedDesk } from "../test-keyboards";
+import { createManager, plugAndOpen, simulatedDesk } from "../test/keyboards";
 import type { HIDManager } from "./pro-series-sdk";
 
 let keyboard: DeviceHandle;

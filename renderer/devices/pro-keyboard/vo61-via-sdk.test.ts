@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { timerClock } from "../../../simulator/clock";
 import { passTimeAtOnce } from "../../../simulator/test/time";
-import { plugAndOpen, simulatedDesk } from "../test-keyboards";
+import { plugAndOpen, simulatedDesk } from "../test/keyboards";
 import { vo61ViaWriteLayers } from "./vo61-via-layers";
 import type { HIDManager } from "./vo61-via-sdk";
 

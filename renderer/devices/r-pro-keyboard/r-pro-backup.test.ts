@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { timerClock } from "../../../simulator/clock";
 import type { DeviceHandle } from "../../../simulator/handle";
 import { passTimeAtOnce } from "../../../simulator/test/time";
-import { plugAndOpen, simulatedDesk } from "../test-keyboards";
+import { plugAndOpen, simulatedDesk } from "../test/keyboards";
 import { captureRProBackup, R_PRO_BACKUP_KEY, type RProBackup, restoreRProBackup } from "./r-pro-backup";
 import type { HIDManager } from "./r-pro-sdk";
 

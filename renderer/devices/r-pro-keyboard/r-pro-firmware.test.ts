@@ -4,7 +4,7 @@ import { timerClock } from "../../../simulator/clock";
 import type { DeviceHandle } from "../../../simulator/handle";
 import { passTimeAtOnce } from "../../../simulator/test/time";
 import { pause } from "../hid/pause";
-import { simulatedDesk } from "../test-keyboards";
+import { simulatedDesk } from "../test/keyboards";
 import {
   enterRProBootloader,
   flashRProFirmware,

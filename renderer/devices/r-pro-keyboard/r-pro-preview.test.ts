@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { layoutOf } from "../test-keyboards";
+import { layoutOf } from "../test/keyboards";
 import { decodeRProMacros } from "./r-pro-macros";
 import { createRProPreview } from "./r-pro-preview";
 

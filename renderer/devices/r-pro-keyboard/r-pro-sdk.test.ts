@@ -5,7 +5,7 @@ import type { DeviceHandle } from "../../../simulator/handle";
 import { passTimeAtOnce } from "../../../simulator/test/time";
 import { pause } from "../hid/pause";
 import type { SdkLayout } from "../keyboard-manager";
-import { configDevice, createManager, layoutOf, plugAndOpen, simulatedDesk } from "../test-keyboards";
+import { configDevice, createManager, layoutOf, plugAndOpen, simulatedDesk } from "../test/keyboards";
 import { resolveRProReceivers, rProReceiverError, rProReceiverModel } from "./r-pro-receiver";
 import type { HIDManager } from "./r-pro-sdk";
 

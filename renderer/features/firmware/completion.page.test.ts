@@ -3,7 +3,7 @@ import type { DeviceHandle } from "../../../simulator/handle";
 import { pressAdvanced } from "../../he-workspace/advanced/test/press-advanced";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { ProfileData } from "../../studio/core/state/profiles";
-import { passing, until } from "../../studio/test-time";
+import { passing, until } from "../../studio/test/time";
 import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
 
 const NEW = "3.22.13";

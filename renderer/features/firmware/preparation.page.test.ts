@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
-import { passing, until } from "../../studio/test-time";
+import { passing, until } from "../../studio/test/time";
 import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk, PLASTIC } from "./test/firmware-desk";
 
 type Desk = Awaited<ReturnType<typeof openFirmwareDesk>>;

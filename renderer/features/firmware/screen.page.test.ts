@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { passing, until } from "../../studio/test-time";
+import { passing, until } from "../../studio/test/time";
 import { ALUMINIUM, OLD, OV75, openFirmwareDesk, PLASTIC } from "./test/firmware-desk";
 
 const PLASTIC_PROGRAM = "DT61USQMHMHEARGB";

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
 import { pressAdvanced } from "../../he-workspace/advanced/test/press-advanced";
-import { passing, until } from "../../studio/test-time";
+import { passing, until } from "../../studio/test/time";
 import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk, PLASTIC } from "./test/firmware-desk";
 
 /** Reads like the aluminium board's model key. */

@@ -4,8 +4,8 @@ import type { Memory } from "../../../simulator/he-keyboard/memory";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
 import type { GamepadMode } from "../../studio/core/state/gamepad";
 import { deviceArrived } from "../../studio/events/hid-connect";
-import { openTestBench } from "../../studio/test-bench";
-import { passing, until } from "../../studio/test-time";
+import { openTestBench } from "../../studio/test/bench";
+import { passing, until } from "../../studio/test/time";
 import { wireGamepad } from "../../studio/wiring/gamepad";
 import { createGamepadController } from ".";
 

@@ -1,4 +1,4 @@
-import type { OvCordaHidSession } from "../../devices/headset/ov-corda-sdk";
+import type { OvCordaHidSession } from "../../devices/headset/session";
 import type { DesktopBridge } from "../../studio/core/desktop-bridge";
 import type { wireHeadset } from "../../studio/wiring/peripherals";
 import type { HeadsetChanges } from "./changes";

@@ -1,5 +1,5 @@
 import { frozen } from "../../devices/frozen";
-import type { OV_CORDA_CONTROLS } from "../../devices/headset/ov-corda-model";
+import type { OV_CORDA_CONTROLS } from "../../devices/headset/model";
 import type { HeadsetSection } from "./state";
 
 export interface Guide {

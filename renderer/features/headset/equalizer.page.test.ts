@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { openHeadset } from "./test/open-headset";
-import { TestWindows } from "./test/test-windows";
+import { TestWindows } from "./test/windows";
 
 async function openEqualizer(windows: TestWindows, dongle = false) {
   const page = await openHeadset("equalizer", { windows, dongle });

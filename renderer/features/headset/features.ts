@@ -1,5 +1,5 @@
 import { CONTROL_REPORT } from "../../devices/headset/control-messages";
-import { OV_CORDA_FEATURES, ovCordaFeatureById } from "../../devices/headset/ov-corda-features";
+import { OV_CORDA_FEATURES, ovCordaFeatureById } from "../../devices/headset/features";
 import { bytesToHex } from "../../devices/headset/report-log";
 import type { HeadsetContext } from "./context";
 import { oneAtATime } from "./one-at-a-time";

@@ -1,4 +1,4 @@
-import { OV_CORDA_MODELS } from "../../devices/headset/ov-corda-model";
+import { OV_CORDA_MODELS } from "../../devices/headset/model";
 import { setText } from "../../studio/core/texts";
 import { createDropDown } from "../../ui/drop-down";
 import type { HeadsetContext } from "./context";

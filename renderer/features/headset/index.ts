@@ -1,5 +1,5 @@
-import { OvCordaHidSession } from "../../devices/headset/ov-corda-sdk";
 import { copyOfEntry } from "../../devices/headset/report-log";
+import { OvCordaHidSession } from "../../devices/headset/session";
 import type { HeadsetController } from "../../studio/core/controllers";
 import { createHeadsetChanges } from "./changes";
 import { createConnection } from "./connection";

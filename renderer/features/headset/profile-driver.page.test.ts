@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import type { HeadsetProfile } from "./profile";
 import { openHeadset } from "./test/open-headset";
-import { TestWindows } from "./test/test-windows";
+import { TestWindows } from "./test/windows";
 
 type Options = Parameters<typeof openHeadset>[1];
 

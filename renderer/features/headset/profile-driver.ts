@@ -1,4 +1,4 @@
-import { OV_CORDA_FEATURES } from "../../devices/headset/ov-corda-features";
+import { OV_CORDA_FEATURES } from "../../devices/headset/features";
 import { OV_CORDA_MODEL_KEY } from "../../registry";
 import type { ProfileDriver } from "../../studio/core/controllers";
 import type { AudioEndpoint, AudioFlow, AudioTarget } from "../../studio/core/desktop-bridge";

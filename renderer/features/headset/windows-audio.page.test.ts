@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { openHeadset } from "./test/open-headset";
-import { TestWindows } from "./test/test-windows";
+import { TestWindows } from "./test/windows";
 
 test("a quick drag ends at its last level, without a write for each between", async () => {
   const windows = new TestWindows();

@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { layoutOf } from "../../devices/test-keyboards";
+import { layoutOf } from "../../devices/test/keyboards";
 import { normalizeLayout } from "../../he-workspace/keys/layout";
 import { createKeyActions } from "./actions";
 import type { MechanicalContext } from "./context";

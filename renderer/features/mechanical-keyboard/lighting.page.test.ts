@@ -3,7 +3,7 @@ import { pause } from "../../devices/hid/pause";
 import type { ProfileDriver } from "../../studio/core/controllers";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import { createSurfaces } from "../../studio/navigation/surfaces";
-import { openTestBench } from "../../studio/test-bench";
+import { openTestBench } from "../../studio/test/bench";
 import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
 import { createMechanicalKeyboardController } from ".";
 

@@ -4,8 +4,8 @@ import { encodeRSeriesMacros } from "../../devices/mechanical-keyboard/r-series-
 import { encodeProSeriesMacros } from "../../devices/pro-keyboard/pro-series-macros";
 import { encodeVo61ViaMacros } from "../../devices/pro-keyboard/vo61-via-macros";
 import { encodeRProMacros } from "../../devices/r-pro-keyboard/r-pro-macros";
-import { openTestBench } from "../../studio/test-bench";
-import { passTimeAtOnce } from "../../studio/test-time";
+import { openTestBench } from "../../studio/test/bench";
+import { passTimeAtOnce } from "../../studio/test/time";
 import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
 import { wireProfiles } from "../../studio/wiring/profiles";
 import { createProfileController } from "../profiles";

@@ -2,8 +2,8 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
 import * as rProReceivers from "../../devices/r-pro-keyboard/r-pro-receiver";
 import type { ProfileController } from "../../studio/core/controllers";
-import { openTestBench } from "../../studio/test-bench";
-import { passing, until } from "../../studio/test-time";
+import { openTestBench } from "../../studio/test/bench";
+import { passing, until } from "../../studio/test/time";
 import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
 import { createMechanicalKeyboardController } from ".";
 

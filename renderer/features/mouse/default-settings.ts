@@ -6,7 +6,7 @@ import type {
   MouseSettings,
 } from "../../devices/mouse/mouse-settings";
 import type { MouseCapability } from "../../devices/mouse/mouse-spec";
-import { normalizeTormakDpi } from "../../devices/mouse/tormak-sensors";
+import { normalizeTormakDpi } from "../../devices/mouse/sensors";
 import type { MouseProduct } from "./products";
 
 const DPI = [400, 800, 1600, 3200, 6400, 12000, 24000, 42000] as const;

@@ -1,6 +1,6 @@
 import type { StageChange } from "../../devices/mouse/mouse-session";
 import type { DpiStage, MouseSettings } from "../../devices/mouse/mouse-settings";
-import { tormakSensorSpec } from "../../devices/mouse/tormak-sensors";
+import { tormakSensorSpec } from "../../devices/mouse/sensors";
 import { PB318_MODEL_KEY } from "../../registry/usb-identities";
 import type { MouseContext } from "./context";
 import { MOUSE_IDS } from "./control-ids";

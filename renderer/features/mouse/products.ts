@@ -1,3 +1,8 @@
+import {
+  createTormakMouseSession,
+  TORMAK_BUTTON_ASSIGNMENTS,
+  TORMAK_MOUSE_KEY_FUNCTIONS,
+} from "../../devices/mouse/garrow-protocol";
 import type { MouseSession } from "../../devices/mouse/mouse-session";
 import type {
   ButtonAssignment,
@@ -16,11 +21,6 @@ import {
   SELKA_BUTTON_ASSIGNMENTS,
 } from "../../devices/mouse/selka-protocol";
 import { SELKA_VIEWER_CONFIG } from "../../devices/mouse/selka-viewer-config";
-import {
-  createTormakMouseSession,
-  TORMAK_BUTTON_ASSIGNMENTS,
-  TORMAK_MOUSE_KEY_FUNCTIONS,
-} from "../../devices/mouse/tormak-protocol";
 import { TORMAK_V2_SPEC } from "../../devices/mouse/tormak-v2";
 import {
   createTormakV2MouseSession,

@@ -1,3 +1,4 @@
+import { migrateTormakAssignment } from "../../devices/mouse/garrow-protocol";
 import type { MouseSide } from "../../devices/mouse/mouse-session";
 import type {
   ButtonAssignment,
@@ -6,8 +7,7 @@ import type {
   MouseSettings,
   MouseShortcut,
 } from "../../devices/mouse/mouse-settings";
-import { migrateTormakAssignment } from "../../devices/mouse/tormak-protocol";
-import { normalizeTormakDpi } from "../../devices/mouse/tormak-sensors";
+import { normalizeTormakDpi } from "../../devices/mouse/sensors";
 import { isRecord, listOf, member, pick } from "../../studio/core/stored";
 import { defaultSettings } from "./default-settings";
 import { isPrimaryButton, isPrimaryClick } from "./left-click-lock";

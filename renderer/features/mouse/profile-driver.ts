@@ -11,6 +11,7 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
   const { state, ports, product, session, parts } = context;
   const modelKey = () => product().spec.modelKey;
 
+  /** Every mouse's settings are stored as `tormakMouse`. */
   function profileData(settings: MouseSettings): ProfileData {
     return { app: "Orvanta Studio", version: 2, layout: modelKey(), tormakMouse: profileSettings(settings) };
   }

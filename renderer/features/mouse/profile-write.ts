@@ -1,6 +1,6 @@
+import { TORMAK_MOUSE_KEY_FUNCTIONS } from "../../devices/mouse/garrow-protocol";
 import type { DebounceKind, MouseSession, MouseSide } from "../../devices/mouse/mouse-session";
 import type { ButtonAction, MouseOption, MouseSettings } from "../../devices/mouse/mouse-settings";
-import { TORMAK_MOUSE_KEY_FUNCTIONS } from "../../devices/mouse/tormak-protocol";
 import type { MouseContext } from "./context";
 import type { MouseProduct } from "./products";
 import { differs } from "./profile-data";

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { ProfileRecord } from "../../studio/core/state/profiles";
-import { passing, until } from "../../studio/test-time";
+import { passing, until } from "../../studio/test/time";
 import { openKeyboardDesk } from "./test/keyboard-desk";
 
 beforeEach(() => void vi.useFakeTimers());

@@ -1,7 +1,6 @@
 import type { ProfileController } from "../../studio/core/controllers";
 import { createAccount } from "./account";
 import { createProfileActivation } from "./activation";
-import { createProfileWork } from "./busy";
 import { createCloudSync } from "./cloud";
 import type { ProfileContext, ProfileParts } from "./context";
 import { createProfileDefaults } from "./defaults";
@@ -9,6 +8,7 @@ import { createFactoryReset } from "./factory-reset";
 import { createProfileFiles } from "./files";
 import { createProfileHardware } from "./hardware";
 import { createProfileLists } from "./lists";
+import { createProfileWork } from "./profile-work";
 import { createProfileRecords } from "./records";
 import { createProfileSnapshots } from "./snapshot";
 import { createProfileStaging } from "./staging";

@@ -3,7 +3,7 @@ import type { DeviceHandle } from "../../../simulator/handle";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import type { ProfileRecord } from "../../studio/core/state/profiles";
 import { bindProfiles } from "../../studio/events/profiles";
-import { passTimeAtOnce } from "../../studio/test-time";
+import { passTimeAtOnce } from "../../studio/test/time";
 import { openProfilesDesk } from "./test/profiles-desk";
 
 passTimeAtOnce();

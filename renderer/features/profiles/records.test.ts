@@ -1,5 +1,5 @@
 import { expect, it, test } from "vitest";
-import { testStudio } from "../../studio/core/test-studio";
+import { testStudio } from "../../studio/core/test/studio";
 import { wireProfiles } from "../../studio/wiring/profiles";
 import type { ProfileParts } from "./context";
 import { createProfileDefaults } from "./defaults";

@@ -1,6 +1,6 @@
 import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
 import type { ProfileContext } from "./context";
-import { keyMapEntriesWithoutGamepad } from "./hardware/saved";
+import { keyMapEntriesWithoutGamepad } from "./hardware/saved-fields";
 import { inTravelSteps } from "./hardware/travel-steps";
 import { cloneProfileValue, profileLayout, profileSettingsSignature, touchProfile } from "./records";
 

@@ -8,7 +8,7 @@ import type { ProfileData } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
 import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "./defaults";
-import { profileFieldIsAuthoritative } from "./hardware/saved";
+import { profileFieldIsAuthoritative } from "./hardware/saved-fields";
 import { inTravelSteps } from "./hardware/travel-steps";
 import { cloneProfileValue } from "./records";
 

@@ -4,7 +4,7 @@ import "../../styles.css";
 import { bindKeys } from "../../studio/events/keys";
 import { bindTypingTest } from "../../studio/events/typing-test";
 import { createSurfaces } from "../../studio/navigation/surfaces";
-import { openTestPage } from "../../studio/test-page";
+import { openTestPage } from "../../studio/test/page";
 import { wireTypingTest } from "../../studio/wiring/typing-test";
 import { createTypingTestController } from ".";
 

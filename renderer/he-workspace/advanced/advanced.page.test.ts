@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
-import { openTestBench } from "../../studio/test-bench";
-import { passing } from "../../studio/test-time";
+import { openTestBench } from "../../studio/test/bench";
+import { passing } from "../../studio/test/time";
 import { pressAdvanced } from "./test/press-advanced";
 
 const OV75 = "VE75VIRADU";

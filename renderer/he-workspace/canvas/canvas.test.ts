@@ -1,7 +1,7 @@
 import { describe, expect, it } from "vitest";
 import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import { layoutKeyByIndex } from "../keys/layout";
-import { stateWithLayout } from "../keys/test-state";
+import { stateWithLayout } from "../keys/test/state";
 import { type KeyFacts, keyView } from "./key-view";
 import { neighbourKey } from "./neighbour-key";
 import { palettePlace } from "./palette-place";

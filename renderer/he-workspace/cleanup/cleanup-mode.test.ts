@@ -1,9 +1,9 @@
 import { describe, expect, test, vi } from "vitest";
 import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
 import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
-import { addParts } from "../../studio/core/test-studio";
+import { addParts } from "../../studio/core/test/studio";
 import { type KeymapDesk, openKeymapDesk } from "../keymap/test/keyboard";
-import { stateWithLayout } from "../keys/test-state";
+import { stateWithLayout } from "../keys/test/state";
 import { type CleanupModeState, createCleanupModeController } from "./cleanup-mode";
 import { cleanupHardwareAdapter } from "./hardware";
 import { createCleanupRecoveryStore, PRIMARY_RECOVERY_KEY, SHADOW_RECOVERY_KEY } from "./recovery";

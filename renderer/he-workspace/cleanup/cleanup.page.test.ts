@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { openTestBench } from "../../studio/test-bench";
+import { openTestBench } from "../../studio/test/bench";
 import { createCleanup } from ".";
 
 test("a click right after the keys work again pauses them once more", async () => {

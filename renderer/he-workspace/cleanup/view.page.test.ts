@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { openTestPage } from "../../studio/test-page";
+import { openTestPage } from "../../studio/test/page";
 import { showCleanupMode } from "./view";
 
 test("a lost answer is told in words, with what helps", () => {

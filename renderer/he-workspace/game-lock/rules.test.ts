@@ -4,7 +4,7 @@ import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
 import { OV75_RILO_LAYOUT } from "../../registry";
 import type { ProfileController } from "../../studio/core/controllers";
 import type { WinLockSettings } from "../../studio/core/state/he-settings";
-import { addParts } from "../../studio/core/test-studio";
+import { addParts } from "../../studio/core/test/studio";
 import { openKeymapDesk } from "../keymap/test/keyboard";
 import { createGameLockRules } from "./rules";
 

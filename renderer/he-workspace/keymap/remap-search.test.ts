@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { OV75_RILO_LAYOUT } from "../../registry";
-import { stateWithLayout } from "../keys/test-state";
+import { stateWithLayout } from "../keys/test/state";
 import { filteredRemapKeys, remapCommandChoices, remapKeyGroups } from "./remap-search";
 
 const state = stateWithLayout(OV75_RILO_LAYOUT);

@@ -4,7 +4,7 @@ import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
 import { DT61_AL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import type { GamepadController, ProfileController } from "../../studio/core/controllers";
-import { addParts } from "../../studio/core/test-studio";
+import { addParts } from "../../studio/core/test/studio";
 import { type KeymapDesk, openKeymapDesk } from "./test/keyboard";
 
 passTimeAtOnce();

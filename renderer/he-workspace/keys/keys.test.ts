@@ -9,7 +9,7 @@ import { readSlotInput } from "./number-inputs";
 import { getSelectedKeys, keymapUnavailableMessage } from "./roles";
 import { toSdkKey } from "./sdk-keys";
 import { normalizeDeadbandList, normalizeSocdList, normalizeSocdRule } from "./setting-lists";
-import { stateWithLayout } from "./test-state";
+import { stateWithLayout } from "./test/state";
 
 const NOTHING = Number.NaN;
 

@@ -1,7 +1,7 @@
 import { afterEach, describe, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
-import { openTestBench } from "../../studio/test-bench";
+import { openTestBench } from "../../studio/test/bench";
 
 const OV75 = "VE75VIRADU";
 const ALUMINIUM = "DT61USQMHMHEARGB";

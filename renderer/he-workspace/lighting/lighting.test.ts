@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { DT61_AL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
-import { stateWithLayout } from "../keys/test-state";
+import { stateWithLayout } from "../keys/test/state";
 import { offeredEffects } from "./effects";
 import { boardColors, keyColorsFrom } from "./key-colors";
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { HeSdkManager, HeSdkModule } from "../../devices/he-keyboard/sdk-types";
-import { openTestPage } from "../../studio/test-page";
+import { openTestPage } from "../../studio/test/page";
 import { createRangeFields } from "../../ui/range-fields";
 import { createCalibration } from "./calibration";
 import { createDeadband } from "./deadband";

@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { OV75_RILO_LAYOUT } from "../../registry";
-import { testStudio } from "../../studio/core/test-studio";
-import { stateWithLayout } from "../keys/test-state";
+import { testStudio } from "../../studio/core/test/studio";
+import { stateWithLayout } from "../keys/test/state";
 import { createKeySelection } from "./selection";
 
 const KNOB = 15;

@@ -5,7 +5,7 @@ import { OV75_RILO_LAYOUT } from "../../registry";
 import type { ProfileController } from "../../studio/core/controllers";
 import type { StudioDom } from "../../studio/core/dom";
 import type { SocdRule } from "../../studio/core/state/he-settings";
-import { addParts } from "../../studio/core/test-studio";
+import { addParts } from "../../studio/core/test/studio";
 import { openKeymapDesk } from "../keymap/test/keyboard";
 import { socdEditorView } from "./editor-view";
 import { createSocdRules } from "./rules";

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { openTestPage } from "../../studio/test-page";
+import { openTestPage } from "../../studio/test/page";
 import { createRangeFields } from "../../ui/range-fields";
 import { createTravelScale, type TravelScale } from "./travel-scale";
 

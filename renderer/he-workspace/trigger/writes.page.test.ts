@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { HeSdkManager, HeSdkModule } from "../../devices/he-keyboard/sdk-types";
-import { openTestPage } from "../../studio/test-page";
+import { openTestPage } from "../../studio/test/page";
 
 test("what is read or reset before a change has arrived doesn't take it off the page, nor out of the profile", async () => {
   const saved: unknown[] = [];

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import rawLayout from "../../public/data/layouts/VE75VIRADU.json";
 import { OV75_RILO_LAYOUT } from "../../registry";
-import { openTestPage } from "../../studio/test-page";
+import { openTestPage } from "../../studio/test/page";
 import { normalizeLayout } from "../keys/layout";
 import type { KeyboardViewerOptions, LoadViewerModule } from "./viewer";
 

@@ -20,7 +20,9 @@ export interface KeyboardView {
   setKeyboardView(view: "2d" | "3d", options?: { persistProfile?: boolean; persistAccount?: boolean }): void;
   /** Shows the chosen view, as far as that is possible, and brings it up to date. */
   syncKeyboardView(): void;
+  /** Shows or hides the legends in the 3D view, as the user chose. */
   syncRiloLegends(): void;
+  /** Gives the 3D view the lighting of the page. */
   syncRiloLighting(): void;
 }
 

@@ -6,7 +6,7 @@ import { normalizeRiloSkin, riloSkinLabel, riloSkinsForLayout } from "./finishes
 
 /** The choice among the finishes of the 3D model. */
 export interface SkinSelect {
-  /** `persist` is off for a finish that comes from where it would be saved. */
+  /** Chooses the keyboard's finish. `persist` is off for one that comes from where it would be saved. */
   setRiloSkin(skin: string, options?: { persist?: boolean }): void;
   syncSkinSelect(): void;
 }

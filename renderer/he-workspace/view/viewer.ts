@@ -23,6 +23,7 @@ export type LoadViewerModule = () => Promise<{
   readonly OV75RiloViewer: new (options: KeyboardViewerOptions) => KeyboardViewer;
 }>;
 
+/** Shows a message in the 3D view, or none. */
 export function riloViewerStatus({ dom }: Studio, message: string): void {
   const line = dom.keyboardRilo3d.querySelector<HTMLElement>("[data-3d-status]");
   if (!line) return;

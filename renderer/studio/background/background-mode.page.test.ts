@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { FirmwareController, HeadsetController } from "../core/controllers";
 import type { StudioState } from "../core/state";
-import { openTestPage } from "../test-page";
+import { openTestPage } from "../test/page";
 
 /** Asks the page as the desktop shell does. */
 let prepareBackground: () => Promise<unknown>;

@@ -1,4 +1,4 @@
-import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
+import { isOvCordaIdentity } from "../../devices/headset/identity";
 import { familyForModel, modelDeviceFilters, OV_CORDA_MODEL_KEY, peripheralModel } from "../../registry";
 import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
 import type { Studio } from "../core/page";

@@ -4,10 +4,10 @@ import type { PlugOptions } from "../../../simulator/firmware";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { FirmwareController, GamepadController, ProfileController } from "../core/controllers";
 import type { FirmwareSession } from "../core/state/firmware";
-import type { PageParts } from "../core/test-studio";
+import type { PageParts } from "../core/test/studio";
 import { deviceListIsOpen } from "../hub/device-hub";
-import { openTestBench } from "../test-bench";
-import { passing, until } from "../test-time";
+import { openTestBench } from "../test/bench";
+import { passing, until } from "../test/time";
 
 const OV75 = "VE75VIRADU";
 const ALUMINIUM = "DT61USQMHMHEARGB";

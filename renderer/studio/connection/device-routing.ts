@@ -1,4 +1,4 @@
-import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
+import { isOvCordaIdentity } from "../../devices/headset/identity";
 import { isSelkaUsbIdentity } from "../../devices/mouse/selka";
 import { type HidRecord, MOUSE_IDENTITIES } from "../identity/config-interfaces";
 

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { LoadedSdk } from "../../devices/sdk-loader";
 import { modelSdk } from "../../registry";
 import { createActiveSdk } from "./active-sdk";
-import { testStudio } from "./test-studio";
+import { testStudio } from "./test/studio";
 
 /** A loader whose loads end when the test says so. */
 function heldLoads() {

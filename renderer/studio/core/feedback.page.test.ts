@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { nextTask } from "../../devices/hid/next-task";
 import { createActivityLog } from "./activity-log";
 import { createButtonFeedback } from "./button-feedback";
-import { testStudio } from "./test-studio";
+import { testStudio } from "./test/studio";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());

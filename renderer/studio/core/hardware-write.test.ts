@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import { createHardwareWrite } from "./hardware-write";
-import { testStudio } from "./test-studio";
+import { testStudio } from "./test/studio";
 
 const log = vi.fn();
 const hasDevice = vi.fn();

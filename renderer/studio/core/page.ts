@@ -11,8 +11,8 @@ import type { DeviceHub } from "../hub/device-hub";
 import type { DeviceIdentity } from "../identity/device-identity";
 import type { createLinuxSetup } from "../linux/setup";
 import type { FirmwareValidation } from "../modes/firmware-validation";
+import type { Local3dMode } from "../modes/local-3d-mode";
 import type { RProPreview } from "../modes/r-pro-preview";
-import type { TestModes } from "../modes/test-modes";
 import type { Navigation } from "../navigation";
 import type { ModelSwitch } from "../read-in/model-switch";
 import type { ReadIn } from "../read-in/read-in";
@@ -50,7 +50,7 @@ export interface PageFunctions extends HeWorkspace, Partial<FeatureControllers> 
     HeadsetWorkspace &
     MouseWorkspace &
     CloudRefresh;
-  readonly modes: TestModes & RProPreview & FirmwareValidation;
+  readonly modes: Local3dMode & RProPreview & FirmwareValidation;
   readonly background: BackgroundMode;
   readonly rail: DeviceRail;
   readonly selects: ReturnType<typeof createEnhancedSelectController>;

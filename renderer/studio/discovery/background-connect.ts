@@ -109,7 +109,7 @@ export function createBackgroundConnect(
       const entry = { family, modelKey: OV_CORDA_MODEL_KEY, skin: page.headset?.skin() || skin };
       return connectPeripheralInBackground(entry, async () => {
         await page.workspaces.ensureControllerForModel(OV_CORDA_MODEL_KEY);
-        return isAwaited ? page.workspaces.reconnectOvCorda() : page.headset?.connect({ request: false });
+        return isAwaited ? page.workspaces.reconnectHeadset() : page.headset?.connect({ request: false });
       });
     },
   };

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { MouseController } from "../core/controllers";
-import { openTestBench } from "../test-bench";
+import { openTestBench } from "../test/bench";
 import { CONNECTED_DEVICE_MEMORY_KEY } from "./device-memory";
 
 const remembered = () => JSON.parse(localStorage.getItem(CONNECTED_DEVICE_MEMORY_KEY) ?? "null");

@@ -1,4 +1,4 @@
-import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
+import { isOvCordaIdentity } from "../../devices/headset/identity";
 import { PERIPHERAL_KEYBOARD, peripheralTypeForFamily } from "../../registry";
 import { setButtonLoading } from "../core/button-feedback";
 import type { Studio } from "../core/page";

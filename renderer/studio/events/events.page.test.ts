@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { ProfileController, TypingTestController } from "../core/controllers";
 import { createLinuxSetup } from "../linux/setup";
-import { openTestPage } from "../test-page";
+import { openTestPage } from "../test/page";
 import { bindEvents } from ".";
 
 /** Bound once, as in the studio. */

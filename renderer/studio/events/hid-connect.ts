@@ -1,4 +1,4 @@
-import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
+import { isOvCordaIdentity } from "../../devices/headset/identity";
 import { pause } from "../../devices/hid/pause";
 import { bindAll } from "../core/bind";
 import type { FirmwareController } from "../core/controllers";

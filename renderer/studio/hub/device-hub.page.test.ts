@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import type { ProfileController } from "../core/controllers";
 import type { DeviceDiscoveryRecord } from "../discovery/discovery";
-import { NOTHING_FOUND, openTestPage } from "../test-page";
+import { NOTHING_FOUND, openTestPage } from "../test/page";
 import { deviceCards } from "./device-cards";
 import { connectFromLanding } from "./device-hub";
 

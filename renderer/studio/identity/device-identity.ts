@@ -5,7 +5,7 @@ import {
   resolveDeviceLayout,
 } from "../../devices/he-keyboard/layout-detection";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import { isOvCordaIdentity } from "../../devices/headset/ov-corda-identity";
+import { isOvCordaIdentity } from "../../devices/headset/identity";
 import {
   familyForModel,
   ILLUMI_VENDOR_ID,

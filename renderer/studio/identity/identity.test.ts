@@ -1,5 +1,5 @@
 import { describe, expect, it, test } from "vitest";
-import { stateWithLayout } from "../../he-workspace/keys/test-state";
+import { stateWithLayout } from "../../he-workspace/keys/test/state";
 import {
   DT61_AL_LAYOUT,
   DT61_PL_LAYOUT,
@@ -10,7 +10,7 @@ import {
   peripheralModels,
 } from "../../registry";
 import type { PageFunctions, Studio } from "../core/page";
-import { type PageParts, testStudio } from "../core/test-studio";
+import { type PageParts, testStudio } from "../core/test/studio";
 import { cabledMechanicalModel, isIllumiConfigDevice } from "./config-interfaces";
 import { createDeviceIdentity } from "./device-identity";
 

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import type { HeadsetController, MouseController } from "../core/controllers";
-import { openTestPage } from "../test-page";
+import { openTestPage } from "../test/page";
 import { createFamilySwitch } from "./family-switch";
 import { createSurfaces } from "./surfaces";
 

@@ -11,7 +11,7 @@ export interface RouteSync {
 }
 
 export type Destination =
-  "here" | "library" | "no-library" | "keyboard" | "home-library" | "test-workspace" | "gate";
+  "here" | "library" | "no-library" | "keyboard" | "home-library" | "local-3d-workspace" | "gate";
 
 /** Where an address leads. */
 export function destination(facts: {
@@ -21,13 +21,13 @@ export function destination(facts: {
   onDevicePage: boolean;
   keyboardConnected: boolean;
   signedIn: boolean;
-  testWorkspace: boolean;
+  local3dWorkspace: boolean;
 }): Destination {
   if (facts.onDevicePage && facts.libraryAccessible) return "here";
   if (facts.route === DEVICES_ROUTE) return facts.libraryAccessible ? "library" : "no-library";
   if (facts.keyboardConnected) return "keyboard";
   if (facts.signedIn) return "home-library";
-  return facts.testWorkspace ? "test-workspace" : "gate";
+  return facts.local3dWorkspace ? "local-3d-workspace" : "gate";
 }
 
 export function createRouteSync({ state, dom, page }: Studio, setDeviceSurface: SetDeviceSurface): RouteSync {
@@ -61,7 +61,7 @@ export function createRouteSync({ state, dom, page }: Studio, setDeviceSurface: 
       keyboard: () => page.workspaces.showStudioWorkspace("Keyboard connected"),
       "home-library": () =>
         page.hub.openDeviceHub(undefined, { historyMode: replace ? "replace" : "push", promptAuth: false }),
-      "test-workspace": () => page.workspaces.showStudioWorkspace("Local test mode"),
+      "local-3d-workspace": () => page.workspaces.showStudioWorkspace("Local test mode"),
       gate: () => gate(),
     };
     return actions[
@@ -71,7 +71,7 @@ export function createRouteSync({ state, dom, page }: Studio, setDeviceSurface: 
         onDevicePage: onDevicePage(),
         keyboardConnected: state.connected,
         signedIn: Boolean(state.auth.user),
-        testWorkspace: page.modes.hasLocalRilo3dTestUnlock(),
+        local3dWorkspace: page.modes.hasLocalRilo3dTestUnlock(),
       })
     ]();
   }

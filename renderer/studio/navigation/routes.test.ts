@@ -25,7 +25,7 @@ const nobody = {
   onDevicePage: false,
   keyboardConnected: false,
   signedIn: false,
-  testWorkspace: false,
+  local3dWorkspace: false,
 };
 const keyboard = { ...nobody, libraryAccessible: true, keyboardConnected: true };
 const account = { ...nobody, libraryAccessible: true, signedIn: true };
@@ -41,7 +41,7 @@ test.each([
   [ROOT_ROUTE, account, "home-library"],
   // A mouse alone opens the library, and the desktop app always may; neither makes it the start page.
   [ROOT_ROUTE, { ...nobody, libraryAccessible: true }, "gate"],
-  [ROOT_ROUTE, { ...nobody, testWorkspace: true }, "test-workspace"],
+  [ROOT_ROUTE, { ...nobody, local3dWorkspace: true }, "local-3d-workspace"],
 ] as const)("%s with %o leads to %s", (route, facts, expected) => {
   expect(destination({ route, ...facts })).toBe(expected);
 });

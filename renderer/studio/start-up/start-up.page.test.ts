@@ -2,7 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import type { ProfileController } from "../core/controllers";
 import { CONNECTED_DEVICE_MEMORY_KEY } from "../discovery/device-memory";
 import { connectFromLanding, deviceListIsOpen } from "../hub/device-hub";
-import { openTestBench } from "../test-bench";
+import { openTestBench } from "../test/bench";
 import { createLateFirmware } from "./late-firmware";
 import { startStudio } from "./start-up";
 

@@ -6,7 +6,7 @@ import { DEVICES_ROUTE } from "../navigation/routes";
 import { fetchJson, loadDataFiles, type ReadJson } from "./data-files";
 import type { StartUpProgress } from "./gates";
 import type { LateFirmware } from "./late-firmware";
-import { openTestWorkspace } from "./test-workspace";
+import { openLocal3dWorkspace } from "./local-3d-workspace";
 
 /** What only the start itself does. */
 export type StartUpSteps = StartUpProgress & LateFirmware;
@@ -19,7 +19,7 @@ export async function startStudio(
 ): Promise<void> {
   try {
     await loadWorkspace(studio, start, readJson);
-    if (!(await openTestWorkspace(studio))) await connectAndRoute(studio);
+    if (!(await openLocal3dWorkspace(studio))) await connectAndRoute(studio);
   } catch (error) {
     endFailedStart(studio, start, error);
   }

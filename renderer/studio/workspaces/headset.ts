@@ -8,7 +8,7 @@ import { createProfileOwner } from "./profile-owner";
 export interface HeadsetWorkspace {
   openOvCordaWorkspace(modelKey?: string, skin?: string): Promise<boolean>;
   /** The headset has come back while its page is open. */
-  reconnectOvCorda(): Promise<boolean>;
+  reconnectHeadset(): Promise<boolean>;
   /** Opens what the person picked in the chooser. */
   connectSelectedOvCorda(device: HIDDevice): Promise<boolean>;
 }
@@ -94,7 +94,7 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
   }
 
   return {
-    async reconnectOvCorda() {
+    async reconnectHeadset() {
       await settleProfile(async () => page.headset?.reconnect());
       return page.headset?.connected() ?? false;
     },

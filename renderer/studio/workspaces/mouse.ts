@@ -6,6 +6,7 @@ import { createProfileOwner } from "./profile-owner";
 import { createSleepingMouse } from "./sleeping-mouse";
 
 export interface MouseWorkspace {
+  /** Opens the page of any mouse. */
   openTormakMouseWorkspace(modelKey?: string, skin?: string): Promise<boolean>;
   /** The mouse whose page is open has just been connected. */
   settleMouseProfile(): Promise<void>;

@@ -1,8 +1,8 @@
-import { OV_CORDA_CONTROLS, OV_CORDA_MODELS } from "../../../renderer/devices/headset/ov-corda-model";
+import { OV_CORDA_CONTROLS, OV_CORDA_MODELS } from "../../../renderer/devices/headset/model";
 import type { ModelFile } from "../files";
 import type { Part } from "../gltf";
 import { madeApart } from "../sculpt/apart";
-import { type HeadsetFinish, headsetSurfaces } from "./ov-corda";
+import { type HeadsetFinish, headsetSurfaces } from "./headset";
 
 const CONTROLS = Object.values(OV_CORDA_CONTROLS).flatMap(({ meshPrefixes }) => meshPrefixes);
 
@@ -15,7 +15,7 @@ export const HEADSET_MODELS: readonly ModelFile[] = Object.entries(OV_CORDA_MODE
     names: [{ single: CONTROLS }],
     build: async () => {
       parts ??= madeApart({
-        module: new URL("./ov-corda.ts", import.meta.url).href,
+        module: new URL("./headset.ts", import.meta.url).href,
         maker: "headsetParts",
       });
       return { surfaces: headsetSurfaces(finish as HeadsetFinish), parts: await parts };

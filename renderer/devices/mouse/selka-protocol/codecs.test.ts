@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { bytes } from "../test-mouse";
+import { bytes } from "../test/desk";
 import {
   applySelkaChecksum,
   createSelkaFeaturePayload,

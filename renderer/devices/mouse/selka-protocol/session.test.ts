@@ -5,7 +5,7 @@ import type { SelkaFirmware } from "../../../../simulator/mice/selka";
 import { SELKA_MODEL_KEY } from "../../../registry/usb-identities";
 import { pause } from "../../hid/pause";
 import type { MouseSettings } from "../mouse-settings";
-import { type DeskOptions, deskWith, disguised } from "../test-mouse";
+import { type DeskOptions, deskWith, disguised } from "../test/desk";
 import { SelkaProtocolError } from "./errors";
 import { createSelkaMouseSession, type SelkaMouseSession } from "./session";
 

@@ -1,5 +1,5 @@
 import { bigEndian, bytesFrom, clampByte, clampWhole } from "../../hid/bytes";
-import { normalizeTormakDpi } from "../tormak-sensors";
+import { normalizeTormakDpi } from "../sensors";
 import {
   TORMAK_V2_DPI_REPORT_ID,
   TORMAK_V2_LONG_REPORT_ID,

@@ -4,7 +4,7 @@ import type { DeviceHandle } from "../../../../simulator/handle";
 import type { TormakV2Firmware } from "../../../../simulator/mice/tormak-v2";
 import { TORMAK_V2_MODEL_KEY } from "../../../registry/usb-identities";
 import { pause } from "../../hid/pause";
-import { type DeskOptions, deskWith, disguised } from "../test-mouse";
+import { type DeskOptions, deskWith, disguised } from "../test/desk";
 import { TORMAK_V2_BROWSER_READ_MESSAGE, TORMAK_V2_FIRMWARE_MESSAGE, TORMAK_V2_SPEC } from "../tormak-v2";
 import { createTormakV2MouseSession, type ShortFeatureReader, type TormakV2MouseSession } from "./session";
 

@@ -7,7 +7,7 @@ import { createCleanup } from "../../../he-workspace/cleanup";
 import { bindFirmware } from "../../../studio/events/firmware";
 import { deviceArrived } from "../../../studio/events/hid-connect";
 import { createFirmwareValidation } from "../../../studio/modes/firmware-validation";
-import { passing, until } from "../../../studio/test-time";
+import { passing, until } from "../../../studio/test/time";
 import { wireFirmware } from "../../../studio/wiring/firmware";
 import { openProfilesDesk } from "../../profiles/test/profiles-desk";
 import { createFirmwareController } from "..";

@@ -1,10 +1,10 @@
 import { expect, onTestFinished, vi } from "vitest";
 import { steadyClock } from "../../../../simulator/clock";
 import type { PlugOptions } from "../../../../simulator/firmware";
-import { openTestBench } from "../../../studio/test-bench";
+import { openTestBench } from "../../../studio/test/bench";
 import { wireHeadset } from "../../../studio/wiring/peripherals";
 import { createOvCordaController } from "..";
-import type { TestWindows } from "./test-windows";
+import type { TestWindows } from "./windows";
 
 interface HeadsetOptions {
   /** Without one, the page is in a browser. */

@@ -1,6 +1,6 @@
 import { expect } from "vitest";
 import type { PlugOptions } from "../../../../simulator/firmware";
-import { openTestBench } from "../../../studio/test-bench";
+import { openTestBench } from "../../../studio/test/bench";
 import { wireMechanicalKeyboard } from "../../../studio/wiring/mechanical-keyboard";
 import { createMechanicalKeyboardController } from "..";
 

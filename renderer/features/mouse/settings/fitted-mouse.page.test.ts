@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { MouseSession } from "../../../devices/mouse/mouse-session";
-import { openTestPage } from "../../../studio/test-page";
+import { openTestPage } from "../../../studio/test/page";
 import { wireMouse } from "../../../studio/wiring/peripherals";
 import type { MouseContext, MouseParts } from "../context";
 import { MOUSE_PRODUCTS } from "../products";

@@ -1,6 +1,6 @@
 import type { SensorSettingName } from "../../../devices/mouse/mouse-session";
 import type { SensorSettings } from "../../../devices/mouse/mouse-settings";
-import { tormakSensorSpec } from "../../../devices/mouse/tormak-sensors";
+import { tormakSensorSpec } from "../../../devices/mouse/sensors";
 import type { MouseContext } from "../context";
 import { MOUSE_IDS } from "../control-ids";
 import { element } from "../elements";

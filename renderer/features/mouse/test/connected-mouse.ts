@@ -1,8 +1,8 @@
 import { expect, onTestFinished } from "vitest";
 import { timerClock } from "../../../../simulator/clock";
 import type { PlugOptions } from "../../../../simulator/firmware";
-import { skipWaiting } from "../../../devices/mouse/test-mouse";
-import { openTestBench } from "../../../studio/test-bench";
+import { skipWaiting } from "../../../devices/mouse/test/desk";
+import { openTestBench } from "../../../studio/test/bench";
 import { wireMouse } from "../../../studio/wiring/peripherals";
 import { createTormakMouseController } from "..";
 

@@ -2,7 +2,7 @@ import { peripheralTypeForModel } from "../../../registry";
 import type { PeripheralRecord } from "../../../studio/core/controllers";
 import type { AccountPeripheral } from "../../../studio/core/state/device-library";
 import type { ProfileContext } from "../context";
-import { inTime } from "../in-time";
+import { withTimeout } from "../with-timeout";
 
 /** The devices that the account has used, as its server keeps them. */
 export interface AccountLibrary {
@@ -44,7 +44,7 @@ export function createAccountLibrary(context: ProfileContext): AccountLibrary {
       let records: AccountPeripheral[] = [];
       try {
         const table = client.from(constants.ACCOUNT_PERIPHERALS_TABLE);
-        const { data, error } = await inTime(
+        const { data, error } = await withTimeout(
           table.select(COLUMNS).order("last_connected_at", { ascending: false }).retry(false),
         );
         if (error) throw error;

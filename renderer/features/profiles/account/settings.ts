@@ -1,6 +1,6 @@
 import type { AccountSettings } from "../../../studio/core/state/account";
 import type { ProfileContext } from "../context";
-import { inTime } from "../in-time";
+import { withTimeout } from "../with-timeout";
 import {
   ACCOUNT_SETTINGS_SCHEMA_VERSION,
   accountSettingsDiffer,
@@ -39,7 +39,7 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
       const isHere = () => auth.user?.id === user.id;
       try {
         const table = client.from(constants.USER_SETTINGS_TABLE);
-        const { data, error } = await inTime(table.select("settings").maybeSingle().retry(false));
+        const { data, error } = await withTimeout(table.select("settings").maybeSingle().retry(false));
         if (error) throw error;
         if (!isHere()) return false;
         const settings = mergeAccountSettings(data?.settings, state);

@@ -1,9 +1,9 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
-import { inTime } from "../in-time";
 import { profileIsDefault, profileLayout, profilePeripheralType } from "../records";
 import { cloudRowKey, profileCloudPayload } from "../signatures";
+import { withTimeout } from "../with-timeout";
 import { type CloudProfileRow, cloudRowForProfile } from "./rows";
 
 /** One request to the account's server each. They fail with the server's reason, or when it doesn't answer. */
@@ -44,7 +44,7 @@ interface CloudRequest {
 /** Asks once. What is given up must not reach the server later, after a deletion. */
 function answerOf(request: CloudRequest): Promise<Answer> {
   const sending = new AbortController();
-  return inTime(request.retry(false).abortSignal(sending.signal), () => sending.abort());
+  return withTimeout(request.retry(false).abortSignal(sending.signal), () => sending.abort());
 }
 
 async function dataOf(request: CloudRequest): Promise<unknown> {

@@ -2,9 +2,9 @@ import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
 import { profileIsDefault } from "../records";
 import { cloudProfileKey } from "../signatures";
+import type { CloudWork } from "./cloud-work";
 import { type CloudEligibility, createCloudEligibility } from "./eligibility";
-import type { CloudSession } from "./pass";
-import type { CloudWork } from "./work";
+import type { CloudSession } from "./sync-pass";
 
 /** The profiles' copies in the account. What only a signed-in person needs loads then. */
 export interface CloudSync extends Omit<CloudEligibility, "modelCanSync"> {
@@ -36,7 +36,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
   let deferred = "";
 
   function load(): Promise<CloudWork> {
-    work ??= import("./work").then(
+    work ??= import("./cloud-work").then(
       ({ createCloudWork }) => createCloudWork(context, { ...eligibility, modelCanSync }),
       (error) => {
         work = null;
@@ -84,7 +84,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
     for (const profile of syncable()) auth.syncErrorProfileKeys.delete(cloudProfileKey(profile));
     showSyncing();
     try {
-      return await (await load()).runCloudPass(current);
+      return await (await load()).runSyncPass(current);
     } catch (error) {
       page.core.log("Cloud profile sync paused", texts.errorMessage(error));
       return false;

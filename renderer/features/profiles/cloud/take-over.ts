@@ -1,8 +1,8 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
 import { profileLayout, profileSettingsSignature } from "../records";
+import type { RowMerging } from "./merge-row";
 import { becomeRecord, type CloudProfileRow, type CloudRows } from "./rows";
-import type { Settling } from "./settle";
 
 /**
  * Changes of the profile in use that come from the account. Record, page and device change together or not at all: else
@@ -22,7 +22,7 @@ export interface TakeOver {
   applyActiveProfileAfterCloudSync(profile: ProfileRecord, change?: () => void): Promise<boolean>;
 }
 
-export function createTakeOver(context: ProfileContext, rows: CloudRows, { settle }: Settling): TakeOver {
+export function createTakeOver(context: ProfileContext, rows: CloudRows, { mergeRow }: RowMerging): TakeOver {
   const { state, page, model, profiles } = context;
 
   /** An update or a change of the controller mode goes first. */
@@ -89,7 +89,7 @@ export function createTakeOver(context: ProfileContext, rows: CloudRows, { settl
     if (isConnecting) profiles.rememberActiveProfile(next);
     else if (!(await profiles.selectLocalProfile(next.id))) return false;
     // The last edits may have come into it just now.
-    return settle(profile, row, userId) === "nothing";
+    return mergeRow(profile, row, userId) === "nothing";
   }
 
   return {
@@ -104,7 +104,7 @@ export function createTakeOver(context: ProfileContext, rows: CloudRows, { settl
         await profiles.waitForLastEdits();
       }
       const isEdited = !isConnecting && settingsOnPage() !== known;
-      if (state.profileBusy || isEdited || settle(profile, row, userId) !== "take-over") {
+      if (state.profileBusy || isEdited || mergeRow(profile, row, userId) !== "take-over") {
         state.auth.syncPending = true;
         return false;
       }

@@ -5,7 +5,7 @@ import type { HeSdkManager } from "../../../devices/he-keyboard/sdk-types";
 import type { GamepadMode } from "../../../studio/core/state/gamepad";
 import type { KeyMapUpdate } from "../../../studio/core/state/keys";
 import type { ProfileData } from "../../../studio/core/state/profiles";
-import { passing, until } from "../../../studio/test-time";
+import { passing, until } from "../../../studio/test/time";
 import { profileSettingsSignature } from "../records";
 import {
   ALUMINIUM,

@@ -7,7 +7,7 @@ import type { SavedLighting } from "./lighting";
 import { inTravelSteps } from "./travel-steps";
 import { createVerifiedHardware, type Part, partSignatures, type VerifiedHardware } from "./verified";
 
-export { keyMapEntriesWithoutGamepad, profileFieldIsAuthoritative } from "./saved";
+export { keyMapEntriesWithoutGamepad, profileFieldIsAuthoritative } from "./saved-fields";
 
 /** Brings a profile onto the connected device, and proves that the device holds it. */
 export interface ProfileHardware extends VerifiedHardware {
@@ -52,16 +52,16 @@ const LABELS: readonly (readonly [part: Part, label: string])[] = [
 ];
 
 /** Only who has a keyboard with other settings needs them. */
-const loadSteps = () => import("./steps");
+const loadWriters = () => import("./writers");
 
 export function createProfileHardware(context: ProfileContext): ProfileHardware {
   const { state, page, model, he, texts, profiles } = context;
   const verified = createVerifiedHardware(context);
   let unsettled: HIDDevice | null = null;
 
-  async function holdPart(part: Part, data: ProfileData): Promise<boolean> {
-    const { HOLD } = await loadSteps();
-    return HOLD[part](context, inTravelSteps(data, page));
+  async function writePart(part: Part, data: ProfileData): Promise<boolean> {
+    const { WRITERS } = await loadWriters();
+    return WRITERS[part](context, inTravelSteps(data, page));
   }
 
   function firmwareDerivedFieldsRestored(found: ProfileData, saved: ProfileData): ProfileData {
@@ -92,12 +92,12 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
         continue;
       }
       try {
-        const { HOLD } = await loadSteps();
+        const { WRITERS } = await loadWriters();
         if (!page.core.hasDevice() || state.manager?.hidDevice !== device) {
           throw new Error("Keyboard disconnected during profile synchronization.");
         }
         page.core.syncSdkDeviceIdentity();
-        if (await HOLD[part](context, data)) written.push(label);
+        if (await WRITERS[part](context, data)) written.push(label);
       } catch (error) {
         failed.push(`${label}: ${texts.errorMessage(error)}`);
       }
@@ -126,12 +126,12 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
     ...verified,
     firmwareDerivedFieldsRestored,
     keyboardIsUnsettled: () => unsettled !== null && unsettled === state.manager?.hidDevice,
-    writeProfileKeyMapSnapshot: (data) => holdPart("keyMaps", data),
-    writeProfileTriggerSnapshot: (data) => holdPart("triggers", data),
-    writeProfileKeyAxisSnapshot: (data) => holdPart("keyAxis", data),
-    writeProfileWinLockSnapshot: (data) => holdPart("winLock", data),
-    writeProfilePollRateSnapshot: async (data) => (await loadSteps()).holdPollRate(context, data),
-    writeProfileLightingSnapshot: async (data) => (await loadSteps()).writeLighting(context, data),
+    writeProfileKeyMapSnapshot: (data) => writePart("keyMaps", data),
+    writeProfileTriggerSnapshot: (data) => writePart("triggers", data),
+    writeProfileKeyAxisSnapshot: (data) => writePart("keyAxis", data),
+    writeProfileWinLockSnapshot: (data) => writePart("winLock", data),
+    writeProfilePollRateSnapshot: async (data) => (await loadWriters()).writePollRate(context, data),
+    writeProfileLightingSnapshot: async (data) => (await loadWriters()).writeLighting(context, data),
 
     async syncProfileToHardware({ name, data }, { logResult = true } = {}) {
       const log: typeof page.core.log = (title, detail) => logResult && page.core.log(title, detail);

@@ -10,8 +10,8 @@ import type { LayoutKey } from "../../../registry/key-records";
 import type { KeyMapUpdate } from "../../../studio/core/state/keys";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
-import { ATTEMPTS } from "./hold";
-import { belongsToKeyboard } from "./saved";
+import { belongsToKeyboard } from "./saved-fields";
+import { ATTEMPTS } from "./write-verified";
 
 type Actions = ReadonlyMap<number, KeyAction>;
 
@@ -19,13 +19,13 @@ type Actions = ReadonlyMap<number, KeyAction>;
  * Has the keys do what the profile says. In a controller mode, the controls lie over that and cover the keys that play
  * them. False when the profile says nothing about keys.
  */
-export async function holdKeyMaps(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeKeyMaps(context: ProfileContext, data: ProfileData): Promise<boolean> {
   const saved = (data.keyMaps ?? {}) as Readonly<Partial<Record<KeyLayer, unknown>>>;
-  for (const layer of ["default", "fn"] as const) await holdLayer(context, data, layer, saved[layer]);
+  for (const layer of ["default", "fn"] as const) await writeLayer(context, data, layer, saved[layer]);
   return Boolean(saved.default ?? saved.fn);
 }
 
-async function holdLayer(
+async function writeLayer(
   context: ProfileContext,
   { version = 1 }: ProfileData,
   layer: KeyLayer,

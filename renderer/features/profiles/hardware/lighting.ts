@@ -2,8 +2,8 @@ import type { HeSdkManager, SdkLighting } from "../../../devices/he-keyboard/sdk
 import type { LightingState } from "../../../studio/core/state/he-settings";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
-import { hold, readSurely } from "./hold";
-import { profileFieldIsAuthoritative } from "./saved";
+import { profileFieldIsAuthoritative } from "./saved-fields";
+import { readSurely, writeVerified } from "./write-verified";
 
 export interface SavedLighting {
   readonly lighting: LightingState;
@@ -68,8 +68,8 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
     };
   }
 
-  function holdColors(manager: HeSdkManager, { colors, customLightLayer: layer }: SavedLighting) {
-    return hold(context, manager, {
+  function writeColors(manager: HeSdkManager, { colors, customLightLayer: layer }: SavedLighting) {
+    return writeVerified(context, manager, {
       name: "per-key lighting",
       settleWithin,
       async read() {
@@ -91,8 +91,8 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
     });
   }
 
-  function holdEffect(manager: HeSdkManager, { lighting }: SavedLighting) {
-    return hold(context, manager, {
+  function writeEffect(manager: HeSdkManager, { lighting }: SavedLighting) {
+    return writeVerified(context, manager, {
       name: "lighting settings",
       settleWithin,
       read: () => manager.getLighting(false),
@@ -134,14 +134,14 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
         );
       }
       // Elsewhere they would cover the effect.
-      if (state.deviceInfo?.isCustomLight !== false) await holdColors(manager, saved);
+      if (state.deviceInfo?.isCustomLight !== false) await writeColors(manager, saved);
     }
-    page.lighting.ingestLighting(await holdEffect(manager, saved));
+    page.lighting.ingestLighting(await writeEffect(manager, saved));
     return saved;
   });
 }
 
-export async function holdLighting(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeSavedLighting(context: ProfileContext, data: ProfileData): Promise<boolean> {
   const { page } = context;
   const { fullColor } = (await writeLighting(context, data)).lighting;
   // What the keyboard tells about it hangs on its effect, and the next edit would put that into the profile.

@@ -1,8 +1,8 @@
 import { type HeSdkManager, listed, type SdkTrigger } from "../../../devices/he-keyboard/sdk-types";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
-import { ATTEMPTS, hold } from "./hold";
-import { profileFieldIsAuthoritative } from "./saved";
+import { profileFieldIsAuthoritative } from "./saved-fields";
+import { ATTEMPTS, writeVerified } from "./write-verified";
 
 /** Settings that every key has for itself. Keys that a profile doesn't name keep theirs. */
 interface PerKey<Entry extends { readonly index: number }> {
@@ -18,7 +18,7 @@ interface PerKey<Entry extends { readonly index: number }> {
 }
 
 /** Gives those of all keys. */
-function holdEntries<Entry extends { readonly index: number }>(
+function writeEntries<Entry extends { readonly index: number }>(
   context: ProfileContext,
   { fields, wanted, write, insists, refusal, settleWithin = ATTEMPTS, ...setting }: PerKey<Entry>,
 ): Promise<readonly Entry[]> {
@@ -29,7 +29,7 @@ function holdEntries<Entry extends { readonly index: number }>(
     );
   }
   return context.page.keymap.inDeviceTurn((manager) =>
-    hold(context, manager, {
+    writeVerified(context, manager, {
       ...setting,
       difference(held) {
         const [first] = missing(held);
@@ -45,7 +45,7 @@ function holdEntries<Entry extends { readonly index: number }>(
   );
 }
 
-export async function holdTriggers(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeTriggers(context: ProfileContext, data: ProfileData): Promise<boolean> {
   const { page, he, constants } = context;
   const keys = he.layoutTargetKeys();
   const indexes = new Set(keys.map(({ index }) => index));
@@ -55,7 +55,7 @@ export async function holdTriggers(context: ProfileContext, data: ProfileData): 
     return settings ? [{ index, ...settings }] : [];
   });
 
-  const held = await holdEntries(context, {
+  const held = await writeEntries(context, {
     name: "trigger tuning",
     settleWithin: constants.FIRMWARE_TRIGGER_RESTORE_DELAYS_MS,
     fields: ["mode", "travel", "interval1"],
@@ -81,7 +81,7 @@ export async function holdTriggers(context: ProfileContext, data: ProfileData): 
   return data.triggers !== undefined;
 }
 
-export async function holdDeadband(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeDeadband(context: ProfileContext, data: ProfileData): Promise<boolean> {
   const { state, page, he } = context;
   if (state.deviceInfo?.isDeadBand === false) return false;
   const isSaved = profileFieldIsAuthoritative(data, "deadband");
@@ -91,7 +91,7 @@ export async function holdDeadband(context: ProfileContext, data: ProfileData): 
   const none = keys.map(({ index }) => ({ index, deadbandTop: 0, deadbandBottom: 0 }));
   const sdkKeys = keys.map(he.toSdkKey);
 
-  const held = await holdEntries(context, {
+  const held = await writeEntries(context, {
     name: "deadband",
     fields: ["deadbandTop", "deadbandBottom"],
     wanted: resets ? none : saved,
@@ -108,7 +108,7 @@ export async function holdDeadband(context: ProfileContext, data: ProfileData): 
 }
 
 /** Which kind of switch each key has. */
-export async function holdSwitchTypes(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeSwitchTypes(context: ProfileContext, data: ProfileData): Promise<boolean> {
   const { state, page, he } = context;
   if (state.deviceInfo?.isMoreSwitch === false) return false;
   const saved = Array.isArray(data.keyAxis) ? data.keyAxis : [];
@@ -118,7 +118,7 @@ export async function holdSwitchTypes(context: ProfileContext, data: ProfileData
     return he.layoutKeyByIndex(index) && Number.isFinite(type) ? [{ index, switch: type }] : [];
   });
 
-  const held = await holdEntries(context, {
+  const held = await writeEntries(context, {
     name: "switch axis",
     fields: ["switch"],
     wanted,

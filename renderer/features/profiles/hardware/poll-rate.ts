@@ -1,13 +1,13 @@
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
-import { hold } from "./hold";
+import { writeVerified } from "./write-verified";
 
-export async function holdPollRate(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writePollRate(context: ProfileContext, data: ProfileData): Promise<boolean> {
   const { state, page } = context;
   const rate = Number(data.pollRate);
   if (!Number.isFinite(rate) || rate <= 0) return false;
   await page.keymap.inDeviceTurn((manager) =>
-    hold(context, manager, {
+    writeVerified(context, manager, {
       name: "polling rate",
       read: async () => Number((await manager.readPollRate()).pollRate),
       difference: (held) => (held === rate ? "" : `Expected ${rate}, received ${held || "unknown"}.`),

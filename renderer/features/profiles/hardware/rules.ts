@@ -3,10 +3,10 @@ import type { SocdRule } from "../../../studio/core/state/he-settings";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
 import { DEFAULT_PROFILE_WIN_LOCK } from "../defaults";
-import { hold } from "./hold";
-import { profileFieldIsAuthoritative } from "./saved";
+import { profileFieldIsAuthoritative } from "./saved-fields";
+import { writeVerified } from "./write-verified";
 
-export async function holdSocd(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeSocd(context: ProfileContext, data: ProfileData): Promise<boolean> {
   const { state, page, he } = context;
   if (state.deviceInfo?.isSocd === false) return false;
   const members = ["socdList", "socdPower"] as const;
@@ -17,7 +17,7 @@ export async function holdSocd(context: ProfileContext, data: ProfileData): Prom
   const hasPower = (held: boolean) => power === null || power === held;
 
   const held = await page.keymap.inDeviceTurn((manager) =>
-    hold(context, manager, {
+    writeVerified(context, manager, {
       name: "SOCD",
       read: he.readSocdMemory,
       difference: ({ socdPower, socdList }) =>
@@ -43,7 +43,7 @@ function sameRules(wanted: readonly SocdRule[], held: readonly SocdRule[]): bool
   );
 }
 
-export async function holdGameLock(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeGameLock(context: ProfileContext, data: ProfileData): Promise<boolean> {
   const { state, page, he } = context;
   const saved = profileFieldIsAuthoritative(data, "winLock")
     ? { ...DEFAULT_PROFILE_WIN_LOCK, ...supportedWinLockSettings(data.winLock) }
@@ -53,7 +53,7 @@ export async function holdGameLock(context: ProfileContext, data: ProfileData): 
   const wanted = state.deviceInfo?.isAllAnd6KeySwitch === false ? shortcuts : saved;
 
   const held = await page.keymap.inDeviceTurn((manager) =>
-    hold(context, manager, {
+    writeVerified(context, manager, {
       name: "Game Lock",
       read: async () => supportedWinLockSettings(await manager.getWinLock()),
       difference(rules) {

@@ -7,7 +7,7 @@ import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { SettingsGroup } from "../../../studio/read-in/readings";
 import type { ProfileContext } from "../context";
 import { stableProfileJson } from "../signatures";
-import { belongsToKeyboard } from "./saved";
+import { belongsToKeyboard } from "./saved-fields";
 
 /** Settings that are read and written together. */
 export type Part = "keyMaps" | "triggers" | "lighting" | "deadband" | "socd" | "keyAxis" | "winLock";

@@ -1,5 +1,5 @@
 import type { AuthState } from "../../../studio/core/state/account";
-import { inTime } from "../in-time";
+import { withTimeout } from "../with-timeout";
 
 const TYPES = ["image/jpeg", "image/png", "image/webp"];
 const SIGNED_FOR_SECONDS = 7 * 24 * 60 * 60;
@@ -43,7 +43,7 @@ export function openAvatarStorage({ client, user }: AuthState, bucketName: strin
       check(await bucket().remove([path]));
     },
     async sign(paths) {
-      const answer = await inTime(bucket().createSignedUrls([...paths], SIGNED_FOR_SECONDS));
+      const answer = await withTimeout(bucket().createSignedUrls([...paths], SIGNED_FOR_SECONDS));
       check(answer);
       const signed = (answer.data ?? []).filter(({ path, signedUrl }) => path && signedUrl);
       return new Map(signed.map(({ path, signedUrl }) => [path ?? "", versionedAvatarUrl(signedUrl)]));

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Backend } from "../../../../simulator/backend/backend";
 import { openComputer } from "../../../../simulator/backend/test/computer";
-import { openTestBench } from "../../../studio/test-bench";
+import { openTestBench } from "../../../studio/test/bench";
 import { wireProfiles } from "../../../studio/wiring/profiles";
 import { createProfileController } from "..";
 import type { ProfileParts } from "../context";

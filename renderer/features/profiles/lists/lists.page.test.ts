@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Memory } from "../../../../simulator/he-keyboard/memory";
-import { openTestBench } from "../../../studio/test-bench";
+import { openTestBench } from "../../../studio/test/bench";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
 import { wireProfiles } from "../../../studio/wiring/profiles";
 import { createGamepadController } from "../../gamepad";

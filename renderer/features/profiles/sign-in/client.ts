@@ -1,7 +1,7 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
 import type { AccountParts } from "../account/parts";
 import type { ProfileContext } from "../context";
-import { inTime } from "../in-time";
+import { withTimeout } from "../with-timeout";
 import type { PublicAuthConfig } from "./public-config";
 
 /** The connection to the accounts' server. */
@@ -96,7 +96,7 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
       const known = auth.client;
       const client = known ?? (await createClient(config));
       auth.client = client;
-      const { data, error } = await inTime(client.auth.getSession());
+      const { data, error } = await withTimeout(client.auth.getSession());
       if (error) throw error;
       auth.ready = true;
       parts.setProfileAuthMessage();

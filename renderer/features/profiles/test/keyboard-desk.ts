@@ -5,7 +5,7 @@ import type { Memory } from "../../../../simulator/he-keyboard/memory";
 import { createCleanup } from "../../../he-workspace/cleanup";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import { deviceArrived } from "../../../studio/events/hid-connect";
-import { passing, until } from "../../../studio/test-time";
+import { passing, until } from "../../../studio/test/time";
 import { openProfilesDesk } from "./profiles-desk";
 
 export const OV75 = "VE75VIRADU";

@@ -1,5 +1,5 @@
-import { addParts } from "../../../studio/core/test-studio";
-import { openTestBench } from "../../../studio/test-bench";
+import { addParts } from "../../../studio/core/test/studio";
+import { openTestBench } from "../../../studio/test/bench";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
 import { wireProfiles } from "../../../studio/wiring/profiles";
 import { createGamepadController } from "../../gamepad";

@@ -10,10 +10,10 @@ import { createActiveSdk } from "../../../studio/core/active-sdk";
 import { createHardwareWrite } from "../../../studio/core/hardware-write";
 import type { Studio } from "../../../studio/core/page";
 import type { KeyMapUpdate } from "../../../studio/core/state/keys";
-import { addParts, testStudio } from "../../../studio/core/test-studio";
+import { addParts, testStudio } from "../../../studio/core/test/studio";
 import { createDeviceIdentity } from "../../../studio/identity/device-identity";
 import { remapKeyByCode } from "../../keys/library";
-import { stateWithLayout } from "../../keys/test-state";
+import { stateWithLayout } from "../../keys/test/state";
 import { createKeymap } from "..";
 
 export interface KeymapDesk extends Studio {

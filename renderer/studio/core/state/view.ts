@@ -47,8 +47,11 @@ export interface ViewState {
   layer: KeyLayer;
   /** The person's choice; what is on screen is "2d" while 3D is unavailable. */
   keyboardView: "2d" | "3d";
+  // "Rilo" in these names means every keyboard's 3D view and finish, not the finish of that name.
   riloLegendsVisible: boolean;
+  /** Id of the keyboard's finish. */
   riloSkin: string;
+  /** The 3D view, once a keyboard was shown in it. */
   riloViewer: KeyboardViewer | null;
   riloViewerLoadPromise: Promise<KeyboardViewer | null> | null;
   riloViewerLoadFailed: boolean;

@@ -1,0 +1,47 @@
+import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileContext } from "../context";
+import { type CloudCalls, createCloudCalls } from "./calls";
+import type { CloudEligibility } from "./eligibility";
+import { createRowMerging } from "./merge-row";
+import { createCloudRows } from "./rows";
+import { type CloudSession, createSyncPass, type SyncPass } from "./sync-pass";
+import { createTakeOver, type TakeOver } from "./take-over";
+
+/** Loaded once somebody has signed in. */
+export interface CloudWork
+  extends SyncPass,
+    Pick<TakeOver, "applyActiveProfileAfterCloudSync">,
+    Pick<CloudCalls, "noteCloudProfileApplied"> {
+  /** The profile and its picture. False when the picture can't be deleted. */
+  deleteFromCloud(profile: ProfileRecord, session: CloudSession): Promise<boolean>;
+}
+
+export function createCloudWork(context: ProfileContext, eligibility: CloudEligibility): CloudWork {
+  const { page, constants, texts, profiles } = context;
+  const rows = createCloudRows(context, eligibility);
+  const calls = createCloudCalls(context);
+  const merging = createRowMerging(context, eligibility, rows);
+  const takeOver = createTakeOver(context, rows, merging);
+  return {
+    ...createSyncPass(context, eligibility, rows, calls, merging, takeOver),
+    applyActiveProfileAfterCloudSync: takeOver.applyActiveProfileAfterCloudSync,
+    noteCloudProfileApplied: calls.noteCloudProfileApplied,
+
+    async deleteFromCloud(profile, { client, userId }) {
+      const { avatarPath } = profile;
+      if (avatarPath) {
+        const { error } = await client.storage.from(constants.PROFILE_AVATAR_BUCKET).remove([avatarPath]);
+        if (error) {
+          page.core.log(
+            "Profile deletion paused",
+            `The avatar could not be deleted: ${texts.errorMessage(error)}`,
+          );
+          return false;
+        }
+        profiles.forgetAvatarUrls(avatarPath);
+      }
+      await calls.markCloudProfileDeleted(profile, userId, client);
+      return true;
+    },
+  };
+}

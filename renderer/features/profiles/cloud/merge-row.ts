@@ -1,0 +1,131 @@
+import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileContext } from "../context";
+import { profileIsDefault, profileLayout, profileSettingsSignature } from "../records";
+import {
+  cloudProfileKey,
+  cloudRowKey,
+  profileCloudSignatureDigest,
+  storedCloudSignatureDigest,
+} from "../signatures";
+import { type CloudEligibility, holdsAll } from "./eligibility";
+import {
+  CLOUD_PROFILE_ACTIONS,
+  type LocalSyncDescriptor,
+  planCloudProfileSync,
+  type RemoteSyncDescriptor,
+} from "./planner";
+import type { CloudProfileRow, CloudRows } from "./rows";
+
+/** What is still to be done about a profile, after all that needs no request. */
+export type Rest =
+  | "nothing"
+  | "payload"
+  /** Page and device have it, and have to change with it. */
+  | "take-over"
+  /** In place of this revision; zero: as a new row. */
+  | { readonly uploadOver: number };
+
+export interface RowMerging {
+  describeProfile(profile: ProfileRecord, userId: string): LocalSyncDescriptor;
+  describeRow(row: CloudProfileRow): RemoteSyncDescriptor;
+  findProfile(key: string): ProfileRecord | undefined;
+  /** Decides anew each time: edits and other computers may have changed things since the last request. */
+  mergeRow(profile: ProfileRecord, row: CloudProfileRow | undefined, userId: string): Rest;
+  /** A profile of another computer. */
+  addFromCloud(row: CloudProfileRow, userId: string): void;
+  /** Uploads whose answer got lost, by their key: the account may have them all the same. */
+  readonly unanswered: Map<string, ProfileRecord>;
+}
+
+export function createRowMerging(
+  context: ProfileContext,
+  { profileCanPullFromCloud, profileCanSyncToCloud }: CloudEligibility,
+  rows: CloudRows,
+): RowMerging {
+  const { state, profiles } = context;
+  const unanswered = new Map<string, ProfileRecord>();
+
+  const isInUse = ({ id, data }: ProfileRecord) =>
+    id === state.profileApplyingId ||
+    (id === state.activeProfileId && data.layout === profiles.currentProfileModelKey());
+
+  const describeProfile = (profile: ProfileRecord, userId: string): LocalSyncDescriptor => ({
+    key: cloudProfileKey(profile),
+    revision: profile.cloudRevision ?? 0,
+    knownSignature: storedCloudSignatureDigest(profile),
+    currentSignature: profileCloudSignatureDigest(profile),
+    ownsCloudRow: profile.cloudOwnerId === userId,
+    syncable: profileCanSyncToCloud(profile, userId),
+    pullable: profileCanPullFromCloud(profile, userId),
+  });
+
+  const describeRow = (row: CloudProfileRow): RemoteSyncDescriptor => ({
+    key: cloudRowKey(row),
+    revision: row.revision ?? 0,
+    deleted: Boolean(row.deleted_at),
+  });
+
+  function removeLocally(profile: ProfileRecord): void {
+    state.profiles = state.profiles.filter((other) => other !== profile);
+    const modelKey = profileLayout(profile);
+    if (state.activeProfileIds[modelKey] === profile.id) delete state.activeProfileIds[modelKey];
+  }
+
+  function resolve(profile: ProfileRecord, row: CloudProfileRow, userId: string, revision: number): Rest {
+    const key = cloudRowKey(row);
+    const sent = unanswered.get(key);
+    if (sent) rows.confirmCloudProfile(profile, row, userId, sent);
+    unanswered.delete(key);
+    const resolution = rows.cloudProfileResolution(profile, row, userId);
+    if (resolution === "local") {
+      return profileCanSyncToCloud(profile, userId) ? { uploadOver: revision } : "nothing";
+    }
+    if (resolution === "confirmed") rows.confirmCloudProfile(profile, row, userId);
+    else if (isInUse(profile) && changesSettings(profile, row, userId)) return "take-over";
+    else rows.replaceProfileWithCloudRow(profile, row, userId);
+    return "nothing";
+  }
+
+  function changesSettings(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean {
+    const copy = rows.profileFromCloudRow(row, userId);
+    return copy !== null && profileSettingsSignature(copy.data) !== profileSettingsSignature(profile.data);
+  }
+
+  return {
+    describeProfile,
+    describeRow,
+    unanswered,
+    findProfile: (key) => state.profiles.find((profile) => cloudProfileKey(profile) === key),
+
+    mergeRow(profile, row, userId) {
+      // Pictures of another account can't be shown in this one.
+      if (profile.avatarPath && !profile.avatarPath.startsWith(`${userId}/`)) delete profile.avatarPath;
+      if (row) rows.adoptCloudPicture(profile, row, userId);
+      const [planned] = planCloudProfileSync({
+        local: [describeProfile(profile, userId)],
+        remote: row ? [describeRow(row)] : [],
+      }).actions;
+      if (!planned) return "nothing";
+      const upload = { uploadOver: planned.revision };
+      if (!row || planned.action === CLOUD_PROFILE_ACTIONS.UPLOAD) return upload;
+      if (planned.action === CLOUD_PROFILE_ACTIONS.RESOLVE) {
+        return "payload" in row ? resolve(profile, row, userId, planned.revision) : "payload";
+      }
+      if (planned.action === CLOUD_PROFILE_ACTIONS.CONFIRM) {
+        rows.confirmCloudProfileRevision(profile, row, userId);
+        return "nothing";
+      }
+      // A deletion takes nothing that the account never had.
+      if (profileIsDefault(profile) || !holdsAll(profile, userId)) return upload;
+      if (isInUse(profile)) return "take-over";
+      removeLocally(profile);
+      return "nothing";
+    },
+
+    addFromCloud(row, userId) {
+      const profile = rows.profileFromCloudRow(row, userId);
+      // Else each sync would add it once more.
+      if (profile && cloudProfileKey(profile) === cloudRowKey(row)) state.profiles.push(profile);
+    },
+  };
+}

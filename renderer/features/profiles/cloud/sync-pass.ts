@@ -1,0 +1,234 @@
+import type { SupabaseClient } from "@supabase/supabase-js";
+import { peripheralTypeForModel } from "../../../registry";
+import type { ProfileContext } from "../context";
+import { cloneProfileValue } from "../records";
+import { cloudProfileKey, cloudRowKey, cloudRowMatchesProfile } from "../signatures";
+import { withTimeout } from "../with-timeout";
+import type { CloudCalls } from "./calls";
+import type { CloudEligibility } from "./eligibility";
+import type { RowMerging } from "./merge-row";
+import {
+  CLOUD_PROFILE_ACTIONS,
+  type CloudProfilePlan,
+  cloudProfilePayloadTargets,
+  planCloudProfileSync,
+} from "./planner";
+import { type CloudProfileRow, type CloudRows, cloudRowForProfile, rowHoldsSettings } from "./rows";
+import type { TakeOver } from "./take-over";
+
+export interface CloudSession {
+  readonly client: SupabaseClient;
+  readonly userId: string;
+}
+
+/** What became of the profiles that aren't in agreement, by their key. */
+interface Outcome {
+  readonly failures: Map<string, unknown>;
+  /** Another sync is to see to them. */
+  readonly pending: Set<string>;
+  /** Rows that page and device have to follow. */
+  readonly takeOvers: Map<string, CloudProfileRow>;
+}
+
+export interface SyncPass {
+  /** Brings account and computer into agreement. True when all profiles are in it. */
+  runSyncPass(session: CloudSession): Promise<boolean>;
+}
+
+const MISMATCH = "The cloud copy did not match after verification.";
+
+export function createSyncPass(
+  context: ProfileContext,
+  { profileCanSyncToCloud, profileIsCloudSynced }: CloudEligibility,
+  rows: CloudRows,
+  calls: CloudCalls,
+  merging: RowMerging,
+  takeOver: TakeOver,
+): SyncPass {
+  const { state, page, model, texts, profiles } = context;
+  const { findProfile, mergeRow } = merging;
+
+  /** Its user may have left during a request. Where that was in another tab, the client knows before the page does. */
+  async function isCurrent({ client, userId }: CloudSession): Promise<boolean> {
+    const { data } = await withTimeout(client.auth.getSession());
+    return state.auth.user?.id === userId && data.session?.user.id === userId;
+  }
+
+  function persist(): void {
+    state.auth.suppressCloudSync = true;
+    profiles.persistProfiles({ syncCloud: false });
+    state.auth.suppressCloudSync = false;
+  }
+
+  /** A device whose profiles are in the account belongs to it, too. */
+  function mergeCloudProfileModelsIntoDeviceLibrary(listing: readonly CloudProfileRow[]): void {
+    const { records } = state.deviceLibrary;
+    for (const { model_key = "", peripheral_type = "", updated_at = "", deleted_at } of listing) {
+      if (deleted_at || !peripheral_type || peripheralTypeForModel(model_key) !== peripheral_type) continue;
+      if (records.some((known) => known.model_key === model_key)) continue;
+      records.push({
+        peripheral_type,
+        model_key,
+        display_name: model.profileModelDisplayName(model_key),
+        first_connected_at: updated_at,
+        last_connected_at: updated_at,
+      });
+    }
+    page.hub.renderDeviceHub();
+  }
+
+  /** What needs no request; gives the keys of the profiles to upload. */
+  function mergeAll(
+    { actions }: CloudProfilePlan,
+    known: ReadonlyMap<string, CloudProfileRow>,
+    { userId }: CloudSession,
+    outcome: Outcome,
+  ): string[] {
+    return actions.flatMap(({ key, action }) => {
+      const row = known.get(key);
+      const profile = findProfile(key);
+      try {
+        if (profile) return note(key, mergeRow(profile, row, userId), row, outcome) === null ? [] : [key];
+        const isNew = action === CLOUD_PROFILE_ACTIONS.CREATE && row && "payload" in row;
+        if (isNew && rowHoldsSettings(row)) merging.addFromCloud(row, userId);
+      } catch (error) {
+        outcome.failures.set(key, error);
+      }
+      return [];
+    });
+  }
+
+  /** The revision to upload over, or null. */
+  function note(
+    key: string,
+    rest: ReturnType<typeof mergeRow>,
+    row: CloudProfileRow | undefined,
+    outcome: Outcome,
+  ): number | null {
+    if (typeof rest === "object") return rest.uploadOver;
+    if (rest === "payload") outcome.pending.add(key);
+    if (rest === "take-over" && row) outcome.takeOvers.set(key, row);
+    return null;
+  }
+
+  /** True: another computer was first, and its row is to be looked at. */
+  async function upload(
+    key: string,
+    known: Map<string, CloudProfileRow>,
+    session: CloudSession,
+    outcome: Outcome,
+  ): Promise<boolean> {
+    const { client, userId } = session;
+    const row = known.get(key);
+    const profile = findProfile(key);
+    if (!profile || !profileCanSyncToCloud(profile, userId)) return false;
+    const revision = note(key, mergeRow(profile, row, userId), row, outcome);
+    if (revision === null) return false;
+
+    // It may be edited while it is on its way.
+    const sent = cloneProfileValue(profile);
+    const writing = calls.writeCloudProfile(sent, userId, { expectedRevision: revision, client });
+    const stored = await writing.catch((error) => {
+      merging.unanswered.set(key, sent);
+      throw error;
+    });
+    if (!(await isCurrent(session))) return false;
+    if (!stored) {
+      const wanted = cloudRowForProfile(sent, userId);
+      const newer = (await calls.fetchCloudProfilePayloads([wanted], client)).get(key);
+      if (newer) known.set(key, newer);
+      else outcome.pending.add(key);
+      return newer !== undefined;
+    }
+    known.set(key, stored);
+    merging.unanswered.delete(key);
+    if (!cloudRowMatchesProfile(stored, sent)) throw new Error(MISMATCH);
+    // The record may be another one by now.
+    const live = findProfile(key);
+    if (live && !rows.confirmCloudProfile(live, stored, userId, sent)) outcome.pending.add(key);
+    // The tab may be closed before the others are through.
+    persist();
+    return false;
+  }
+
+  async function uploadAll(
+    keys: readonly string[],
+    known: Map<string, CloudProfileRow>,
+    session: CloudSession,
+    outcome: Outcome,
+  ): Promise<void> {
+    const queue = [...keys];
+    for (const key of queue) {
+      if (!(await isCurrent(session))) return;
+      try {
+        if (await upload(key, known, session, outcome)) queue.push(key);
+      } catch (error) {
+        outcome.failures.set(key, error);
+      }
+    }
+  }
+
+  /** Those that are neither in agreement nor on the way there count as failed. */
+  function findFailures({ failures, pending, takeOvers }: Outcome, userId: string): void {
+    for (const profile of state.profiles) {
+      const key = cloudProfileKey(profile);
+      if (profileIsCloudSynced(profile, userId)) failures.delete(key);
+      else if (failures.has(key) || takeOvers.has(key) || !profileCanSyncToCloud(profile, userId)) continue;
+      // Edited since it was in agreement, during the requests for others.
+      else if (profile.cloudOwnerId === userId && profile.cloudRevision) pending.add(key);
+      else if (!pending.has(key)) failures.set(key, new Error(MISMATCH));
+    }
+    for (const key of failures.keys()) if (!findProfile(key)) failures.delete(key);
+  }
+
+  return {
+    async runSyncPass(session) {
+      const { client, userId } = session;
+      const started = Date.now();
+      const onPage = takeOver.settingsOnPage();
+      const listing = await calls.fetchCloudProfileMetadata(client);
+      if (!(await isCurrent(session))) return false;
+      mergeCloudProfileModelsIntoDeviceLibrary(listing);
+
+      const plan = planCloudProfileSync({
+        local: state.profiles.map((profile) => merging.describeProfile(profile, userId)),
+        remote: listing.map(merging.describeRow),
+      });
+      const wanted = cloudProfilePayloadTargets(plan, listing, cloudRowKey);
+      const payloads = await calls.fetchCloudProfilePayloads(wanted, client);
+      if (!(await isCurrent(session))) return false;
+
+      const known = new Map([...listing.map((row) => [cloudRowKey(row), row] as const), ...payloads]);
+      const outcome: Outcome = { failures: new Map(), pending: new Set(), takeOvers: new Map() };
+      await uploadAll(mergeAll(plan, known, session, outcome), known, session, outcome);
+      if (!(await isCurrent(session))) return false;
+
+      for (const [key, row] of outcome.takeOvers) {
+        const profile = findProfile(key);
+        if (profile && (await takeOver.takeOverFromCloud(profile, row, userId, onPage))) {
+          outcome.takeOvers.delete(key);
+        }
+        if (!(await isCurrent(session))) return false;
+      }
+
+      const { failures, pending, takeOvers } = outcome;
+      findFailures(outcome, userId);
+      for (const key of failures.keys()) state.auth.syncErrorProfileKeys.add(key);
+      if (pending.size > 0) state.auth.syncPending = true;
+      state.auth.cloudProfilesLoadedFor = userId;
+      // A device that connects next is to have what this one didn't take.
+      state.auth.cloudProfilesSyncedAt = takeOvers.size > 0 ? 0 : started;
+      persist();
+      if (state.profiles.some(({ avatarPath }) => avatarPath)) await profiles.refreshProfileAvatarUrls();
+      const [reason] = failures.values();
+      if (failures.size > 0) {
+        const count = `${failures.size} profile${failures.size === 1 ? "" : "s"}`;
+        page.core.log(
+          "Some profiles remain local",
+          `${count} could not be verified: ${texts.errorMessage(reason)}`,
+        );
+      }
+      return failures.size === 0 && pending.size === 0 && takeOvers.size === 0;
+    },
+  };
+}

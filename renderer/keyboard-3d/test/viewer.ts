@@ -1,0 +1,14 @@
+import { OV75RiloViewer } from "../keyboard-viewer";
+
+/** For tests: a viewer that nobody listens to. */
+export function testViewer(container: HTMLElement = document.createElement("div")): OV75RiloViewer {
+  const unused = () => {};
+  return new OV75RiloViewer({
+    container,
+    isAdditiveSelection: () => false,
+    onSelectionChange: unused,
+    onSelectKey: unused,
+    onClearSelection: unused,
+    onUnavailable: unused,
+  });
+}

@@ -1,0 +1,69 @@
+import {
+  OV_CORDA_MODEL_KEY,
+  PB318_MODEL_KEY,
+  peripheralModel,
+  SELKA_MODEL_KEY,
+  TORMAK_V2_MODEL_KEY,
+} from "../../registry";
+import type { Studio } from "../core/page";
+import { errorMessage } from "../core/texts";
+
+const MICE: Readonly<Record<string, string>> = {
+  "tormak-v2": TORMAK_V2_MODEL_KEY,
+  TORMAK_V2: TORMAK_V2_MODEL_KEY,
+  selka: SELKA_MODEL_KEY,
+  SELKA: SELKA_MODEL_KEY,
+};
+
+/** A local test page opens its own workspace. True when the start ends with that. */
+export async function openLocal3dWorkspace(studio: Studio): Promise<boolean> {
+  const { page } = studio;
+  const query = new URL(location.href).searchParams;
+  const model = query.get("model") ?? "";
+  const skin = query.get("skin") ?? "";
+
+  if (page.modes.hasLocalRilo3dTestUnlock() && (await offerTestHooks(studio))) {
+    document.body.classList.add("is-studio-open");
+    document.body.classList.remove("is-gate-visible");
+    page.profiles?.syncProfileAuthPlacement();
+    page.navigation.syncLayoutSelect();
+    page.view.syncKeyboardView();
+    page.core.log("3D test mode", "Local test mode.");
+  }
+  if (page.modes.hasLocalOvCordaTestUnlock()) {
+    await page.workspaces.ensureControllerForModel(OV_CORDA_MODEL_KEY);
+    Object.assign(globalThis, { __ovCordaTest: page.headset });
+    await page.workspaces.openOvCordaWorkspace(OV_CORDA_MODEL_KEY, skin || "black");
+    page.core.log("OV Corda test mode", "Local read-only device workspace.");
+    return true;
+  }
+  if (page.modes.hasLocalTormakMouseTestUnlock()) {
+    const modelKey = MICE[model] ?? PB318_MODEL_KEY;
+    await page.workspaces.ensureControllerForModel(modelKey);
+    Object.assign(globalThis, { __tormakMouseTest: page.mouse });
+    await page.workspaces.openTormakMouseWorkspace(modelKey, skin);
+    const name = peripheralModel(modelKey)?.displayName ?? "Mouse";
+    page.core.log(`${name} test mode`, "Local read-only mouse workspace.");
+    return true;
+  }
+  if (page.modes.rProPreviewEnabled()) {
+    await page.modes.openRProPreview(model || undefined, skin || undefined);
+    return true;
+  }
+  return false;
+}
+
+/** For programs that drive the page. No other page loads them. */
+async function offerTestHooks(studio: Studio): Promise<boolean> {
+  try {
+    const [{ createTestHooks }, { wireTestHooks }] = await Promise.all([
+      import("../../test-hooks"),
+      import("../wiring/test-hooks"),
+    ]);
+    Object.assign(globalThis, { __ovheGamepadTest: createTestHooks(wireTestHooks(studio)) });
+    return true;
+  } catch (error) {
+    studio.page.core.log("Test hooks unavailable", errorMessage(error));
+    return false;
+  }
+}

@@ -1,0 +1,78 @@
+import shippedPage from "virtual:studio-page";
+import type { LoadViewerModule } from "../../he-workspace/view/viewer";
+import { createHeWorkspace } from "../../he-workspace/workspace";
+import { createDeviceRail } from "../../shell/device-rail";
+import { createEnhancedSelectController } from "../../ui/enhanced-select";
+import { createRangeFields } from "../../ui/range-fields";
+import { createActivityLog } from "../core/activity-log";
+import { createButtonFeedback } from "../core/button-feedback";
+import { createDom } from "../core/dom";
+import { createPage, type PageFunctions, type Studio } from "../core/page";
+import { createStudioState } from "../core/state";
+import { addParts, type PageParts } from "../core/test/studio";
+import type { DeviceDiscoveryRecord } from "../discovery/discovery";
+import { createLocal3dMode } from "../modes/local-3d-mode";
+import { createScreens } from "../screens";
+
+export const NOTHING_FOUND: DeviceDiscoveryRecord = {
+  peripheralsFound: false,
+  keyboardSearching: false,
+  keyboardEntry: null,
+  peripheralEntries: [],
+};
+
+/**
+ * For page tests: the shipped page with everything that moves a person around it, and no devices; without a viewer, keyboards are flat. What a test
+ * is about it hands in. The address is a plain variable, since the test runner needs the real one.
+ */
+export function openTestPage(
+  parts: PageParts | ((studio: Studio) => PageParts) = {},
+  loadViewer: LoadViewerModule | null = null,
+): Studio & { route: () => string } {
+  const shipped = new DOMParser().parseFromString(shippedPage, "text/html").body;
+  document.body.replaceWith(document.importNode(shipped, true));
+
+  let route: "/" | "/devices" = "/";
+  const { page, fill } = createPage();
+  const studio: Studio = { state: createStudioState(), dom: createDom(), page };
+  fill(
+    addParts<PageParts>(
+      {
+        core: { ...createActivityLog(studio), ...createButtonFeedback(studio) },
+        rail: createDeviceRail(studio),
+        selects: createEnhancedSelectController(),
+        ranges: createRangeFields({ triggerUnitMm: () => page.trigger.triggerUnitMm() }),
+        modes: {
+          ...createLocal3dMode(() => new URL("https://studio.test/")),
+          syncLocalFirmwareValidationTargetForLayout: () => {},
+        },
+        ...createHeWorkspace(studio, loadViewer),
+      },
+      createScreens(studio),
+      {
+        navigation: {
+          appRoutePath: () => route,
+          writeAppRoute: (next) => {
+            route = next;
+          },
+        },
+        discovery: {
+          deviceDiscovery: NOTHING_FOUND,
+          rememberConnectedDeviceCards: () => {},
+          peripheralConnectSettled: async () => {},
+        },
+        connection: {
+          keyboardConnectionsInFlight: () => 0,
+          keyboardSwitchBlockedReason: () => "",
+          anyStudioDeviceConnected: () => studio.state.connected,
+        },
+        readIn: {},
+        identity: { deviceDisplayName: () => "Keyboard", layoutDisplayName: () => "Keyboard" },
+        startUp: { waitForLocalProfiles: async () => true },
+        workspaces: { ensureControllerForModel: async () => {} },
+      },
+      typeof parts === "function" ? parts(studio) : parts,
+    ) as PageFunctions,
+  );
+  return { ...studio, route: () => route };
+}
