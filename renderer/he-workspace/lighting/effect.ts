@@ -1,3 +1,4 @@
+import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { SdkColor, SdkLighting } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 import type { LightingState } from "../../studio/core/state/he-settings";
@@ -5,7 +6,6 @@ import { errorMessage } from "../../studio/core/texts";
 import { colorFromHex, normalizeColor, sdkColor } from "../keys/colors";
 import { isLightingTargetKey, lightingTargetKeys } from "../keys/roles";
 import { writeRepeatable } from "../repeatable-write";
-import { CUSTOM_LIGHT_MODE } from "./effects";
 import type { KeyLights } from "./key-lights";
 import type { KeyPainting } from "./painting";
 

@@ -1,9 +1,9 @@
+import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
 import { colorFromHex, hexFromColor, sanitizeHexColor } from "../keys/colors";
 import { lightingTargetKeys } from "../keys/roles";
 import { whenInputRests } from "./effect";
-import { CUSTOM_LIGHT_MODE } from "./effects";
 import type { KeyLights } from "./key-lights";
 
 const FIRST_COLOR = "#ff5a1f";

@@ -1,3 +1,4 @@
+import { heLightEffect } from "../../devices/he-keyboard/light-effects";
 import {
   rSeriesLightingPreviewAnimated,
   rSeriesLightingPreviewSpeed,
@@ -14,12 +15,8 @@ import { viaEffect } from "./via";
 
 type Profile = NonNullable<Underglow["effectProfile"]>;
 
-const REACTIVE_MODES = [5, 7, 8, 11, 16];
-const TYPING_SPEED_MODE = 12;
-
-/** Effects that stand still, by firmware; those of the R Series tell it themselves. */
-const STILL_MODES: Readonly<Record<Exclude<Profile, "r-series"> | "he", readonly number[]>> = {
-  he: [0, 10],
+/** Effects that stand still, by firmware; those of the R Series and of Hall-effect boards tell it themselves. */
+const STILL_MODES: Readonly<Record<Exclude<Profile, "r-series">, readonly number[]>> = {
   "ov75-pro-v2": [0, 4, 253],
   "vo61-pro-factory": [0, 4, 253],
   "vo61-pro-via": [0, 1, 2, 3, 4],
@@ -88,17 +85,22 @@ export function modelKeyOf({ layout, modelConfig }: ViewerState): string {
 }
 
 export function isReactiveMode({ modelConfig }: ViewerState, mode: number): boolean {
-  return (modelConfig?.rgb?.reactiveModes ?? REACTIVE_MODES).includes(mode);
+  const { reactiveModes, measuredEffects } = modelConfig?.rgb ?? {};
+  if (reactiveModes) return reactiveModes.includes(mode);
+  const { moves, onlyMeasured } = heLightEffect(mode) ?? {};
+  return moves === "after-press" && (!onlyMeasured || measuredEffects === true);
 }
 
 /** The light changes by itself. Live colours come with updates of their own. */
 export function effectMoves(viewer: ViewerState): boolean {
   const { power, mode, liveColors } = viewer.lightingState;
   if (power !== 0 || liveColors) return false;
-  const profile = viewer.modelConfig?.rgb?.effectProfile ?? "he";
+  const profile = viewer.modelConfig?.rgb?.effectProfile;
   const presses = viewer.rgbEvents.filter((event) => event.mode === mode).length;
   if (profile === "r-series") return rSeriesLightingPreviewAnimated(modelKeyOf(viewer), mode, presses);
-  if (STILL_MODES[profile].includes(mode)) return false;
+  if (profile && STILL_MODES[profile].includes(mode)) return false;
   if (isReactiveMode(viewer, mode)) return presses > 0;
-  return profile !== "he" || mode !== TYPING_SPEED_MODE || viewer.recentPressTimes.length > 0;
+  if (profile) return true;
+  const moves = heLightEffect(mode)?.moves;
+  return moves === "while-typing" ? viewer.recentPressTimes.length > 0 : moves !== "never";
 }

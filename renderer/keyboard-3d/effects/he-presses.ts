@@ -1,3 +1,4 @@
+import { heLightEffect, type PressLook } from "../../devices/he-keyboard/light-effects";
 import { clamp, ringPulse, smoothPulse } from "../curves";
 import type { LightEvent, LitPlace } from "../viewer-state";
 import type { Lights } from "./effect";
@@ -33,15 +34,14 @@ interface Reach {
   readonly direction: number;
 }
 
-const LIGHTS: ReadonlyMap<number, (reach: Reach) => number> = new Map([
-  [5, marquee],
-  [6, single],
-  [7, laser],
-  [8, ripple],
-  [11, cross],
-  [14, ripple],
-  [16, fireworks],
-]);
+const LIGHTS: Readonly<Record<PressLook, (reach: Reach) => number>> = {
+  marquee,
+  single,
+  laser,
+  ripple,
+  cross,
+  fireworks,
+};
 
 function lightOf(press: LightEvent, place: LitPlace, { time, mode, rate, direction }: Lights): number {
   const age = time - press.startedAt;
@@ -51,8 +51,9 @@ function lightOf(press: LightEvent, place: LitPlace, { time, mode, rate, directi
   const [dx, dy] = [place.logicalX - press.x, place.logicalY - press.y];
   const [x, y] = [1.34 * dx, dy];
   const upright = direction === 2 || direction === 3;
+  const look = heLightEffect(mode)?.look as PressLook;
   return (
-    LIGHTS.get(mode)?.({
+    LIGHTS[look]?.({
       x,
       y,
       distance: Math.hypot(x, y),

@@ -1,10 +1,10 @@
+import { heLightEffect, type LightLook } from "../../devices/he-keyboard/light-effects";
 import { clamp, smoothPulse, twinkle } from "../curves";
 import type { LitPlace } from "../viewer-state";
 import { type Effect, hue, type Lights, mixed, mixedReaction } from "./effect";
 import { strongestPress } from "./he-presses";
 
 const TURN = 2 * Math.PI;
-const KEY_COLORS = 10;
 
 /** How far along the effect's way a key lies. */
 function along({ logicalX: x, logicalY: y }: LitPlace, direction: number): number {
@@ -26,81 +26,71 @@ const stars =
     return mix(place, lights, star > 0.82 ? 1 : 0.18 * star, star, 0.7);
   };
 
-const EFFECTS: ReadonlyMap<number, Effect> = new Map<number, Effect>([
-  [
-    0, // Static
-    (place, lights) => {
-      if (!lights.rainbow) return oneColor(place, lights);
-      return { color: hue(0.78 * along(place, lights.direction), 0.88, 0.58), opacity: lights.level };
-    },
-  ],
-  [
-    1, // Breath
-    (place, lights) => {
-      const { rainbow, level, rate, time, direction } = lights;
-      const breath = 0.5 + 0.5 * Math.sin(2.3 * rate * time);
-      if (!rainbow) return mixed(place, lights, breath);
-      const color = hue(0.78 * along(place, direction) + 0.06 * time, 0.9, 0.58);
-      return { color, opacity: level * (0.24 + 0.76 * breath) };
-    },
-  ],
-  [
-    2, // Wave
-    (place, lights) => {
-      const { rainbow, level, rate, time, direction } = lights;
-      const way = along(place, direction);
-      const wave = smoothPulse(way - 0.22 * rate * time, 0.26);
-      if (!rainbow) return mixed(place, lights, wave, 0, 0.74);
-      return { color: hue(way - 0.28 * rate * time, 0.9, 0.58), opacity: level * (0.35 + 0.65 * wave) };
-    },
-  ],
-  [
-    3, // Neon
-    (place, lights) => {
-      const { rainbow, level, rate, time, direction } = lights;
-      const way = along(place, direction);
-      const neon = 0.5 + 0.5 * Math.sin(5 * way + 2.4 * rate * time);
-      if (!rainbow) return mixed(place, lights, neon, 0, 0.76);
-      return {
-        color: hue(0.35 * way + 0.18 * rate * time, 0.95, 0.6),
-        opacity: level * (0.55 + 0.45 * neon),
-      };
-    },
-  ],
-  [
-    4, // Radar
-    (place, lights) => {
-      const angle = Math.atan2(place.logicalY - 0.5, place.logicalX - 0.5) / TURN + 0.5;
-      return mixed(place, lights, smoothPulse(angle - 0.11 * lights.rate * lights.time, 0.08), angle);
-    },
-  ],
-  [5, reaction], // Marquee
-  [7, reaction], // Laser
-  [8, reaction], // Ripple
-  [9, stars(mixed)],
-  [
-    KEY_COLORS,
-    ({ index }, { keyColors, background, level }) => {
-      const color = keyColors.get(index);
-      return color ? { color, opacity: 1.05 * level } : { color: background, opacity: 0.1 * level };
-    },
-  ],
-  [11, reaction], // Cross
-  [12, typingSpeed],
-  [14, reaction], // Auto Ripple
-  [16, reaction], // Fireworks
-]);
+const plain: Effect = (place, lights) => mixed(place, lights, 0);
+
+const LOOKS: Readonly<Record<LightLook, Effect>> = {
+  plain,
+
+  static(place, lights) {
+    if (!lights.rainbow) return oneColor(place, lights);
+    return { color: hue(0.78 * along(place, lights.direction), 0.88, 0.58), opacity: lights.level };
+  },
+
+  breath(place, lights) {
+    const { rainbow, level, rate, time, direction } = lights;
+    const breath = 0.5 + 0.5 * Math.sin(2.3 * rate * time);
+    if (!rainbow) return mixed(place, lights, breath);
+    const color = hue(0.78 * along(place, direction) + 0.06 * time, 0.9, 0.58);
+    return { color, opacity: level * (0.24 + 0.76 * breath) };
+  },
+
+  wave(place, lights) {
+    const { rainbow, level, rate, time, direction } = lights;
+    const way = along(place, direction);
+    const wave = smoothPulse(way - 0.22 * rate * time, 0.26);
+    if (!rainbow) return mixed(place, lights, wave, 0, 0.74);
+    return { color: hue(way - 0.28 * rate * time, 0.9, 0.58), opacity: level * (0.35 + 0.65 * wave) };
+  },
+
+  neon(place, lights) {
+    const { rainbow, level, rate, time, direction } = lights;
+    const way = along(place, direction);
+    const neon = 0.5 + 0.5 * Math.sin(5 * way + 2.4 * rate * time);
+    if (!rainbow) return mixed(place, lights, neon, 0, 0.76);
+    return { color: hue(0.35 * way + 0.18 * rate * time, 0.95, 0.6), opacity: level * (0.55 + 0.45 * neon) };
+  },
+
+  radar(place, lights) {
+    const angle = Math.atan2(place.logicalY - 0.5, place.logicalX - 0.5) / TURN + 0.5;
+    return mixed(place, lights, smoothPulse(angle - 0.11 * lights.rate * lights.time, 0.08), angle);
+  },
+
+  stars: stars(mixed),
+
+  "key-colors"({ index }, { keyColors, background, level }) {
+    const color = keyColors.get(index);
+    return color ? { color, opacity: 1.05 * level } : { color: background, opacity: 0.1 * level };
+  },
+
+  "typing-speed": typingSpeed,
+  marquee: reaction,
+  single: reaction,
+  laser: reaction,
+  ripple: reaction,
+  cross: reaction,
+  fireworks: reaction,
+};
 
 /** One board's firmware shows these in its own way. */
-const MEASURED_EFFECTS: ReadonlyMap<number, Effect> = new Map([
-  ...EFFECTS,
-  [0, oneColor],
-  [6, reaction], // Single
-  [9, stars(mixedReaction)],
-]);
+const MEASURED_LOOKS: Readonly<Partial<Record<LightLook, Effect>>> = {
+  static: oneColor,
+  stars: stars(mixedReaction),
+};
 
 export function heEffect(mode: number, measured = false): Effect {
-  return (measured ? MEASURED_EFFECTS : EFFECTS).get(mode) ?? ((place, lights) => mixed(place, lights, 0));
+  const effect = heLightEffect(mode);
+  if (!effect || (effect.onlyMeasured && !measured)) return plain;
+  return (measured && MEASURED_LOOKS[effect.look]) || LOOKS[effect.look];
 }
 
 /** The light rises from the bottom row as one types faster. */

@@ -41,7 +41,6 @@ export const VO61_PL_CONFIG: KeyboardModelConfig = {
     topRowThreshold: 0.18,
     topRowIntensityScale: 0.62,
     measuredEffects: true,
-    reactiveModes: [5, 6, 7, 8, 11, 16],
   },
   interiorLiner: {
     referenceObjectName: "DT61-BOTTOM-CASE_60",

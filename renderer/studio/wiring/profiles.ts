@@ -1,6 +1,7 @@
 import type { KeyAction } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
 import type { WinLockRequest } from "../../devices/he-keyboard/game-lock";
+import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { ProfileContext } from "../../features/profiles/context";
 import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../../he-workspace/cleanup/holds-keys";
@@ -21,7 +22,6 @@ import { layoutKeyByIndex } from "../../he-workspace/keys/layout";
 import { isLightingTargetKey, layoutTargetKeys } from "../../he-workspace/keys/roles";
 import { toSdkKey } from "../../he-workspace/keys/sdk-keys";
 import { normalizeDeadbandList, normalizeSocdList } from "../../he-workspace/keys/setting-lists";
-import { CUSTOM_LIGHT_MODE } from "../../he-workspace/lighting/effects";
 import { readSocdMemory, sendSocdList } from "../../he-workspace/socd/memory";
 import { normalizeTriggerSettings } from "../../he-workspace/trigger/settings";
 import {
