@@ -1,5 +1,6 @@
 import { equalizerBands } from "./equalizer-bands";
 import { featureCards } from "./feature-cards";
+import { finishOptions } from "./finish-options";
 import { shopCards } from "./gate-products";
 import { hubGrids } from "./hub-cards";
 import { landingKeyboard } from "./landing-keyboard";
@@ -11,6 +12,7 @@ import { TRIGGER_CHOICES } from "./trigger-choices";
 export const GENERATED_MARKUP: Readonly<Record<string, () => string>> = {
   "equalizer-bands": equalizerBands,
   "feature-cards": featureCards,
+  "finish-options": finishOptions,
   "landing-keyboard": landingKeyboard,
   "shop-cards": shopCards,
   ...hubGrids,

@@ -1,0 +1,14 @@
+import { MODELS, OV75_RILO_LAYOUT, PERIPHERAL_KEYBOARD, peripheralModel } from "../registry";
+
+/** Options for the finishes of all keyboards. The page shows those of the model in use, under its names for them. */
+export function finishOptions(): string {
+  const keyboards = MODELS.filter(({ peripheralType }) => peripheralType === PERIPHERAL_KEYBOARD);
+  const finishes = new Map(keyboards.flatMap(({ skins }) => skins));
+  const shown = peripheralModel(OV75_RILO_LAYOUT)?.defaultSkin;
+  return [...finishes]
+    .map(([id, label]) => {
+      const [mark, rest] = id === shown ? [" is-active", ""] : ["", " hidden"];
+      return `<button type="button" class="select-option skin-option${mark}" role="option" data-value="${id}" aria-selected="${id === shown}"${rest}>${label}</button>`;
+    })
+    .join("\n");
+}
