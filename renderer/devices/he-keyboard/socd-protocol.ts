@@ -4,8 +4,48 @@ export const SOCD_MAX_SLOTS = 20;
 export const SOCD_SLOTS_PER_PAGE = 10;
 export const SOCD_PAGE_COUNT = SOCD_MAX_SLOTS / SOCD_SLOTS_PER_PAGE;
 
-/** What the keyboard sends while both keys of a pair are held. In the order of its modes, which count from 0. */
-export const SOCD_MODES = Object.freeze(["Last wins", "Key 1 wins", "Key 2 wins", "Neutral"]);
+export interface SocdMode {
+  readonly label: string;
+  /**
+   * The key that the keyboard sends, drawn over time, in per cent: key 1 is held from 0 to 60 and again from 80, key 2
+   * from 25 on.
+   */
+  readonly sends: readonly (readonly [key: 1 | 2, from: number, to: number])[];
+}
+
+/** The ways to settle a pair of keys that are held together, by the number that the keyboard has for them. */
+export const SOCD_MODES: readonly SocdMode[] = Object.freeze([
+  {
+    label: "Last wins",
+    sends: [
+      [1, 0, 25],
+      [2, 25, 80],
+      [1, 80, 100],
+    ],
+  },
+  {
+    label: "Key 1 wins",
+    sends: [
+      [1, 0, 60],
+      [2, 60, 80],
+      [1, 80, 100],
+    ],
+  },
+  {
+    label: "Key 2 wins",
+    sends: [
+      [1, 0, 25],
+      [2, 25, 100],
+    ],
+  },
+  {
+    label: "Neutral",
+    sends: [
+      [1, 0, 25],
+      [2, 60, 80],
+    ],
+  },
+]);
 
 const REPORT_BYTES = 63;
 const HEADER = 5;

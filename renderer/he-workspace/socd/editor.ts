@@ -9,6 +9,7 @@ import { setKeySelectValue } from "../keys/key-select";
 import { findKeyByCode, keyCodeByHidCode } from "../keys/library";
 import { readSlotInput } from "../keys/number-inputs";
 import { availableSocdIndex, socdEditorView } from "./editor-view";
+import { drawSocdMode } from "./preview";
 import { createSlotList } from "./slot-list";
 
 export interface SocdEditor {
@@ -68,7 +69,8 @@ export function createSocdEditor(studio: Studio): SocdEditor {
 
   function renderSocdModes(): void {
     const { socdModeGroup: group } = dom;
-    showSegments(group, SOCD_MODES, state.socdMode, chooseSocdMode);
+    const labels = SOCD_MODES.map(({ label }) => label);
+    showSegments(group, labels, state.socdMode, chooseSocdMode);
     for (const button of group.querySelectorAll("button")) button.disabled = !dom.socdPowerToggle.checked;
   }
 
@@ -106,6 +108,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     setText(dom.socdEditorHint, view.hint);
     dom.socdEditorHint.hidden = !view.hint;
     dom.socdEditorHint.dataset.tone = view.tone;
+    drawSocdMode(dom.socdWorkspace.querySelector("[data-socd-sends]") as HTMLElement, state.socdMode);
     for (const [place, select] of selects.entries()) {
       const name = select.selectedOptions[0]?.label || String(place + 1);
       for (const mark of dom.socdWorkspace.querySelectorAll(`[data-socd-key="${place + 1}"]`))

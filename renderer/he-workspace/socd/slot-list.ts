@@ -25,7 +25,7 @@ export function createSlotList({ state, dom }: Studio): SlotList {
     const names = [keyCode1, keyCode2].map((usage) => keyNameByHidCode(state, usage));
     setText(row.querySelector("span"), `#${index}`);
     setText(row.querySelector("b"), names.join(" / "));
-    setText(row.querySelector("small"), SOCD_MODES[model] ?? `Mode ${model}`);
+    setText(row.querySelector("small"), SOCD_MODES[model]?.label ?? `Mode ${model}`);
     for (const button of row.querySelectorAll("button")) {
       if (!button.matches(".is-busy, .is-done")) button.disabled = !state.socdPower;
     }

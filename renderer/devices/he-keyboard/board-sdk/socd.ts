@@ -1,4 +1,5 @@
 import type { SdkSocdRule } from "../sdk-types";
+import { SOCD_MODES } from "../socd-protocol";
 import { COMMAND, READ, WRITE } from "./commands";
 import { requestFrame } from "./frames";
 import type { Board } from "./link";
@@ -32,7 +33,12 @@ export const SOCD = {
     const bytes = new Uint8Array(SOCD_SLOTS * RULE);
     for (const { index, model, keyCode1, keyCode2 } of list) {
       const second = deviceType === "us" && keyCode2 === BACKSLASH ? US_BACKSLASH : keyCode2;
-      const rule = [1, inRange(model, 0, 3, "An SOCD mode"), usage(keyCode1), usage(second)];
+      const rule = [
+        1,
+        inRange(model, 0, SOCD_MODES.length - 1, "An SOCD mode"),
+        usage(keyCode1),
+        usage(second),
+      ];
       bytes.set(rule, inRange(index, 0, SOCD_SLOTS - 1, "An SOCD slot") * RULE);
     }
     await writeSocdBytes(board, bytes);

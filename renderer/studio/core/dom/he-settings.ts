@@ -49,8 +49,6 @@ export const HE_SETTINGS_ELEMENTS = {
   socdModeGroup: "any",
   socdIndexInput: "input",
   applySocdButton: "button",
-  readSocdButton: "button?",
-  clearSocdButton: "button?",
   newSocdButton: "button",
   socdWorkspace: "any",
   socdSlotCount: "any",
