@@ -1,6 +1,6 @@
-import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry/usb-identities";
 import { copyBytes } from "../hid/bytes";
 import { sha256Hex } from "../hid/sha256";
+import { HE_BOARDS, type HeBoard } from "./boards";
 
 /** What is known of a firmware image before it is there, and what proves that it is the right one. */
 export interface FirmwareTarget {
@@ -20,7 +20,7 @@ export interface FirmwareTarget {
   /** Only these are offered the image, where it isn't for all. */
   readonly upgradeFromVersions?: readonly string[];
   readonly withheldReason?: string;
-  readonly preUpdateBackup: "hardware-required" | "portable-profile";
+  readonly preUpdateBackup: HeBoard["firmware"]["preUpdateBackup"];
   /** The image belongs on this board whatever version it runs, also a newer one. */
   readonly isAssigned: boolean;
 }
@@ -67,47 +67,23 @@ export interface FirmwareManifest {
   }): FirmwareIdentity;
 }
 
-const ALUMINIUM_PROGRAM = "VO61USQMJDLHEARGB";
-const PLASTIC_PROGRAM = "DT61USQMHMHEARGB";
-
-/** The plastic board's program has the name that is the aluminium board's model key. */
-const TARGETS: readonly Omit<FirmwareTarget, "sha256">[] = [
-  {
-    id: "ov75he",
-    displayName: "RI75 RO",
-    layout: OV75_RILO_LAYOUT,
-    bModel: "VE75VIRADU",
-    version: "3.22.13",
-    file: "./firmware/ov75he-3.22.13.bin",
-    size: 163_456,
-    preUpdateBackup: "portable-profile",
-    isAssigned: false,
+const TARGETS: readonly Omit<FirmwareTarget, "sha256">[] = HE_BOARDS.map(
+  ({ modelKey, names, program, firmware }) => {
+    const { id, version, bytes, replaces = [], preUpdateBackup, isAssigned } = firmware;
+    return {
+      id,
+      displayName: names.firmware,
+      layout: modelKey,
+      bModel: program.name,
+      version,
+      file: `./firmware/${id}-${version}.bin`,
+      size: bytes,
+      migrationFrom: replaces.map((bModel) => ({ bModel })),
+      preUpdateBackup,
+      isAssigned,
+    };
   },
-  {
-    id: "vo61he-al",
-    displayName: "RE61 ZU-RU",
-    layout: DT61_AL_LAYOUT,
-    bModel: ALUMINIUM_PROGRAM,
-    version: "3.22.03",
-    file: "./firmware/vo61he-al-3.22.03.bin",
-    size: 163_410,
-    migrationFrom: [{ bModel: PLASTIC_PROGRAM }],
-    preUpdateBackup: "hardware-required",
-    isAssigned: true,
-  },
-  {
-    id: "vo61he-pl",
-    displayName: "RI61 VO-ZE",
-    layout: DT61_PL_LAYOUT,
-    bModel: PLASTIC_PROGRAM,
-    version: "3.22.04",
-    file: "./firmware/vo61he-pl-3.22.04.bin",
-    size: 163_406,
-    migrationFrom: [{ bModel: ALUMINIUM_PROGRAM }],
-    preUpdateBackup: "hardware-required",
-    isAssigned: true,
-  },
-];
+);
 
 const WITHOUT_IMAGE = "This version of the studio comes without the firmware for this keyboard.";
 

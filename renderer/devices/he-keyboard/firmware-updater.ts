@@ -1,25 +1,11 @@
-import {
-  ILLUMI_BOOTLOADER_PRODUCT_ID,
-  ILLUMI_VENDOR_ID,
-  OV_GAMEPAD_CLASSIC_PRODUCT_ID,
-  OV_GAMEPAD_XBOX_PRODUCT_ID,
-  OV75_CONFIG_PRODUCT_ID,
-  OV75_PRODUCT_ID,
-} from "../../registry/usb-identities";
+import { ILLUMI_BOOTLOADER_PRODUCT_ID, ILLUMI_VENDOR_ID } from "../../registry/usb-identities";
 import { bigEndian, readBigEndian, spans } from "../hid/bytes";
 import { followDevice, openHidDevice } from "../hid/hid-device";
 import { pause } from "../hid/pause";
 import { ReplySlot, ReplyTimeout } from "../hid/reply-slot";
+import { USB_MODES } from "./boards";
 import { FirmwareProtocolError } from "./firmware-error";
 import { RECORD_BYTES } from "./firmware-image";
-
-/** Those of the keyboard's program, also in its controller modes. */
-const APP_PRODUCT_IDS: readonly number[] = [
-  OV75_CONFIG_PRODUCT_ID,
-  OV75_PRODUCT_ID,
-  OV_GAMEPAD_XBOX_PRODUCT_ID,
-  OV_GAMEPAD_CLASSIC_PRODUCT_ID,
-];
 
 /** Both directions: command, acknowledgement, number of the packet (two bytes), length, up to 50 bytes of data. */
 const REPORT_ID = 1;
@@ -73,7 +59,7 @@ export function isFirmwareBootloaderDevice({ vendorId, productId }: HIDDevice): 
 }
 
 export function isFirmwareAppDevice({ vendorId, productId }: HIDDevice): boolean {
-  return vendorId === ILLUMI_VENDOR_ID && APP_PRODUCT_IDS.includes(productId);
+  return vendorId === ILLUMI_VENDOR_ID && USB_MODES.has(productId);
 }
 
 /** A keyboard's program wants this before any other request about firmware. */

@@ -1,12 +1,11 @@
 import type { LayoutKey } from "../../registry/key-records";
+import { DT61_FIRMWARE_MODEL, SHIFTING_PROGRAMS } from "./boards";
 import { isEmptyFirmwareMapping, sameFirmwareMapping } from "./controller-modes";
 import {
-  DT61_FIRMWARE_MODEL,
   keymapSlotForLayoutIndex,
   layoutIndexForKeymapSlot,
   legacyDtRightSideRecoveryMoves,
   type SlotMove,
-  VO61_FIRMWARE_MODEL,
 } from "./key-addresses";
 import { decodeCleanupLayerPackets, type KeymapPacket } from "./keymap-pages";
 import type { FirmwareMapping } from "./sdk-types";
@@ -29,7 +28,6 @@ const EMPTY: Readonly<FirmwareMapping> = Object.freeze({ code1: 0, hidCode: 0, c
 const RIGHT_SIDE = ["ShiftRight", "AltRight", "ContextMenu", "ControlRight", "KeyFn"];
 /** All that `legacyDtRightSideRecoveryMoves` looks at or moves, on the one firmware that it is for. */
 const LEGACY_SLOTS = [119, 120, 121, 122, 124];
-const KNOWN_FIRMWARE = [DT61_FIRMWARE_MODEL, VO61_FIRMWARE_MODEL];
 
 export interface FnBoard {
   readonly layoutName: string;
@@ -46,7 +44,7 @@ export interface FnRepairPlan {
 
 /** Which slots are which keys is known of these firmwares alone. */
 export function isKnownFnFirmware(firmwareModel: string): boolean {
-  return KNOWN_FIRMWARE.some((model) => isFirmware(firmwareModel, model));
+  return SHIFTING_PROGRAMS.some((model) => isFirmware(firmwareModel, model));
 }
 
 function isFirmware(firmwareModel: string, model: string): boolean {

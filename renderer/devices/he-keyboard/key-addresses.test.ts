@@ -1,7 +1,7 @@
 import { describe, expect, it, test } from "vitest";
 import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry/usb-identities";
+import { DT61_FIRMWARE_MODEL, VO61_FIRMWARE_MODEL } from "./boards";
 import {
-  DT61_FIRMWARE_MODEL,
   hasNativeSlotTranslation,
   layoutIndexForLiveAddress,
   layoutIndexForNativeSlot,
@@ -9,7 +9,6 @@ import {
   liveTestKeysForLayout,
   nativeOnlySlots,
   nativeSlotForLayoutIndex,
-  VO61_FIRMWARE_MODEL,
 } from "./key-addresses";
 
 const SPACE_SENSORS = [114, 115, 117, 118];

@@ -1,4 +1,4 @@
-import { DT61_AL_LAYOUT, DT61_PL_LAYOUT } from "../../registry/usb-identities";
+import { DT61_FIRMWARE_MODEL, HE_BOARDS, type HeBoard, heBoard, type RightSideKeys } from "./boards";
 
 /**
  * Where a 61-size board's firmware has its keys. The layout's own index names a key everywhere in the studio;
@@ -6,52 +6,7 @@ import { DT61_AL_LAYOUT, DT61_PL_LAYOUT } from "../../registry/usb-identities";
  * either board may run the other's.
  */
 
-/** The plastic board's firmware, although the aluminium board's model key reads the same. */
-export const DT61_FIRMWARE_MODEL = "DT61USQMHMHEARGB";
-/** The aluminium board's firmware. */
-export const VO61_FIRMWARE_MODEL = "VO61USQMJDLHEARGB";
-
 const SPACE_LAYOUT_INDEX = 116;
-
-interface NamedKeys {
-  readonly shiftRight: number;
-  readonly altRight: number;
-  readonly menu: number;
-  readonly controlRight: number;
-  readonly fn: number;
-}
-
-interface Topology {
-  readonly slots: NamedKeys;
-  /** Lights without a key. */
-  readonly ignoredSlots: readonly number[];
-  /** Sensors beside the one under Space: they report its depth and carry its colour. */
-  readonly nativeOnlySlots: readonly number[];
-}
-
-const FIRMWARE_TOPOLOGIES: Readonly<Record<string, Topology>> = {
-  [DT61_FIRMWARE_MODEL]: {
-    slots: { shiftRight: 102, altRight: 120, menu: 121, controlRight: 122, fn: 124 },
-    ignoredSlots: [119],
-    nativeOnlySlots: [],
-  },
-  [VO61_FIRMWARE_MODEL]: {
-    slots: { shiftRight: 100, altRight: 119, menu: 120, controlRight: 121, fn: 122 },
-    ignoredSlots: [102, 124],
-    nativeOnlySlots: [114, 115, 117, 118],
-  },
-};
-
-const LAYOUTS: Readonly<Record<string, { readonly keys: NamedKeys; readonly ownFirmware: string }>> = {
-  [DT61_AL_LAYOUT]: {
-    keys: { shiftRight: 102, altRight: 119, menu: 120, controlRight: 121, fn: 122 },
-    ownFirmware: VO61_FIRMWARE_MODEL,
-  },
-  [DT61_PL_LAYOUT]: {
-    keys: { shiftRight: 102, altRight: 120, menu: 121, controlRight: 122, fn: 124 },
-    ownFirmware: DT61_FIRMWARE_MODEL,
-  },
-};
 
 interface KeyAddresses {
   readonly toNative: ReadonlyMap<number, number>;
@@ -62,27 +17,33 @@ interface KeyAddresses {
 
 /** By layout, then by firmware. Slots that aren't listed are the layout's indexes. */
 const ADDRESSES = new Map(
-  Object.entries(LAYOUTS).map(([layoutName, { keys }]) => [
-    layoutName,
-    new Map(
-      Object.entries(FIRMWARE_TOPOLOGIES).map(([firmware, topology]) => [
-        firmware,
-        addresses(keys, topology),
-      ]),
-    ),
-  ]),
+  HE_BOARDS.flatMap(({ modelKey, rightSide }) =>
+    rightSide ? [[modelKey, byFirmware(rightSide)] as const] : [],
+  ),
 );
 
-function addresses(keys: NamedKeys, { slots, ignoredSlots, nativeOnlySlots }: Topology): KeyAddresses {
-  const names = Object.keys(keys) as (keyof NamedKeys)[];
+function byFirmware(keys: RightSideKeys): ReadonlyMap<string, KeyAddresses> {
+  return new Map(
+    HE_BOARDS.flatMap(({ program }) =>
+      program.slots ? [[program.name, addresses(keys, program.slots, program)] as const] : [],
+    ),
+  );
+}
+
+function addresses(
+  keys: RightSideKeys,
+  slots: RightSideKeys,
+  { ignoredSlots = [], spaceSlots = [] }: HeBoard["program"],
+): KeyAddresses {
+  const names = Object.keys(keys) as (keyof RightSideKeys)[];
   return {
     toNative: new Map(names.map((name) => [keys[name], slots[name]])),
     toLayout: new Map<number, number | null>([
       // An index whose key lives elsewhere on this firmware must not come back as that key.
-      ...[...Object.values(keys), ...ignoredSlots, ...nativeOnlySlots].map((slot) => [slot, null] as const),
+      ...[...Object.values(keys), ...ignoredSlots, ...spaceSlots].map((slot) => [slot, null] as const),
       ...names.map((name) => [slots[name], keys[name]] as const),
     ]),
-    nativeOnlySlots,
+    nativeOnlySlots: spaceSlots,
   };
 }
 
@@ -90,7 +51,7 @@ function addressesOf(layoutName: string, firmwareModel = ""): KeyAddresses | nul
   const byFirmware = ADDRESSES.get(layoutName);
   return (
     byFirmware?.get(firmwareModel.trim().toUpperCase()) ??
-    byFirmware?.get(LAYOUTS[layoutName]?.ownFirmware ?? "") ??
+    byFirmware?.get(heBoard(layoutName)?.program.name ?? "") ??
     null
   );
 }

@@ -1,5 +1,5 @@
 import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
-import { DT61_FIRMWARE_MODEL, VO61_FIRMWARE_MODEL } from "./key-addresses";
+import { HE_BOARDS } from "./boards";
 
 export const OV75_LAYOUT = OV75_RILO_LAYOUT;
 export const VO61_AL_LAYOUT = DT61_AL_LAYOUT;
@@ -7,20 +7,6 @@ export const VO61_PL_LAYOUT = DT61_PL_LAYOUT;
 
 /** Any 61-size board: both call themselves the same on USB. */
 const GENERIC_61 = /61HE|DT61|VO61/;
-
-/** Tried in this order on the normalised names of a device. */
-const DESCRIPTOR_RULES: readonly (readonly [pattern: RegExp, layout: string])[] = [
-  [/DT61USQMHMHEPLRGB|61HE-?PL|61-HE-PL|61PL/, VO61_PL_LAYOUT],
-  [/61HE-?AL|61-HE-AL|61AL/, VO61_AL_LAYOUT],
-  [/VE75VIRADU|75HE|ORVANTA75|OV75/, OV75_LAYOUT],
-];
-
-/** What a firmware calls itself. The plastic board's reads like the aluminium board's model key. */
-const FIRMWARE_LAYOUTS: Readonly<Record<string, string>> = {
-  [VO61_FIRMWARE_MODEL]: VO61_AL_LAYOUT,
-  [DT61_FIRMWARE_MODEL]: VO61_PL_LAYOUT,
-  [OV75_LAYOUT]: OV75_LAYOUT,
-};
 
 export function isVo61Layout(layoutName: string): boolean {
   return layoutName === VO61_AL_LAYOUT || layoutName === VO61_PL_LAYOUT;
@@ -38,12 +24,14 @@ export function layoutFromDeviceIdentityText(
   genericVo61Fallback: string = VO61_AL_LAYOUT,
 ): string {
   const text = normalizeDeviceIdentityText(value);
-  const named = DESCRIPTOR_RULES.find(([pattern]) => pattern.test(text));
-  return named?.[1] ?? (GENERIC_61.test(text) ? genericVo61Fallback : "");
+  // Where several boards are named, a 61-size one counts before the 75-size one.
+  const named = HE_BOARDS.findLast(({ usbName }) => usbName.test(text));
+  return named?.modelKey ?? (GENERIC_61.test(text) ? genericVo61Fallback : "");
 }
 
 export function layoutFromFirmwareIdentityText(value: unknown): string {
-  return FIRMWARE_LAYOUTS[normalizeDeviceIdentityText(value)] ?? "";
+  const text = normalizeDeviceIdentityText(value);
+  return HE_BOARDS.find(({ program }) => program.name === text)?.modelKey ?? "";
 }
 
 export interface DeviceIdentityTexts {

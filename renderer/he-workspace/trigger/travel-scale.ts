@@ -1,3 +1,4 @@
+import { heBoard } from "../../devices/he-keyboard/boards";
 import { isRecord } from "../../devices/he-keyboard/numbers";
 import type { TriggerConfig } from "../../devices/he-keyboard/sdk-types";
 import {
@@ -8,13 +9,10 @@ import {
   triggerUnitMmFromConfig,
   validTriggerUnitMm,
 } from "../../devices/he-keyboard/trigger-units";
-import { DT61_PL_LAYOUT } from "../../registry/usb-identities";
 import type { Studio } from "../../studio/core/page";
 import { readStored, writeStored } from "../../studio/core/stored";
 
 const TRIGGER_UNIT_STORAGE_KEY = "ov-he-trigger-units-v1";
-/** Models whose step is known before the first of them connects. */
-const KNOWN_TRIGGER_UNIT_MM: Readonly<Record<string, number>> = { [DT61_PL_LAYOUT]: 0.01 };
 
 const MIN_ACTUATION_MM = 0.1;
 /** Full travel of a keyboard that doesn't tell it, and the least that is believed. */
@@ -115,7 +113,7 @@ function rememberedTriggerUnits(): Record<string, unknown> {
 
 function expectedTriggerUnitMm(modelKey: string): number {
   const remembered = validTriggerUnitMm(rememberedTriggerUnits()[modelKey]);
-  return remembered ?? KNOWN_TRIGGER_UNIT_MM[modelKey] ?? LEGACY_TRIGGER_UNIT_MM;
+  return remembered ?? heBoard(modelKey)?.travelStepMm ?? LEGACY_TRIGGER_UNIT_MM;
 }
 
 function rememberTriggerUnit(modelKey: string, unitMm: number): void {

@@ -1,19 +1,17 @@
-/** An ending that the keyboards' USB names carry behind the model. */
-const USB_NAME_ENDING = String.raw`(?:\s*ARGB|\s*-\s*Paired|\s*USB/config)?`;
+import { HE_BOARDS, USB_NAME_ENDING } from "../../devices/he-keyboard/boards";
+import { peripheralModel } from "../../registry/lookups";
+
+const nameOf = (modelKey: string) => peripheralModel(modelKey)?.displayName ?? "";
 
 /** Rewritten in this order: firmware ids and USB names become model names, the SDK's Chinese goes. */
 const UI_TEXT_RULES: readonly (readonly [pattern: RegExp, replacement: string])[] = [
   // What Electron puts before the desktop app's own words
   [/Error invoking remote method '[^']*': (?:Error: )?/g, ""],
   [/事件\s+"([^"]+)"\s+等待超时\s+\((\d+ms)\)/g, "$1 timed out ($2)"],
-  [/VE75VIRADU/g, "RI75 RO"],
-  [/DT61USQMHMHEPLRGB/g, "VO61HE-PL"],
-  // A board reports its wiring here, not its case: this id belongs to the plastic one.
-  [/DT61USQMHMHEARGB/g, "VO61HE-PL"],
-  [/VO61USQMJDLHEARGB/g, "VO61HE-AL"],
-  [new RegExp(String.raw`OV75\s*HE${USB_NAME_ENDING}`, "gi"), "RI75 RO"],
-  [/(?:VO61|DT61)\s*HE\s*-\s*PL/gi, "VO61HE-PL"],
-  [/(?:VO61|DT61)\s*HE\s*-\s*AL/gi, "VO61HE-AL"],
+  // Programs before model keys: the plastic board's program has the name that is the aluminium board's key.
+  ...HE_BOARDS.map(({ program, modelKey }) => [new RegExp(program.name, "g"), nameOf(modelKey)] as const),
+  ...HE_BOARDS.map(({ modelKey }) => [new RegExp(modelKey, "g"), nameOf(modelKey)] as const),
+  ...HE_BOARDS.map(({ writtenName, modelKey }) => [writtenName, nameOf(modelKey)] as const),
   [new RegExp(String.raw`(?:VO61|DT61)\s*HE${USB_NAME_ENDING}`, "gi"), "VO61HE"],
   [/等待超时/g, "timed out"],
   [/[\u3400-\u9fff]+/g, ""],

@@ -1,19 +1,19 @@
-import { DT61_FIRMWARE_MODEL, VO61_FIRMWARE_MODEL } from "../../devices/he-keyboard/key-addresses";
+import { HE_BOARDS, SHIFTING_PROGRAMS } from "../../devices/he-keyboard/boards";
 import {
-  isVo61Layout,
   layoutFromDeviceIdentityText,
   resolveDeviceLayout,
 } from "../../devices/he-keyboard/layout-detection";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { isOvCordaIdentity } from "../../devices/headset/identity";
 import {
+  DT61_AL_LAYOUT,
   familyForModel,
   ILLUMI_VENDOR_ID,
   isMechanicalFamily,
+  keyboardModelsShareHardware,
   modelConfigProductNames,
   modelSupports,
   OV_CORDA_MODEL_KEY,
-  OV75_PRODUCT_ID,
   OV75_RILO_LAYOUT,
   PERIPHERAL_KEYBOARD,
   peripheralModel,
@@ -113,7 +113,7 @@ export function createDeviceIdentity({ state, page }: Studio): DeviceIdentity {
         state.firmwareProtocolIdentity?.bModel ?? "",
         ...deviceFirmwareInfoValues(state.deviceData),
       ];
-      return texts.find((text) => ADDRESS_FIRMWARES.includes(String(text).trim().toUpperCase())) ?? "";
+      return texts.find((text) => SHIFTING_PROGRAMS.includes(String(text).trim().toUpperCase())) ?? "";
     },
 
     async applyDetectedDeviceLayout(device, source) {
@@ -133,8 +133,6 @@ export function createDeviceIdentity({ state, page }: Studio): DeviceIdentity {
   };
 }
 
-const ADDRESS_FIRMWARES = [DT61_FIRMWARE_MODEL, VO61_FIRMWARE_MODEL];
-
 /** What the keyboard's device data says about it, in whatever form the SDK keeps it. */
 function deviceFirmwareInfoValues(data: ConnectionState["deviceData"]): string[] {
   const infos = data?.infos;
@@ -146,8 +144,8 @@ function deviceFirmwareInfoValues(data: ConnectionState["deviceData"]): string[]
 /** The name counts before the product id, since boards of both sizes may report the same one. */
 function heBoardMatches(device: HidRecord, modelKey: string): boolean {
   const named = layoutFromDeviceIdentityText(device.productName);
-  const isOv75 = named ? named === OV75_RILO_LAYOUT : device.productId === OV75_PRODUCT_ID;
-  return isVo61Layout(modelKey) ? !isOv75 : isOv75;
+  const nameless = HE_BOARDS.find(({ namelessProductId }) => namelessProductId === device.productId);
+  return keyboardModelsShareHardware(named || (nameless?.modelKey ?? DT61_AL_LAYOUT), modelKey);
 }
 
 /** A device that isn't the open keyboard never takes the name of the model on screen. */

@@ -1,0 +1,18 @@
+import { HE_BOARDS } from "../devices/he-keyboard/boards";
+import { DT61_AL_LAYOUT } from "../registry/usb-identities";
+
+/** The models in the workspace's header. */
+export function headerModels(): string {
+  return HE_BOARDS.map(({ modelKey, names: { header } }, place) => {
+    const active = place === 0;
+    return `<button type="button" class="select-option${active ? " is-active" : ""}" role="option" aria-selected="${active}" data-value="${modelKey}" data-label="${header}">${header}</button>`;
+  }).join("\n");
+}
+
+/** Boards whose firmware can be recovered. */
+export function recoveryBoards(): string {
+  return HE_BOARDS.map(({ modelKey, names, firmware }) => {
+    const selected = modelKey === DT61_AL_LAYOUT ? " selected" : "";
+    return `<option value="${firmware.id}"${selected}>${names.firmware}</option>`;
+  }).join("\n");
+}
