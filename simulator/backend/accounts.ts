@@ -41,14 +41,17 @@ export class Accounts {
   readonly mails: Mail[] = [];
   memory: AccountsMemory = { users: [], codes: {}, tickets: {}, sessions: {}, access: {} };
 
-  constructor(readonly onMail: (mail: Mail) => void) {}
+  constructor(
+    readonly onMail: (mail: Mail) => void,
+    readonly now: () => number,
+  ) {}
 
   /** Null for a visitor. */
   userOf(request: Request): User | null {
     const token = request.headers.get("Authorization")?.replace("Bearer ", "") ?? "";
     if (!token.includes(".")) return null;
     const access = this.memory.access[token];
-    if (!access || access.until < Date.now()) throw new Refusal(401, "PGRST301", "JWT expired");
+    if (!access || access.until < this.now()) throw new Refusal(401, "PGRST301", "JWT expired");
     return this.memory.users.find(({ id }) => id === access.userId) ?? null;
   }
 
@@ -157,7 +160,7 @@ export class Accounts {
     const user = {
       id: crypto.randomUUID(),
       email,
-      created_at: new Date().toISOString(),
+      created_at: new Date(this.now()).toISOString(),
       user_metadata: {},
     };
     users.push(user);
@@ -165,14 +168,22 @@ export class Accounts {
   }
 
   #open(user: User) {
-    const until = Date.now() + SESSION_SECONDS * 1000;
-    const claims = { sub: user.id, email: user.email, role: "authenticated", exp: Math.floor(until / 1000) };
+    const until = this.now() + SESSION_SECONDS * 1000;
+    const expires_at = Math.floor(until / 1000);
+    const claims = { sub: user.id, email: user.email, role: "authenticated", exp: expires_at };
     const access_token = [encoded({ alg: "HS256", typ: "JWT" }), encoded(claims), randomText()].join(".");
     const refresh_token = randomText();
     const { sessions, access } = this.memory;
-    for (const [token, { until }] of Object.entries(access)) if (until < Date.now()) delete access[token];
+    for (const [token, { until }] of Object.entries(access)) if (until < this.now()) delete access[token];
     access[access_token] = { userId: user.id, until };
     sessions[refresh_token] = user.id;
-    return { access_token, refresh_token, token_type: "bearer", expires_in: SESSION_SECONDS, user };
+    return {
+      access_token,
+      refresh_token,
+      token_type: "bearer",
+      expires_in: SESSION_SECONDS,
+      expires_at,
+      user,
+    };
   }
 }

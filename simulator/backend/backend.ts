@@ -15,6 +15,8 @@ interface Options {
   /** Keeps accounts and rows; without one they last as long as the backend. */
   store?: Store;
   onMail?: (mail: Mail) => void;
+  /** The server's clock, in milliseconds since the epoch. */
+  now?: () => number;
 }
 
 const MEMORY = "backend";
@@ -32,7 +34,7 @@ interface Memory {
 export class Backend {
   readonly #store: Store;
   readonly #accounts: Accounts;
-  readonly #tables = new Tables();
+  readonly #tables: Tables;
   readonly #files = new Files((userId) => [
     `${userId}/account/avatar`,
     ...this.#tables
@@ -45,9 +47,10 @@ export class Backend {
   /** Method, path and query of each request so far. */
   readonly requests: string[] = [];
 
-  constructor({ store = memoryStore(), onMail = () => {} }: Options = {}) {
+  constructor({ store = memoryStore(), onMail = () => {}, now = () => Date.now() }: Options = {}) {
     this.#store = store;
-    this.#accounts = new Accounts(onMail);
+    this.#accounts = new Accounts(onMail, now);
+    this.#tables = new Tables(now);
     this.#remember();
   }
 

@@ -66,6 +66,8 @@ export class Tables {
   /** No two changes happen at the same moment. */
   #latest = 0;
 
+  constructor(readonly now: () => number) {}
+
   forget(userId: string): void {
     for (const [name, rows] of Object.entries(this.memory)) {
       this.memory[name] = rows.filter(({ user_id }) => user_id !== userId);
@@ -130,7 +132,7 @@ export class Tables {
   }
 
   #now(): string {
-    this.#latest = Math.max(Date.now(), this.#latest + 1);
+    this.#latest = Math.max(this.now(), this.#latest + 1);
     return new Date(this.#latest).toISOString();
   }
 

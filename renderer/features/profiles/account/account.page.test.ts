@@ -1,19 +1,10 @@
 import { afterEach, expect, test, vi } from "vitest";
-import { BACKEND_KEY, BACKEND_URL, Backend } from "../../../../simulator/backend/backend";
 import type { MouseController } from "../../../studio/core/controllers";
 import type { Studio } from "../../../studio/core/page";
-import { addParts, type PageParts } from "../../../studio/core/test/studio";
-import { openTestBench } from "../../../studio/test/bench";
 import { passing } from "../../../studio/test/time";
-import { wireGamepad } from "../../../studio/wiring/gamepad";
-import { wireProfiles } from "../../../studio/wiring/profiles";
-import { createGamepadController } from "../../gamepad";
-import { createProfileController } from "..";
-import type { ProfileParts } from "../context";
 import { accountDeviceEntries } from "./device-entries";
 import { mergeAccountSettings } from "./settings-rules";
-
-const EMAIL = "mara@player.example";
+import { EMAIL, openSignInDesk } from "./test/sign-in-desk";
 
 afterEach(() => {
   vi.useRealTimers();
@@ -21,60 +12,8 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** The page as it starts, with an accounts' server that has no accounts yet. */
-async function openStudio(
-  config: object = { supabaseUrl: BACKEND_URL, supabasePublishableKey: BACKEND_KEY },
-  parts: PageParts = {},
-) {
-  vi.spyOn(console, "warn").mockImplementation(() => {});
-  vi.spyOn(console, "info").mockImplementation(() => {});
-  // The studios of former tests would hear of the sign-in too.
-  vi.stubGlobal("BroadcastChannel", undefined);
-  const backend = new Backend();
-  const network = globalThis.fetch.bind(globalThis);
-  vi.spyOn(globalThis, "fetch").mockImplementation(async (input, init) => {
-    const address = input instanceof Request ? input.url : String(input);
-    if (address.endsWith("/api/public-config")) return Response.json(config);
-    return address.startsWith(BACKEND_URL) ? backend.fetch(input, init) : network(input, init);
-  });
-  const desk = await openTestBench((studio) =>
-    addParts(
-      {
-        gamepad: createGamepadController(wireGamepad(studio)),
-        profiles: createProfileController(wireProfiles(studio)),
-      },
-      parts,
-    ),
-  );
-  const { bench, page, state, dom } = desk;
-  const profiles = page.profiles as unknown as ProfileParts;
-  sessionStorage.clear();
-  localStorage.clear();
-  await profiles.initializeProfileAuth();
-  // The studio of the former test may still have saved its own.
-  localStorage.clear();
-  await profiles.loadStoredProfiles();
-  state.auth.localProfilesReady = true;
-  await bench.plug("VE75VIRADU");
-  bench.choose("VE75VIRADU");
-  await page.connection.connectDevice(false);
-
-  return {
-    ...desk,
-    backend,
-    profiles,
-    async signIn(email = EMAIL) {
-      dom.profileAuthEmail.value = email;
-      if (!(await profiles.sendProfileEmailOtp())) return false;
-      dom.profileAuthOtp.value = backend.mails.at(-1)?.code ?? "";
-      return profiles.verifyProfileEmailOtp();
-    },
-    names: () => state.profiles.map(({ name, ownerId }) => (ownerId ? name : "Default")),
-  };
-}
-
 test("who wants a new profile signs in first, and has it then", async () => {
-  const { dom, state, profiles, signIn, names, backend } = await openStudio();
+  const { dom, state, profiles, signIn, names, backend } = await openSignInDesk();
   await profiles.requestNewProfile();
   expect([dom.profileAuthOverlay.hidden, names()]).toEqual([false, ["Default"]]);
 
@@ -88,7 +27,7 @@ test("who wants a new profile signs in first, and has it then", async () => {
 });
 
 test("a sign-in that is announced twice reads the account's settings once", async () => {
-  const { state, profiles, signIn, backend } = await openStudio();
+  const { state, profiles, signIn, backend } = await openSignInDesk();
   backend.next(
     ({ url }) => url.includes("user_peripherals"),
     async (answer) => {
@@ -123,7 +62,7 @@ test.each<[string, (studio: Studio) => () => void]>([
     },
   ],
 ])("a new profile waits until the device %s", async (_case, begin) => {
-  const studio = await openStudio();
+  const studio = await openSignInDesk();
   await studio.profiles.requestNewProfile();
   const end = begin(studio);
   expect(await studio.signIn()).toBe(true);
@@ -133,7 +72,7 @@ test.each<[string, (studio: Studio) => () => void]>([
 });
 
 test("who mistypes the code can type it again at once", async () => {
-  const { dom, profiles, signIn, backend } = await openStudio();
+  const { dom, profiles, signIn, backend } = await openSignInDesk();
   await profiles.openProfileAuth();
   dom.profileAuthEmail.value = EMAIL;
   await profiles.sendProfileEmailOtp();
@@ -153,7 +92,7 @@ test("who comes back from Google without an account reads why, and can try again
   back.searchParams.set("error", "access_denied");
   back.searchParams.set("error_description", "The user denied access");
   history.replaceState(null, "", back);
-  const { dom } = await openStudio();
+  const { dom } = await openSignInDesk();
   expect([dom.profileAuthOverlay.hidden, dom.profileAuthStatus.textContent]).toEqual([
     false,
     "The user denied access",
@@ -162,7 +101,7 @@ test("who comes back from Google without an account reads why, and can try again
 });
 
 test("a server that has gone silent keeps nobody waiting for long", async () => {
-  const { state, backend, signIn, profiles } = await openStudio();
+  const { state, backend, signIn, profiles } = await openSignInDesk();
   vi.useFakeTimers();
   for (const table of ["user_settings", "user_peripherals"]) {
     backend.next(
@@ -183,7 +122,7 @@ test("a server that has gone silent keeps nobody waiting for long", async () => 
 });
 
 test("the account lists a keyboard as the model that was read from it", async () => {
-  const { bench, page, signIn, backend } = await openStudio();
+  const { bench, page, signIn, backend } = await openSignInDesk();
   await signIn();
   // Plugged in, it could as well be the other compact one.
   const compact = "DT61USQMHMHEPLRGB";
@@ -196,14 +135,14 @@ test("the account lists a keyboard as the model that was read from it", async ()
 
 test("what was connected before the sign-in is in the account too", async () => {
   const mouse = { connected: () => true, modelKey: () => "PB318", matchesCard: () => true, setVisible() {} };
-  const { signIn, backend } = await openStudio(undefined, { mouse: mouse as unknown as MouseController });
+  const { signIn, backend } = await openSignInDesk({ parts: { mouse: mouse as unknown as MouseController } });
   await signIn();
   const models = () => backend.rows("user_peripherals").map(({ model_key }) => model_key);
   await expect.poll(() => models().sort()).toEqual(["PB318", "VE75VIRADU"]);
 });
 
 test("a preference reaches the account once it stays changed", async () => {
-  const { state, profiles, signIn, backend } = await openStudio();
+  const { state, profiles, signIn, backend } = await openSignInDesk();
   await signIn();
   vi.useFakeTimers();
   const writes = async (...values: boolean[]) => {
@@ -223,7 +162,7 @@ test("a preference reaches the account once it stays changed", async () => {
 });
 
 test("signing out leaves here what the account hasn't got yet, and nothing else of the person", async () => {
-  const { state, profiles, signIn, names } = await openStudio();
+  const { state, profiles, signIn, names } = await openSignInDesk();
   await signIn();
   const [synced, edited] = [await profiles.requestNewProfile(), await profiles.requestNewProfile()];
   await profiles.synchronizeCloudProfiles();
@@ -243,7 +182,7 @@ test("signing out leaves here what the account hasn't got yet, and nothing else 
 });
 
 test("an account is deleted only by the typed word", async () => {
-  const { dom, state, profiles, signIn, names, backend } = await openStudio();
+  const { dom, state, profiles, signIn, names, backend } = await openSignInDesk();
   await signIn();
   await profiles.requestNewProfile();
   for (const word of ["delete", "DELETE "]) {
@@ -264,7 +203,7 @@ test("an account is deleted only by the typed word", async () => {
 });
 
 test("without accounts the studio says so and works", async () => {
-  const { dom, profiles } = await openStudio({});
+  const { dom, profiles } = await openSignInDesk({ config: {} });
   await profiles.openProfileAuth();
   await vi.waitFor(() => expect(dom.profileAuthStatus.textContent).toMatch(/^Sign-in is temporarily/));
   expect([dom.profileGoogleButton.disabled, profiles.currentProfile()?.name]).toEqual([

@@ -3,6 +3,7 @@ import type { AccountParts } from "../account/parts";
 import type { ProfileContext } from "../context";
 import { withTimeout } from "../with-timeout";
 import type { PublicAuthConfig } from "./public-config";
+import { createRequests } from "./requests";
 
 /** The connection to the accounts' server. */
 export interface AuthClient {
@@ -32,8 +33,9 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
     const library = await import("@supabase/supabase-js").catch(() => {
       throw new Error("The secure sign-in client did not load.");
     });
-    const client = library.createClient(supabaseUrl, supabasePublishableKey, {
+    const client: SupabaseClient = library.createClient(supabaseUrl, supabasePublishableKey, {
       auth: { persistSession: true, autoRefreshToken: true, detectSessionInUrl: true, flowType: "pkce" },
+      global: { fetch: createRequests(() => client) },
     });
     // The client must not be called from within its own announcement.
     client.auth.onAuthStateChange((event, session) => {

@@ -1,0 +1,70 @@
+import { vi } from "vitest";
+import { BACKEND_KEY, BACKEND_URL, Backend } from "../../../../../simulator/backend/backend";
+import type { PageParts } from "../../../../studio/core/test/studio";
+import { addParts } from "../../../../studio/core/test/studio";
+import { openTestBench } from "../../../../studio/test/bench";
+import { wireGamepad } from "../../../../studio/wiring/gamepad";
+import { wireProfiles } from "../../../../studio/wiring/profiles";
+import { createGamepadController } from "../../../gamepad";
+import { createProfileController } from "../..";
+import type { ProfileParts } from "../../context";
+
+export const EMAIL = "mara@player.example";
+
+interface Options {
+  config?: object;
+  parts?: PageParts;
+  backend?: Backend;
+}
+
+/** For page tests: the page as it starts, with an accounts' server that has no accounts yet, and a keyboard. */
+export async function openSignInDesk({
+  config = { supabaseUrl: BACKEND_URL, supabasePublishableKey: BACKEND_KEY },
+  parts = {},
+  backend = new Backend(),
+}: Options = {}) {
+  vi.spyOn(console, "warn").mockImplementation(() => {});
+  vi.spyOn(console, "info").mockImplementation(() => {});
+  // The studios of former tests would hear of the sign-in too.
+  vi.stubGlobal("BroadcastChannel", undefined);
+  const network = globalThis.fetch.bind(globalThis);
+  vi.spyOn(globalThis, "fetch").mockImplementation(async (input, init) => {
+    const address = input instanceof Request ? input.url : String(input);
+    if (address.endsWith("/api/public-config")) return Response.json(config);
+    return address.startsWith(BACKEND_URL) ? backend.fetch(input, init) : network(input, init);
+  });
+  const desk = await openTestBench((studio) =>
+    addParts(
+      {
+        gamepad: createGamepadController(wireGamepad(studio)),
+        profiles: createProfileController(wireProfiles(studio)),
+      },
+      parts,
+    ),
+  );
+  const { bench, page, state, dom } = desk;
+  const profiles = page.profiles as unknown as ProfileParts;
+  sessionStorage.clear();
+  localStorage.clear();
+  await profiles.initializeProfileAuth();
+  // The studio of the former test may still have saved its own.
+  localStorage.clear();
+  await profiles.loadStoredProfiles();
+  state.auth.localProfilesReady = true;
+  await bench.plug("VE75VIRADU");
+  bench.choose("VE75VIRADU");
+  await page.connection.connectDevice(false);
+
+  return {
+    ...desk,
+    backend,
+    profiles,
+    async signIn(email = EMAIL) {
+      dom.profileAuthEmail.value = email;
+      if (!(await profiles.sendProfileEmailOtp())) return false;
+      dom.profileAuthOtp.value = backend.mails.at(-1)?.code ?? "";
+      return profiles.verifyProfileEmailOtp();
+    },
+    names: () => state.profiles.map(({ name, ownerId }) => (ownerId ? name : "Default")),
+  };
+}
