@@ -24,6 +24,7 @@ export interface ProfileRecords {
 }
 
 export const DEFAULT_PROFILE_NAME = "Default profile";
+const COPIED_NAME_LENGTH = 73;
 
 export function defaultProfileId(modelKey: string): string {
   return `default:${modelKey}`;
@@ -71,6 +72,28 @@ export function cloneProfileValue<Value>(value: Value): Value {
 /** Equal for two profile data that hold the same settings. */
 export function profileSettingsSignature(data: ProfileData): string {
   return stableProfileJson(profileCloudPayload(data));
+}
+
+/** Members that say what the page shows of the device. */
+const VIEW_MEMBERS = ["keyboardView", "layer", "riloSkin"];
+
+/** True when the device would be the same with either. */
+export function profileSettingsAgree(one: ProfileData, other: ProfileData): boolean {
+  const signature = (data: ProfileData) => profileSettingsSignature(withoutMembers(data, VIEW_MEMBERS));
+  return signature(one) === signature(other);
+}
+
+/** The same settings in a profile of their own. */
+export function copyOfProfile({ name, data, avatarPreset }: ProfileRecord): ProfileRecord {
+  // Half a character at the cut is text that no server takes.
+  const start = (name || "Profile").slice(0, COPIED_NAME_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
+  return {
+    id: createProfileId(),
+    name: `${start} - Copy`,
+    data: cloneProfileValue(data),
+    ...(avatarPreset && { avatarPreset }),
+    updatedAt: new Date().toISOString(),
+  };
 }
 
 /** The USB mode is the keyboard's own; older saves carried it. */

@@ -2,7 +2,13 @@ import type { ProfileData, ProfileRecord } from "../../studio/core/state/profile
 import type { ProfileContext } from "./context";
 import { keyMapEntriesWithoutGamepad } from "./hardware/saved-fields";
 import { inTravelSteps } from "./hardware/travel-steps";
-import { cloneProfileValue, profileLayout, profileSettingsSignature, touchProfile } from "./records";
+import {
+  cloneProfileValue,
+  profileLayout,
+  profileSettingsAgree,
+  profileSettingsSignature,
+  touchProfile,
+} from "./records";
 
 export interface ProfileSnapshots {
   /** The settings on the page, in the form of their device's family. */
@@ -107,6 +113,8 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
       const changed = profileSettingsSignature(data) !== profileSettingsSignature(known);
       const isSeeded = !data.needsDeviceSeed && profiles.profileNeedsDeviceSeed(profile);
       if (changed || isSeeded) {
+        // Another view of the keyboard changes nothing on it.
+        if (profile.data.seededFromDevice && profileSettingsAgree(data, known)) data.seededFromDevice = true;
         profile.data = data;
         touchProfile(profile);
       }

@@ -21,7 +21,7 @@ export function createCloudWork(context: ProfileContext, eligibility: CloudEligi
   const rows = createCloudRows(context, eligibility);
   const calls = createCloudCalls(context);
   const merging = createRowMerging(context, eligibility, rows);
-  const takeOver = createTakeOver(context, rows, merging);
+  const takeOver = createTakeOver(context, merging);
   return {
     ...createSyncPass(context, eligibility, rows, calls, merging, takeOver),
     applyActiveProfileAfterCloudSync: takeOver.applyActiveProfileAfterCloudSync,

@@ -313,18 +313,30 @@ test("a new computer takes the account's Default profile and doesn't fill it fro
   expect(brightnessOf(row(DEFAULT)?.payload)).toBe(1);
 });
 
-test("who connects a keyboard and signs in then keeps the account's Default profile", async () => {
-  const { connect, sync, elsewhere, row, state, profiles } = await openStudio();
-  await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
-  const { user } = state.auth;
-  state.auth.user = null;
-  const { memory } = await connect();
-  profiles.saveActiveProfile();
-  state.auth.user = user;
-  await sync();
-  expect(brightnessOf(row(DEFAULT)?.payload)).toBe(1);
-  expect(memory().lighting.brightness).toBe(1);
-});
+test.each([
+  ["is as it came gives way", { layer: "fn" }, {}, undefined],
+  ["was changed stays as a copy", {}, { brightness: 4 }, 4],
+])(
+  "the account's Default profile wins at the first sign-in, and what %s",
+  async (_name, view, light, kept) => {
+    const { connect, sync, elsewhere, row, state, profiles, backend, local } = await openStudio();
+    await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
+    const { user } = state.auth;
+    state.auth.user = null;
+    const { memory } = await connect();
+    Object.assign(state, view);
+    Object.assign(state.lighting, light);
+    profiles.saveActiveProfile();
+    state.auth.user = user;
+    await sync();
+    expect([row(DEFAULT)?.payload, local(DEFAULT)?.data].map(brightnessOf)).toEqual([1, 1]);
+    expect(memory().lighting.brightness).toBe(1);
+    await sync();
+    const copy = backend.rows(TABLE).find(({ name }) => name === "Default profile - Copy");
+    expect(brightnessOf(copy?.payload ?? {})).toBe(kept);
+    expect(state.profiles).toHaveLength(kept ? 2 : 1);
+  },
+);
 
 test("one person's Default profile never replaces another's, nor does its picture reach them", async () => {
   const { sync, elsewhere, row, local, add, edit } = await openStudio();
@@ -352,6 +364,15 @@ test("a copy without settings resets nothing, and a picture from elsewhere arriv
   expect(brightnessOf(local("emptied")?.data)).toBe(2);
   expect(brightnessOf(row("emptied")?.payload)).toBe(2);
   expect(local("pictured")).toMatchObject({ avatarPath: `${userId}/picture` });
+});
+
+test("a profile that is made while another one is uploaded raises no alarm, and follows", async () => {
+  const { sync, add, during, logged, row, state } = await openStudio();
+  add("first", 1);
+  during("POST", () => add("second", 2));
+  expect(await sync()).toBe(false);
+  expect([logged("Some profiles remain local"), state.auth.syncErrorProfileKeys.size]).toEqual(["", 0]);
+  await expect.poll(() => row("second")).toBeDefined();
 });
 
 test("an edit that is undone before its turn costs no upload, and revives nothing", async () => {

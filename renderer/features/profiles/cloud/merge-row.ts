@@ -31,6 +31,8 @@ export interface RowMerging {
   findProfile(key: string): ProfileRecord | undefined;
   /** Decides anew each time: edits and other computers may have changed things since the last request. */
   mergeRow(profile: ProfileRecord, row: CloudProfileRow | undefined, userId: string): Rest;
+  /** The profile takes the row's content. What is given adds a copy of the edits that it had here. */
+  replace(profile: ProfileRecord, row: CloudProfileRow, userId: string): () => void;
   /** A profile of another computer. */
   addFromCloud(row: CloudProfileRow, userId: string): void;
   /** Uploads whose answer got lost, by their key: the account may have them all the same. */
@@ -42,7 +44,7 @@ export function createRowMerging(
   { profileCanPullFromCloud, profileCanSyncToCloud }: CloudEligibility,
   rows: CloudRows,
 ): RowMerging {
-  const { state, profiles } = context;
+  const { state, page, profiles } = context;
   const unanswered = new Map<string, ProfileRecord>();
 
   const isInUse = ({ id, data }: ProfileRecord) =>
@@ -82,8 +84,18 @@ export function createRowMerging(
     }
     if (resolution === "confirmed") rows.confirmCloudProfile(profile, row, userId);
     else if (isInUse(profile) && changesSettings(profile, row, userId)) return "take-over";
-    else rows.replaceProfileWithCloudRow(profile, row, userId);
+    else replace(profile, row, userId)();
     return "nothing";
+  }
+
+  function replace(profile: ProfileRecord, row: CloudProfileRow, userId: string): () => void {
+    const copy = rows.copyOfLostEdits(profile, row, userId);
+    rows.replaceProfileWithCloudRow(profile, row, userId);
+    return () => {
+      if (!copy) return;
+      state.profiles.push(copy);
+      page.core.log("Settings of this computer kept", copy.name);
+    };
   }
 
   function changesSettings(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean {
@@ -94,6 +106,7 @@ export function createRowMerging(
   return {
     describeProfile,
     describeRow,
+    replace,
     unanswered,
     findProfile: (key) => state.profiles.find((profile) => cloudProfileKey(profile) === key),
 

@@ -4,12 +4,14 @@ import { isRecord } from "../../../studio/core/stored";
 import type { ProfileContext } from "../context";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "../game-icons";
 import {
+  copyOfProfile,
   DEFAULT_PROFILE_NAME,
   defaultProfileId,
   profileIsDefault,
   profileLayout,
   profileModifiedAt,
   profilePeripheralType,
+  profileSettingsAgree,
 } from "../records";
 import {
   type CloudProfileContent,
@@ -46,6 +48,8 @@ export interface CloudRows {
     row: CloudProfileRow | null,
     userId: string,
   ): CloudResolution;
+  /** What the user has changed here and the row would replace, as a profile of its own; or null. */
+  copyOfLostEdits(profile: ProfileRecord, row: CloudProfileRow, userId: string): ProfileRecord | null;
   /** True when its content has changed. */
   replaceProfileWithCloudRow(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean;
   /**
@@ -134,19 +138,24 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
       if (!rowHoldsSettings(row)) return "local";
       const agreed = storedCloudSignatureDigest(profile);
       const profileChanged = profileCloudSignatureDigest(profile) !== agreed;
-      // It holds what another person has chosen, which is none of this account's business.
-      if (profileIsDefault(profile) && profile.cloudOwnerId && profile.cloudOwnerId !== userId) {
-        return "remote";
-      }
+      // One try on a computer that is new to the account must not replace what all others have.
+      if (profileIsDefault(profile) && profile.cloudOwnerId !== userId) return "remote";
       if (profile.cloudOwnerId === userId && agreed) {
         const rowChanged = cloudSignatureDigest(cloudRowSignature(row)) !== agreed;
         if (rowChanged !== profileChanged) return rowChanged ? "remote" : "local";
       }
+      return (Date.parse(row.updated_at ?? "") || 0) > profileModifiedAt(profile) ? "remote" : "local";
+    },
+
+    copyOfLostEdits(profile, row, userId) {
+      const next = profileFromCloudRow(row, userId);
+      if (!next || profileSettingsAgree(next.data, profile.data)) return null;
+      // Of another account it holds what another person has chosen, which is none of this one's business.
+      if (!profileIsDefault(profile) || profile.cloudOwnerId) return null;
       // Its settings are just what its device came with, and may be those of a new one.
       const isUntouched =
         !profile.updatedAt || profile.data.seededFromDevice || profiles.profileNeedsDeviceSeed(profile);
-      if (profileIsDefault(profile) && !profile.cloudOwnerId && isUntouched) return "remote";
-      return (Date.parse(row.updated_at ?? "") || 0) > profileModifiedAt(profile) ? "remote" : "local";
+      return isUntouched ? null : copyOfProfile(profile);
     },
 
     replaceProfileWithCloudRow(profile, row, userId) {

@@ -2,7 +2,7 @@ import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
 import { profileLayout, profileSettingsSignature } from "../records";
 import type { RowMerging } from "./merge-row";
-import { becomeRecord, type CloudProfileRow, type CloudRows } from "./rows";
+import { becomeRecord, type CloudProfileRow } from "./rows";
 
 /**
  * Changes of the profile in use that come from the account. Record, page and device change together or not at all: else
@@ -18,11 +18,14 @@ export interface TakeOver {
     userId: string,
     known: string,
   ): Promise<boolean>;
-  /** Brings the profile's settings onto page and device. `change` is undone when the device doesn't take them. */
-  applyActiveProfileAfterCloudSync(profile: ProfileRecord, change?: () => void): Promise<boolean>;
+  /**
+   * Brings the profile's settings onto page and device. `change` is undone when the device doesn't take them; else what
+   * it gives is done.
+   */
+  applyActiveProfileAfterCloudSync(profile: ProfileRecord, change?: () => () => void): Promise<boolean>;
 }
 
-export function createTakeOver(context: ProfileContext, rows: CloudRows, { mergeRow }: RowMerging): TakeOver {
+export function createTakeOver(context: ProfileContext, { mergeRow, replace }: RowMerging): TakeOver {
   const { state, page, model, profiles } = context;
 
   /** An update or a change of the controller mode goes first. */
@@ -35,7 +38,7 @@ export function createTakeOver(context: ProfileContext, rows: CloudRows, { merge
 
   async function applyActiveProfileAfterCloudSync(
     profile: ProfileRecord,
-    change: () => void = () => {},
+    change = () => () => {},
   ): Promise<boolean> {
     if (
       profile !== profiles.currentProfile() ||
@@ -50,10 +53,11 @@ export function createTakeOver(context: ProfileContext, rows: CloudRows, { merge
       profiles.setProfileSwitchBusy(true, profile);
       try {
         await profiles.waitForProfileSwitchPaint();
-        change();
+        const complete = change();
         const settings = profileSettingsSignature(profile.data);
         await profiles.applyProfileSnapshot(profile.data, { silent: true });
         if (await profiles.syncProfileToHardware(profile)) {
+          complete();
           profiles.upgradeProfileAfterVerifiedSync(profile, true, settings);
           profiles.persistProfiles({ syncCloud: false });
           page.core.log("Cloud profile applied", profile.name);
@@ -109,9 +113,9 @@ export function createTakeOver(context: ProfileContext, rows: CloudRows, { merge
         return false;
       }
       if (row.deleted_at) return leave(profile, row, userId, isConnecting);
-      const change = () => void rows.replaceProfileWithCloudRow(profile, row, userId);
+      const change = () => replace(profile, row, userId);
       if (!isConnecting) return applyActiveProfileAfterCloudSync(profile, change);
-      change();
+      change()();
       return true;
     },
   };

@@ -2,6 +2,7 @@ import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import { showProfileActionConfirmation } from "../confirmation";
 import {
   cloneProfileValue,
+  copyOfProfile,
   createProfileId,
   profileIsDefault,
   profileLayout,
@@ -31,8 +32,6 @@ export interface CustomProfiles {
   profileDeletionsInProgress(): number;
 }
 
-const COPY_SUFFIX = " - Copy";
-const COPIED_NAME_LENGTH = 73;
 const BUSY_POLL_MS = 100;
 
 export function createCustomProfiles(context: ListContext): CustomProfiles {
@@ -113,17 +112,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     }
     if (!roomForOneMore()) return null;
     saveEdits();
-    // Half a character at the cut is text that no server takes.
-    const start = (source.name || "Profile").slice(0, COPIED_NAME_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
-    const copy = add(
-      {
-        id: createProfileId(),
-        name: start + COPY_SUFFIX,
-        data: cloneProfileValue(source.data),
-        ...(source.avatarPreset && { avatarPreset: source.avatarPreset }),
-      },
-      user.id,
-    );
+    const copy = add(copyOfProfile(source), user.id);
     show(keepManagerOpen);
     profiles.beginProfileRename(copy.id);
     page.core.log("Profile duplicated", copy.name);
