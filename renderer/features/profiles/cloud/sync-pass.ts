@@ -23,6 +23,7 @@ export interface CloudSession {
 
 /** What became of the profiles that aren't in agreement, by their key. */
 interface Outcome {
+  readonly planned: ReadonlySet<string>;
   readonly failures: Map<string, unknown>;
   /** Another sync is to see to them. */
   readonly pending: Set<string>;
@@ -169,14 +170,15 @@ export function createSyncPass(
   }
 
   /** Those that are neither in agreement nor on the way there count as failed. */
-  function findFailures({ failures, pending, takeOvers }: Outcome, userId: string): void {
+  function findFailures({ planned, failures, pending, takeOvers }: Outcome, userId: string): void {
     for (const profile of state.profiles) {
       const key = cloudProfileKey(profile);
       if (profileIsCloudSynced(profile, userId)) failures.delete(key);
       else if (failures.has(key) || takeOvers.has(key) || !profileCanSyncToCloud(profile, userId)) continue;
-      // Edited since it was in agreement, during the requests for others.
-      else if (profile.cloudOwnerId === userId && profile.cloudRevision) pending.add(key);
-      else if (!pending.has(key)) failures.set(key, new Error(MISMATCH));
+      // Made, or edited since it was in agreement, during the requests for others.
+      else if (!planned.has(key) || (profile.cloudOwnerId === userId && profile.cloudRevision)) {
+        pending.add(key);
+      } else if (!pending.has(key)) failures.set(key, new Error(MISMATCH));
     }
     for (const key of failures.keys()) if (!findProfile(key)) failures.delete(key);
   }
@@ -199,7 +201,8 @@ export function createSyncPass(
       if (!(await isCurrent(session))) return false;
 
       const known = new Map([...listing.map((row) => [cloudRowKey(row), row] as const), ...payloads]);
-      const outcome: Outcome = { failures: new Map(), pending: new Set(), takeOvers: new Map() };
+      const planned = new Set(plan.actions.map(({ key }) => key));
+      const outcome = { planned, failures: new Map(), pending: new Set<string>(), takeOvers: new Map() };
       await uploadAll(mergeAll(plan, known, session, outcome), known, session, outcome);
       if (!(await isCurrent(session))) return false;
 
