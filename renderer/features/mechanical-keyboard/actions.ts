@@ -1,16 +1,7 @@
 import type { MechanicalKeyEntry } from "../../devices/mechanical-manager";
-import { OV75_PRO_V2_LAYOUT } from "../../registry";
 import type { LayoutKey } from "../../registry/key-records";
 import type { MechanicalController } from "../../studio/core/controllers";
-import {
-  ACTION_GROUPS,
-  type KeyAction,
-  type KeyActionGroup,
-  OV75_PRO_V2_ACTION_GROUPS,
-  PRO_ACTION_GROUPS,
-  rProActionGroups,
-  VO61_VIA_ACTION_GROUPS,
-} from "./action-tables";
+import type { KeyAction, KeyActionGroup } from "./action-tables";
 import type { MechanicalContext } from "./context";
 import { factoryMappingForKey } from "./factory-mapping";
 import { mechanicalKeyLegend } from "./key-legends";
@@ -25,22 +16,18 @@ export interface KeyActions extends Pick<MechanicalController, "keyLegends"> {
 
 export function createKeyActions({ state, model, runtime }: MechanicalContext): KeyActions {
   function actionGroups(): readonly KeyActionGroup[] {
-    if (model.isRPro()) {
-      return rProActionGroups({
-        hasLogoLight: model.hasAccentLight(),
-        isWireless: model.isWireless(),
-        macroSlots: runtime.macros.length,
-      });
-    }
-    if (model.isVia()) return VO61_VIA_ACTION_GROUPS;
-    if (model.key() === OV75_PRO_V2_LAYOUT) return OV75_PRO_V2_ACTION_GROUPS;
-    return model.isPro() ? PRO_ACTION_GROUPS : ACTION_GROUPS;
+    return model.firmware().keys.actionGroups({
+      modelKey: model.key(),
+      hasLogoLight: model.hasAccentLight(),
+      isWireless: model.isWireless(),
+      macroSlots: runtime.macros.length,
+    });
   }
 
   const actions = () => actionGroups().flatMap((group) => group.actions);
   const factoryEntry = (key: LayoutKey) => ({
     index: key.index,
-    ...factoryMappingForKey(key, model.isPro()),
+    ...factoryMappingForKey(key, model.firmware().keys.pro),
   });
 
   return {
@@ -51,12 +38,12 @@ export function createKeyActions({ state, model, runtime }: MechanicalContext): 
     keyLegends() {
       const offered = actions();
       const keyMap = runtime.keyMaps[runtime.layer];
-      const board = { pro: model.isPro(), via: model.isVia() };
+      const { pro, via } = model.firmware().keys;
       return new Map(
         (state.layout?.keys ?? []).map((key) => {
           const mapping = keyMap?.get(key.index);
           const legend = mechanicalKeyLegend(key, mapping, {
-            ...board,
+            ...{ pro, via },
             factory: factoryEntry(key),
             action: actionForTuple(mapping, offered),
           });

@@ -87,7 +87,7 @@ export function createKeyboardCanvas(context: MechanicalContext): KeyboardCanvas
   }
 
   function showSeries(): void {
-    const series = model.isRPro() ? "R PRO SERIES" : model.isPro() ? "PRO SERIES" : "R SERIES";
+    const { series } = model.firmware();
     const layer = model.layers().find((option) => option.layer === runtime.layer);
     const name = layer?.label ?? `Layer ${runtime.layer}`;
     const inKeymap = state.activeTab === "keymap";

@@ -29,5 +29,5 @@ export function defaultEntry(
   // Remapped before the keyboard came: such an action stands on both base layers.
   const onBase = base?.get(key.index);
   const isRemapped = onBase && !sameEntry(onBase, factory) && sameEntry(onBase, found);
-  return model.isVia() && layer === MAC_BASE && isRemapped ? factory : { ...found };
+  return model.firmware().layers.paired && layer === MAC_BASE && isRemapped ? factory : { ...found };
 }

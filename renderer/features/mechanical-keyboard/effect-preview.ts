@@ -44,7 +44,7 @@ export function createEffectPreview({
   function canBeSeen(): boolean {
     const isHidden = runtime.backgrounded || document.hidden || !ports.isPageOpen();
     // The typing test takes the keyboard's place.
-    return !isHidden && model.isRSeries() && state.keyboardView === "2d" && state.activeTab !== "typing";
+    return !isHidden && model.playsEffects() && state.keyboardView === "2d" && state.activeTab !== "typing";
   }
 
   function stop(): void {
@@ -106,7 +106,7 @@ export function createEffectPreview({
     const { layout } = state;
     const key = layout?.keys.find((each) => each.index === index);
     const { label } = model.effect(mode);
-    if (!layout || !key || !model.isRSeries() || !REACTIVE.includes(label)) return;
+    if (!layout || !key || !model.playsEffects() || !REACTIVE.includes(label)) return;
     const moment = secondsAt(stamp);
     const last = presses.at(-1);
     if (last?.index === index && moment - (last.startedAt ?? 0) < SAME_PRESS) return;
@@ -130,7 +130,7 @@ export function createEffectPreview({
     },
 
     previewPhysicalKey(index, pressed) {
-      const cap = model.isRSeries() && state.keyboardView === "2d" ? parts.keycap(index) : null;
+      const cap = model.playsEffects() && state.keyboardView === "2d" ? parts.keycap(index) : null;
       if (!cap) return false;
       cap.classList.toggle("is-physically-pressed", pressed);
       if (pressed) register(index);

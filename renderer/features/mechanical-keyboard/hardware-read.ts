@@ -1,5 +1,4 @@
 import { sameBytes } from "../../devices/hid/bytes";
-import { normalizeRSeriesMacroData } from "../../devices/mechanical-keyboard/r-series-macros";
 import type {
   AccentLightingState,
   KeyColorEntry,
@@ -11,6 +10,7 @@ import type {
 import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro-series-lighting";
 import { modelMinimumFirmware } from "../../registry";
 import type { MechanicalContext } from "./context";
+import { rememberedBrightness } from "./lighting-edits";
 import { byIndex, copyKeyMaps, type HardwareMirror, type LayerMaps } from "./runtime";
 
 export interface HardwareAnswers {
@@ -70,7 +70,7 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
     manager: MechanicalManager,
     config: MechanicalKeyboardConfig,
   ): Promise<HardwareAnswers> {
-    const layers = model.isPro() ? [0, 1, 2, 3] : [0, 1];
+    const layers = [0, 1, 2, 3].slice(0, model.firmware().layers.count);
     // The manager asks one after the other.
     const [keyMaps, keyColors, lighting, macroData, knobLighting] = await Promise.all([
       Promise.all(layers.map((layer) => manager.readKeyMap(layer))),
@@ -84,9 +84,9 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
 
   /** Earlier versions stored keys as mouse buttons, which such a keyboard never plays. */
   async function repairMacros(manager: MechanicalManager, answers: HardwareAnswers): Promise<number> {
-    if (!model.isRSeries()) return 0;
-    const { bytes, repairedEvents } = normalizeRSeriesMacroData(Uint8Array.from(answers.macroData));
-    if (repairedEvents === 0) return 0;
+    const repaired = parts.macroMemory().repair?.(Uint8Array.from(answers.macroData));
+    if (!repaired?.repairedEvents) return 0;
+    const { bytes, repairedEvents } = repaired;
     await manager.writeMacroData(bytes);
     answers.macroData = await manager.readMacroData();
     if (!sameBytes(answers.macroData, bytes)) {
@@ -97,10 +97,10 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
 
   function showLighting(lighting: MechanicalLightingState, storedValue?: number): void {
     runtime.lighting = { ...lighting };
-    runtime.lightingColorValue = parts.baseLightingValue(lighting, storedValue);
+    runtime.lightingColorValue = model.firmware().backlight.baseValue(lighting, storedValue);
     if (lighting.mode !== 0) runtime.lastLightingMode = lighting.mode;
     if (model.effect(lighting.mode).color) runtime.lastColorMode = lighting.colorMode;
-    parts.rememberVisibleRSeriesBrightness();
+    Object.assign(runtime, rememberedBrightness(model, lighting));
   }
 
   function showAccentLight(lighting: AccentLightingState): void {

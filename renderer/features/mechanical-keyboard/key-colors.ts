@@ -39,6 +39,8 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
   /** A colour that the keyboard didn't take is tried once more: a key without a light would hold up all others. */
   let refused: readonly KeyColorEntry[] = [];
 
+  const selectsEffect = () => model.firmware().backlight.keyColorsSelectEffect;
+
   function keyPaint(key: LayoutKey): string {
     const { lighting, keyColors, liveKeyColors, knobLighting } = runtime;
     if (isKnob(key)) {
@@ -49,7 +51,7 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
     const color = live ?? (lighting.mode === model.perKeyMode() ? keyColors.get(key.index) : undefined);
     if (color) return hexFromColor(color);
     // The effect is painted onto it.
-    return model.isRSeries() && lighting.mode !== 0 ? "transparent" : "";
+    return model.playsEffects() && lighting.mode !== 0 ? "transparent" : "";
   }
 
   function renderKeyColors(): void {
@@ -71,7 +73,7 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
     const usable =
       state.activeTab === "lighting" &&
       model.can("perKeyLighting") &&
-      (model.isRPro() || runtime.lighting.mode === model.perKeyMode());
+      (selectsEffect() || runtime.lighting.mode === model.perKeyMode());
     const keys = usable ? paintedKeys() : [];
     palette.show(keys, commonColor(keys));
     requestAnimationFrame(palette.place);
@@ -88,7 +90,7 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
   }
 
   function applyColor(color: string, delay = 0): void {
-    if (model.isRPro() && runtime.lighting.mode !== model.perKeyMode()) showOwnColors();
+    if (selectsEffect() && runtime.lighting.mode !== model.perKeyMode()) showOwnColors();
     for (const { index } of paintedKeys()) {
       const entry = { index, ...colorFromHex(color) };
       runtime.keyColors.set(index, entry);
@@ -132,10 +134,9 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
     ports.log("Per-key lighting applied", `${targets.length} ${keys} verified.`);
   }
 
-  /** An R-Pro refuses keys whose address isn't confirmed. */
+  /** A keyboard refuses keys whose address isn't confirmed. */
   function writableColors(): KeyColorEntry[] {
     const colors = [...runtime.keyColors.values()];
-    if (!model.isRPro()) return colors;
     const keys = new Set(model.keys().map(({ index }) => index));
     return colors.filter(({ index }) => keys.has(index));
   }

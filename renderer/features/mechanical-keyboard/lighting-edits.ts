@@ -1,8 +1,5 @@
 import type { HsvBytes } from "../../devices/hsv-bytes";
-import {
-  rSeriesRestoreVisibleLighting,
-  rSeriesScaledLightingValue,
-} from "../../devices/mechanical-keyboard/r-series-lighting";
+import { rSeriesRestoreVisibleLighting } from "../../devices/mechanical-keyboard/r-series-lighting";
 import type { MechanicalModel } from "./model";
 import type { MechanicalRuntime } from "./runtime";
 
@@ -16,7 +13,7 @@ export type Backlight = Pick<
 type Edited = Partial<Backlight>;
 
 export function isLit(model: MechanicalModel, { mode, brightness }: Backlight["lighting"]): boolean {
-  return mode !== 0 && !(model.isRSeries() && brightness === 0);
+  return mode !== 0 && !(model.firmware().backlight.dimsByColor && brightness === 0);
 }
 
 export function showsRainbow(model: MechanicalModel, { mode, colorMode }: Backlight["lighting"]): boolean {
@@ -74,7 +71,7 @@ function rainbowEffect(model: MechanicalModel, mode: number, on: boolean): numbe
 }
 
 export function dim(model: MechanicalModel, light: Backlight, brightness: number): Edited {
-  const value = valueAt(model, light.lightingColorValue, brightness);
+  const value = model.firmware().backlight.valueAt(light.lightingColorValue, brightness);
   const lighting = { ...light.lighting, brightness, value };
   return { lighting, ...rememberedBrightness(model, lighting) };
 }
@@ -82,7 +79,7 @@ export function dim(model: MechanicalModel, light: Backlight, brightness: number
 export function chooseColor(model: MechanicalModel, light: Backlight, color: HsvBytes): Edited {
   const lightingColorValue = color.value;
   const colorMode = model.oneColor();
-  const value = valueAt(model, lightingColorValue, light.lighting.brightness);
+  const value = model.firmware().backlight.valueAt(lightingColorValue, light.lighting.brightness);
   const lighting = { ...light.lighting, ...color, value, colorMode };
   return {
     lighting: visible(model, { ...light, lightingColorValue }, lighting),
@@ -91,18 +88,13 @@ export function chooseColor(model: MechanicalModel, light: Backlight, color: Hsv
   };
 }
 
-/** R Series boards dim by the colour's value. */
-function valueAt(model: MechanicalModel, value: number, brightness: number): number {
-  return model.isRSeries() ? rSeriesScaledLightingValue(value, brightness) : value;
-}
-
 /** An R Series board that was dimmed to nothing is lit again by whatever is chosen for it. */
 function visible(
   model: MechanicalModel,
   { lastLightingBrightness, lightingColorValue }: Backlight,
   lighting: Backlight["lighting"],
 ): Backlight["lighting"] {
-  if (!model.isRSeries()) return lighting;
+  if (!model.firmware().backlight.dimsByColor) return lighting;
   return rSeriesRestoreVisibleLighting(lighting, lastLightingBrightness, lightingColorValue);
 }
 
@@ -110,6 +102,6 @@ export function rememberedBrightness(
   model: MechanicalModel,
   { brightness }: Backlight["lighting"],
 ): Pick<Edited, "lastLightingBrightness"> {
-  if (!model.isRSeries() || brightness <= 0) return {};
+  if (!model.firmware().backlight.dimsByColor || brightness <= 0) return {};
   return { lastLightingBrightness: Math.min(4, Math.max(1, Math.round(brightness))) };
 }

@@ -1,6 +1,5 @@
 import { type HsvBytes, hsvBytesToRgb, rgbToHsvBytes } from "../../devices/hsv-bytes";
 import type { LightingEffect } from "../../devices/lighting-effect";
-import { proSeriesLightingGroups } from "../../devices/pro-keyboard/pro-series-lighting";
 import { colorFromHex, hexFromColor } from "../../he-workspace/keys/colors";
 import { showSegments } from "../../ui/segments";
 import type { MechanicalContext } from "./context";
@@ -31,7 +30,7 @@ export function createLightingPanel(
   function showDirection(directionAxis: LightingEffect["directionAxis"], usable: boolean): void {
     const group = dom.mechanicalDirectionGroup;
     const row = group.closest<HTMLElement>(".direction-row");
-    if (row) row.hidden = model.isPro();
+    if (row) row.hidden = model.effects().every((effect) => !effect.directionAxis);
     const axis = directionAxis ?? "horizontal";
     if (axis !== shownAxis) group.replaceChildren();
     shownAxis = axis;
@@ -40,7 +39,7 @@ export function createLightingPanel(
   }
 
   return () => {
-    const { lighting, lightingColorValue, manager, config } = runtime;
+    const { lighting, lightingColorValue, manager } = runtime;
     const effect = model.effect(lighting.mode);
     const lit = isLit(model, lighting);
     const rainbow = showsRainbow(model, lighting);
@@ -52,8 +51,8 @@ export function createLightingPanel(
     effects.show(effectGroups(model), lighting.mode, lit && manager !== null);
 
     const { mechanicalBrightness: brightness, mechanicalSpeed: speed, mechanicalColor: color } = dom;
-    brightness.max = String(model.isPro() ? (config?.lightMaxBrightness ?? 85) : 4);
-    speed.max = String(model.isPro() ? model.speedSteps() : 4);
+    brightness.max = String(model.brightest());
+    speed.max = String(model.speedSteps());
     ports.ranges.setRangeValue(brightness, lighting.brightness);
     ports.ranges.setRangeValue(speed, lighting.speed);
     brightness.disabled = !effect.brightness;
@@ -67,7 +66,7 @@ export function createLightingPanel(
 /** In the groups of the keyboard's own menu, where it has them. */
 function effectGroups(model: MechanicalModel): EffectGroup[] {
   const effects = model.effects().filter(({ mode }) => mode !== 0);
-  const groups = model.isPro() ? proSeriesLightingGroups(model.key()) : [];
+  const groups = model.firmware().backlight.groups(model.key());
   if (groups.length === 0) return [{ label: "", effects }];
   return groups.map(({ id, label }) => ({ label, effects: effects.filter(({ tone }) => tone === id) }));
 }

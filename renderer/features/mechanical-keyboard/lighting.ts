@@ -1,12 +1,5 @@
-import { clampByte } from "../../devices/hid/bytes";
-import {
-  rSeriesAdoptLightingReadback,
-  rSeriesBaseLightingValue,
-  rSeriesLightingReadbackIssues,
-  rSeriesNeedsEffectSelection,
-} from "../../devices/mechanical-keyboard/r-series-lighting";
+import { rSeriesNeedsEffectSelection } from "../../devices/mechanical-keyboard/r-series-lighting";
 import type { MechanicalLightingState, MechanicalManager } from "../../devices/mechanical-manager";
-import { proSeriesLightingReadbackIssues } from "../../devices/pro-keyboard/pro-series-lighting";
 import type { MechanicalController } from "../../studio/core/controllers";
 import { type ApplyProgress, createApplyQueue, type Turn } from "./apply-queue";
 import type { MechanicalContext } from "./context";
@@ -15,7 +8,6 @@ import {
   chooseColor,
   chooseEffect,
   dim,
-  rememberedBrightness,
   switchOff,
   switchOn,
   switchRainbow,
@@ -32,9 +24,6 @@ export interface Lighting extends Pick<MechanicalController, "lightingPreview"> 
   lightingProgress(): ApplyProgress;
   /** Brings a backlight onto the keyboard, unless it is there. Then the hardware mirror has it. */
   holdLighting(target: MechanicalLightingState, manager: MechanicalManager): Promise<void>;
-  /** The colour's value byte at full brightness. */
-  baseLightingValue(lighting: MechanicalLightingState, storedValue?: number): number;
-  rememberVisibleRSeriesBrightness(): void;
 }
 
 export function createLighting(context: MechanicalContext): Lighting {
@@ -118,24 +107,17 @@ export function createLighting(context: MechanicalContext): Lighting {
       (actual) => differing(target, actual),
       (fields) => `${model.label()} lighting verification failed: ${fields.join(", ")}.`,
     );
-    const taken = withUnusedValues(target, read);
+    const taken = adopt(target, read);
     if (runtime.hardware && runtime.manager === manager) runtime.hardware.lighting = { ...taken };
     return taken;
   }
 
   function differing(target: MechanicalLightingState, actual: MechanicalLightingState): string[] {
-    const issues = model.isRSeries() ? rSeriesLightingReadbackIssues : proSeriesLightingReadbackIssues;
-    return issues(model.key(), target, actual);
+    return model.firmware().backlight.readbackIssues(model.key(), target, actual);
   }
 
-  /** R Series boards forget what their effect doesn't use, all of it while they are off. The page doesn't. */
-  function withUnusedValues(
-    target: MechanicalLightingState,
-    read: MechanicalLightingState,
-  ): MechanicalLightingState {
-    return model.isRSeries()
-      ? { ...target, ...rSeriesAdoptLightingReadback(target, read, model.key()) }
-      : read;
+  function adopt(target: MechanicalLightingState, read: MechanicalLightingState): MechanicalLightingState {
+    return model.firmware().backlight.adopt(model.key(), target, read);
   }
 
   function lightingPreview(): ReturnType<Lighting["lightingPreview"]> {
@@ -150,7 +132,7 @@ export function createLighting(context: MechanicalContext): Lighting {
         foregroundColor: color,
         backgroundColor: color,
         liveColors,
-        brightnessMax: config?.lightMaxBrightness ?? (model.isPro() ? 85 : 4),
+        brightnessMax: model.brightest(),
         speedMax: model.speedSteps(),
       },
       keyColors: new Map(liveColors ? liveKeyColors : keyColors),
@@ -177,15 +159,7 @@ export function createLighting(context: MechanicalContext): Lighting {
       const { hardware } = runtime;
       if (!hardware?.lighting || differing(target, hardware.lighting).length > 0) {
         await writeVerifiedLighting(target, manager);
-      } else hardware.lighting = withUnusedValues(target, hardware.lighting);
-    },
-
-    baseLightingValue: (lighting, storedValue) =>
-      model.isRSeries()
-        ? rSeriesBaseLightingValue(lighting, storedValue)
-        : clampByte(storedValue ?? lighting.value),
-    rememberVisibleRSeriesBrightness: () => {
-      Object.assign(runtime, rememberedBrightness(model, runtime.lighting));
+      } else hardware.lighting = adopt(target, hardware.lighting);
     },
   };
 }

@@ -9,15 +9,8 @@ export interface MacroForm {
   populateMacroActions(): void;
 }
 
-/** Which types of events a memory holds. */
-const TYPES: Readonly<Record<string, readonly number[]>> = {
-  "r-series": [1, 2, 3],
-  "ov-pro": [1, 2],
-  "vo61-via": [2],
-};
-
 export function createMacroForm(context: MechanicalContext): MacroForm {
-  const { dom, model, runtime, parts } = context;
+  const { dom, runtime, parts } = context;
   const {
     mechanicalMacroAction: actions,
     mechanicalMacroDelay: delayField,
@@ -56,16 +49,16 @@ export function createMacroForm(context: MechanicalContext): MacroForm {
 
   return {
     populateMacroActions() {
-      const { family, delays } = parts.macroMemory();
+      const { family, delays, eventTypes, holdsKeys = false } = parts.macroMemory();
       [delayField.min = "", delayField.max = ""] = delays.map(String);
-      dom.mechanicalMacroPressField.hidden = !model.isRPro();
-      if (!model.isRPro() && press.value !== "tap") {
+      dom.mechanicalMacroPressField.hidden = !holdsKeys;
+      if (!holdsKeys && press.value !== "tap") {
         press.value = "tap";
         context.controls.selectChanged(press);
       }
       if (offered === family) return;
       offered = family;
-      const choices = MACRO_ACTIONS.filter(({ type }) => TYPES[family]?.includes(type));
+      const choices = MACRO_ACTIONS.filter(({ type }) => eventTypes.includes(type));
       const groups = [...new Set(choices.map(({ group }) => group))].map((name) => {
         const group = document.createElement("optgroup");
         group.label = name;

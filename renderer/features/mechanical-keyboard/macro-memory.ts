@@ -2,6 +2,7 @@ import { clampWhole } from "../../devices/hid/bytes";
 import {
   decodeRSeriesMacros,
   encodeRSeriesMacros,
+  normalizeRSeriesMacroData,
   R_SERIES_MACRO_MEMORY_BYTES,
   R_SERIES_MACRO_SLOT_COUNT,
 } from "../../devices/mechanical-keyboard/r-series-macros";
@@ -23,6 +24,7 @@ import {
   decodeRProMacros,
   encodeRProMacros,
   R_PRO_MACRO_SLOT_COUNT,
+  validateRProMacroData,
 } from "../../devices/r-pro-keyboard/r-pro-macros";
 import type { MechanicalContext } from "./context";
 import type { MacroFamily } from "./runtime";
@@ -38,29 +40,42 @@ export interface MacroMemory {
   readonly firstNumber: 0 | 1;
   /** Milliseconds that the editor offers after a step. */
   readonly delays: readonly [shortest: number, longest: number];
+  /** Types of events that it holds, as in `MacroEvent`. */
+  readonly eventTypes: readonly number[];
+  /** A key can be pressed in one step and let go in a later one. */
+  readonly holdsKeys?: boolean;
+  /** Each keyboard says itself how much it holds; `bytes` and `slots` are the usual ones. */
+  readonly isSized?: boolean;
   decode(image: Uint8Array): MacroEvent[][];
   /** Fails with what doesn't fit. */
-  encode(macros: MacroSlots): Uint8Array;
+  encode(macros: MacroSlots, bytes?: number): Uint8Array;
+  /** Fails when the image isn't understood in full. */
+  validate?(image: Uint8Array, bytes?: number): void;
+  /** Mends what earlier versions stored wrongly. */
+  repair?(image: Uint8Array): { bytes: Uint8Array; repairedEvents: number };
 }
 
 export type MemorySize = Pick<MacroMemory, "bytes" | "slots">;
 
-const R_SERIES: MacroMemory = {
+export const R_SERIES_MACROS: MacroMemory = {
   family: "r-series",
   bytes: R_SERIES_MACRO_MEMORY_BYTES,
   slots: R_SERIES_MACRO_SLOT_COUNT,
   firstNumber: 0,
   delays: [0, 0xffff],
+  eventTypes: [1, 2, 3],
   decode: decodeRSeriesMacros,
   encode: encodeRSeriesMacros,
+  repair: normalizeRSeriesMacroData,
 };
 
-const PRO: MacroMemory = {
+export const PRO_MACROS: MacroMemory = {
   family: "ov-pro",
   bytes: PRO_SERIES_MACRO_MEMORY_BYTES,
   slots: PRO_SERIES_MACRO_SLOT_COUNT,
   firstNumber: 1,
   delays: [10, 50_000],
+  eventTypes: [1, 2],
   decode: decodeProSeriesMacros,
   encode(macros) {
     assertProSeriesMacrosFit(macros);
@@ -68,32 +83,42 @@ const PRO: MacroMemory = {
   },
 };
 
-const VIA: MacroMemory = {
+export const VIA_MACROS: MacroMemory = {
   family: "vo61-via",
   bytes: VO61_VIA_MACRO_MEMORY_BYTES,
   slots: VO61_VIA_MACRO_SLOT_COUNT,
   firstNumber: 0,
-  delays: PRO.delays,
+  delays: PRO_MACROS.delays,
+  eventTypes: [2],
   decode: decodeVo61ViaMacros,
   encode: encodeVo61ViaMacros,
 };
 
-const R_PRO_SIZE: MemorySize = { bytes: 3072, slots: R_PRO_MACRO_SLOT_COUNT };
+export const R_PRO_MACROS: MacroMemory = {
+  ...PRO_MACROS,
+  bytes: 3072,
+  slots: R_PRO_MACRO_SLOT_COUNT,
+  holdsKeys: true,
+  isSized: true,
+  decode: decodeRProMacros,
+  encode: encodeRProMacros,
+  validate: validateRProMacroData,
+};
 
-/** Of the keyboard on screen. Each R-Pro says itself how much it holds; `known` is what it said last. */
+/** Returns the memory of the keyboard on screen. `known` is what each board said of its size last. */
 export function macroMemory(
   { model, runtime }: Pick<MechanicalContext, "model" | "runtime">,
   known: ReadonlyMap<string, MemorySize>,
 ): MacroMemory {
-  if (!model.isRPro()) return model.isVia() ? VIA : model.isPro() ? PRO : R_SERIES;
-  const { bytes, slots } = known.get(model.key()) ?? R_PRO_SIZE;
+  const memory = model.firmware().macroMemory;
+  if (!memory.isSized) return memory;
+  const { bytes, slots } = known.get(model.key()) ?? memory;
   const { macroMemoryBytes = bytes, macroSlotCount = slots } = runtime.manager ?? {};
   return {
-    ...PRO,
+    ...memory,
     bytes: macroMemoryBytes,
     slots: macroSlotCount,
-    decode: decodeRProMacros,
-    encode: (macros) => encodeRProMacros(macros, macroMemoryBytes),
+    encode: (macros) => memory.encode(macros, macroMemoryBytes),
   };
 }
 

@@ -36,13 +36,13 @@ export function createMacroEditor(context: MechanicalContext): MacroEditor {
     },
 
     showMacroMemory(image) {
-      const { family, decode } = memory();
+      const { family, decode, isSized } = memory();
       const macros = decode(Uint8Array.from(image));
       runtime.macroFamily = family;
       runtime.macroData = Array.from(image);
       runtime.macros = macros;
       if (!macros[runtime.macroSlot]) runtime.macroSlot = 0;
-      if (model.isRPro()) known.set(model.key(), { bytes: image.length, slots: macros.length });
+      if (isSized) known.set(model.key(), { bytes: image.length, slots: macros.length });
       parts.showMacroStatus("On-board");
     },
   };

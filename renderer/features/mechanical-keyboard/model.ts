@@ -1,17 +1,5 @@
 import type { LightingEffect } from "../../devices/lighting-effect";
 import {
-  rSeriesLightingEffect,
-  rSeriesLightingEffects,
-  rSeriesPerKeyMode,
-  rSeriesRainbowMode,
-} from "../../devices/mechanical-keyboard/r-series-lighting";
-import {
-  proSeriesLightingEffect,
-  proSeriesLightingEffects,
-  proSeriesPerKeyMode,
-  proSeriesRainbowMode,
-} from "../../devices/pro-keyboard/pro-series-lighting";
-import {
   type Capability,
   DEFAULT_CAPABILITIES,
   familyForModel,
@@ -23,21 +11,10 @@ import {
 } from "../../registry";
 import type { LayoutKey } from "../../registry/key-records";
 import type { MechanicalContext } from "./context";
+import { keyboardFirmware, type LayerOption } from "./firmwares";
 
-export interface LayerOption {
-  readonly layer: number;
-  readonly label: string;
-}
-
-const BASE: LayerOption = { layer: 0, label: "Base" };
-const BASE_AND_FN: readonly LayerOption[] = [BASE, { layer: 1, label: "Fn" }];
-const FOUR_LAYERS: readonly LayerOption[] = [
-  ...BASE_AND_FN,
-  { layer: 2, label: "Layer 2" },
-  { layer: 3, label: "Layer 3" },
-];
-/** Each of its layers is there twice, for Windows and for macOS. */
-const VIA_LAYERS: readonly LayerOption[] = [BASE, { layer: 2, label: "Fn" }];
+/** The brightest step of a keyboard that hasn't said it yet. */
+const USUAL_BRIGHTEST = 85;
 
 export type MechanicalModel = ReturnType<typeof mechanicalModel>;
 
@@ -49,30 +26,29 @@ export function mechanicalModel(
   const record = () => peripheralModel(state.layoutName);
   const can = <Name extends Capability>(name: Name): ModelCapabilities[Name] =>
     (record()?.capabilities ?? DEFAULT_CAPABILITIES)[name];
-  const family = () => familyForModel(state.layoutName);
-  const isRPro = () => family() === "r-pro-keyboard";
+  const firmware = () => keyboardFirmware(state.layoutName);
+  const isActive = () => isMechanicalFamily(familyForModel(state.layoutName));
   const isWireless = () => state.layoutName === OV87_R_PRO_LAYOUT || state.layoutName === OV100_R_PRO_LAYOUT;
-  const isPro = () => isRPro() || family() === "pro-keyboard";
 
   return {
     key: () => state.layoutName,
     /** Most messages begin with it. */
     label: () => record()?.displayName ?? "mechanical keyboard",
-    isActive: () => isMechanicalFamily(family()),
+    isActive,
     can,
-    isRPro,
-    /** R-Pro boards and the one with VIA firmware too. */
-    isPro,
-    isRSeries: () => family() === "mechanical-keyboard",
-    isVia: () => can("viaMacros"),
+    firmware,
     /** The two R-Pro boards that can be on a receiver. */
     isWireless,
-    /** The layers that can be edited. A PRO board's others are kept in profiles as they are. */
+    /** The layers that can be edited. The others are kept in profiles as they are. */
     layers: (): readonly LayerOption[] =>
-      isWireless() ? FOUR_LAYERS : can("viaMacros") ? VIA_LAYERS : BASE_AND_FN,
+      isWireless()
+        ? [...firmware().layers.offered, { layer: 2, label: "Layer 2" }, { layer: 3, label: "Layer 3" }]
+        : firmware().layers.offered,
     hasAccentLight: () => can("accentLightLocation") !== "",
     accentLightLabel: () => can("accentLightLabel") || "Knob Light",
-    speedSteps: () => can("lightingSpeedSteps") || runtime.config?.lightMaxSpeed || 4,
+    brightest: () => firmware().backlight.steps ?? runtime.config?.lightMaxBrightness ?? USUAL_BRIGHTEST,
+    speedSteps: () =>
+      can("lightingSpeedSteps") || firmware().backlight.steps || runtime.config?.lightMaxSpeed || 4,
     accentSpeedSteps: () => can("lightingSpeedSteps") || runtime.config?.knobMaxSpeed || 4,
 
     /** Keys that can be chosen: the address of the others isn't confirmed, which matters to a real keyboard only. */
@@ -81,18 +57,15 @@ export function mechanicalModel(
       return runtime.manager?.isPreview ? [...keys] : keys.filter((key) => !key.hardwareUnverified);
     },
 
-    effects: (): readonly LightingEffect[] =>
-      isPro() ? proSeriesLightingEffects(state.layoutName) : rSeriesLightingEffects(state.layoutName),
-    effect: (mode: unknown): LightingEffect =>
-      isPro()
-        ? proSeriesLightingEffect(state.layoutName, mode)
-        : rSeriesLightingEffect(state.layoutName, mode),
+    effects: () => firmware().backlight.effects(state.layoutName),
+    effect: (mode: unknown): LightingEffect => firmware().backlight.effect(state.layoutName, mode),
     /** -1 where there is no such effect. */
-    perKeyMode: () => (isPro() ? proSeriesPerKeyMode(state.layoutName) : rSeriesPerKeyMode(state.layoutName)),
-    rainbowMode: () =>
-      isPro() ? proSeriesRainbowMode(state.layoutName) : rSeriesRainbowMode(state.layoutName),
-    /** As values of `colorMode` */
-    rainbow: () => (isPro() ? 1 : 0),
-    oneColor: () => (isPro() ? 0 : 1),
+    perKeyMode: () => firmware().backlight.perKeyMode(state.layoutName),
+    rainbowMode: () => firmware().backlight.rainbowMode(state.layoutName),
+    /** Values of `colorMode`. */
+    rainbow: () => firmware().backlight.rainbow,
+    oneColor: () => firmware().backlight.oneColor,
+    /** The page plays the effects, since the keyboard doesn't tell what its keys show. */
+    playsEffects: () => isActive() && firmware().backlight.isPlayed === true,
   };
 }

@@ -70,9 +70,9 @@ export function keyColorEntries(context: Pick<MechanicalContext, "model">, entri
   return entriesOf(context, entries, COLOR);
 }
 
-/** R Series boards have two layers. The others' hidden ones are kept too. */
+/** All layers that the keyboard keeps, shown or not. */
 function layerNames({ model }: MechanicalContext): readonly (typeof LAYER_NAMES)[number][] {
-  return model.isPro() ? LAYER_NAMES : LAYER_NAMES.slice(0, 2);
+  return LAYER_NAMES.slice(0, model.firmware().layers.count);
 }
 
 function profileOf({ state }: MechanicalContext, riloSkin: string): ProfileData {

@@ -1,6 +1,4 @@
-import { normalizeRSeriesMacroData } from "../../devices/mechanical-keyboard/r-series-macros";
 import type { MechanicalLightingState } from "../../devices/mechanical-manager";
-import { validateRProMacroData } from "../../devices/r-pro-keyboard/r-pro-macros";
 import type { ProfileDriver } from "../../studio/core/controllers";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import type { ApplyProgress } from "./apply-queue";
@@ -37,13 +35,14 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
     if (lastLightingBrightness) runtime.lastLightingBrightness = lastLightingBrightness;
   }
 
-  /** In the form that the family's macro memory has. An R-Pro's own size is told by the image. */
+  /** In the form that the family's macro memory has. Where each board has a size of its own, the image tells it. */
   function macroImage({ macroData }: SavedSettings): Uint8Array | null {
-    if (!macroData || model.isRPro()) return macroData;
+    const { isSized, repair } = parts.macroMemory();
+    if (!macroData || isSized) return macroData;
     parts.syncMacroMemoryFamily();
     const image = new Uint8Array(runtime.macroData.length);
     image.set(macroData.subarray(0, image.length));
-    return model.isRSeries() ? normalizeRSeriesMacroData(image).bytes : image;
+    return repair?.(image).bytes ?? image;
   }
 
   /** The page has what the keyboard holds now, but for lights that were changed meanwhile: they are written next. */
@@ -69,7 +68,7 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
     parts.stopLivePreview();
     const { keyColors, lighting, knobLighting, settings } = saved;
     const macroData = macroImage(saved);
-    if (macroData && model.isRPro()) validateRProMacroData(macroData);
+    if (macroData) parts.macroMemory().validate?.(macroData);
 
     if (typeof data.riloSkin === "string") ports.setSkin(data.riloSkin);
     showLayers(saved);

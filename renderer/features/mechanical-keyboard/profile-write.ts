@@ -1,7 +1,6 @@
 import { sameBytes } from "../../devices/hid/bytes";
 import type { MechanicalKeyEntry, MechanicalManager } from "../../devices/mechanical-manager";
 import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro-series-lighting";
-import { validateRProMacroData } from "../../devices/r-pro-keyboard/r-pro-macros";
 import type { MechanicalContext } from "./context";
 import { sameAction } from "./default-mappings";
 import { differingFields } from "./hardware-read";
@@ -22,7 +21,7 @@ export async function writeProfile(
   const { model, runtime, parts } = context;
   const { macroData } = saved;
   // Before anything is written: an image that was cut off would be worth nothing.
-  if (macroData && model.isRPro()) validateRProMacroData(macroData, manager.macroMemoryBytes);
+  if (macroData) parts.macroMemory().validate?.(macroData, manager.macroMemoryBytes);
 
   const hardware = await knownHardware(context, manager);
   const whileThere = <Result>(step: () => Promise<Result>): Promise<Result> => {
@@ -108,7 +107,7 @@ async function knownHardware(
     hardware.config &&
     (hardware.knobLighting || !model.hasAccentLight()) &&
     (hardware.keyColors.size > 0 || !model.can("perKeyLighting")) &&
-    hardware.keyMaps.every(({ size }, layer) => size > 0 || (layer > 1 && !model.isPro()));
+    hardware.keyMaps.every(({ size }, layer) => size > 0 || layer >= model.firmware().layers.count);
   if (isKnown) return hardware;
   const answers = await parts.readHardware(manager, await manager.getKeyboardConfig());
   if (runtime.manager !== manager) {
@@ -136,7 +135,7 @@ function wantedLayers(
 ): readonly (readonly MechanicalKeyEntry[] | null)[] {
   const { model, runtime, parts } = context;
   const [base, macBase, fn, macFn] = saved.keyMaps;
-  if (!model.isVia()) return saved.keyMaps;
+  if (!model.firmware().layers.paired) return saved.keyMaps;
 
   const keys = new Map(model.keys().map((key) => [key.index, key]));
   const pair = (

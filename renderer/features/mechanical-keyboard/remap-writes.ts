@@ -46,7 +46,7 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
   function write(keys: readonly LayoutKey[], { entriesOn, failure, done }: KeyWrite): Promise<boolean> {
     const { manager, layer: shown } = runtime;
     if (!manager || keys.length === 0) return Promise.resolve(false);
-    const layers = model.isVia() ? vo61ViaWriteLayers(shown) : [shown];
+    const layers = model.firmware().layers.paired ? vo61ViaWriteLayers(shown) : [shown];
     const writeAll = async () => {
       if (runtime.manager !== manager) return false;
       const writes = layers.map((layer) => [layer, entriesOn(layer)] as const);

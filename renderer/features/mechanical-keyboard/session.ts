@@ -85,7 +85,7 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     if (!manager.isPreview) {
       stops.push(manager.on("settingsChanged", parts.schedulePhysicalSettingsRefresh));
       if (model.isWireless()) stops.push(every(MODE_SWITCH_MS, () => followModeSwitch(manager)));
-      if (model.isPro() && !model.isRPro() && !model.isVia()) {
+      if (model.firmware().isAskedForChanges) {
         stops.push(every(FOLLOW_MS, () => parts.followKeyboardChanges(manager)));
       }
     }

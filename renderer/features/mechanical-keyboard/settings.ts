@@ -5,6 +5,7 @@ import type {
 } from "../../devices/mechanical-manager";
 import { rProFirmwareTarget } from "../../devices/r-pro-keyboard/r-pro-firmware";
 import type { MechanicalContext } from "./context";
+import type { SleepTimes } from "./firmwares";
 import { differingFields } from "./hardware-read";
 import { createPhysicalControls } from "./physical-controls";
 import { readUntilTaken } from "./read-back";
@@ -19,7 +20,6 @@ export interface SettingsPanel {
 }
 
 type Setting = keyof KeyboardSettings;
-type SleepTimes = readonly (readonly [seconds: number, label: string])[];
 
 const LABELS: Readonly<Record<Setting, string>> = {
   autoSleepTime: "Auto sleep",
@@ -29,25 +29,6 @@ const LABELS: Readonly<Record<Setting, string>> = {
   winLock: "Win key lock",
   scanDelay: "Key delay",
 };
-
-const R_SERIES_SLEEP_TIMES: SleepTimes = [
-  [120, "2 minutes"],
-  [300, "5 minutes"],
-  [600, "10 minutes"],
-  [1800, "30 minutes"],
-  [65535, "Off"],
-];
-
-const PRO_SLEEP_TIMES: SleepTimes = [
-  [60, "1 minute"],
-  [300, "5 minutes"],
-  [600, "10 minutes"],
-  [1200, "20 minutes"],
-  [1800, "30 minutes"],
-  [2700, "45 minutes"],
-  [3600, "60 minutes"],
-  [0, "Off"],
-];
 
 export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   const { dom, model, runtime, ports, texts, controls, parts } = context;
@@ -82,7 +63,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   /** The studio can't write firmware to these boards yet, and says what is missing. */
   function renderFirmware(): void {
     const target = rProFirmwareTarget(model.key());
-    dom.rProFirmware.hidden = !model.isRPro();
+    dom.rProFirmware.hidden = !model.firmware().hasUpdateNote;
     dom.rProFirmwareUpdate.hidden = !target;
     setText(
       dom.rProFirmwareStatus,
@@ -103,9 +84,9 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     seconds: number,
     otherLabel: (seconds: number) => string,
   ): void {
-    const family = times === PRO_SLEEP_TIMES ? "pro" : "r-series";
-    if (select.dataset.sleepFamily !== family) {
-      select.dataset.sleepFamily = family;
+    // A time that isn't on the list stays there for this keyboard only.
+    if (select.dataset.model !== model.key()) {
+      select.dataset.model = model.key();
       select.replaceChildren(...times.map(([value, label]) => new Option(label, String(value))));
     }
     if (![...select.options].some(({ value }) => value === String(seconds))) {
@@ -118,21 +99,21 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   function renderValues(): void {
     if (!runtime.config) return;
     const config = { ...runtime.config, ...Object.fromEntries(underWay) } as KeyboardSettings;
+    const { sleepTimes, slowestScanDelay } = model.firmware();
     if (model.can("softwareSleep")) {
-      const times = model.isPro() ? PRO_SLEEP_TIMES : R_SERIES_SLEEP_TIMES;
       const { autoSleepTime = 0 } = config;
-      showSleepTime(dom.mechanicalSleepTime, times, autoSleepTime, (seconds) => `${seconds} seconds`);
+      showSleepTime(dom.mechanicalSleepTime, sleepTimes, autoSleepTime, (seconds) => `${seconds} seconds`);
     }
     if (!model.can("proSettings")) return;
     for (const [input, setting] of switches) input.checked = Boolean(config[setting]);
-    dom.proScanDelay.max = model.isRPro() ? "3" : "7";
+    dom.proScanDelay.max = String(slowestScanDelay);
     // Not under the pointer that drags it.
     if (!dom.proScanDelay.matches(":active")) {
       ports.ranges.setRangeValue(dom.proScanDelay, config.scanDelay ?? 0);
     }
     const { deepSleepTime = 0 } = config;
     const inMinutes = (seconds: number) => `${Math.round(seconds / 60)} minutes`;
-    showSleepTime(dom.proDeepSleepTime, PRO_SLEEP_TIMES, deepSleepTime, inMinutes);
+    showSleepTime(dom.proDeepSleepTime, sleepTimes, deepSleepTime, inMinutes);
   }
 
   function renderSettings(): void {

@@ -1,0 +1,222 @@
+import { clampByte } from "../../devices/hid/bytes";
+import type { LightingEffect } from "../../devices/lighting-effect";
+import {
+  rSeriesAdoptLightingReadback,
+  rSeriesBaseLightingValue,
+  rSeriesLightingEffect,
+  rSeriesLightingEffects,
+  rSeriesLightingReadbackIssues,
+  rSeriesPerKeyMode,
+  rSeriesRainbowMode,
+  rSeriesScaledLightingValue,
+} from "../../devices/mechanical-keyboard/r-series-lighting";
+import type { MechanicalLightingState } from "../../devices/mechanical-manager";
+import {
+  proSeriesLightingEffect,
+  proSeriesLightingEffects,
+  proSeriesLightingGroups,
+  proSeriesLightingReadbackIssues,
+  proSeriesPerKeyMode,
+  proSeriesRainbowColorMode,
+  proSeriesRainbowMode,
+  proSeriesSolidColorMode,
+} from "../../devices/pro-keyboard/pro-series-lighting";
+import { familyForModel, OV75_PRO_V2_LAYOUT, peripheralModel } from "../../registry";
+import {
+  ACTION_GROUPS,
+  type KeyActionGroup,
+  OV75_PRO_V2_ACTION_GROUPS,
+  PRO_ACTION_GROUPS,
+  rProActionGroups,
+  VO61_VIA_ACTION_GROUPS,
+} from "./action-tables";
+import { type MacroMemory, PRO_MACROS, R_PRO_MACROS, R_SERIES_MACROS, VIA_MACROS } from "./macro-memory";
+
+export interface LayerOption {
+  readonly layer: number;
+  readonly label: string;
+}
+
+/** What one firmware of mechanical keyboards does otherwise than the others. */
+export interface KeyboardFirmware {
+  /** Stands above the keyboard. */
+  readonly series: string;
+  readonly layers: Layers;
+  readonly keys: KeyCodesOf;
+  readonly backlight: Backlight;
+  readonly macroMemory: MacroMemory;
+  readonly sleepTimes: SleepTimes;
+  /** The last step of "Key delay". */
+  readonly slowestScanDelay: number;
+  /** The keyboard doesn't tell what its own keys change, but can be asked. */
+  readonly isAskedForChanges?: boolean;
+  /** The page says how new firmware gets onto the keyboard. */
+  readonly hasUpdateNote?: boolean;
+}
+
+interface Layers {
+  /** How many the keyboard keeps; profiles hold them all. */
+  readonly count: 2 | 4;
+  /** The layers that can be edited. */
+  readonly offered: readonly LayerOption[];
+  /** Each layer is there twice, for Windows and for macOS: 0 with 1, and 2 with 3. */
+  readonly paired?: boolean;
+}
+
+interface KeyCodesOf {
+  /** Which codes the keyboard uses, as key legends and factory mappings take it. */
+  readonly pro: boolean;
+  readonly via: boolean;
+  actionGroups(board: BoardFacts): readonly KeyActionGroup[];
+}
+
+export interface BoardFacts {
+  readonly modelKey: string;
+  readonly hasLogoLight: boolean;
+  readonly isWireless: boolean;
+  readonly macroSlots: number;
+}
+
+interface Backlight {
+  effects(modelKey: string): readonly LightingEffect[];
+  effect(modelKey: string, mode: unknown): LightingEffect;
+  /** The groups of the keyboard's own menu; empty where it has none. */
+  groups(modelKey: string): readonly { id: string; label: string }[];
+  /** The effect that shows each key's own color; -1 where there is none. */
+  perKeyMode(modelKey: string): number;
+  rainbowMode(modelKey: string): number;
+  /** Values of `colorMode`. */
+  readonly rainbow: number;
+  readonly oneColor: number;
+  /** The last step of brightness and of speed; left out where the keyboard says it. */
+  readonly steps?: number;
+  /** The keyboard is dimmed by the value of its color, which is stored scaled. */
+  readonly dimsByColor?: boolean;
+  /** The page plays the effects, since the keyboard doesn't tell what its keys show. */
+  readonly isPlayed?: boolean;
+  /** A color chosen for a key selects the per-key effect too. */
+  readonly keyColorsSelectEffect?: boolean;
+  /** The color's value byte at full brightness. */
+  baseValue(lighting: MechanicalLightingState, storedValue?: number): number;
+  valueAt(value: number, brightness: number): number;
+  /** The fields in which the keyboard holds something else than it was given. */
+  readbackIssues(
+    modelKey: string,
+    expected: MechanicalLightingState,
+    actual: MechanicalLightingState,
+  ): string[];
+  /** What was read, with what the page knows and the keyboard forgets. */
+  adopt(
+    modelKey: string,
+    expected: MechanicalLightingState,
+    actual: MechanicalLightingState,
+  ): MechanicalLightingState;
+}
+
+export type SleepTimes = readonly (readonly [seconds: number, label: string])[];
+
+const BASE: LayerOption = { layer: 0, label: "Base" };
+const BASE_AND_FN: readonly LayerOption[] = [BASE, { layer: 1, label: "Fn" }];
+
+const R_SERIES: KeyboardFirmware = {
+  series: "R SERIES",
+  layers: { count: 2, offered: BASE_AND_FN },
+  keys: { pro: false, via: false, actionGroups: () => ACTION_GROUPS },
+  backlight: {
+    effects: rSeriesLightingEffects,
+    effect: rSeriesLightingEffect,
+    groups: () => [],
+    perKeyMode: rSeriesPerKeyMode,
+    rainbowMode: rSeriesRainbowMode,
+    rainbow: 0,
+    oneColor: 1,
+    steps: 4,
+    dimsByColor: true,
+    isPlayed: true,
+    baseValue: rSeriesBaseLightingValue,
+    valueAt: rSeriesScaledLightingValue,
+    readbackIssues: rSeriesLightingReadbackIssues,
+    // It forgets what its effect doesn't use, and everything while it is off.
+    adopt: (modelKey, expected, actual) => ({
+      ...expected,
+      ...rSeriesAdoptLightingReadback(expected, actual, modelKey),
+    }),
+  },
+  macroMemory: R_SERIES_MACROS,
+  sleepTimes: [
+    [120, "2 minutes"],
+    [300, "5 minutes"],
+    [600, "10 minutes"],
+    [1800, "30 minutes"],
+    [65535, "Off"],
+  ],
+  slowestScanDelay: 7,
+};
+
+const PRO: KeyboardFirmware = {
+  series: "PRO SERIES",
+  layers: { count: 4, offered: BASE_AND_FN },
+  keys: {
+    pro: true,
+    via: false,
+    actionGroups: ({ modelKey }) =>
+      modelKey === OV75_PRO_V2_LAYOUT ? OV75_PRO_V2_ACTION_GROUPS : PRO_ACTION_GROUPS,
+  },
+  backlight: {
+    effects: proSeriesLightingEffects,
+    effect: proSeriesLightingEffect,
+    groups: proSeriesLightingGroups,
+    perKeyMode: proSeriesPerKeyMode,
+    rainbowMode: proSeriesRainbowMode,
+    rainbow: proSeriesRainbowColorMode(),
+    oneColor: proSeriesSolidColorMode(),
+    baseValue: ({ value }, storedValue = value) => clampByte(storedValue),
+    valueAt: (value) => value,
+    readbackIssues: proSeriesLightingReadbackIssues,
+    adopt: (_modelKey, _expected, actual) => actual,
+  },
+  macroMemory: PRO_MACROS,
+  sleepTimes: [
+    [60, "1 minute"],
+    [300, "5 minutes"],
+    [600, "10 minutes"],
+    [1200, "20 minutes"],
+    [1800, "30 minutes"],
+    [2700, "45 minutes"],
+    [3600, "60 minutes"],
+    [0, "Off"],
+  ],
+  slowestScanDelay: 7,
+  isAskedForChanges: true,
+};
+
+const R_PRO: KeyboardFirmware = {
+  ...PRO,
+  series: "R PRO SERIES",
+  keys: { pro: true, via: false, actionGroups: rProActionGroups },
+  backlight: { ...PRO.backlight, keyColorsSelectEffect: true },
+  macroMemory: R_PRO_MACROS,
+  slowestScanDelay: 3,
+  isAskedForChanges: false,
+  hasUpdateNote: true,
+};
+
+const VIA: KeyboardFirmware = {
+  ...PRO,
+  layers: { count: 4, offered: [BASE, { layer: 2, label: "Fn" }], paired: true },
+  keys: { pro: true, via: true, actionGroups: () => VO61_VIA_ACTION_GROUPS },
+  macroMemory: VIA_MACROS,
+  isAskedForChanges: false,
+};
+
+const BY_FAMILY: Readonly<Record<string, KeyboardFirmware>> = {
+  "mechanical-keyboard": R_SERIES,
+  "pro-keyboard": PRO,
+  "r-pro-keyboard": R_PRO,
+};
+
+/** Returns the firmware of a mechanical keyboard. */
+export function keyboardFirmware(modelKey: string): KeyboardFirmware {
+  if (peripheralModel(modelKey)?.capabilities.viaMacros) return VIA;
+  return BY_FAMILY[familyForModel(modelKey)] ?? R_SERIES;
+}
