@@ -4,6 +4,7 @@ import {
   proSeriesAccentLightEffects,
   proSeriesAccentReadbackIssues,
 } from "../../devices/pro-keyboard/pro-series-lighting";
+import { setText } from "../../studio/core/texts";
 import {
   chooseAccentColor,
   chooseAccentEffect,
@@ -30,9 +31,9 @@ export interface AccentLight {
 type AccentLightManager = Required<Pick<MechanicalManager, "readKnobLighting" | "writeKnobLighting">>;
 
 export function createAccentLight(context: MechanicalContext): AccentLight {
-  const { dom, model, runtime, parts, ports, texts, controls } = context;
+  const { dom, model, runtime, parts, ports } = context;
   const queue = createApplyQueue(context, writeLatest);
-  const effects = createEffectButtons(dom.proKnobLightModes, controls.followArrows, (effect) =>
+  const effects = createEffectButtons(dom.proKnobLightModes, (effect) =>
     edit(chooseAccentEffect(model.key(), runtime.knobLighting, effect)),
   );
 
@@ -66,8 +67,8 @@ export function createAccentLight(context: MechanicalContext): AccentLight {
 
   function showLabel(label: string): void {
     const { proKnobLightControls: section, proKnobLightColor: color } = dom;
-    texts.setText(section.querySelector("h3"), label);
-    texts.setText(color.labels?.[0]?.querySelector("span"), `${label} color`);
+    setText(section.querySelector("h3"), label);
+    setText(color.labels?.[0]?.querySelector("span"), `${label} color`);
     section.ariaLabel = `${label} controls`;
     color.ariaLabel = `${label} color`;
     color.title = `${label} color — available for solid-color effects`;

@@ -4,7 +4,9 @@ import { layKeyboard } from "../../he-workspace/canvas/keyboard-layer";
 import { legendFitter } from "../../he-workspace/canvas/legend-fit";
 import { canvasScale } from "../../he-workspace/canvas/scale";
 import { countLabel } from "../../he-workspace/canvas/selection-info";
+import { followArrows } from "../../he-workspace/keymap/arrow-focus";
 import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
+import { setText } from "../../studio/core/texts";
 import { createKeySelectionGesture, elementKeyBounds, hasSelectionModifier } from "../../ui/key-drag";
 import { span } from "../../ui/span";
 import type { MechanicalContext } from "./context";
@@ -29,11 +31,10 @@ const LAYER_HINT =
 
 export function createKeyboardCanvas(context: MechanicalContext): KeyboardCanvas {
   const { state, dom, ports, model, runtime, parts } = context;
-  const { setText } = context.texts;
   const { mechanicalKeyboardCanvas: canvas, mechanicalKeyboardWrap: wrap } = dom;
   const caps = new Map<number, HTMLButtonElement>();
   const edgeLight = span("edge-light");
-  const settleTabStop = context.controls.followArrows(canvas);
+  const settleTabStop = followArrows(canvas);
   const sizeThatFits = legendFitter(getComputedStyle(canvas).fontFamily);
   let drawn: LayoutRecord | null = null;
 

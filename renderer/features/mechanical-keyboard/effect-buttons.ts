@@ -1,6 +1,6 @@
 import type { LightingEffect } from "../../devices/lighting-effect";
+import { followArrows } from "../../he-workspace/keymap/arrow-focus";
 import { span } from "../../ui/span";
-import type { MechanicalContext } from "./context";
 
 export interface EffectGroup {
   readonly label: string;
@@ -15,7 +15,6 @@ export interface EffectButtons {
 /** One button for each effect, a single stop of the Tab key together. */
 export function createEffectButtons(
   container: HTMLElement,
-  followArrows: MechanicalContext["controls"]["followArrows"],
   choose: (effect: LightingEffect) => void,
 ): EffectButtons {
   const settleFocus = followArrows(container);

@@ -44,7 +44,7 @@ export function createEffectPreview({
   function canBeSeen(): boolean {
     const isHidden = runtime.backgrounded || document.hidden || !ports.isPageOpen();
     // The typing test takes the keyboard's place.
-    return !isHidden && model.playsEffects() && state.keyboardView === "2d" && state.activeTab !== "typing";
+    return !isHidden && model.playsEffects() && ports.viewOnScreen() === "2d" && state.activeTab !== "typing";
   }
 
   function stop(): void {
@@ -130,7 +130,7 @@ export function createEffectPreview({
     },
 
     previewPhysicalKey(index, pressed) {
-      const cap = model.playsEffects() && state.keyboardView === "2d" ? parts.keycap(index) : null;
+      const cap = model.playsEffects() && ports.viewOnScreen() === "2d" ? parts.keycap(index) : null;
       if (!cap) return false;
       cap.classList.toggle("is-physically-pressed", pressed);
       if (pressed) register(index);

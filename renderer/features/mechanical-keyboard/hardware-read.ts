@@ -9,6 +9,7 @@ import type {
 } from "../../devices/mechanical-manager";
 import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro-series-lighting";
 import { modelMinimumFirmware } from "../../registry";
+import { errorMessage } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
 import { rememberedBrightness } from "./lighting-edits";
 import { byIndex, copyKeyMaps, type HardwareMirror, type LayerMaps } from "./runtime";
@@ -63,7 +64,7 @@ export function firmwareRefusal(
 }
 
 export function createHardwareRead(context: MechanicalContext): HardwareRead {
-  const { state, model, runtime, ports, texts, parts } = context;
+  const { state, model, runtime, ports, parts } = context;
   let refreshTimer: ReturnType<typeof setTimeout> | undefined;
 
   async function readHardware(
@@ -171,7 +172,7 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
       // What the person is changing right now comes first.
       if (!(await takeChanges(manager)) && runtime.manager === manager) schedulePhysicalSettingsRefresh();
     } catch (error) {
-      if (runtime.manager === manager) ports.log("Keyboard settings refresh", texts.errorMessage(error));
+      if (runtime.manager === manager) ports.log("Keyboard settings refresh", errorMessage(error));
     }
   }
 

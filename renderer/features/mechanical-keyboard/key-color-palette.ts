@@ -1,5 +1,6 @@
 import { showPaletteColor } from "../../he-workspace/lighting/palette";
 import type { LayoutKey } from "../../registry/key-records";
+import { setText } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
 import { placeBeside } from "./palette-beside";
 
@@ -23,7 +24,7 @@ export interface KeyColorPaletteActions {
 
 /** The colours beside the selected keys. */
 export function createKeyColorPalette(
-  { dom, state, runtime, parts, ports, texts }: MechanicalContext,
+  { dom, runtime, parts, ports }: MechanicalContext,
   { applyColor, clearSelection }: KeyColorPaletteActions,
 ) {
   const palette = dom.mechanicalLightingPalette;
@@ -50,7 +51,7 @@ export function createKeyColorPalette(
       const [first, ...others] = keys;
       palette.hidden = !first;
       if (!first) return;
-      texts.setText(part("[data-lighting-keys]"), others.length > 0 ? `${keys.length} keys` : first.name);
+      setText(part("[data-lighting-keys]"), others.length > 0 ? `${keys.length} keys` : first.name);
       showPaletteColor(palette, SWATCHES, color);
     },
 
@@ -58,7 +59,7 @@ export function createKeyColorPalette(
       const index = runtime.selectionAnchor;
       const area = palette.parentElement?.getBoundingClientRect();
       if (palette.hidden || index === null || !area) return;
-      const in3d = state.keyboardView === "3d" ? ports.getKeyScreenBounds([index])?.get(index) : undefined;
+      const in3d = ports.viewOnScreen() === "3d" ? ports.getKeyScreenBounds([index])?.get(index) : undefined;
       const key = in3d ?? parts.keycap(index)?.getBoundingClientRect();
       if (!key) return;
       const { left, top, isLeft, notch } = placeBeside(

@@ -19,12 +19,10 @@ export interface LightingPanelActions {
 
 /** Gives what shows the backlight in its panel. */
 export function createLightingPanel(
-  { dom, model, runtime, ports, controls }: MechanicalContext,
+  { dom, model, runtime, ports }: MechanicalContext,
   { chooseEffect, chooseDirection }: LightingPanelActions,
 ): () => void {
-  const effects = createEffectButtons(dom.mechanicalLightModes, controls.followArrows, ({ mode }) =>
-    chooseEffect(mode),
-  );
+  const effects = createEffectButtons(dom.mechanicalLightModes, ({ mode }) => chooseEffect(mode));
   let shownAxis = "";
 
   function showDirection(directionAxis: LightingEffect["directionAxis"], usable: boolean): void {

@@ -1,4 +1,5 @@
 import { OV75_PRO_V2_LAYOUT } from "../../registry";
+import { errorMessage } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
 import { byIndex } from "./runtime";
 
@@ -14,7 +15,7 @@ const INTERVAL_MS = 200;
 const QUICK_INTERVAL_MS = 100;
 
 export function createLivePreview(context: MechanicalContext): LivePreview {
-  const { state, model, runtime, parts, ports, texts } = context;
+  const { state, model, runtime, parts, ports } = context;
   let generation = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let reading = false;
@@ -76,7 +77,7 @@ export function createLivePreview(context: MechanicalContext): LivePreview {
   function giveUp(error: unknown): void {
     runtime.livePreview = false;
     stopLivePreview();
-    ports.log("Live RGB Preview stopped", texts.errorMessage(error));
+    ports.log("Live RGB Preview stopped", errorMessage(error));
   }
 
   document.addEventListener("visibilitychange", () => scheduleLivePreview());

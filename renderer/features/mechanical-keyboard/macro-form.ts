@@ -54,7 +54,7 @@ export function createMacroForm(context: MechanicalContext): MacroForm {
       dom.mechanicalMacroPressField.hidden = !holdsKeys;
       if (!holdsKeys && press.value !== "tap") {
         press.value = "tap";
-        context.controls.selectChanged(press);
+        context.ports.selectChanged(press);
       }
       if (offered === family) return;
       offered = family;
@@ -70,7 +70,7 @@ export function createMacroForm(context: MechanicalContext): MacroForm {
         return group;
       });
       actions.replaceChildren(...groups);
-      context.controls.selectChanged(actions);
+      context.ports.selectChanged(actions);
     },
   };
 }

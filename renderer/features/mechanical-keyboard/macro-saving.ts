@@ -1,4 +1,5 @@
 import { sameBytes } from "../../devices/hid/bytes";
+import { setText } from "../../studio/core/texts";
 import { createApplyQueue, type Turn } from "./apply-queue";
 import type { MechanicalContext } from "./context";
 
@@ -24,7 +25,7 @@ export function createMacroSaving(context: MechanicalContext): MacroSaving {
 
   function showMacroStatus(text: string, state?: SaveState): void {
     const status = dom.mechanicalMacroStatus;
-    context.texts.setText(status, text);
+    setText(status, text);
     if (state) status.dataset.state = state;
     else delete status.dataset.state;
     shown = state;

@@ -1,3 +1,5 @@
+import { followArrows } from "../../he-workspace/keymap/arrow-focus";
+import { setText } from "../../studio/core/texts";
 import { lineIcon } from "../../ui/line-icon";
 import { span } from "../../ui/span";
 import type { MechanicalContext } from "./context";
@@ -24,13 +26,12 @@ const LONGEST_DELAY = 65_535;
 
 export function createMacroTimeline(context: MechanicalContext): MacroTimeline {
   const { dom, runtime, parts } = context;
-  const { setText } = context.texts;
   const {
     mechanicalMacroSlots: tabs,
     mechanicalMacroTimeline: timeline,
     mechanicalMacroSummary: summary,
   } = dom;
-  const settleTabs = context.controls.followArrows(tabs);
+  const settleTabs = followArrows(tabs);
   let drawnSteps = "";
 
   const macroSlotLabel = (slot = runtime.macroSlot) => `M${slot + parts.macroMemory().firstNumber}`;

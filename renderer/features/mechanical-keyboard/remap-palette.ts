@@ -1,4 +1,5 @@
 import { noSuggestions, suggestionButton } from "../../he-workspace/keymap/suggestions";
+import { setText } from "../../studio/core/texts";
 import { lineIcon } from "../../ui/line-icon";
 import { showSegments } from "../../ui/segments";
 import type { KeyAction } from "./action-tables";
@@ -39,7 +40,6 @@ const PALETTE = `
 
 export function createRemapPalette(context: MechanicalContext): RemapPalette {
   const { state, dom, ports, model, runtime, parts } = context;
-  const { setText } = context.texts;
   const { mechanicalRemapPalette: palette } = dom;
   palette.role = "group";
   palette.ariaLabel = "Remap keys";

@@ -1,4 +1,6 @@
 import { actionButton, actionSection } from "../../he-workspace/keymap/action-chips";
+import { followArrows } from "../../he-workspace/keymap/arrow-focus";
+import { setText } from "../../studio/core/texts";
 import type { KeyAction } from "./action-tables";
 import type { MechanicalContext } from "./context";
 
@@ -9,10 +11,9 @@ export interface RemapPanel {
 
 export function createRemapPanel(context: MechanicalContext): RemapPanel {
   const { dom, runtime, parts } = context;
-  const { setText } = context.texts;
   const { mechanicalKeymapCategories: categories, mechanicalKeymapActions: list } = dom;
-  const settleCategories = context.controls.followArrows(categories);
-  const settleChips = context.controls.followArrows(list);
+  const settleCategories = followArrows(categories);
+  const settleChips = followArrows(list);
   let chips: { action: KeyAction; button: HTMLButtonElement }[] = [];
   let drawnCategories = "";
   let drawnList = "";

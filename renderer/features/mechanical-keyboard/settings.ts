@@ -4,6 +4,7 @@ import type {
   MechanicalManager,
 } from "../../devices/mechanical-manager";
 import { rProFirmwareTarget } from "../../devices/r-pro-keyboard/r-pro-firmware";
+import { setText } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
 import type { SleepTimes } from "./firmwares";
 import { differingFields } from "./hardware-read";
@@ -31,8 +32,7 @@ const LABELS: Readonly<Record<Setting, string>> = {
 };
 
 export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
-  const { dom, model, runtime, ports, texts, controls, parts } = context;
-  const { setText } = texts;
+  const { dom, model, runtime, ports, parts } = context;
   const renderPhysicalControls = createPhysicalControls(context);
   /** On their way to the keyboard. Another one's answer doesn't know them yet. */
   const underWay = new Map<Setting, unknown>();
@@ -93,7 +93,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
       select.add(new Option(seconds === 0 ? "Off" : otherLabel(seconds), String(seconds)));
     }
     select.value = String(seconds);
-    controls.selectChanged(select);
+    ports.selectChanged(select);
   }
 
   function renderValues(): void {

@@ -1,9 +1,7 @@
-import { followArrows } from "../../he-workspace/keymap/arrow-focus";
 import { riloLegendLabels } from "../../he-workspace/view/legends";
-import { createStatePort } from "../../shell/state-port";
 import type { Studio } from "../core/page";
 import type { StudioState } from "../core/state";
-import { errorMessage, escapeHtml, setText } from "../core/texts";
+import { errorMessage } from "../core/texts";
 import { keyboardPageIsOpen } from "../navigation/surfaces";
 
 interface LightingPreview {
@@ -12,29 +10,22 @@ interface LightingPreview {
   knobLighting: object | null;
 }
 
+/** What the mechanical keyboards' pages know of the studio's state. */
+type MechanicalState = Pick<StudioState, "activeTab" | "layout" | "layoutName" | "riloSkin">;
+
 /** What the mechanical keyboards' controller is given of the page. */
 export function wireMechanicalKeyboard(studio: Studio) {
   const { state, dom, page } = studio;
   return {
     dom,
-    state: createStatePort(viewOnScreen(studio), [
-      "activeTab",
-      "connected",
-      "keyboardView",
-      "layout",
-      "layoutName",
-      "riloSkin",
-    ]),
-    texts: { errorMessage, escapeHtml, setText },
-    /** To be told when the page has set a control. */
-    controls: {
-      selectChanged: (select: HTMLSelectElement) => page.selects.refresh(select),
-      /** Makes a group of buttons one stop of the Tab key. Gives what is to be called when they were drawn anew. */
-      followArrows,
-    },
+    state: state as MechanicalState,
     ports: {
       log: (title: string, detail?: string) => page.core.log(title, detail),
       isPageOpen: () => keyboardPageIsOpen(state),
+      /** The keyboard is shown flat where 3D isn't to be had, whatever the user has chosen. */
+      viewOnScreen: () => page.view.effectiveKeyboardView(),
+      /** To be told when a list was filled or set. */
+      selectChanged: (select: HTMLSelectElement) => page.selects.refresh(select),
       get ranges() {
         return page.ranges;
       },
@@ -49,7 +40,7 @@ export function wireMechanicalKeyboard(studio: Studio) {
       getKeyScreenBounds: (indices: Iterable<number>) =>
         state.riloViewer?.getKeyScreenBounds(indices, { padding: 0 }),
 
-      /** The control waits for the keyboard. False when it failed, which the person is told. */
+      /** The control waits for the keyboard. False when it failed, which the user is told. */
       async runAction<Result>(
         control: { disabled: boolean } | null,
         task: () => Result | Promise<Result>,
@@ -75,12 +66,4 @@ function giveBackFocus(element: Element): void {
   const { activeElement } = document;
   const isFree = activeElement === document.body || activeElement === element;
   if (isFree && element instanceof HTMLElement) element.focus();
-}
-
-/** Where 3D isn't to be had the keyboard is shown flat, while the person's choice stays as it is. */
-function viewOnScreen({ state, page }: Studio): StudioState {
-  return new Proxy(state, {
-    get: (target, key) =>
-      key === "keyboardView" ? page.view.effectiveKeyboardView() : target[key as keyof StudioState],
-  });
 }

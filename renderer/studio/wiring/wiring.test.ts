@@ -60,16 +60,6 @@ test("what a mouse takes after its page was left is kept in its own profile", ()
   expect(profiles.persistProfiles).toHaveBeenCalledOnce();
 });
 
-test("a mechanical keyboard's page sees the view on screen and changes the person's choice", () => {
-  const studio = ports({ view: { effectiveKeyboardView: () => "2d" } });
-  const { state } = wireMechanicalKeyboard(studio);
-  expect([state.keyboardView, studio.state.keyboardView]).toEqual(["2d", "3d"]);
-  state.keyboardView = "2d";
-  state.layoutName = "OVR87";
-  expect([studio.state.keyboardView, studio.state.layoutName]).toEqual(["2d", "OVR87"]);
-  expect(() => Object.assign(state, { manager: null })).toThrow();
-});
-
 test("an action that fails is told, and its control can be used again", async () => {
   const studio = ports();
   const { runAction } = wireMechanicalKeyboard(studio).ports;
