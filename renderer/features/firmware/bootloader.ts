@@ -2,6 +2,7 @@ import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/h
 import { openHidDevice } from "../../devices/hid/hid-device";
 import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
+import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { OTHER_TAB } from "./preparation";
 import { createFirmwareTransfer } from "./transfer";
@@ -27,7 +28,7 @@ const CONNECTION_LOST =
   "The connection to the keyboard was lost before its firmware was complete. Reconnect the keyboard: it waits in update mode, and Studio sends the whole firmware again.";
 
 export function createFirmwareBootloader(context: FirmwareContext): FirmwareBootloader {
-  const { state, dom, page, texts, parts } = context;
+  const { state, dom, page, parts } = context;
   const sendFirmware = createFirmwareTransfer(context);
   let bystanders: readonly HIDDevice[] = [];
 
@@ -136,13 +137,13 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
       wait(
         "No update device was selected. If the list was empty, the keyboard may still be restarting — wait a few seconds, then choose Unknown Device (2E3C:2F00) again. If it never appears, use the S + C + G recovery steps below.",
       );
-      page.core.log("Bootloader not selected", texts.errorMessage(error));
+      page.core.log("Bootloader not selected", errorMessage(error));
       return null;
     }
   }
 
   async function reportFailure(error: unknown, device: HIDDevice): Promise<void> {
-    const text = device.opened ? texts.errorMessage(error) : CONNECTION_LOST;
+    const text = device.opened ? errorMessage(error) : CONNECTION_LOST;
     // What was saved before stays valid when this can't be.
     await parts.updateFirmwareSession({ stage: "transfer-error", lastError: text }).catch(() => {});
     parts.showFirmwareFailure("Firmware transfer stopped", error, { text });

@@ -8,6 +8,7 @@ import { queryFirmwareProductInfo } from "../../devices/he-keyboard/firmware-upd
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { StudioState } from "../../studio/core/state";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
+import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import {
   FIRMWARE_POST_FLASH_POLICY,
@@ -64,7 +65,7 @@ const STOPPED: CompletionResult = { completed: false, gamepadTransitionStarted: 
 const LONGEST_DIAGNOSTIC = 180;
 
 export function createFirmwareCompletion(context: FirmwareContext): FirmwareCompletion {
-  const { state, page, manifest, parts, texts } = context;
+  const { state, page, manifest, parts } = context;
 
   async function unknownFirmwareSession(): Promise<FirmwareSession | null> {
     if (state.firmwareUpdate.session) return null;
@@ -73,7 +74,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       // One that no image belongs to any more can't be ended, and must not keep the keyboard out.
       return saved && manifest.firmwareTargetById(saved.targetId) ? saved : null;
     } catch (error) {
-      page.core.log("Firmware recovery storage unavailable", texts.errorMessage(error));
+      page.core.log("Firmware recovery storage unavailable", errorMessage(error));
       return null;
     }
   }
@@ -111,7 +112,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     // Other connections leave the rate to the keyboard, which has lost it this time.
     await profiles
       .writeProfilePollRateSnapshot(profile.data)
-      .catch((error) => page.core.log("Polling rate not restored", texts.errorMessage(error)));
+      .catch((error) => page.core.log("Polling rate not restored", errorMessage(error)));
     await profiles.reconcileActiveProfileAfterHydration(profile);
   }
 
@@ -234,7 +235,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       await parts.updateFirmwareSession({ stage: "controller-error", lastError: failure });
     } catch (error) {
       // The dialog tells it all the same.
-      page.core.log("Firmware session not saved", texts.errorMessage(error));
+      page.core.log("Firmware session not saved", errorMessage(error));
     }
     page.gamepad?.setGamepadOverlayPhase("");
     await openStudio("Firmware installed · controller setup needs attention");
@@ -305,7 +306,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
         await page.readIn.hydrateFromDevice();
         await completeFirmwareUpdateAfterHydration({ pending: true });
       } catch (error) {
-        await markFirmwareControllerSetupError(texts.errorMessage(error));
+        await markFirmwareControllerSetupError(errorMessage(error));
       }
     },
   };

@@ -1,10 +1,8 @@
 import type { FirmwareManifest } from "../../devices/he-keyboard/firmware-manifest";
+import type { GamepadController, ProfileController } from "../../studio/core/controllers";
 import type { StudioDom } from "../../studio/core/dom";
 import type { PageFunctions } from "../../studio/core/page";
 import type { StudioState } from "../../studio/core/state";
-import type { errorMessage, setText } from "../../studio/core/texts";
-import type { FIRMWARE_STATE_KEYS } from "../../studio/wiring/state-keys";
-import type { downloadBlob } from "../../ui/download-blob";
 import type { FirmwareAppReturn } from "./app-return";
 import type { FirmwareBoard } from "./board";
 import type { FirmwareBootloader } from "./bootloader";
@@ -22,15 +20,114 @@ import type { FirmwareRuntime } from "./runtime";
 
 /** What firmware updates are given of the page. */
 export interface FirmwareContext {
-  readonly state: Pick<StudioState, (typeof FIRMWARE_STATE_KEYS)[number]>;
+  readonly state: Pick<
+    StudioState,
+    | "activeProfileId"
+    | "advancedKeys"
+    | "cleanupModeActive"
+    | "cleanupModeBusy"
+    | "cleanupModeRecoveryPending"
+    | "connected"
+    | "connectedPhysicalLayout"
+    | "deviceData"
+    | "firmwareProtocolIdentity"
+    | "firmwareUpdate"
+    | "fixedGroups"
+    | "gamepadBusy"
+    | "gamepadMode"
+    | "keyMaps"
+    | "layout"
+    | "layoutName"
+    | "macros"
+    | "manager"
+    | "profileBusy"
+    | "rawLayouts"
+  >;
   readonly dom: StudioDom;
-  readonly page: PageFunctions;
+  readonly page: FirmwarePage;
   readonly manifest: FirmwareManifest;
-  readonly texts: { readonly errorMessage: typeof errorMessage; readonly setText: typeof setText };
-  readonly downloadBlob: typeof downloadBlob;
   /** The operations of all parts of the controller: they meet here, at call time. */
   readonly parts: FirmwareParts;
 }
+
+type Room<Name extends keyof PageFunctions, Member extends keyof PageFunctions[Name]> = {
+  readonly [name in Name]: Pick<PageFunctions[Name], Member>;
+};
+
+export type FirmwarePage = Room<
+  "core",
+  "hasDevice" | "log" | "makeSdkLayout" | "sdkExports" | "syncSdkDeviceIdentity" | "writeHardware"
+> &
+  Room<
+    "connection",
+    | "acquireHidTabLock"
+    | "autoConnectApprovedDevice"
+    | "connectDevice"
+    | "disconnectCurrentKeyboard"
+    | "handleHeKeyboardDisconnect"
+    | "keyboardConnectionsSettled"
+    | "releaseHidTabLock"
+  > &
+  Room<
+    "identity",
+    "describeDevices" | "isStudioConfigDevice" | "layoutDisplayName" | "studioConfigDeviceMatchesModel"
+  > &
+  Room<
+    "readIn",
+    | "hydrateFromDevice"
+    | "readDevice"
+    | "readSettings"
+    | "setLayout"
+    | "settingsAreMixed"
+    | "whileSettingsAreMixed"
+  > &
+  Room<
+    "gate",
+    | "setGateState"
+    | "settleFirmwareHidChooserBeacon"
+    | "showFirmwareHidChooserBeacon"
+    | "updateConnectionStatus"
+  > &
+  Room<"keymap", "bindKeysVerified" | "inDeviceTurn" | "inKeyMapTurn" | "reloadKeyMap"> &
+  Room<"advanced", "readAdvancedKeys" | "readMacros"> &
+  Room<"live", "clearLiveDepths" | "stopLiveTriggerTest" | "syncLiveTriggerTest"> &
+  Room<
+    "modes",
+    | "applyLocalFirmwareValidationLayout"
+    | "localFirmwareValidationIsEnabled"
+    | "localFirmwareValidationTarget"
+  > &
+  Room<"navigation", "familySwitchSettled" | "setTab" | "syncAppRoute"> &
+  Room<"workspaces", "showStudioWorkspace"> &
+  Room<"rail", "button"> &
+  Room<"selects", "refresh"> & {
+    readonly gamepad?: Pick<
+      GamepadController,
+      | "activeGamepadTransition"
+      | "gamepadModeFromDevice"
+      | "gamepadModeLabel"
+      | "setGamepadMode"
+      | "setGamepadOverlayPhase"
+      | "supportsGamepad"
+    >;
+    readonly profiles?: FirmwareProfiles;
+  };
+
+export type FirmwareProfiles = Pick<
+  ProfileController,
+  | "activateProfileForLayout"
+  | "currentProfile"
+  | "persistProfiles"
+  | "reconcileActiveProfileAfterHydration"
+  | "resetDefaultProfileAfterFirmware"
+  | "saveActiveProfile"
+  | "snapshotProfileState"
+  | "writeProfileKeyMapSnapshot"
+  | "writeProfileLightingSnapshot"
+  | "writeProfilePollRateSnapshot"
+  | "writeProfileTriggerSnapshot"
+  | "writeProfileWinLockSnapshot"
+>;
 
 export interface FirmwareParts
   extends FirmwareRuntime,

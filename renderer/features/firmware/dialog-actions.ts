@@ -1,6 +1,7 @@
+import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
-import type { PrimaryAction, SecondaryAction } from "./dialog-copy";
 import { giveUpQuestion } from "./give-up";
+import type { PrimaryAction, SecondaryAction } from "./phases";
 import { OTHER_TAB } from "./preparation";
 
 type Action = () => unknown;
@@ -13,7 +14,7 @@ export interface DialogActions {
 }
 
 /** What the dialog's two main buttons do, by the action that they carry. */
-export function createDialogActions({ state, page, texts, parts }: FirmwareContext): DialogActions {
+export function createDialogActions({ state, page, parts }: FirmwareContext): DialogActions {
   const hasRead = () => page.core.hasDevice() && Boolean(state.deviceData);
 
   /** All tabs share the session: another one may be in the middle of it. When it stays, the dialog says why. */
@@ -25,7 +26,7 @@ export function createDialogActions({ state, page, texts, parts }: FirmwareConte
         return true;
       }
     } catch (failure) {
-      error = texts.errorMessage(failure);
+      error = errorMessage(failure);
     }
     parts.setFirmwareRuntime({ phase: "error", busy: false, error });
     return false;

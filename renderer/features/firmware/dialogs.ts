@@ -3,13 +3,14 @@ import {
   firmwareUpdateIsActionable,
 } from "../../devices/he-keyboard/firmware-manifest";
 import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
-import type { FirmwareSession, FirmwareUpdateState } from "../../studio/core/state/firmware";
+import type { FirmwarePhase, FirmwareSession, FirmwareUpdateState } from "../../studio/core/state/firmware";
+import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { reopenKeyboard } from "./keyboard-handle";
 
 export interface FirmwareDialogs {
   /** The dialog's step in which a saved session goes on. */
-  firmwareResumePhase(session: FirmwareSession): string;
+  firmwareResumePhase(session: FirmwareSession): FirmwarePhase;
   /** False when there is nothing to install; the dialog then says why. */
   openFirmwareUpdateDialog(): Promise<boolean>;
   openFirmwareRecoveryDialog(): void;
@@ -51,9 +52,9 @@ const VERSION_REFUSALS: Partial<Record<FirmwareIdentity["versionStatus"], Refusa
 };
 
 export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs {
-  const { state, dom, page, manifest, texts, parts } = context;
+  const { state, dom, page, manifest, parts } = context;
 
-  function firmwareResumePhase({ stage, mode }: FirmwareSession): string {
+  function firmwareResumePhase({ stage, mode }: FirmwareSession): FirmwarePhase {
     if (parts.firmwareStageNeedsApp(stage)) {
       return stage === "controller-error" || stage === "restore-error" ? stage : "awaiting-app";
     }
@@ -192,7 +193,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       try {
         await reopenClosedKeyboard();
       } catch (error) {
-        const reason = `The normal keyboard connection could not be reopened: ${texts.errorMessage(error)} No firmware was written.`;
+        const reason = `The normal keyboard connection could not be reopened: ${errorMessage(error)} No firmware was written.`;
         return refuse({ title: BLOCKED, reason });
       }
       const identity = parts.firmwareIdentityForConnectedDevice();

@@ -1,6 +1,9 @@
 import { SerialQueue } from "../../devices/hid/serial-queue";
-import type { FirmwareSession, NewFirmwareSession } from "../../studio/core/state/firmware";
-import { STAGES } from "./stages";
+import {
+  FIRMWARE_STAGES,
+  type FirmwareSession,
+  type NewFirmwareSession,
+} from "../../studio/core/state/firmware";
 
 /**
  * The one update that is under way, with its image, so that it survives a crash and needs no network. What was
@@ -117,7 +120,7 @@ function isSession(record: unknown): record is FirmwareSession {
     session.schemaVersion === SCHEMA_VERSION &&
     Boolean(session.targetId) &&
     /^[0-9a-f]{64}$/.test(session.targetSha256 ?? "") &&
-    Object.hasOwn(STAGES, session.stage ?? "") &&
+    Object.hasOwn(FIRMWARE_STAGES, session.stage ?? "") &&
     imageBytes > 0 &&
     (targetSize === 0 || imageBytes === targetSize)
   );

@@ -1,4 +1,5 @@
 import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { reopenKeyboard } from "./keyboard-handle";
 
@@ -11,7 +12,7 @@ export const KEYBOARD_LEFT =
 
 /** Of this hardware profile nothing is ever loaded by itself into the new firmware: the person can download it. */
 export async function takeHardwareBackup(context: FirmwareContext): Promise<Blob> {
-  const { state, page, texts, parts } = context;
+  const { state, page, parts } = context;
   if (!isHeSdkManager(state.manager) || typeof state.manager.exportProfile !== "function") {
     throw new Error("This keyboard SDK cannot create the required hardware backup.");
   }
@@ -25,7 +26,7 @@ export async function takeHardwareBackup(context: FirmwareContext): Promise<Blob
       return await reopenKeyboard(context, { closedFor });
     } catch (error) {
       failure = error;
-      page.core.log("Recovery backup connection retry failed", texts.errorMessage(error));
+      page.core.log("Recovery backup connection retry failed", errorMessage(error));
       return false;
     }
   }
@@ -39,7 +40,7 @@ export async function takeHardwareBackup(context: FirmwareContext): Promise<Blob
           return checked(await manager.exportProfile({ encrypt: false }));
         } catch (error) {
           failure = error;
-          const detail = `Attempt ${attempt}/${ATTEMPTS.length}: ${texts.errorMessage(error)}`;
+          const detail = `Attempt ${attempt}/${ATTEMPTS.length}: ${errorMessage(error)}`;
           page.core.log("Recovery backup attempt did not finish", detail);
         }
       }

@@ -13,6 +13,7 @@ import {
 } from "../../devices/he-keyboard/firmware-updater";
 import { pause } from "../../devices/hid/pause";
 import type { StudioState } from "../../studio/core/state";
+import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 
 export type ProtocolIdentity = NonNullable<StudioState["firmwareProtocolIdentity"]>;
@@ -37,7 +38,7 @@ const AFTER_HANDSHAKE_MS = 80;
 const VERSION_FIELD = 5;
 
 export function createFirmwareIdentities(context: FirmwareContext): FirmwareIdentities {
-  const { state, dom, page, manifest, texts, parts } = context;
+  const { state, dom, page, manifest, parts } = context;
 
   function firmwareProtocolIdentityFromProductInfo(info: ProductInfo): ProtocolIdentity | null {
     const bModel = normalizeFirmwareModel(info.bModel);
@@ -85,7 +86,7 @@ export function createFirmwareIdentities(context: FirmwareContext): FirmwareIden
         return identity;
       } catch (error) {
         state.firmwareProtocolIdentity = null;
-        page.core.log("Firmware identity probe skipped", texts.errorMessage(error));
+        page.core.log("Firmware identity probe skipped", errorMessage(error));
         return null;
       }
     },

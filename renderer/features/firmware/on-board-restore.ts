@@ -10,6 +10,7 @@ import { advancedTypeOf } from "../../he-workspace/advanced/bindings";
 import { keyCodeByHidCode, remapKeyByCode } from "../../he-workspace/keys/library";
 import { type SdkKeySource, toSdkKey } from "../../he-workspace/keys/sdk-keys";
 import type { FirmwareSession, OnBoardAction } from "../../studio/core/state/firmware";
+import { errorMessage, setText } from "../../studio/core/texts";
 import type { SettingsGroup } from "../../studio/read-in/readings";
 import type { FirmwareContext } from "./context";
 import { canBeWritten, LAYERS, missingActions, onBoardActions, SAVE, slotEssence } from "./on-board-actions";
@@ -35,7 +36,7 @@ const ATTEMPTS = 2;
 type Groups = ReadonlySet<SettingsGroup>;
 
 export function createFirmwareOnBoardRestore(context: FirmwareContext): FirmwareOnBoardRestore {
-  const { state, dom, page, parts, texts } = context;
+  const { state, dom, page, parts } = context;
   const sdkKey = (source: SdkKeySource): SdkKey => toSdkKey(page.core.sdkExports(), source);
 
   const actionsOf = (known: Groups) =>
@@ -147,10 +148,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
       const lost = known.filter((action) => !canBeWritten(action)).map(({ name }) => name);
       dom.firmwareOnBoardNote.hidden = known.length === lost.length;
       dom.firmwareLossNote.hidden = lost.length === 0;
-      texts.setText(
-        dom.firmwareLossNote,
-        `Erased for good, since it can't be written back: ${lost.join(", ")}.`,
-      );
+      setText(dom.firmwareLossNote, `Erased for good, since it can't be written back: ${lost.join(", ")}.`);
     },
 
     readOnBoardActions: () => read(page.readIn.readSettings().groups),
@@ -173,7 +171,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
       } catch (error) {
         const { session } = state.firmwareUpdate;
         if (session) parts.setFirmwareRuntime({ session: { ...session, lostActions: lost } });
-        page.core.log("Firmware session not saved", texts.errorMessage(error));
+        page.core.log("Firmware session not saved", errorMessage(error));
       }
     },
   };

@@ -1,13 +1,15 @@
+import type { FirmwarePhase } from "../../studio/core/state/firmware";
+import { setText } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { createDialogActions } from "./dialog-actions";
 import {
   type DialogCopy,
   type DialogFacts,
-  firmwareDialogCopy,
   firmwarePhaseStepStates,
+  PHASES,
   type PrimaryAction,
   type SecondaryAction,
-} from "./dialog-copy";
+} from "./phases";
 
 export interface FirmwareOverlay {
   renderFirmwareOverlay(): void;
@@ -17,22 +19,11 @@ export interface FirmwareOverlay {
   giveUpFirmwareUpdate(): Promise<void>;
 }
 
-/** Nothing is under way in these. */
-const WITHOUT_PROGRESS = [
-  "confirm",
-  "recovery-select",
-  "availability-error",
-  "bootloader-entry-error",
-  "error",
-  "done",
-];
-/** These put a question, which an Enter key that is still held must not answer. */
-const QUESTIONS = ["confirm", "recovery-select"];
+const TRANSFERRING = 2;
 
 /** The dialog of an update: drawn in full from the update's state, of which it keeps none. */
 export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay {
-  const { state, dom, page, manifest, texts, parts } = context;
-  const { setText } = texts;
+  const { state, dom, page, manifest, parts } = context;
   const {
     firmwareUpdateOverlay: overlay,
     firmwareUpdatePrimaryButton: primaryButton,
@@ -62,17 +53,17 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     };
   }
 
-  function showHead(phase: string, { eyebrow, title, detail }: DialogCopy): void {
+  function showHead(phase: FirmwarePhase, { eyebrow, title, detail }: DialogCopy): void {
     setText(dom.firmwareUpdateEyebrow, eyebrow);
     setText(dom.firmwareUpdateTitle, title);
     setText(dom.firmwareUpdateDetail, detail);
     // Often it is what the dialog says anyway.
-    const isNews = /(^|-)error$/.test(phase) && state.firmwareUpdate.diagnostic !== detail;
+    const isNews = phase.endsWith("error") && state.firmwareUpdate.diagnostic !== detail;
     const diagnostic = isNews ? state.firmwareUpdate.diagnostic : "";
     setText(dom.firmwareUpdateDiagnostic, diagnostic);
     dom.firmwareUpdateDiagnostic.title = diagnostic;
     dom.firmwareUpdateDiagnostic.hidden = !diagnostic;
-    dom.firmwareUpdateWarning.hidden = phase === "done";
+    dom.firmwareUpdateWarning.hidden = phase !== "confirm" && !parts.firmwareUpdateBusy();
   }
 
   function showModels({ target }: DialogFacts): void {
@@ -83,21 +74,22 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     setText(dom.firmwareUpdateTargetModel, target?.displayName ?? "Select below");
   }
 
-  function showProgress(phase: string): void {
-    const update = state.firmwareUpdate;
-    const percent = Math.min(100, Math.max(0, Number(update.progress) || 0));
+  function showProgress(phase: FirmwarePhase): void {
+    const { progress, packetIndex, totalPackets, attempt, maxAttempts, message } = state.firmwareUpdate;
+    const { stepsDone } = PHASES[phase];
+    const isTransferring = stepsDone === TRANSFERRING;
+    const percent = isTransferring ? progress : (stepsDone ?? 0) > TRANSFERRING ? 100 : 0;
     if (track) {
       track.ariaValueNow = String(percent);
-      track.hidden = WITHOUT_PROGRESS.includes(phase);
+      track.hidden = stepsDone === undefined;
     }
     dom.firmwareUpdateProgress.style.width = `${percent}%`;
     setText(dom.firmwareUpdatePercent, percent);
-    const { packetIndex, totalPackets, attempt, maxAttempts, message } = update;
     const packets = `Packet ${packetIndex.toLocaleString()} of ${totalPackets.toLocaleString()} · attempt ${attempt}/${maxAttempts}`;
-    setText(dom.firmwareUpdatePacket, totalPackets > 0 ? packets : message || "Ready");
+    setText(dom.firmwareUpdatePacket, isTransferring ? packets : message || "Ready");
 
     const states: Readonly<Record<string, string>> = firmwarePhaseStepStates(phase);
-    dom.firmwareUpdateSteps.hidden = WITHOUT_PROGRESS.includes(phase);
+    dom.firmwareUpdateSteps.hidden = stepsDone === undefined;
     for (const step of dom.firmwareUpdateSteps.querySelectorAll<HTMLElement>("[data-step]")) {
       const progress = states[step.dataset.step ?? ""];
       step.classList.toggle("is-active", progress === "active");
@@ -105,8 +97,11 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     }
   }
 
-  /** True while the person still has to say which keyboard it is. */
-  function showConfirmation(phase: string, { target, isCorrection, validationMode }: DialogFacts): boolean {
+  /** True while the user still has to say which keyboard it is. */
+  function showConfirmation(
+    phase: FirmwarePhase,
+    { target, isCorrection, validationMode }: DialogFacts,
+  ): boolean {
     const isNeeded = phase === "recovery-select" || (phase === "confirm" && (validationMode || isCorrection));
     dom.firmwareModelConfirmation.hidden = !isNeeded;
     if (!isNeeded) confirmationToggle.checked = false;
@@ -120,54 +115,48 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     return isNeeded && !confirmationToggle.checked;
   }
 
-  /** What helps in this phase only. */
-  function showHelp(phase: string, facts: DialogFacts): void {
-    const { mode, profileDownloaded, session } = state.firmwareUpdate;
-    const isBusy = parts.firmwareUpdateBusy();
-    const isChoosing = phase === "recovery-select";
+  function showHelp({ help = [] }: DialogCopy, facts: DialogFacts): void {
+    const isChoosing = help.includes("model choice");
     dom.firmwareUpdateIdentities.hidden = !isChoosing;
     dom.firmwareRecoveryModelField.hidden = !isChoosing;
     if (isChoosing) showModels(facts);
 
-    const isAwaitingBootloader = phase === "awaiting-bootloader";
+    const isAwaitingBootloader = help.includes("chooser hint");
     dom.firmwareDeviceChooserHint.hidden = !isAwaitingBootloader;
     if (!isAwaitingBootloader) page.gate.settleFirmwareHidChooserBeacon();
 
-    const offersBackup = phase === "confirm" && mode === "update";
+    const offersBackup = help.includes("profile backup");
     dom.firmwareProfileBackup.hidden = !offersBackup;
     if (offersBackup) parts.showOnBoardNote();
-    dom.firmwareDownloadProfileButton.disabled = !offersBackup || isBusy;
+    dom.firmwareDownloadProfileButton.disabled = !offersBackup;
     setText(
       dom.firmwareDownloadProfileButton,
-      profileDownloaded ? "Profile downloaded" : "Download profile JSON",
+      state.firmwareUpdate.profileDownloaded ? "Profile downloaded" : "Download profile JSON",
     );
-
-    const needsForce =
-      ["bootloader-entry-error", "awaiting-bootloader"].includes(phase) ||
-      (phase === "error" && (mode === "recovery" || facts.waitsFor !== ""));
-    dom.firmwareRecoveryHelp.hidden = !needsForce;
-
-    const canReconnect = facts.waitsFor === "bootloader" && phase !== "done";
-    dom.firmwareUpdateRecoveryButton.hidden = !canReconnect;
-    dom.firmwareUpdateRecoveryButton.disabled = !canReconnect || isBusy;
-    // Factory settings end an update whose settings can't be restored.
-    const canGiveUp =
-      facts.waitsFor !== "" &&
-      !isBusy &&
-      phase !== "done" &&
-      !(phase === "restore-error" && facts.hasKeyboard);
-    dom.firmwareUpdateGiveUpButton.hidden = !canGiveUp;
-    dom.firmwareUpdateDownloadBackupButton.hidden = !(canReconnect && session?.backupBlob);
+    dom.firmwareRecoveryHelp.hidden = !help.includes("forced recovery");
   }
 
-  function showButtons(phase: string, { primary, secondary, close }: DialogCopy, isBlocked: boolean): void {
+  /** Ways on with the saved update beside the main button's, and out of it. */
+  function showWaysBack(phase: FirmwarePhase, { primary }: DialogCopy, facts: DialogFacts): void {
+    const isWaiting = facts.waitsFor !== "" && !parts.firmwareUpdateBusy() && !PHASES[phase].asks;
+    const canSend = isWaiting && facts.waitsFor === "bootloader";
+    const isMainWay = primary[1] === "connect-bootloader";
+    dom.firmwareUpdateRecoveryButton.hidden = !canSend || isMainWay;
+    dom.firmwareUpdateRecoveryButton.disabled = !canSend;
+    dom.firmwareUpdateDownloadBackupButton.hidden = !(canSend && state.firmwareUpdate.session?.backupBlob);
+    // Factory settings end an update whose settings can't be restored.
+    const endsOtherwise = phase === "restore-error" && facts.hasKeyboard;
+    dom.firmwareUpdateGiveUpButton.hidden = !isWaiting || endsOtherwise;
+  }
+
+  function showButtons({ primary, secondary, close, help }: DialogCopy, isBlocked: boolean): void {
     const [label, action = ""] = primary;
     setText(primaryButton, label);
     primaryButton.dataset.action = action;
     primaryButton.disabled = !action || isBlocked;
     primaryButton.classList.toggle("is-loading", !action);
     primaryButton.ariaBusy = String(!action);
-    primaryButton.classList.toggle("is-chooser-action", phase === "awaiting-bootloader");
+    primaryButton.classList.toggle("is-chooser-action", help?.includes("chooser hint"));
 
     secondaryButton.hidden = !secondary;
     setText(secondaryButton, secondary?.[0]);
@@ -179,7 +168,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
   }
 
   /** Who uses the keyboard alone finds what to press next. */
-  function moveFocus(phase: string): void {
+  function moveFocus(phase: FirmwarePhase): void {
     const { activeElement } = document;
     const isFree =
       !activeElement?.checkVisibility() ||
@@ -187,7 +176,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       activeElement.matches(":disabled") ||
       !overlay.contains(activeElement);
     if (!isFree) return;
-    const asksFirst = QUESTIONS.includes(phase) || primaryButton.disabled;
+    const asksFirst = PHASES[phase].asks || primaryButton.disabled;
     (asksFirst ? closeButton : primaryButton).focus({ preventScroll: true });
   }
 
@@ -207,13 +196,14 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       const { phase } = state.firmwareUpdate;
       if (!phase) return hide();
       const facts = dialogFacts();
-      const copy = firmwareDialogCopy(phase, facts);
+      const copy = PHASES[phase].copy(facts);
       showHead(phase, copy);
       showProgress(phase);
-      showHelp(phase, facts);
+      showHelp(copy, facts);
+      showWaysBack(phase, copy, facts);
       const isUnconfirmed = showConfirmation(phase, facts);
       const isUnknown = phase === "recovery-select" && facts.hasKeyboard && !facts.verifiedTarget;
-      showButtons(phase, copy, isUnconfirmed || isUnknown);
+      showButtons(copy, isUnconfirmed || isUnknown);
 
       if (overlay.hidden) opener = document.activeElement;
       overlay.hidden = false;

@@ -2,6 +2,7 @@ import {
   type FirmwareIdentity,
   firmwareUpdateIsActionable,
 } from "../../devices/he-keyboard/firmware-manifest";
+import { setText } from "../../studio/core/texts";
 import { type CardView, firmwareCardView, savedUpdateCardView } from "./card-view";
 import type { FirmwareContext } from "./context";
 
@@ -17,16 +18,8 @@ export interface FirmwarePanel {
 const NOTICE_LEAVES_MS = 240;
 
 /** The update's card, the mark on its section's button, and the notice. */
-export function createFirmwarePanel({
-  state,
-  dom,
-  page,
-  manifest,
-  texts,
-  parts,
-}: FirmwareContext): FirmwarePanel {
+export function createFirmwarePanel({ state, dom, page, manifest, parts }: FirmwareContext): FirmwarePanel {
   const { firmwareAvailableNotice: notice, firmwareUpdateButton: updateButton } = dom;
-  const { setText } = texts;
   const hasRead = () => page.core.hasDevice() && Boolean(state.deviceData);
 
   function showCard({ status, description = "", button, enabled }: CardView, from: string, to: string): void {

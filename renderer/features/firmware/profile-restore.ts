@@ -1,7 +1,7 @@
-import type { ProfileController } from "../../studio/core/controllers";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { ProfileData } from "../../studio/core/state/profiles";
-import type { FirmwareContext } from "./context";
+import { errorMessage } from "../../studio/core/texts";
+import type { FirmwareContext, FirmwareProfiles } from "./context";
 import { FIRMWARE_POST_FLASH_POLICY, firmwarePostFlashPlan, type PostFlashPlan } from "./firmware-post-flash";
 import { withLost } from "./outcome";
 
@@ -20,7 +20,7 @@ export interface FirmwareProfileRestore {
   discardFirmwareProfileRestore(): Promise<boolean>;
 }
 
-type Restore = (profiles: ProfileController, settings: ProfileData) => Promise<unknown>;
+type Restore = (profiles: FirmwareProfiles, settings: ProfileData) => Promise<unknown>;
 
 /** By the names that the person reads. */
 const RESTORES: Readonly<Record<string, Restore>> = {
@@ -32,7 +32,7 @@ const RESTORES: Readonly<Record<string, Restore>> = {
 };
 
 export function createFirmwareProfileRestore(context: FirmwareContext): FirmwareProfileRestore {
-  const { state, page, parts, texts } = context;
+  const { state, page, parts } = context;
 
   async function restoreField(label: string, settings: ProfileData): Promise<void> {
     parts.setFirmwareRuntime({ phase: "restoring", busy: true, error: "", message: `Restoring ${label}…` });
@@ -42,7 +42,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
       page.core.syncSdkDeviceIdentity();
       await restore(page.profiles, settings);
     } catch (error) {
-      throw new Error(`${label} could not be restored: ${texts.errorMessage(error)}`, { cause: error });
+      throw new Error(`${label} could not be restored: ${errorMessage(error)}`, { cause: error });
     }
   }
 
@@ -51,7 +51,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     try {
       await parts.updateFirmwareSession(patch);
     } catch (error) {
-      page.core.log("Firmware session not saved", texts.errorMessage(error));
+      page.core.log("Firmware session not saved", errorMessage(error));
     }
   }
 
@@ -81,7 +81,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     try {
       await parts.persistFirmwareSession(session);
     } catch (error) {
-      page.core.log("Firmware recovery session restore failed", texts.errorMessage(error));
+      page.core.log("Firmware recovery session restore failed", errorMessage(error));
     }
   }
 
@@ -115,7 +115,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
         page.core.log("Profile settings restored", fields.join(", "));
         return { restored: true, fields };
       } catch (error) {
-        const message = texts.errorMessage(error);
+        const message = errorMessage(error);
         // Its cable was pulled in the middle: the restore begins again when it is back.
         if (!page.core.hasDevice()) return { restored: false, fields, error: message };
         await storeQuietly({
@@ -151,7 +151,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
         return true;
       } catch (error) {
         await keepSession(session);
-        const reason = texts.errorMessage(error);
+        const reason = errorMessage(error);
         parts.showFirmwareFailure("Firmware factory settings stopped", error, {
           phase: "restore-error",
           text: `Factory settings could not be loaded: ${reason}`,

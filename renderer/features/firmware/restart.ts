@@ -8,6 +8,7 @@ import {
 import { followDevice, openHidDevice } from "../../devices/hid/hid-device";
 import { pause } from "../../devices/hid/pause";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
+import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { currentSettings } from "./preparation";
 import { isUncertain, mayHaveRestarted, type RestartFacts, restartAdvice } from "./restart-failure";
@@ -30,7 +31,7 @@ const LEAVES_WITHIN_MS = 5000;
 const CHOOSE_DEVICE = "Select Unknown Device (2E3C:2F00) to continue with this keyboard in update mode.";
 
 export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart {
-  const { state, page, texts, parts } = context;
+  const { state, page, parts } = context;
   /** Connecting the keyboard on the way offers the restart anew. */
   let isRestarting = false;
   const say = (message: string) => parts.setFirmwareRuntime({ message });
@@ -148,7 +149,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
   }
 
   async function reportFailure(error: unknown): Promise<void> {
-    const text = texts.errorMessage(error);
+    const text = errorMessage(error);
     const code = codeOf(error);
     const hasLeft = Boolean((error as { hasLeft?: boolean } | null)?.hasLeft);
     const facts = { code, hasLeft, present: isUncertain(code) ? await presentDevices() : null };
@@ -212,7 +213,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
       } catch (error) {
         void parts.releaseFirmwareWakeLock();
         parts.showFirmwareFailure("Firmware update preparation failed", error);
-        page.core.log("Firmware update preparation failed", texts.errorMessage(error));
+        page.core.log("Firmware update preparation failed", errorMessage(error));
         void page.live.syncLiveTriggerTest();
         return;
       }

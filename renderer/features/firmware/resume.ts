@@ -1,5 +1,7 @@
 import { verifyFirmwareImage } from "../../devices/he-keyboard/firmware-manifest";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
+import { errorMessage } from "../../studio/core/texts";
+import { downloadBlob } from "../../ui/download-blob";
 import type { FirmwareContext } from "./context";
 
 export interface FirmwareResume {
@@ -10,7 +12,7 @@ export interface FirmwareResume {
 }
 
 export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
-  const { state, page, manifest, parts, texts, downloadBlob } = context;
+  const { state, page, manifest, parts } = context;
 
   /** A trial of another image than the page's address names by now, before anything was written. */
   async function dropStaleTrial(
@@ -65,7 +67,7 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
       try {
         session = await parts.savedFirmwareSession();
       } catch (error) {
-        page.core.log("Firmware recovery storage unavailable", texts.errorMessage(error));
+        page.core.log("Firmware recovery storage unavailable", errorMessage(error));
         return false;
       }
       if (!session) return false;
@@ -80,7 +82,7 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
         // The person names the keyboard again, and gets a fresh image.
         parts.setFirmwareRuntime({ session: null });
         parts.openFirmwareRecoveryDialog();
-        page.core.log("Firmware recovery session failed", texts.errorMessage(error));
+        page.core.log("Firmware recovery session failed", errorMessage(error));
         return false;
       } finally {
         // Kept as long as a session is active.

@@ -24,7 +24,7 @@ test.each([
   ["awaiting-bootloader", false, false],
   ["awaiting-bootloader", true, true],
   ["done", false, false],
-])("phase %s, busy %s: the dialog stays open: %s", (phase, busy, stays) => {
+] as const)("phase %s, busy %s: the dialog stays open: %s", (phase, busy, stays) => {
   const { setFirmwareRuntime, closeFirmwareOverlay, update } = openRuntime();
   setFirmwareRuntime({ phase, busy });
   expect(document.body.classList.contains("is-firmware-updating")).toBe(stays);

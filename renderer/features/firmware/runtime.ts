@@ -1,23 +1,26 @@
 import { formatFirmwareVersion, normalizeFirmwareModel } from "../../devices/he-keyboard/firmware-manifest";
 import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
 import type { StudioState } from "../../studio/core/state";
-import type {
-  FirmwareSession,
-  FirmwareStage,
-  FirmwareUpdateState,
-  NewFirmwareSession,
+import {
+  FIRMWARE_STAGES,
+  type FirmwarePhase,
+  type FirmwareSession,
+  type FirmwareStage,
+  type FirmwareUpdateState,
+  type NewFirmwareSession,
 } from "../../studio/core/state/firmware";
+import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { firmwareErrorDiagnostic } from "./error-diagnostic";
 import { createFirmwareSessionStore } from "./firmware-session-store";
-import { STAGES } from "./stages";
+import { PHASES } from "./phases";
 import { createWakeLock } from "./wake-lock";
 
 export interface FirmwareRuntime {
   /** Draws what has changed. */
   setFirmwareRuntime(patch?: Partial<FirmwareUpdateState>): void;
   /** Ends a step: the dialog says why in words, `title` is for whoever looks into it. */
-  showFirmwareFailure(title: string, error: unknown, words?: { phase?: string; text?: string }): void;
+  showFirmwareFailure(title: string, error: unknown, words?: { phase?: FirmwarePhase; text?: string }): void;
   /** Ends an update that has succeeded: `message` is for the dialog, `detail` for the log. */
   showFirmwareOutcome(message: string, detail: string): void;
   firmwareUpdateBusy(): boolean;
@@ -48,28 +51,16 @@ export interface FirmwareRuntime {
   closeFirmwareOverlay(): void;
 }
 
-/** Steps that the person can't interrupt. */
-const BUSY_PHASES: readonly string[] = [
-  "checking-availability",
-  "preparing",
-  "switching",
-  "querying",
-  "flashing",
-  "rebooting",
-  "finalizing",
-  "restoring",
-];
-
 /** Among what the keyboard's SDK tells of it. */
 const MODEL_INFO = 4;
 const VERSION_INFO = 5;
 
-export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareContext): FirmwareRuntime {
+export function createFirmwareRuntime({ state, page, parts }: FirmwareContext): FirmwareRuntime {
   const update = state.firmwareUpdate;
   const store = createFirmwareSessionStore();
   const wakeLock = createWakeLock();
 
-  const isBusy = () => update.busy || BUSY_PHASES.includes(update.phase);
+  const isBusy = () => update.busy || (update.phase !== "" && PHASES[update.phase].busy === true);
 
   function isFor(device: HIDDevice | null | undefined): boolean {
     if (!device || !update.session) return false;
@@ -105,7 +96,7 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
       parts.renderFirmwareOverlay();
     },
 
-    showFirmwareFailure(title, error, { phase = "error", text = texts.errorMessage(error) } = {}) {
+    showFirmwareFailure(title, error, { phase = "error", text = errorMessage(error) } = {}) {
       const diagnostic = firmwareErrorDiagnostic(error);
       parts.setFirmwareRuntime({ phase, busy: false, error: text, diagnostic, message: "" });
       console.error(title, error);
@@ -132,8 +123,8 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
     firmwareSessionIsFor: isFor,
     firmwareUpdateClaims: (device) =>
       update.session !== null && (update.phase !== "" || isBusy() || isFor(device)),
-    firmwareStageNeedsBootloader: (stage) => STAGES[stage] === "bootloader",
-    firmwareStageNeedsApp: (stage) => STAGES[stage] === "app",
+    firmwareStageNeedsBootloader: (stage) => FIRMWARE_STAGES[stage] === "bootloader",
+    firmwareStageNeedsApp: (stage) => FIRMWARE_STAGES[stage] === "app",
 
     activeFirmwareAppDevice() {
       const device = state.manager?.hidDevice;
@@ -168,9 +159,7 @@ export function createFirmwareRuntime({ state, page, parts, texts }: FirmwareCon
       if (isGivenUp()) {
         parts
           .clearFirmwareSession()
-          .catch((error: unknown) =>
-            page.core.log("Firmware session not cleared", texts.errorMessage(error)),
-          );
+          .catch((error: unknown) => page.core.log("Firmware session not cleared", errorMessage(error)));
       }
       endSearch();
       update.phase = "";

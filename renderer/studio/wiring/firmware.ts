@@ -1,13 +1,9 @@
 import { createFirmwareManifest, type ShippedImages } from "../../devices/he-keyboard/firmware-manifest";
 import { createFirmwareController } from "../../features/firmware";
 import type { FirmwareContext } from "../../features/firmware/context";
-import { createStatePort } from "../../shell/state-port";
-import { downloadBlob } from "../../ui/download-blob";
 import type { FirmwareController } from "../core/controllers";
 import type { Studio } from "../core/page";
-import { errorMessage, setText } from "../core/texts";
 import { bindFirmware } from "../events/firmware";
-import { FIRMWARE_STATE_KEYS } from "./state-keys";
 
 const IMAGES_FILE = "./firmware/images.json";
 /** Keyboards wait for the controller, and must not wait for ever. */
@@ -18,12 +14,10 @@ export function wireFirmware(
   images: ShippedImages,
 ): Omit<FirmwareContext, "parts"> {
   return {
-    state: createStatePort(state, FIRMWARE_STATE_KEYS),
+    state,
     dom,
     page,
     manifest: createFirmwareManifest(images),
-    texts: { errorMessage, setText },
-    downloadBlob,
   };
 }
 

@@ -20,26 +20,3 @@ export const GAMEPAD_STATE_KEYS = [
   "manager",
   "pendingKey",
 ] as const satisfies (keyof StudioState)[];
-
-export const FIRMWARE_STATE_KEYS = [
-  "activeProfileId",
-  "advancedKeys",
-  "cleanupModeActive",
-  "cleanupModeBusy",
-  "cleanupModeRecoveryPending",
-  "connected",
-  "connectedPhysicalLayout",
-  "deviceData",
-  "firmwareProtocolIdentity",
-  "firmwareUpdate",
-  "fixedGroups",
-  "gamepadBusy",
-  "gamepadMode",
-  "keyMaps",
-  "layout",
-  "layoutName",
-  "macros",
-  "manager",
-  "profileBusy",
-  "rawLayouts",
-] as const satisfies (keyof StudioState)[];

@@ -2,18 +2,47 @@ import type { FirmwareIdentity } from "../../../devices/he-keyboard/firmware-man
 import type { AdvancedKeySlot, KeyLayer, MacroStep } from "../../../devices/he-keyboard/sdk-types";
 import type { ProfileData } from "./profiles";
 
-export type FirmwareStage =
-  | "prepared"
+/**
+ * How far a saved update is, and what the keyboard has to run for it to continue. From "awaiting-app" on it has the
+ * whole image.
+ */
+export const FIRMWARE_STAGES = Object.freeze({
+  prepared: "bootloader",
+  "awaiting-bootloader": "bootloader",
+  flashing: "bootloader",
+  "transfer-error": "bootloader",
+  "awaiting-app": "app",
+  finalizing: "app",
+  restoring: "app",
+  "restore-error": "app",
+  controller: "app",
+  "controller-error": "app",
+  "verify-error": "app",
+});
+
+export type FirmwareStage = keyof typeof FIRMWARE_STAGES;
+
+/** Steps of the update's dialog. */
+export type FirmwarePhase =
+  | "confirm"
+  | "recovery-select"
+  | "preparing"
+  | "checking-availability"
+  | "availability-error"
+  | "switching"
+  | "bootloader-entry-error"
   | "awaiting-bootloader"
+  | "querying"
   | "flashing"
-  | "transfer-error"
+  | "rebooting"
   | "awaiting-app"
   | "finalizing"
   | "restoring"
   | "restore-error"
-  | "controller"
+  | "factory-settings-reset"
   | "controller-error"
-  | "verify-error";
+  | "error"
+  | "done";
 
 /** A combo, a macro or an advanced key, with what is needed to set it up again as far as the keyboard tells it. */
 export interface OnBoardAction {
@@ -72,8 +101,8 @@ export interface FirmwareUpdateState {
   session: FirmwareSession | null;
   identity: FirmwareIdentity | null;
   mode: "" | "update" | "recovery";
-  /** The dialog's step; empty while it is closed. */
-  phase: string;
+  /** Empty while the dialog is closed. */
+  phase: FirmwarePhase | "";
   /** Something runs that must not be interrupted. */
   busy: boolean;
   progress: number;

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { type DialogFacts, firmwareDialogCopy } from "./dialog-copy";
+import type { FirmwarePhase } from "../../studio/core/state/firmware";
+import { type DialogFacts, PHASES } from "./phases";
 
 const FACTS: DialogFacts = {
   mode: "update",
@@ -14,7 +15,7 @@ const FACTS: DialogFacts = {
   verifiedTarget: null,
 };
 
-test.each<[phase: string, facts: Partial<DialogFacts>, primary: string, secondary?: string]>([
+test.each<[phase: FirmwarePhase, facts: Partial<DialogFacts>, primary: string, secondary?: string]>([
   ["awaiting-bootloader", { hasKeyboard: true }, "connect-bootloader"],
   ["awaiting-bootloader", { mode: "recovery" }, "connect-bootloader"],
   [
@@ -29,12 +30,12 @@ test.each<[phase: string, facts: Partial<DialogFacts>, primary: string, secondar
   ["restore-error", {}, "connect-app"],
   ["restore-error", { hasKeyboard: true }, "discard-profile-restore"],
 ])("the way on from %s, %o", (phase, facts, primary, secondary) => {
-  const copy = firmwareDialogCopy(phase, { ...FACTS, ...facts });
+  const copy = PHASES[phase].copy({ ...FACTS, ...facts });
   expect([copy.primary[1], copy.secondary?.[1]]).toEqual([primary, secondary]);
 });
 
 test("a factory reset that failed is told with what to do", () => {
   const error = "Factory settings could not be loaded: no answer.";
-  const { detail } = firmwareDialogCopy("restore-error", { ...FACTS, error, hasKeyboard: true });
+  const { detail } = PHASES["restore-error"].copy({ ...FACTS, error, hasKeyboard: true });
   expect(detail).toBe(`${error} Keep the keyboard connected and press Use factory settings again.`);
 });

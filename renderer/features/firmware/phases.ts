@@ -1,0 +1,350 @@
+import type { FirmwareTarget } from "../../devices/he-keyboard/firmware-manifest";
+import type { FirmwarePhase, FirmwareUpdateState } from "../../studio/core/state/firmware";
+
+export type PrimaryAction =
+  | "prepare-update"
+  | "prepare-recovery"
+  | "connect-bootloader"
+  | "retry-enter-bootloader"
+  | "connect-app"
+  | "retry-preparation"
+  | "retry-update-dialog"
+  | "retry-controller"
+  | "discard-profile-restore"
+  | "close";
+export type SecondaryAction = "new-recovery" | "restart-normal-update";
+
+/** What the dialog says depends on these. */
+export interface DialogFacts
+  extends Pick<FirmwareUpdateState, "mode" | "validationMode" | "error" | "message"> {
+  readonly target: FirmwareTarget | null;
+  /** The keyboard runs the firmware of its sibling. */
+  readonly isCorrection: boolean;
+  /** The connected keyboard runs, although its update was interrupted in the middle of the transfer. */
+  readonly runsAgain: boolean;
+  /** An update waits to be finished: in the bootloader, or with the keyboard itself. */
+  readonly waitsFor: "" | "bootloader" | "app";
+  readonly hasKeyboard: boolean;
+  /** What the connected keyboard may be recovered with. */
+  readonly verifiedTarget: FirmwareTarget | null;
+}
+
+export interface DialogCopy {
+  readonly eyebrow: string;
+  readonly title: string;
+  readonly detail: string;
+  /** Without an action the studio itself is busy. */
+  readonly primary: readonly [label: string, action?: PrimaryAction];
+  readonly secondary?: readonly [label: string, action: SecondaryAction] | undefined;
+  /** Without it the dialog can't be closed. */
+  readonly close?: "Close" | "Cancel";
+  readonly help?: readonly Help[];
+}
+
+/** Parts of the dialog that only some steps need. */
+export type Help = "model choice" | "profile backup" | "chooser hint" | "forced recovery";
+
+interface Phase {
+  /** The user can't interrupt it. */
+  readonly busy?: true;
+  /** A question, which an Enter key that is still held must not answer. */
+  readonly asks?: true;
+  /** How many of the dialog's four steps are done while the next one runs. Without it nothing is under way. */
+  readonly stepsDone?: number;
+  readonly copy: (facts: DialogFacts) => DialogCopy;
+}
+
+const UPDATE = "Firmware update";
+
+/** Everything that the dialog needs to know about a step of an update. */
+export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
+  confirm: {
+    asks: true,
+    copy: (facts) => ({
+      ...confirmation(facts),
+      title: `${facts.target?.displayName ?? "Keyboard"} ${facts.target?.version ?? ""}`.trim(),
+      close: "Cancel",
+      help: ["profile backup"],
+    }),
+  },
+
+  "recovery-select": {
+    asks: true,
+    copy: (facts) => ({
+      eyebrow: "Bootloader recovery",
+      title: "Choose the physical keyboard",
+      detail: recoveryDetail(facts),
+      primary: ["Prepare recovery", "prepare-recovery"],
+      close: "Cancel",
+      help: ["model choice"],
+    }),
+  },
+
+  preparing: {
+    busy: true,
+    stepsDone: 0,
+    copy: () => ({
+      eyebrow: UPDATE,
+      title: "Preparing update…",
+      detail: "Checking the firmware and saving everything needed to finish safely.",
+      primary: ["Preparing"],
+    }),
+  },
+
+  "checking-availability": {
+    busy: true,
+    stepsDone: 0,
+    copy: () => ({
+      eyebrow: UPDATE,
+      title: "Checking the keyboard…",
+      detail: "Restoring the live keyboard connection and rechecking the exact firmware target.",
+      primary: ["Checking"],
+    }),
+  },
+
+  "availability-error": {
+    copy: ({ error }) => ({
+      eyebrow: "Update not started",
+      title: "The update could not open",
+      detail: error || "Studio could not reverify the connected keyboard. No firmware was written.",
+      primary: ["Try again", "retry-update-dialog"],
+      close: "Close",
+    }),
+  },
+
+  switching: {
+    busy: true,
+    stepsDone: 1,
+    copy: () => ({
+      eyebrow: UPDATE,
+      title: "Restarting keyboard…",
+      detail:
+        "Typing and lighting may pause now. Keep the keyboard connected; no firmware is written until the protected updater is ready.",
+      primary: ["Restarting"],
+    }),
+  },
+
+  "bootloader-entry-error": {
+    copy: ({ error, runsAgain }) => ({
+      eyebrow: "Connect keyboard updater",
+      title: "Restart the keyboard into update mode",
+      detail: runsAgain
+        ? "The update was interrupted, but this keyboard runs normally. Restart it to install the update again. If it is another keyboard, give up the update instead."
+        : error ||
+          "The keyboard is still in normal mode. Restart it once more; no firmware has been written.",
+      primary: ["Restart keyboard", "retry-enter-bootloader"],
+      close: "Close",
+      help: ["forced recovery"],
+    }),
+  },
+
+  "awaiting-bootloader": {
+    stepsDone: 1,
+    copy: ({ mode, hasKeyboard }) => ({
+      eyebrow: "Connect keyboard updater",
+      ...(mode === "recovery"
+        ? {
+            title: "Select the recovery device",
+            detail:
+              "If RGB is off and the chooser lists Unknown Device (2E3C:2F00), keep the keyboard connected and select it now. If it is not listed, disconnect USB, hold S + C + G, then reconnect while holding all three keys.",
+            primary: ["Choose recovery device", "connect-bootloader"],
+            secondary: hasKeyboard ? ["Restart normal update", "restart-normal-update"] : undefined,
+          }
+        : {
+            title: "Select the unknown device",
+            detail:
+              "Your keyboard has restarted in firmware-update mode. In the device chooser, select Unknown Device (2E3C:2F00); this is the same keyboard and is safe to connect.",
+            primary: ["Choose unknown device", "connect-bootloader"],
+          }),
+      close: "Close",
+      help: ["chooser hint", "forced recovery"],
+    }),
+  },
+
+  querying: {
+    busy: true,
+    stepsDone: 1,
+    copy: () => ({
+      eyebrow: UPDATE,
+      title: "Checking update…",
+      detail: "Confirming the keyboard before installation starts.",
+      primary: ["Checking"],
+    }),
+  },
+
+  flashing: {
+    busy: true,
+    stepsDone: 2,
+    copy: () => ({
+      eyebrow: "Installing firmware",
+      title: "Installing update…",
+      detail: "Keep the keyboard connected until installation reaches 100%.",
+      primary: ["Installing"],
+    }),
+  },
+
+  rebooting: {
+    busy: true,
+    stepsDone: 3,
+    copy: () => ({
+      eyebrow: "Almost done",
+      title: "Restarting keyboard…",
+      detail: "Orvanta Studio is waiting for the updated keyboard to reconnect.",
+      primary: ["Waiting"],
+    }),
+  },
+
+  "awaiting-app": {
+    stepsDone: 3,
+    copy: ({ target }) => ({
+      eyebrow: "Reconnect keyboard",
+      title: "Approve the normal keyboard",
+      detail:
+        target?.id === "vo61he-pl"
+          ? "Press below and select the paired VO61 keyboard. If the chooser shows VO61HE-AL, that is normal because the models share common PCB features. Studio will continue as VO61HE-PL."
+          : "If Orvanta Studio does not reconnect automatically, press below and choose the OV HE configuration device.",
+      primary: ["Reconnect keyboard", "connect-app"],
+      close: "Close",
+    }),
+  },
+
+  finalizing: {
+    busy: true,
+    stepsDone: 3,
+    copy: () => ({
+      eyebrow: "Finishing update",
+      title: "Applying final settings…",
+      detail: "Verifying the installed firmware and preparing your saved profile.",
+      primary: ["Verifying"],
+    }),
+  },
+
+  restoring: {
+    busy: true,
+    stepsDone: 3,
+    copy: ({ message }) => ({
+      eyebrow: "Restoring profile",
+      title: "Applying your saved settings…",
+      detail: message || "Restoring compatible profile settings with hardware read-back.",
+      primary: ["Restoring"],
+    }),
+  },
+
+  "restore-error": {
+    stepsDone: 3,
+    copy: (facts) => ({
+      eyebrow: "Firmware installed",
+      title: "Finish with factory settings",
+      detail: unrestoredDetail(facts),
+      primary: facts.hasKeyboard
+        ? ["Use factory settings", "discard-profile-restore"]
+        : ["Reconnect keyboard", "connect-app"],
+      close: "Close",
+    }),
+  },
+
+  "factory-settings-reset": {
+    busy: true,
+    stepsDone: 3,
+    copy: () => ({
+      eyebrow: "Finishing update",
+      title: "Loading factory settings…",
+      detail: "Resetting keyboard settings and rebuilding the Default profile from the new firmware.",
+      primary: ["Resetting"],
+    }),
+  },
+
+  "controller-error": {
+    stepsDone: 3,
+    copy: ({ error }) => ({
+      eyebrow: "Firmware installed",
+      title: "Controller setup did not finish",
+      detail:
+        error ||
+        "The firmware is running, but the active controller bank has not passed mapping verification yet.",
+      primary: ["Retry controller setup", "retry-controller"],
+      close: "Close",
+    }),
+  },
+
+  error: {
+    copy: ({ error, mode, waitsFor }) =>
+      waitsFor
+        ? {
+            eyebrow: "Update paused",
+            title: "The update needs attention",
+            detail: error || "Reconnect the keyboard and continue. Your saved update can resume safely.",
+            primary:
+              waitsFor === "app"
+                ? ["Reconnect keyboard", "connect-app"]
+                : ["Reconnect bootloader", "connect-bootloader"],
+            secondary: ["Choose recovery model", "new-recovery"],
+            close: "Close",
+            help: ["forced recovery"],
+          }
+        : {
+            eyebrow: "Update not started",
+            title: "Preparation stopped safely",
+            detail:
+              error ||
+              "No firmware was written. Keep the normal keyboard connected and try the preparation again.",
+            primary: [mode === "recovery" ? "Choose recovery model" : "Retry update", "retry-preparation"],
+            close: "Close",
+            help: mode === "recovery" ? ["forced recovery"] : [],
+          },
+  },
+
+  done: {
+    copy: ({ target, message }) => ({
+      eyebrow: "Update complete",
+      title: `${target?.displayName ?? "Keyboard"} is ready`,
+      detail: message || "Firmware installed and verified successfully.",
+      primary: ["Done", "close"],
+    }),
+  },
+};
+
+function confirmation({ target, isCorrection, validationMode }: DialogFacts) {
+  const name = target?.displayName;
+  const detail = isCorrection
+    ? `Install the exact firmware for this physical ${name ?? "VO61 keyboard"}. Confirm the printed model below before continuing.`
+    : validationMode
+      ? `Install the ${name ?? "keyboard"} test firmware. Typing and lighting pause temporarily while the keyboard restarts, then Studio finishes setup automatically.`
+      : "Install the latest firmware. Typing and lighting pause temporarily while the keyboard restarts; keep it connected and follow the one on-screen device approval.";
+  const [eyebrow, label] = validationMode
+    ? ["Firmware test", "Install test update"]
+    : isCorrection
+      ? ["Firmware correction", "Correct firmware"]
+      : [UPDATE, "Update firmware"];
+  return { eyebrow, detail, primary: [label, "prepare-update"] } as const;
+}
+
+function recoveryDetail({ hasKeyboard, verifiedTarget }: DialogFacts): string {
+  if (!hasKeyboard) {
+    return "The bootloader cannot prove the physical board model. Select the model printed on the keyboard before installing recovery firmware.";
+  }
+  return verifiedTarget
+    ? `Studio verified ${verifiedTarget.displayName} from the connected APP and locked recovery to that same firmware target.`
+    : "The connected APP did not return a supported B-model, so recovery cannot be prepared while it is connected. Enter S + C + G bootloader mode first.";
+}
+
+function unrestoredDetail({ error, hasKeyboard }: DialogFacts): string {
+  if (/^factory settings could not be loaded/i.test(error)) {
+    return `${error} Keep the keyboard connected and press Use factory settings again.`;
+  }
+  return hasKeyboard
+    ? "The new firmware is installed and verified, but your saved profile could not be restored onto it. Press Use factory settings to finish the update — your profiles stay saved in Studio and can be reapplied later."
+    : "The new firmware is installed, but your saved profile could not be restored onto it. Reconnect the keyboard, then finish the update with factory settings.";
+}
+
+const STEPS = ["backup", "bootloader", "flash", "restore"] as const;
+
+export type StepStates = Partial<Record<(typeof STEPS)[number], "active" | "done">>;
+
+export function firmwarePhaseStepStates(phase: FirmwarePhase): StepStates {
+  const done = PHASES[phase].stepsDone;
+  if (done === undefined) return {};
+  return Object.fromEntries(
+    STEPS.slice(0, done + 1).map((step, place) => [step, place < done ? "done" : "active"]),
+  );
+}
