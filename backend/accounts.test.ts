@@ -1,9 +1,7 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
 import { createCloudCalls } from "../renderer/features/profiles/cloud/calls";
-import type { ProfileContext } from "../renderer/features/profiles/context";
 import type { ProfileRecord } from "../renderer/studio/core/state/profiles";
-import { PROFILE_CONSTANTS } from "../renderer/studio/wiring/profiles";
 import { Backend } from "../simulator/backend/backend";
 import { openComputer } from "../simulator/backend/test/computer";
 import { Service } from "./test/service";
@@ -16,7 +14,7 @@ interface Computer {
 // The client expects one, and Node.js 20 has none. Nothing here uses it.
 vi.stubGlobal("WebSocket", EventTarget);
 
-const calls = createCloudCalls({ constants: PROFILE_CONSTANTS } as ProfileContext);
+const calls = createCloudCalls();
 
 const MODEL = "VE75VIRADU";
 const profileOf = (id: string, data: object = { pollRate: 8 }) =>

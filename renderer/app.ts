@@ -44,7 +44,6 @@ import { startStudio } from "./studio/start-up/start-up";
 import { wireGamepad } from "./studio/wiring/gamepad";
 import { wireMechanicalKeyboard } from "./studio/wiring/mechanical-keyboard";
 import { wireHeadset, wireMouse } from "./studio/wiring/peripherals";
-import { wireProfiles } from "./studio/wiring/profiles";
 import { wireTypingTest } from "./studio/wiring/typing-test";
 import { createLateControllers } from "./studio/workspaces/late-controllers";
 import { holdFocusInDialogs } from "./ui/dialog-focus";
@@ -102,7 +101,7 @@ fill({
     return firmware.controller();
   },
   gamepad: createGamepadController(wireGamepad(studio)),
-  profiles: createProfileController(wireProfiles(studio)),
+  profiles: createProfileController(studio),
   get headset() {
     return late.controllers.headset;
   },

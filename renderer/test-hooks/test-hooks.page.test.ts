@@ -10,7 +10,6 @@ import { openTestBench } from "../studio/test/bench";
 import { passTimeAtOnce } from "../studio/test/time";
 import { wireFirmware } from "../studio/wiring/firmware";
 import { wireGamepad } from "../studio/wiring/gamepad";
-import { wireProfiles } from "../studio/wiring/profiles";
 import type { createTestHooks } from ".";
 
 type TestHooks = ReturnType<typeof createTestHooks>;
@@ -26,7 +25,7 @@ async function openStudio(parts: PageParts = {}) {
       addParts(
         {
           gamepad: createGamepadController(wireGamepad(studio)),
-          profiles: createProfileController(wireProfiles(studio)),
+          profiles: createProfileController(studio),
           firmware: createFirmwareController(wireFirmware(studio, images)),
           modes: createFirmwareValidation(studio),
         },

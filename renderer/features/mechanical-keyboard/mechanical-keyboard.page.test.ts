@@ -7,7 +7,6 @@ import { encodeRProMacros } from "../../devices/r-pro-keyboard/r-pro-macros";
 import { openTestBench } from "../../studio/test/bench";
 import { passTimeAtOnce } from "../../studio/test/time";
 import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
-import { wireProfiles } from "../../studio/wiring/profiles";
 import { createProfileController } from "../profiles";
 import type { ProfileParts } from "../profiles/context";
 import { createMechanicalKeyboardController } from ".";
@@ -19,7 +18,7 @@ afterEach(() => vi.restoreAllMocks());
 
 async function openStudio() {
   const desk = await openTestBench((studio) => ({
-    profiles: createProfileController(wireProfiles(studio)),
+    profiles: createProfileController(studio),
     mechanical: createMechanicalKeyboardController(wireMechanicalKeyboard(studio)),
   }));
   const { bench, page, state } = desk;

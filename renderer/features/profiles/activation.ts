@@ -1,3 +1,4 @@
+import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { ProfileRecord } from "../../studio/core/state/profiles";
 import type { ProfileContext } from "./context";
 import { profileLayout, profileSettingsSignature } from "./records";
@@ -18,7 +19,7 @@ export interface ProfileActivation {
 }
 
 export function createProfileActivation(context: ProfileContext): ProfileActivation {
-  const { state, page, constants, profiles } = context;
+  const { state, page, profiles } = context;
 
   async function reconcile(profile: ProfileRecord): Promise<boolean> {
     if (profiles.profileNeedsDeviceSeed(profile)) return profiles.seedProfileFromCurrentDevice(profile);
@@ -48,7 +49,7 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
         const isPlaceholder = profile !== null && profiles.profileNeedsDeviceSeed(profile);
         if (isPlaceholder || profiles.keyboardIsUnsettled()) {
           await reconcileActiveProfileAfterHydration(profile);
-        } else if (state.lighting.mode !== constants.CUSTOM_LIGHT_MODE) {
+        } else if (state.lighting.mode !== CUSTOM_LIGHT_MODE) {
           // Beneath an effect, the keyboard still has the colours of the profile before.
           Object.assign(state, { keyColors, customLightLayer });
           page.lighting.renderLightingLayerControls();

@@ -1,14 +1,6 @@
 import type { StudioDom } from "../../studio/core/dom";
 import type { PageFunctions } from "../../studio/core/page";
 import type { StudioState } from "../../studio/core/state";
-import type { errorMessage, escapeHtml, setText } from "../../studio/core/texts";
-import type {
-  HeSettings,
-  PROFILE_CONSTANTS,
-  PROFILE_STATE_KEYS,
-  ProfileModelPorts,
-} from "../../studio/wiring/profiles";
-import type { downloadBlob } from "../../ui/download-blob";
 import type { Account } from "./account";
 import type { ProfileActivation } from "./activation";
 import type { CloudSync } from "./cloud";
@@ -26,22 +18,80 @@ import type { ProfileStore } from "./store";
 import type { StoreMerge } from "./store-merge";
 import type { ProfileSwitching } from "./switching";
 
-/** What profiles are given of the page. */
+/** What profiles see of the page, and the operations of all their parts, which meet here at call time. */
 export interface ProfileContext {
-  readonly state: Pick<StudioState, (typeof PROFILE_STATE_KEYS)[number]>;
+  readonly state: Pick<
+    StudioState,
+    | "activeProfileId"
+    | "activeProfileIds"
+    | "advancedKeys"
+    | "auth"
+    | "cleanupModeActive"
+    | "cleanupModeBusy"
+    | "cleanupModeRecoveryPending"
+    | "connected"
+    | "customLightLayer"
+    | "deadband"
+    | "deviceInfo"
+    | "deviceLibrary"
+    | "firmwareUpdate"
+    | "fixedFnIndexes"
+    | "fixedGroups"
+    | "gamepadMode"
+    | "gamepadPresets"
+    | "hardwareProfile"
+    | "keyAxis"
+    | "keyboardView"
+    | "keyColors"
+    | "keyMaps"
+    | "layer"
+    | "layout"
+    | "layoutName"
+    | "lighting"
+    | "macroProfile"
+    | "macros"
+    | "manager"
+    | "pollRate"
+    | "profileApplyingId"
+    | "profileBusy"
+    | "profiles"
+    | "rawLayouts"
+    | "riloLegendsVisible"
+    | "riloSkin"
+    | "sideLighting"
+    | "socdList"
+    | "socdPower"
+    | "triggers"
+    | "winLock"
+  >;
   readonly dom: StudioDom;
-  readonly page: PageFunctions;
-  readonly constants: typeof PROFILE_CONSTANTS;
-  /** Whose profiles are in use. */
-  readonly model: ProfileModelPorts;
-  readonly he: HeSettings;
-  readonly texts: {
-    readonly errorMessage: typeof errorMessage;
-    readonly escapeHtml: typeof escapeHtml;
-    readonly setText: typeof setText;
-  };
-  readonly downloadBlob: typeof downloadBlob;
-  /** The operations of all parts of the controller: they meet here, at call time. */
+  readonly page: Pick<
+    PageFunctions,
+    | "advanced"
+    | "connection"
+    | "core"
+    | "firmware"
+    | "gameLock"
+    | "gamepad"
+    | "headset"
+    | "heWorkspace"
+    | "hub"
+    | "identity"
+    | "keymap"
+    | "lighting"
+    | "live"
+    | "mechanical"
+    | "mouse"
+    | "navigation"
+    | "performance"
+    | "ranges"
+    | "readIn"
+    | "selection"
+    | "sidePanel"
+    | "socd"
+    | "trigger"
+    | "view"
+  >;
   readonly profiles: ProfileParts;
 }
 

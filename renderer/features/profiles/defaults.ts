@@ -1,4 +1,5 @@
 import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
+import { normalizeColorHex } from "../../he-workspace/keys/colors";
 import {
   defaultLighting,
   type LightingState,
@@ -7,6 +8,7 @@ import {
 import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
+import { profileDriverForModel } from "./drivers";
 import {
   DEFAULT_PROFILE_NAME,
   defaultProfileId,
@@ -81,11 +83,11 @@ function neutralHeData(): Omit<ProfileData, "layout"> {
 }
 
 export function createProfileDefaults(context: ProfileContext): ProfileDefaults {
-  const { state, page, model, he, profiles } = context;
+  const { state, page, profiles } = context;
   const currentModel = () => profiles.currentProfileModelKey();
 
   function neutralProfileData(modelKey = currentModel()): ProfileData {
-    const data = model.profileDriverForModel(modelKey)?.neutral();
+    const data = profileDriverForModel(page, modelKey)?.neutral();
     return { layout: modelKey, ...(data ? { ...data, keyboardView: "3d" } : neutralHeData()) };
   }
 
@@ -135,7 +137,7 @@ export function createProfileDefaults(context: ProfileContext): ProfileDefaults 
       const value = stored[member] ?? standard;
       return typeof standard === "number"
         ? Number(value) === standard
-        : he.normalizeColorHex(value) === he.normalizeColorHex(standard);
+        : normalizeColorHex(value) === normalizeColorHex(standard);
     });
   }
 
@@ -172,7 +174,7 @@ export function createProfileDefaults(context: ProfileContext): ProfileDefaults 
         return false;
       const wasPlaceholder = profileNeedsDeviceSeed(profile);
       const signature = profileSettingsSignature(profile.data);
-      if (!model.profileDriverForModel(currentModel())) captureConnectedGamepadPreset();
+      if (!profileDriverForModel(page, currentModel())) captureConnectedGamepadPreset();
       profile.data = profile.data.discardFactoryCustomLightingSeed
         ? profiles.snapshotFactoryResetProfileState()
         : profiles.snapshotProfileState();

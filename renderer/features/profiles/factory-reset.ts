@@ -1,4 +1,5 @@
 import type { ProfileRecord } from "../../studio/core/state/profiles";
+import { errorMessage } from "../../studio/core/texts";
 import type { ProfileContext } from "./context";
 
 /** Brings a keyboard back to its factory settings, and makes the model's Default profile a copy of them. */
@@ -22,7 +23,7 @@ export interface ResetOutcome {
 
 /** Loads the work when somebody asks for it. */
 export function createFactoryReset(context: ProfileContext): FactoryReset {
-  const { page, texts } = context;
+  const { page } = context;
   let loaded: FactoryReset | null = null;
   async function load(): Promise<FactoryReset> {
     const { createReset } = await import("./hardware/reset");
@@ -36,7 +37,7 @@ export function createFactoryReset(context: ProfileContext): FactoryReset {
       try {
         await load();
       } catch (error) {
-        page.core.log("Factory reset failed", texts.errorMessage(error));
+        page.core.log("Factory reset failed", errorMessage(error));
       }
       return loaded?.factoryResetKeyboard() ?? false;
     },

@@ -1,7 +1,12 @@
 import type { ProfileData } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
+import { errorMessage } from "../../studio/core/texts";
+import { downloadBlob } from "../../ui/download-blob";
 import type { ProfileContext } from "./context";
+import { settingsAreMixed } from "./page-owner";
 import { profileDataWithoutGamepadMode } from "./records";
+
+const MAX_LOCAL_PROFILE_BYTES = 1024 * 1024;
 
 export interface ProfileFiles {
   /** The file's settings take the place of the active profile's. */
@@ -16,9 +21,9 @@ export interface ProfileFiles {
 const FACTS = ["app", "version", "layout", "exportedAt", "needsDeviceSeed"];
 
 export function createProfileFiles(context: ProfileContext): ProfileFiles {
-  const { state, page, constants, model, texts, profiles, downloadBlob } = context;
+  const { state, page, profiles } = context;
 
-  const settingsAreMoving = () => state.profileBusy || model.settingsAreMixed();
+  const settingsAreMoving = () => state.profileBusy || settingsAreMixed(context);
 
   /** Any other file would leave the profile empty. */
   function holdsSettings(data: unknown): data is Record<string, unknown> {
@@ -73,11 +78,11 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
     async importProfile(file) {
       if (!file) return;
       try {
-        if (file.size > constants.MAX_LOCAL_PROFILE_BYTES) throw new Error("File is too large.");
+        if (file.size > MAX_LOCAL_PROFILE_BYTES) throw new Error("File is too large.");
         if (settingsAreMoving()) throw new Error("Wait for the profile to finish loading.");
         await load(file);
       } catch (error) {
-        page.core.log("Profile import failed", texts.errorMessage(error));
+        page.core.log("Profile import failed", errorMessage(error));
       }
     },
 

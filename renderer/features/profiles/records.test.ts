@@ -1,12 +1,11 @@
 import { expect, it, test } from "vitest";
 import { testStudio } from "../../studio/core/test/studio";
-import { wireProfiles } from "../../studio/wiring/profiles";
 import type { ProfileParts } from "./context";
 import { createProfileDefaults } from "./defaults";
 import { createProfileRecords } from "./records";
 
 const OV75 = "VE75VIRADU";
-const context = { ...wireProfiles(testStudio()), profiles: {} as ProfileParts };
+const context = { ...testStudio(), profiles: {} as ProfileParts };
 const { normalizeProfileRecord, displayProfilesForLayout } = createProfileRecords(context);
 const { profileNeedsDeviceSeed } = createProfileDefaults(context);
 

@@ -1,9 +1,14 @@
-import { peripheralTypeForModel } from "../../registry";
+import { peripheralModel, peripheralTypeForModel } from "../../registry";
 import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
+import { profileDriverForModel } from "./drivers";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "./game-icons";
+import { profileModelKey } from "./page-owner";
 import { profileCloudPayload, stableProfileJson, storedCloudSignatureDigest } from "./signatures";
+
+/** The Default profile of older stores, which knew one model only. */
+export const LEGACY_DEFAULT_PROFILE_ID = "default";
 
 export interface ProfileRecords {
   currentProfileModelKey(): string;
@@ -47,6 +52,11 @@ export function profileIsDefault(profile: ProfileRecord): boolean {
 
 export function profileNameIsReservedForDefault(name: string): boolean {
   return name.trim().toLowerCase() === DEFAULT_PROFILE_NAME.toLowerCase();
+}
+
+/** A profile may name any model. */
+export function displayNameOfModel(modelKey: string): string {
+  return peripheralModel(modelKey)?.displayName ?? modelKey;
 }
 
 export function profilePeripheralType(profile: ProfileRecord): string {
@@ -111,8 +121,8 @@ function trimmed(value: unknown): string {
   return typeof value === "string" ? value.trim() : "";
 }
 
-export function createProfileRecords({ state, page, constants, model }: ProfileContext): ProfileRecords {
-  const currentProfileModelKey = () => model.profileModelKey() || state.layoutName;
+export function createProfileRecords({ state, page }: ProfileContext): ProfileRecords {
+  const currentProfileModelKey = () => profileModelKey(state);
 
   function profileIsAvailableForCurrentUser(profile: ProfileRecord): boolean {
     const { user, presumedUserId } = state.auth;
@@ -126,7 +136,7 @@ export function createProfileRecords({ state, page, constants, model }: ProfileC
   }
 
   function profileDeviceConnected(modelKey = currentProfileModelKey()): boolean {
-    const driver = model.profileDriverForModel(modelKey);
+    const driver = profileDriverForModel(page, modelKey);
     if (driver?.connected) return driver.connected();
     return modelKey === state.layoutName && page.core.hasDevice();
   }
@@ -139,10 +149,10 @@ export function createProfileRecords({ state, page, constants, model }: ProfileC
 
     profileDeviceWasRead(modelKey = currentProfileModelKey()) {
       if (modelKey !== currentProfileModelKey() || !profileDeviceConnected(modelKey)) return false;
-      return model.profileDriverForModel(modelKey) !== null || model.readSettings().complete;
+      return profileDriverForModel(page, modelKey) !== null || page.readIn.readSettings().complete;
     },
 
-    currentProfileModelName: (modelKey = currentProfileModelKey()) => model.profileModelDisplayName(modelKey),
+    currentProfileModelName: (modelKey = currentProfileModelKey()) => displayNameOfModel(modelKey),
 
     currentProfile() {
       const profile = state.profiles.find(({ id }) => id === state.activeProfileId);
@@ -175,7 +185,7 @@ export function createProfileRecords({ state, page, constants, model }: ProfileC
       const data = withoutMembers(stored, ["gamepadMode", PROFILE_AVATAR_PRESET_PAYLOAD_KEY]) as ProfileData;
       const ownDefaultId = defaultProfileId(String(data.layout || state.layoutName));
       const id = trimmed(input.id) || `profile-${position + 1}`;
-      const isDefault = id === constants.LEGACY_DEFAULT_PROFILE_ID || id === ownDefaultId;
+      const isDefault = id === LEGACY_DEFAULT_PROFILE_ID || id === ownDefaultId;
 
       const ownerId = isDefault ? "" : trimmed(input.ownerId);
       const cloudUpdatedAt = trimmed(input.cloudUpdatedAt);

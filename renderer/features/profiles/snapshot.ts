@@ -1,7 +1,10 @@
+import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
 import type { ProfileContext } from "./context";
+import { profileDriverForModel } from "./drivers";
 import { keyMapEntriesWithoutGamepad } from "./hardware/saved-fields";
 import { inTravelSteps } from "./hardware/travel-steps";
+import { settingsAreMixed } from "./page-owner";
 import {
   cloneProfileValue,
   profileLayout,
@@ -27,7 +30,7 @@ function pairs<Value>(map: Iterable<readonly [number, Value]>): (readonly [numbe
 }
 
 export function createProfileSnapshots(context: ProfileContext): ProfileSnapshots {
-  const { state, page, constants, model, profiles } = context;
+  const { state, page, profiles } = context;
 
   function snapshotHeSettings(): ProfileData {
     const { keyMaps, gamepadPresets } = state;
@@ -63,7 +66,7 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
   }
 
   function snapshotProfileState(): ProfileData {
-    const driver = model.profileDriverForModel(profiles.currentProfileModelKey());
+    const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
     const { keyboardView } = state;
     const data = driver?.snapshot();
     return cloneProfileValue(data ? { ...data, keyboardView } : snapshotHeSettings());
@@ -92,11 +95,11 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
     snapshotForProfile,
 
     snapshotFactoryResetProfileState() {
-      const driver = model.profileDriverForModel(profiles.currentProfileModelKey());
+      const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
       const data = driver?.snapshot();
       if (data) return data;
       // Those that the keyboard shows were painted since.
-      if (state.lighting.mode !== constants.CUSTOM_LIGHT_MODE) state.keyColors = new Map();
+      if (state.lighting.mode !== CUSTOM_LIGHT_MODE) state.keyColors = new Map();
       page.heWorkspace.renderKeyboard();
       page.view.syncRiloLighting();
       return snapshotProfileState();
@@ -104,7 +107,7 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
 
     saveActiveProfile({ persist = true } = {}) {
       // The page holds some of the device's settings and some of a profile's.
-      if (model.settingsAreMixed() || state.profileBusy) return false;
+      if (settingsAreMixed(context) || state.profileBusy) return false;
       const profile = profileOnPage();
       if (!profile) return false;
       const data = snapshotForProfile(profile);

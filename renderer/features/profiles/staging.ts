@@ -1,13 +1,19 @@
 import { gamepadTargetByCode, gamepadTargetForMapping } from "../../devices/he-keyboard/controller-modes";
 import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
+import { applyLocalKeyUpdates, normalizedKeyMapEntries } from "../../he-workspace/keymap/mapped-keys";
+import { safeMapEntries, sanitizedColorMap } from "../../he-workspace/keys/colors";
+import { normalizeDeadbandList, normalizeSocdList } from "../../he-workspace/keys/setting-lists";
+import { normalizeTriggerSettings } from "../../he-workspace/trigger/settings";
 import { modelSupports } from "../../registry";
 import type { StudioState } from "../../studio/core/state";
 import type { GamepadState } from "../../studio/core/state/gamepad";
 import type { MappedKey } from "../../studio/core/state/keys";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
+import { errorMessage } from "../../studio/core/texts";
 import type { ProfileContext } from "./context";
 import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "./defaults";
+import { profileDriverForModel } from "./drivers";
 import { profileFieldIsAuthoritative } from "./hardware/saved-fields";
 import { inTravelSteps } from "./hardware/travel-steps";
 import { cloneProfileValue } from "./records";
@@ -22,7 +28,7 @@ export interface ProfileStaging {
 }
 
 export function createProfileStaging(context: ProfileContext): ProfileStaging {
-  const { state, page, model, he, texts, profiles } = context;
+  const { state, page, profiles } = context;
 
   function applyProfilePresentation({ keyboardView }: ProfileData): void {
     const saved = [keyboardView, state.auth.accountSettings?.keyboardView];
@@ -34,7 +40,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
   function sanitizedGamepadPresets(stored: unknown): GamepadState["gamepadPresets"] {
     const lists = isRecord(stored) ? stored : {};
     const preset = (mode: "xbox" | "classical") => {
-      const entries = he.safeMapEntries(lists[mode]) as [number, string][];
+      const entries = safeMapEntries(lists[mode]) as [number, string][];
       return new Map(
         entries.filter(
           ([index, code]) => Number.isInteger(index) && index >= 0 && gamepadTargetByCode(mode, code),
@@ -56,7 +62,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
 
   /** What the keyboard told stays: profiles don't write it. */
   function stageMacros(data: ProfileData): void {
-    const { groups } = model.readSettings();
+    const { groups } = page.readIn.readSettings();
     const isTold = (group: "macros" | "advancedKeys") => page.core.hasDevice() && groups.has(group);
     if (!isTold("advancedKeys")) state.advancedKeys = list(data.advancedKeys);
     if (isTold("macros")) return;
@@ -70,8 +76,8 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
   function stageKeys(data: ProfileData): void {
     const stored = isRecord(data.keyMaps) ? data.keyMaps : {};
     state.keyMaps = {
-      default: he.normalizedKeyMapEntries(stored.default, "default").map,
-      fn: he.normalizedKeyMapEntries(stored.fn, "fn").map,
+      default: normalizedKeyMapEntries(state, stored.default, "default").map,
+      fn: normalizedKeyMapEntries(state, stored.fn, "fn").map,
     };
     state.gamepadPresets = sanitizedGamepadPresets(data.gamepadPresets);
     harvestLegacyGamepadEntries(state.keyMaps.default);
@@ -81,19 +87,19 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
   function stagePerformance(data: ProfileData): void {
     page.trigger.clearTriggerDraft();
     state.triggers = new Map(
-      he.safeMapEntries(data.triggers).flatMap(([index, stored]) => {
-        const settings = he.normalizeTriggerSettings(stored);
+      safeMapEntries(data.triggers).flatMap(([index, stored]) => {
+        const settings = normalizeTriggerSettings(stored, page.trigger.triggerUnitMm());
         return settings ? [[Number(index), settings] as const] : [];
       }),
     );
-    if ("deadband" in data) state.deadband = he.normalizeDeadbandList(data.deadband);
+    if ("deadband" in data) state.deadband = normalizeDeadbandList(state, data.deadband);
     if (profileFieldIsAuthoritative(data, "keyAxis") && Array.isArray(data.keyAxis)) {
       state.keyAxis = cloneProfileValue(data.keyAxis);
     }
   }
 
   function stageLighting(data: ProfileData): void {
-    state.keyColors = he.sanitizedColorMap(data.keyColors);
+    state.keyColors = sanitizedColorMap(data.keyColors);
     for (const member of ["lighting", "sideLighting"] as const) {
       if (!profileFieldIsAuthoritative(data, member)) continue;
       state[member] = cloneProfileValue({ ...DEFAULT_PROFILE_LIGHTING, ...(data[member] as object) });
@@ -105,7 +111,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     if (profileFieldIsAuthoritative(data, "winLock")) {
       state.winLock = { ...DEFAULT_PROFILE_WIN_LOCK, ...supportedWinLockSettings(data.winLock) };
     }
-    state.socdList = he.normalizeSocdList(data.socdList);
+    state.socdList = normalizeSocdList(data.socdList);
     state.socdPower = Boolean(data.socdPower);
   }
 
@@ -114,9 +120,9 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     state.gamepadMode = mode;
     if (mode === "disabled" || !page.gamepad) return;
     try {
-      he.applyLocalKeyUpdates(page.gamepad.gamepadPresetUpdates(mode), "default");
+      applyLocalKeyUpdates(state, page.gamepad.gamepadPresetUpdates(mode), "default");
     } catch (error) {
-      page.core.log("Gamepad preset staging skipped", texts.errorMessage(error));
+      page.core.log("Gamepad preset staging skipped", errorMessage(error));
     }
   }
 
@@ -159,7 +165,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
       if (layout && layout !== profiles.currentProfileModelKey()) return;
       applyProfilePresentation(data);
 
-      const driver = model.profileDriverForModel(profiles.currentProfileModelKey());
+      const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
       if (driver) await driver.apply(data, { silent });
       else {
         const own = inTravelSteps(data, page);

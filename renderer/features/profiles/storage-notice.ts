@@ -1,3 +1,4 @@
+import { setText } from "../../studio/core/texts";
 import type { ProfileContext } from "./context";
 
 export type StorageWarning = "" | "almost-full" | "full";
@@ -10,7 +11,7 @@ export interface StorageNotice {
 
 const FULL = "Your latest profile changes couldn't be saved on this computer";
 
-export function createStorageNotice({ state, dom, texts }: ProfileContext): StorageNotice {
+export function createStorageNotice({ state, dom }: ProfileContext): StorageNotice {
   const { profileStorageNotice: notice } = dom;
   let current: StorageWarning = "";
 
@@ -32,8 +33,8 @@ export function createStorageNotice({ state, dom, texts }: ProfileContext): Stor
       current = warning;
       if (!warning) return hide();
       const amount = warning === "full" ? "full" : "almost full";
-      texts.setText(dom.profileStorageNoticeTitle, `Profile storage is ${amount}`);
-      texts.setText(dom.profileStorageNoticeDetail, detail());
+      setText(dom.profileStorageNoticeTitle, `Profile storage is ${amount}`);
+      setText(dom.profileStorageNoticeDetail, detail());
       notice.hidden = false;
       requestAnimationFrame(() => notice.classList.toggle("is-visible", !notice.hidden));
     },

@@ -2,6 +2,7 @@ import type { ProfileRecord } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
 import { profileIsDefault, profileModifiedAt, profileSettingsSignature } from "./records";
+import { LOCAL_PROFILE_STORAGE_KEY } from "./store";
 
 export interface StoreMerge {
   /** Takes in what another window has saved. True when profiles changed. */
@@ -18,7 +19,7 @@ function adoptAgreement(profile: ProfileRecord, other: ProfileRecord): void {
 }
 
 export function createStoreMerge(context: ProfileContext): StoreMerge {
-  const { state, constants, profiles } = context;
+  const { state, profiles } = context;
 
   /** Null for what can't be read. */
   function readStore(text: string): Map<string, ProfileRecord> | null {
@@ -80,7 +81,7 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
     mergeExternalProfileStore,
 
     handleExternalProfileStoreChange({ key, newValue }) {
-      if (key !== null && key !== constants.LOCAL_PROFILE_STORAGE_KEY) return false;
+      if (key !== null && key !== LOCAL_PROFILE_STORAGE_KEY) return false;
       profiles.noteStoredProfiles(newValue ?? "");
       return key !== null && mergeExternalProfileStore(newValue ?? "");
     },

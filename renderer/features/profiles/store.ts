@@ -1,7 +1,15 @@
 import type { ProfileRecord } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
+import { errorMessage } from "../../studio/core/texts";
 import type { ProfileContext } from "./context";
-import { defaultProfileId, profileDataWithoutGamepadMode, profileLayout } from "./records";
+import {
+  defaultProfileId,
+  LEGACY_DEFAULT_PROFILE_ID,
+  profileDataWithoutGamepadMode,
+  profileLayout,
+} from "./records";
+
+export const LOCAL_PROFILE_STORAGE_KEY = "ov-he-studio-profiles-v1";
 
 export interface ProfileStore {
   persistProfiles(options?: { syncCloud?: boolean }): void;
@@ -28,8 +36,7 @@ const TOMBSTONE_LIFETIME_MS = 30 * 24 * 60 * 60 * 1000;
 const TOMBSTONE_LIMIT = 100;
 
 export function createProfileStore(context: ProfileContext): ProfileStore {
-  const { state, page, constants, texts, profiles } = context;
-  const { LOCAL_PROFILE_STORAGE_KEY: key, LEGACY_DEFAULT_PROFILE_ID: legacyId } = constants;
+  const { state, page, profiles } = context;
   const deletions = new Map<string, string>();
   let wasRead = false;
   /** The text in the storage, as far as this window knows. */
@@ -59,7 +66,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
 
   function write(): void {
     // Another window may have saved just now, and its news is still on its way here.
-    const present = localStorage.getItem(key) ?? "";
+    const present = localStorage.getItem(LOCAL_PROFILE_STORAGE_KEY) ?? "";
     const isNews = present !== "" && present !== stored;
     stored = present;
     if (isNews) profiles.mergeExternalProfileStore(present);
@@ -71,7 +78,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
       profiles: state.profiles,
       ...(deletedProfiles.length > 0 && { deletedProfiles }),
     });
-    if (text !== present) localStorage.setItem(key, text);
+    if (text !== present) localStorage.setItem(LOCAL_PROFILE_STORAGE_KEY, text);
     stored = text;
     profiles.setProfileStorageNotice(text.length >= ALMOST_FULL_CHARACTERS ? "almost-full" : "");
   }
@@ -80,7 +87,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
   function read(): { records: ProfileRecord[]; activeProfileId: string; pointers: Record<string, unknown> } {
     const result = { records: [] as ProfileRecord[], activeProfileId: "", pointers: {} };
     try {
-      stored = localStorage.getItem(key) ?? "";
+      stored = localStorage.getItem(LOCAL_PROFILE_STORAGE_KEY) ?? "";
       const store: unknown = stored ? JSON.parse(stored) : null;
       if (!isRecord(store)) return result;
       if (typeof store.activeProfileId === "string") result.activeProfileId = store.activeProfileId;
@@ -91,7 +98,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
         if (record) result.records.push(record);
       }
     } catch (error) {
-      page.core.log("Profile restore failed", texts.errorMessage(error));
+      page.core.log("Profile restore failed", errorMessage(error));
     }
     return result;
   }
@@ -100,7 +107,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
     const active: Record<string, string> = {};
     for (const profile of state.profiles) active[profileLayout(profile)] ??= profile.id;
     for (const [modelKey, pointer] of Object.entries(pointers)) {
-      const id = pointer === legacyId ? defaultProfileId(modelKey) : pointer;
+      const id = pointer === LEGACY_DEFAULT_PROFILE_ID ? defaultProfileId(modelKey) : pointer;
       const profile = state.profiles.find(
         (profile) => profile.id === id && profileLayout(profile) === modelKey,
       );
@@ -125,7 +132,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
       try {
         write();
       } catch (error) {
-        page.core.log("Profile save failed", texts.errorMessage(error));
+        page.core.log("Profile save failed", errorMessage(error));
         profiles.setProfileStorageNotice("full");
       }
       if (syncCloud) profiles.scheduleCloudProfileSync();
@@ -139,7 +146,9 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
 
       const available = state.profiles.filter(profiles.profileIsAvailableForCurrentUser);
       const isActive = ({ id }: ProfileRecord) =>
-        activeProfileId === legacyId ? id.startsWith(defaultProfileId("")) : id === activeProfileId;
+        activeProfileId === LEGACY_DEFAULT_PROFILE_ID
+          ? id.startsWith(defaultProfileId(""))
+          : id === activeProfileId;
       const ofModel = state.activeProfileIds[profiles.currentProfileModelKey()];
       const profile =
         available.find(isActive) ??
@@ -151,7 +160,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
         await profiles.applyProfileSnapshot(profile.data, { silent: true });
       } catch (error) {
         // Its model can't be shown; the others can.
-        page.core.log("Profile restore failed", texts.errorMessage(error));
+        page.core.log("Profile restore failed", errorMessage(error));
         await profiles.activateProfileForLayout();
       }
       profiles.renderProfileSelect();

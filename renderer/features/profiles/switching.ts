@@ -1,6 +1,9 @@
 import { nextTask } from "../../devices/hid/next-task";
 import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
+import { setText } from "../../studio/core/texts";
 import type { ProfileContext } from "./context";
+import { profileDriverForModel } from "./drivers";
+import { settingsAreMixed } from "./page-owner";
 import { cloneProfileValue, profileLayout, profileSettingsSignature } from "./records";
 
 export interface ProfileSwitching {
@@ -30,7 +33,7 @@ export interface RollbackPoint {
 export const OVERLAY_DELAY_MS = 400;
 
 export function createProfileSwitching(context: ProfileContext): ProfileSwitching {
-  const { state, dom, page, model, texts, profiles } = context;
+  const { state, dom, page, profiles } = context;
   const { profileSwitchOverlay: overlay, profileSelectButton: menuButton } = dom;
   let overlayTimer: ReturnType<typeof setTimeout> | undefined;
   let hadFocus = false;
@@ -47,7 +50,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     profile: Pick<ProfileRecord, "name"> | null = null,
     { deferOverlayMs = 0 } = {},
   ): void {
-    if (profile) texts.setText(dom.profileSwitchName, profile.name);
+    if (profile) setText(dom.profileSwitchName, profile.name);
     clearTimeout(overlayTimer);
     dom.profileSelectSpinner.hidden = !active;
     dom.profileSelect.ariaBusy = String(active);
@@ -82,7 +85,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
 
   /** Some stand on the page only when the keyboard has them, and they belong to the profile that they were made in. */
   async function waitForLastEdits(): Promise<void> {
-    const driver = model.profileDriverForModel(profiles.currentProfileModelKey());
+    const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
     if (driver) await driver.settled?.();
     else if (state.manager?.hidDevice) await page.keymap.inDeviceTurn(() => {}).catch(() => {});
     await nextTask();
@@ -139,7 +142,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
       }
       if (id === state.activeProfileId) return true;
 
-      if (model.settingsAreMixed()) {
+      if (settingsAreMixed(context)) {
         page.core.log("Profile unavailable", "Choose it again when the device has been read.");
         return undefined;
       }
@@ -148,7 +151,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
       setProfileSwitchBusy(true, profile, { deferOverlayMs: OVERLAY_DELAY_MS });
       try {
         await waitForLastEdits();
-        if (state.profileBusy || model.settingsAreMixed()) return undefined;
+        if (state.profileBusy || settingsAreMixed(context)) return undefined;
         profiles.saveActiveProfile();
         return await profiles.whileProfileBusy(async () => {
           state.profileApplyingId = id;

@@ -1,5 +1,6 @@
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
+import { awaitsItsProfile } from "../../features/profiles/page-owner";
 import { PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../registry";
 import type { Studio } from "../core/page";
 
@@ -36,15 +37,6 @@ export function whileOpen(studio: Studio, session: Session): WhileOpen {
 export async function showKeyboardPage({ page }: Studio, stillOpen: WhileOpen): Promise<void> {
   await stillOpen(page.navigation.familySwitchSettled());
   await page.workspaces.showStudioWorkspace();
-}
-
-/** After a firmware update the keyboard has factory settings, which no profile may get. */
-export function awaitsItsProfile({ state, page }: Studio): boolean {
-  const { session } = state.firmwareUpdate;
-  if (!state.connected || state.layoutName !== session?.selectedLayout) return false;
-  // Its own settings are back by the time when its controller mode is set up.
-  if (session.stage === "controller" || session.stage === "controller-error") return false;
-  return page.firmware?.firmwareStageNeedsApp(session.stage) ?? false;
 }
 
 /** What the page knew about a keyboard that is no longer connected. */

@@ -1,5 +1,7 @@
 import { ADVANCED_REMAPS } from "../../devices/he-keyboard/advanced-remaps";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
+import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
+import { CLOUD_PROFILES_TABLE } from "../../features/profiles/cloud/calls";
 import { cloudRowForProfile } from "../../features/profiles/cloud/rows";
 import type { ProfileParts } from "../../features/profiles/context";
 import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "../../features/profiles/defaults";
@@ -10,13 +12,13 @@ import {
   profileCloudSignature,
   rememberCloudBaseline,
 } from "../../features/profiles/signatures";
+import { LOCAL_PROFILE_STORAGE_KEY } from "../../features/profiles/store";
 import { keymapTargetKeys, lightingTargetKeys } from "../../he-workspace/keys/roles";
 import { modelLayoutFiles, OV_CORDA_MODEL_KEY } from "../../registry";
 import type { LayoutKey } from "../../registry/key-records";
 import type { GamepadController } from "../core/controllers";
 import type { Studio } from "../core/page";
 import { pick } from "../core/stored";
-import { PROFILE_CONSTANTS } from "./profiles";
 
 export type TestHooksContext = ReturnType<typeof wireTestHooks>;
 
@@ -99,7 +101,9 @@ export function wireTestHooks({ state, dom, page }: Studio) {
 
     ADVANCED_REMAPS,
     LAYOUT_FILES: modelLayoutFiles(),
-    ...pick(PROFILE_CONSTANTS, "LOCAL_PROFILE_STORAGE_KEY", "CLOUD_PROFILES_TABLE", "CUSTOM_LIGHT_MODE"),
+    LOCAL_PROFILE_STORAGE_KEY,
+    CLOUD_PROFILES_TABLE,
+    CUSTOM_LIGHT_MODE,
     DEFAULT_PROFILE_LIGHTING,
     DEFAULT_PROFILE_WIN_LOCK,
     GAMEPAD_TARGET_SETS,

@@ -2,43 +2,11 @@ import { expect, test, vi } from "vitest";
 import { testStudio } from "../core/test/studio";
 import { wireMechanicalKeyboard } from "./mechanical-keyboard";
 import { wireMouse } from "./peripherals";
-import { profileModelPorts } from "./profiles";
 
 const ports = (parts: object = {}) => {
   const page = { core: { log: vi.fn() }, identity: { layoutDisplayName: () => "OVR87" }, ...parts };
   return testStudio({ page });
 };
-
-test("profiles find their device's driver as soon as it exists, and follow the device on the page", () => {
-  const parts: Record<string, object> = {};
-  const studio = ports(parts);
-  const { profileDriverForModel, profileModelKey } = profileModelPorts(studio);
-  const isPlaceholder = { layout: "", needsDeviceSeed: true };
-  expect({ layout: "", ...profileDriverForModel("SELKA")?.neutral() }).toEqual(isPlaceholder);
-  const profileDriver = {};
-  const mouse = { profileDriver, modelKey: () => "SELKA" };
-  Object.assign(studio.page, { mouse, mechanical: { profileDriver: {} } });
-  expect(profileDriverForModel("SELKA")).toBe(profileDriver);
-  expect(profileDriverForModel("PB318")).not.toBe(profileDriver);
-  expect(profileDriverForModel("VE75VIRADU")).toBeNull();
-
-  studio.state.deviceLibrary.profileModelKey = "OVR87";
-  expect(profileModelKey()).toBe("VE75VIRADU");
-  studio.state.deviceLibrary.profileModelKey = "SELKA";
-  expect(profileModelKey()).toBe("SELKA");
-});
-
-test("until the page of another mouse has opened, nothing of that mouse goes into a profile", () => {
-  let chosen = "SELKA";
-  const studio = ports({ readIn: { settingsAreMixed: () => false }, mouse: { modelKey: () => chosen } });
-  const { settingsAreMixed } = profileModelPorts(studio);
-  studio.state.deviceLibrary.profileModelKey = "SELKA";
-  expect(settingsAreMixed()).toBe(false);
-  chosen = "PB318";
-  expect(settingsAreMixed()).toBe(true);
-  studio.state.deviceLibrary.profileModelKey = "VE75VIRADU";
-  expect(settingsAreMixed()).toBe(false);
-});
 
 test("what a mouse takes after its page was left is kept in its own profile", () => {
   vi.stubGlobal("window", {});

@@ -1,3 +1,4 @@
+import { errorMessage, setText } from "../../../studio/core/texts";
 import { showProfileActionConfirmation } from "../confirmation";
 import type { ProfileContext } from "../context";
 import type { AccountParts } from "./parts";
@@ -19,14 +20,14 @@ async function reasonOf(error: { context?: unknown }): Promise<unknown> {
 }
 
 export function createAccountDeletion(context: ProfileContext, parts: AccountParts): AccountDeletion {
-  const { state, dom, page, texts, profiles } = context;
+  const { state, dom, page, profiles } = context;
   const { auth } = state;
   const { deleteAccountConfirmationInput: input, confirmDeleteAccountButton: button } = dom;
   const isDeleting = () => auth.busyAction === "delete-account";
 
   function syncDeleteAccountConfirmation({ clearStatus = true } = {}): void {
     button.disabled = input.value !== WORD || auth.busy;
-    if (clearStatus) texts.setText(dom.deleteAccountStatus, "");
+    if (clearStatus) setText(dom.deleteAccountStatus, "");
   }
 
   function closeDeleteAccountFinalConfirmation(): void {
@@ -57,22 +58,22 @@ export function createAccountDeletion(context: ProfileContext, parts: AccountPar
     if (!client || !user || input.value !== WORD) return false;
     parts.setProfileAuthBusy("delete-account");
     button.disabled = true;
-    texts.setText(button, "Deleting…");
-    texts.setText(dom.deleteAccountStatus, "Deleting avatars and account data…");
+    setText(button, "Deleting…");
+    setText(dom.deleteAccountStatus, "Deleting avatars and account data…");
     dom.deleteAccountStatus.classList.remove("is-error");
     try {
       const { error } = await client.functions.invoke("delete-account", { body: { confirmation: WORD } });
       if (error) throw await reasonOf(error);
     } catch (error) {
-      const message = texts.errorMessage(error);
+      const message = errorMessage(error);
       page.core.log("Account deletion failed", message);
-      texts.setText(dom.deleteAccountStatus, `Account deletion failed: ${message}`);
+      setText(dom.deleteAccountStatus, `Account deletion failed: ${message}`);
       dom.deleteAccountStatus.classList.add("is-error");
       input.focus({ preventScroll: true });
       return false;
     } finally {
       parts.setProfileAuthBusy();
-      texts.setText(button, "Delete permanently");
+      setText(button, "Delete permanently");
       syncDeleteAccountConfirmation({ clearStatus: false });
     }
     closeDeleteAccountFinalConfirmation();

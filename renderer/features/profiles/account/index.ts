@@ -2,9 +2,11 @@ import { peripheralTypeForModel } from "../../../registry";
 import type { ProfileController } from "../../../studio/core/controllers";
 import type { AuthState } from "../../../studio/core/state/account";
 import { readStored } from "../../../studio/core/stored";
+import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import type { SignInOptions } from "../sign-in/dialog";
 import { createPublicConfig } from "../sign-in/public-config";
+import { LAST_USER_STORAGE_KEY } from "../sign-in/session";
 import type { AccountParts } from "./parts";
 
 const SETTINGS_SAVE_DELAY_MS = 600;
@@ -41,9 +43,9 @@ export interface Account
 
 /** The person's account. What a studio without one doesn't need isn't loaded there. */
 export function createAccount(context: ProfileContext): Account {
-  const { state, page, constants, texts } = context;
+  const { state, page } = context;
   const { auth } = state;
-  const publicConfig = createPublicConfig(context);
+  const publicConfig = createPublicConfig();
   let loading: Promise<AccountParts> | null = null;
   let loaded: AccountParts | null = null;
 
@@ -64,7 +66,7 @@ export function createAccount(context: ProfileContext): Account {
   async function initializeProfileAuth(): Promise<void> {
     if (auth.initializing || auth.ready) return;
     auth.initializing = true;
-    if (!auth.user) auth.presumedUserId = String(readStored(constants.LAST_USER_STORAGE_KEY) ?? "");
+    if (!auth.user) auth.presumedUserId = String(readStored(LAST_USER_STORAGE_KEY) ?? "");
     auth.message = "Preparing secure sign-in…";
     auth.messageType = "";
     loaded?.renderProfileAuthState();
@@ -72,7 +74,7 @@ export function createAccount(context: ProfileContext): Account {
       const config = await publicConfig();
       await (await load()).connectAuthClient(config);
     } catch (error) {
-      const reason = texts.errorMessage(error);
+      const reason = errorMessage(error);
       auth.ready = false;
       auth.message = "Sign-in is temporarily unavailable. Your Default profile still works locally.";
       auth.messageType = "error";

@@ -1,8 +1,11 @@
 import { peripheralTypeForModel } from "../../../registry";
 import type { PeripheralRecord } from "../../../studio/core/controllers";
 import type { AccountPeripheral } from "../../../studio/core/state/device-library";
+import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import { withTimeout } from "../with-timeout";
+
+const ACCOUNT_PERIPHERALS_TABLE = "user_peripherals";
 
 /** The devices that the account has used, as its server keeps them. */
 export interface AccountLibrary {
@@ -17,7 +20,7 @@ export interface AccountLibrary {
 const COLUMNS = "peripheral_type, model_key, display_name, first_connected_at, last_connected_at";
 
 export function createAccountLibrary(context: ProfileContext): AccountLibrary {
-  const { state, page, constants, texts, profiles } = context;
+  const { state, page, profiles } = context;
   const { auth, deviceLibrary } = state;
 
   function show(records: AccountPeripheral[], loadedFor: string): readonly AccountPeripheral[] {
@@ -43,14 +46,14 @@ export function createAccountLibrary(context: ProfileContext): AccountLibrary {
       if (deviceLibrary.loadedFor === user.id) return deviceLibrary.records;
       let records: AccountPeripheral[] = [];
       try {
-        const table = client.from(constants.ACCOUNT_PERIPHERALS_TABLE);
+        const table = client.from(ACCOUNT_PERIPHERALS_TABLE);
         const { data, error } = await withTimeout(
           table.select(COLUMNS).order("last_connected_at", { ascending: false }).retry(false),
         );
         if (error) throw error;
         records = data;
       } catch (error) {
-        if (auth.user?.id === user.id) page.core.log("Device library sync paused", texts.errorMessage(error));
+        if (auth.user?.id === user.id) page.core.log("Device library sync paused", errorMessage(error));
       }
       return auth.user?.id === user.id ? show(records, user.id) : deviceLibrary.records;
     },
@@ -67,9 +70,9 @@ export function createAccountLibrary(context: ProfileContext): AccountLibrary {
       };
       putFirst(device);
       const { error } = await client
-        .from(constants.ACCOUNT_PERIPHERALS_TABLE)
+        .from(ACCOUNT_PERIPHERALS_TABLE)
         .upsert({ user_id: user.id, ...device }, { onConflict: "user_id,peripheral_type,model_key" });
-      if (error) page.core.log("Device library sync paused", texts.errorMessage(error));
+      if (error) page.core.log("Device library sync paused", errorMessage(error));
       return !error;
     },
 

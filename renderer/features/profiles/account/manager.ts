@@ -1,3 +1,4 @@
+import { errorMessage, setText } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import { type AccountDevice, accountDeviceEntries } from "./device-entries";
 import type { AccountParts } from "./parts";
@@ -16,13 +17,13 @@ export interface AccountManager {
 const HIDDEN_EMAIL = "••••••••••••";
 
 export function createAccountManager(context: ProfileContext, parts: AccountParts): AccountManager {
-  const { state, dom, page, texts, profiles } = context;
+  const { state, dom, page, profiles } = context;
   const { auth } = state;
   let emailIsVisible = true;
   let previousFocus: Element | null = null;
 
   function renderEmail(): void {
-    texts.setText(dom.accountManagerEmail, emailIsVisible ? auth.user?.email || "—" : HIDDEN_EMAIL);
+    setText(dom.accountManagerEmail, emailIsVisible ? auth.user?.email || "—" : HIDDEN_EMAIL);
     dom.accountManagerEmail.title = emailIsVisible ? "" : "Email hidden";
     const toggle = dom.accountEmailToggle;
     toggle.ariaLabel = toggle.title = emailIsVisible ? "Hide email" : "Show email";
@@ -51,7 +52,7 @@ export function createAccountManager(context: ProfileContext, parts: AccountPart
 
   function renderAccountManager(): void {
     if (dom.accountManagerOverlay.hidden) return;
-    texts.setText(dom.accountManagerName, profiles.profileAccountName());
+    setText(dom.accountManagerName, profiles.profileAccountName());
     renderEmail();
     profiles.renderAccountAvatars();
     const rows = devices().map(deviceRow);
@@ -76,7 +77,7 @@ export function createAccountManager(context: ProfileContext, parts: AccountPart
     openAccountManager() {
       if (!auth.user) return;
       previousFocus = document.activeElement;
-      texts.setText(dom.accountManagerStatus, "");
+      setText(dom.accountManagerStatus, "");
       dom.accountManagerOverlay.hidden = false;
       renderAccountManager();
       profiles.closeProfileManager();
@@ -104,9 +105,9 @@ export function createAccountManager(context: ProfileContext, parts: AccountPart
         await parts.handleProfileAuthSession(null);
         return true;
       } catch (error) {
-        const message = texts.errorMessage(error);
+        const message = errorMessage(error);
         page.core.log("Sign out failed", message);
-        texts.setText(dom.accountManagerStatus, `Sign out failed: ${message}`);
+        setText(dom.accountManagerStatus, `Sign out failed: ${message}`);
         return false;
       } finally {
         parts.setProfileAuthBusy();

@@ -1,4 +1,5 @@
 import type { AccountSettings } from "../../../studio/core/state/account";
+import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import { withTimeout } from "../with-timeout";
 import {
@@ -8,6 +9,8 @@ import {
   normalizeAccountSettings,
 } from "./settings-rules";
 
+const USER_SETTINGS_TABLE = "user_settings";
+
 export interface AccountSettingsSync {
   /** True when the account's settings are on the page. */
   loadAccountSettings(): Promise<boolean>;
@@ -16,7 +19,7 @@ export interface AccountSettingsSync {
 }
 
 export function createAccountSettingsSync(context: ProfileContext): AccountSettingsSync {
-  const { state, page, constants, texts, profiles } = context;
+  const { state, page, profiles } = context;
   const { auth } = state;
 
   function applyAccountSettings(settings: Required<AccountSettings>): void {
@@ -38,7 +41,7 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
       if (!client || !user) return false;
       const isHere = () => auth.user?.id === user.id;
       try {
-        const table = client.from(constants.USER_SETTINGS_TABLE);
+        const table = client.from(USER_SETTINGS_TABLE);
         const { data, error } = await withTimeout(table.select("settings").maybeSingle().retry(false));
         if (error) throw error;
         if (!isHere()) return false;
@@ -47,7 +50,7 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
         applyAccountSettings(settings);
         return true;
       } catch (error) {
-        if (isHere()) page.core.log("Account settings sync paused", texts.errorMessage(error));
+        if (isHere()) page.core.log("Account settings sync paused", errorMessage(error));
         return false;
       }
     },
@@ -58,12 +61,12 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
       if (!client || !user || !accountSettingsDiffer(settings, auth.accountSettings)) return false;
       auth.accountSettings = settings;
       const { error } = await client
-        .from(constants.USER_SETTINGS_TABLE)
+        .from(USER_SETTINGS_TABLE)
         .upsert(
           { user_id: user.id, schema_version: ACCOUNT_SETTINGS_SCHEMA_VERSION, settings },
           { onConflict: "user_id" },
         );
-      if (error) page.core.log("Account settings sync paused", texts.errorMessage(error));
+      if (error) page.core.log("Account settings sync paused", errorMessage(error));
       return !error;
     },
   };

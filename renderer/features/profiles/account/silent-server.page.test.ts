@@ -7,7 +7,6 @@ import { startStudio } from "../../../studio/start-up/start-up";
 import { openTestBench } from "../../../studio/test/bench";
 import { passing, until } from "../../../studio/test/time";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
-import { wireProfiles } from "../../../studio/wiring/profiles";
 import { createCloudRefresh } from "../../../studio/workspaces/cloud-refresh";
 import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";
@@ -52,7 +51,7 @@ async function openStudio() {
   const desk = await openTestBench(
     (studio) => ({
       gamepad: createGamepadController(wireGamepad(studio)),
-      profiles: createProfileController(wireProfiles(studio)),
+      profiles: createProfileController(studio),
       workspaces: createCloudRefresh(studio),
     }),
     { started: false },

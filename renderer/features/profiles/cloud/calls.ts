@@ -1,10 +1,18 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
-import type { ProfileContext } from "../context";
 import { profileIsDefault, profileLayout, profilePeripheralType } from "../records";
 import { cloudRowKey, profileCloudPayload } from "../signatures";
 import { withTimeout } from "../with-timeout";
 import { type CloudProfileRow, cloudRowForProfile } from "./rows";
+
+export const CLOUD_PROFILES_TABLE = "device_profiles";
+/** Enough to plan a sync. */
+const CLOUD_PROFILE_META_COLUMNS =
+  "client_profile_id, peripheral_type, model_key, name, avatar_path, schema_version, revision, updated_at, deleted_at";
+const CLOUD_PROFILE_COLUMNS = `${CLOUD_PROFILE_META_COLUMNS}, payload`;
+/** Above what an account can hold, so that a listing that was cut off is never taken for deletions. */
+const CLOUD_PROFILE_METADATA_LIMIT = 600;
+const MAX_CLOUD_PAYLOAD_BYTES = 256 * 1024;
 
 /** One request to the account's server each. They fail with the server's reason, or when it doesn't answer. */
 export interface CloudCalls {
@@ -59,9 +67,7 @@ async function rowsOf(request: CloudRequest): Promise<CloudProfileRow[]> {
   return data;
 }
 
-export function createCloudCalls({ constants }: ProfileContext): CloudCalls {
-  const { CLOUD_PROFILES_TABLE, CLOUD_PROFILE_COLUMNS, CLOUD_PROFILE_METADATA_LIMIT } = constants;
-
+export function createCloudCalls(): CloudCalls {
   const identityOf = (profile: ProfileRecord, userId: string) => ({
     user_id: userId,
     peripheral_type: profilePeripheralType(profile),
@@ -74,7 +80,7 @@ export function createCloudCalls({ constants }: ProfileContext): CloudCalls {
 
   function cloudProfileTooLarge({ data }: ProfileRecord): boolean {
     const bytes = new TextEncoder().encode(JSON.stringify(profileCloudPayload(data))).length;
-    return bytes > constants.MAX_CLOUD_PAYLOAD_BYTES;
+    return bytes > MAX_CLOUD_PAYLOAD_BYTES;
   }
 
   return {
@@ -84,7 +90,7 @@ export function createCloudCalls({ constants }: ProfileContext): CloudCalls {
       const listing = await rowsOf(
         client
           .from(CLOUD_PROFILES_TABLE)
-          .select(constants.CLOUD_PROFILE_META_COLUMNS)
+          .select(CLOUD_PROFILE_META_COLUMNS)
           .order("updated_at", { ascending: true })
           .limit(CLOUD_PROFILE_METADATA_LIMIT),
       );

@@ -1,5 +1,7 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
+import { PROFILE_AVATAR_BUCKET } from "../lists/avatar-files";
 import { type CloudCalls, createCloudCalls } from "./calls";
 import type { CloudEligibility } from "./eligibility";
 import { createRowMerging } from "./merge-row";
@@ -17,9 +19,9 @@ export interface CloudWork
 }
 
 export function createCloudWork(context: ProfileContext, eligibility: CloudEligibility): CloudWork {
-  const { page, constants, texts, profiles } = context;
+  const { page, profiles } = context;
   const rows = createCloudRows(context, eligibility);
-  const calls = createCloudCalls(context);
+  const calls = createCloudCalls();
   const merging = createRowMerging(context, eligibility, rows);
   const takeOver = createTakeOver(context, merging);
   return {
@@ -30,12 +32,9 @@ export function createCloudWork(context: ProfileContext, eligibility: CloudEligi
     async deleteFromCloud(profile, { client, userId }) {
       const { avatarPath } = profile;
       if (avatarPath) {
-        const { error } = await client.storage.from(constants.PROFILE_AVATAR_BUCKET).remove([avatarPath]);
+        const { error } = await client.storage.from(PROFILE_AVATAR_BUCKET).remove([avatarPath]);
         if (error) {
-          page.core.log(
-            "Profile deletion paused",
-            `The avatar could not be deleted: ${texts.errorMessage(error)}`,
-          );
+          page.core.log("Profile deletion paused", `The avatar could not be deleted: ${errorMessage(error)}`);
           return false;
         }
         profiles.forgetAvatarUrls(avatarPath);

@@ -7,7 +7,6 @@ import type { ProfileData, ProfileRecord } from "../../../studio/core/state/prof
 import { openTestBench } from "../../../studio/test/bench";
 import { passing } from "../../../studio/test/time";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
-import { wireProfiles } from "../../../studio/wiring/profiles";
 import { createCloudRefresh } from "../../../studio/workspaces/cloud-refresh";
 import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";
@@ -41,7 +40,7 @@ async function openStudio() {
   const elsewhere = (await openComputer(backend, email)).client;
   const desk = await openTestBench((studio) => ({
     gamepad: createGamepadController(wireGamepad(studio)),
-    profiles: createProfileController(wireProfiles(studio)),
+    profiles: createProfileController(studio),
     workspaces: createCloudRefresh(studio),
   }));
   const { bench, page, state } = desk;

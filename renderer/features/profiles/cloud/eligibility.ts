@@ -1,6 +1,7 @@
 import { peripheralTypeForModel } from "../../../registry";
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
+import { profileDriverForModel } from "../drivers";
 import { profileIsDefault, profileLayout, profilePeripheralType } from "../records";
 import { profileCloudSignatureDigest, storedCloudSignatureDigest } from "../signatures";
 
@@ -16,12 +17,12 @@ export interface CloudEligibility {
 }
 
 export function createCloudEligibility(context: ProfileContext): CloudEligibility {
-  const { state, model, profiles } = context;
+  const { state, page, profiles } = context;
   const signedInUser = () => state.auth.user?.id ?? "";
 
   const modelCanSync = (modelKey: string) =>
     peripheralTypeForModel(modelKey) !== "" &&
-    (state.rawLayouts.has(modelKey) || model.profileDriverForModel(modelKey) !== null);
+    (state.rawLayouts.has(modelKey) || profileDriverForModel(page, modelKey) !== null);
 
   function profileCanPullFromCloud(profile: ProfileRecord, userId = signedInUser()): boolean {
     return (

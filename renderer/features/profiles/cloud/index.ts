@@ -1,4 +1,5 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import { profileIsDefault } from "../records";
 import { cloudProfileKey } from "../signatures";
@@ -28,7 +29,7 @@ export interface CloudSync extends Omit<CloudEligibility, "modelCanSync"> {
 const SYNC_DELAY_MS = 500;
 
 export function createCloudSync(context: ProfileContext): CloudSync {
-  const { state, page, texts, profiles } = context;
+  const { state, page, profiles } = context;
   const { modelCanSync, ...eligibility } = createCloudEligibility(context);
   const { profileCanSyncToCloud, profileIsCloudSynced } = eligibility;
   let work: Promise<CloudWork> | null = null;
@@ -86,7 +87,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
     try {
       return await (await load()).runSyncPass(current);
     } catch (error) {
-      page.core.log("Cloud profile sync paused", texts.errorMessage(error));
+      page.core.log("Cloud profile sync paused", errorMessage(error));
       return false;
     } finally {
       auth.syncPromise = null;
@@ -163,7 +164,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
       try {
         return await (await load()).deleteFromCloud(profile, current);
       } catch (error) {
-        page.core.log("Cloud profile deletion paused", texts.errorMessage(error));
+        page.core.log("Cloud profile deletion paused", errorMessage(error));
         return false;
       }
     },

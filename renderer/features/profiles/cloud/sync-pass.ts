@@ -1,7 +1,8 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
 import { peripheralTypeForModel } from "../../../registry";
+import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
-import { cloneProfileValue } from "../records";
+import { cloneProfileValue, displayNameOfModel } from "../records";
 import { cloudProfileKey, cloudRowKey, cloudRowMatchesProfile } from "../signatures";
 import { withTimeout } from "../with-timeout";
 import type { CloudCalls } from "./calls";
@@ -46,7 +47,7 @@ export function createSyncPass(
   merging: RowMerging,
   takeOver: TakeOver,
 ): SyncPass {
-  const { state, page, model, texts, profiles } = context;
+  const { state, page, profiles } = context;
   const { findProfile, mergeRow } = merging;
 
   /** Its user may have left during a request. Where that was in another tab, the client knows before the page does. */
@@ -70,7 +71,7 @@ export function createSyncPass(
       records.push({
         peripheral_type,
         model_key,
-        display_name: model.profileModelDisplayName(model_key),
+        display_name: displayNameOfModel(model_key),
         first_connected_at: updated_at,
         last_connected_at: updated_at,
       });
@@ -228,7 +229,7 @@ export function createSyncPass(
         const count = `${failures.size} profile${failures.size === 1 ? "" : "s"}`;
         page.core.log(
           "Some profiles remain local",
-          `${count} could not be verified: ${texts.errorMessage(reason)}`,
+          `${count} could not be verified: ${errorMessage(reason)}`,
         );
       }
       return failures.size === 0 && pending.size === 0 && takeOvers.size === 0;

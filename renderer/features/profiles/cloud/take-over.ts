@@ -1,5 +1,6 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
+import { settingsAreMixed } from "../page-owner";
 import { profileLayout, profileSettingsSignature } from "../records";
 import type { RowMerging } from "./merge-row";
 import { becomeRecord, type CloudProfileRow } from "./rows";
@@ -26,7 +27,7 @@ export interface TakeOver {
 }
 
 export function createTakeOver(context: ProfileContext, { mergeRow, replace }: RowMerging): TakeOver {
-  const { state, page, model, profiles } = context;
+  const { state, page, profiles } = context;
 
   /** An update or a change of the controller mode goes first. */
   const deviceIsOccupied = () =>
@@ -102,7 +103,7 @@ export function createTakeOver(context: ProfileContext, { mergeRow, replace }: R
 
     async takeOverFromCloud(profile, row, userId, known) {
       // A device that is just connecting gets its profile when it has been read.
-      const isConnecting = model.settingsAreMixed();
+      const isConnecting = settingsAreMixed(context);
       if (!isConnecting) {
         if (deviceIsOccupied()) return false;
         await profiles.waitForLastEdits();

@@ -1,7 +1,10 @@
+import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../../../he-workspace/cleanup/holds-keys";
 import { familyForModel } from "../../../registry";
 import type { ProfileData, ProfileRecord } from "../../../studio/core/state/profiles";
 import { isRecord } from "../../../studio/core/stored";
+import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
+import { profileDriverForModel } from "../drivers";
 import { profileSettingsSignature, touchProfile } from "../records";
 import type { SavedLighting } from "./lighting";
 import { inTravelSteps } from "./travel-steps";
@@ -55,7 +58,7 @@ const LABELS: readonly (readonly [part: Part, label: string])[] = [
 const loadWriters = () => import("./writers");
 
 export function createProfileHardware(context: ProfileContext): ProfileHardware {
-  const { state, page, model, he, texts, profiles } = context;
+  const { state, page, profiles } = context;
   const verified = createVerifiedHardware(context);
   let unsettled: HIDDevice | null = null;
 
@@ -75,7 +78,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
     const data = inTravelSteps(saved, page);
     const device = state.manager?.hidDevice ?? null;
     unsettled = device;
-    const reason = he.whyKeysAreHeld();
+    const reason = cleanupHoldsKeys(state) ? KEYS_ARE_HELD : "";
     if (reason) {
       log(`${name} sync skipped`, reason);
       return false;
@@ -99,7 +102,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
         page.core.syncSdkDeviceIdentity();
         if (await WRITERS[part](context, data)) written.push(label);
       } catch (error) {
-        failed.push(`${label}: ${texts.errorMessage(error)}`);
+        failed.push(`${label}: ${errorMessage(error)}`);
       }
       // Writes of key maps make the page forget what it knew. Later on, only an edit of the person does.
       if (part === "keyMaps") mark = state.hardwareProfile;
@@ -140,12 +143,12 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
         log(`${name} sync skipped`, "The saved profile belongs to a different device.");
         return false;
       }
-      const driver = model.profileDriverForModel(modelKey);
+      const driver = profileDriverForModel(page, modelKey);
       if (driver) {
         try {
           return Boolean(await driver.sync({ name, data }, { logResult }));
         } catch (error) {
-          log("Profile hardware sync incomplete", `${name} · ${texts.errorMessage(error)}`);
+          log("Profile hardware sync incomplete", `${name} · ${errorMessage(error)}`);
           return false;
         }
       }

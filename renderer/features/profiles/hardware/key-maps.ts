@@ -6,9 +6,13 @@ import {
 } from "../../../devices/he-keyboard/controller-modes";
 import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
 import { pause } from "../../../devices/hid/pause";
+import { gamepadMappingMismatches, normalizedKeyMapEntries } from "../../../he-workspace/keymap/mapped-keys";
+import { factoryKeyForLayer, hasFixedFnLayer } from "../../../he-workspace/keys/display";
+import { layoutTargetKeys } from "../../../he-workspace/keys/roles";
 import type { LayoutKey } from "../../../registry/key-records";
 import type { KeyMapUpdate } from "../../../studio/core/state/keys";
 import type { ProfileData } from "../../../studio/core/state/profiles";
+import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import { belongsToKeyboard } from "./saved-fields";
 import { ATTEMPTS } from "./write-verified";
@@ -31,10 +35,10 @@ async function writeLayer(
   layer: KeyLayer,
   saved: unknown,
 ): Promise<void> {
-  const { state, page, he, texts } = context;
+  const { state, page } = context;
   const device = state.manager?.hidDevice;
-  const includeFixedFn = layer === "default" && he.hasFixedFnLayer(state.layoutName);
-  const actions = he.normalizedKeyMapEntries(saved, layer).map;
+  const includeFixedFn = layer === "default" && hasFixedFnLayer(state.layoutName);
+  const actions = normalizedKeyMapEntries(state, saved, layer).map;
   // Older profiles list some keys only, and say nothing about the others.
   const isComplete = Boolean(saved) && version >= 2;
 
@@ -45,7 +49,7 @@ async function writeLayer(
     if (control) return control as KeyMapUpdate["mapping"];
     if (action && !belongsToKeyboard(action) && !gamepadTargetForMapping(action)) return action;
     // A control that its mode doesn't have is left over from another one.
-    return isComplete || gamepadTargetForMapping(now) ? he.factoryKeyForLayer(key, layer) : null;
+    return isComplete || gamepadTargetForMapping(now) ? factoryKeyForLayer(state, key, layer) : null;
   }
 
   let failure = "";
@@ -53,16 +57,16 @@ async function writeLayer(
     await pause(milliseconds);
     if (!device || state.manager?.hidDevice !== device) break;
     const read = await page.keymap.readFirmwareKeyMap(layer, { includeFixedFn }).catch((error) => {
-      failure = texts.errorMessage(error);
+      failure = errorMessage(error);
       return null;
     });
     if (!read) continue;
     const controls = controlsOver(context, read.recKeys, layer);
-    const updates = he.layoutTargetKeys().flatMap((key) => {
+    const updates = layoutTargetKeys(state).flatMap((key) => {
       const mapping = wanted(key, read.recKeys.get(key.index), controls.get(key.index));
       return mapping ? [{ index: key.index, mapping }] : [];
     });
-    const changes = he.gamepadMappingMismatches(read.recKeys, updates, layer);
+    const changes = gamepadMappingMismatches(state, read.recKeys, updates, layer);
     if (changes.length === 0) {
       page.keymap.ingestKeyMap(read, layer);
       return;

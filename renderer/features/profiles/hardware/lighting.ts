@@ -1,9 +1,12 @@
+import { CUSTOM_LIGHT_MODE } from "../../../devices/he-keyboard/light-effects";
 import type { HeSdkManager, SdkLighting } from "../../../devices/he-keyboard/sdk-types";
+import { normalizeColor, normalizeColorHex, sanitizedColorMap } from "../../../he-workspace/keys/colors";
+import { isLightingTargetKey } from "../../../he-workspace/keys/roles";
 import type { LightingState } from "../../../studio/core/state/he-settings";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
 import { profileFieldIsAuthoritative } from "./saved-fields";
-import { readSurely, writeVerified } from "./write-verified";
+import { readSurely, SLOW_ATTEMPTS, writeVerified } from "./write-verified";
 
 export interface SavedLighting {
   readonly lighting: LightingState;
@@ -17,8 +20,8 @@ const BLACK = "#000000";
 
 /** Puts the lighting onto the page and the keyboard. Fails with what the keyboard doesn't hold then. */
 export function writeLighting(context: ProfileContext, data: ProfileData): Promise<SavedLighting> {
-  const { state, page, he, constants } = context;
-  const settleWithin = constants.PROFILE_HARDWARE_VERIFY_DELAYS_MS;
+  const { state, page } = context;
+  const settleWithin = SLOW_ATTEMPTS;
 
   async function readColors(manager: HeSdkManager, layer: 0 | 1): Promise<Map<number, string>> {
     return page.lighting.customLightingMapFromData(await manager.initCustomLightValue(layer));
@@ -51,9 +54,9 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
       const value = Number(saved[field] ?? Number.NaN);
       return [field, Number.isFinite(value) ? Math.max(0, value) : now[field]] as const;
     });
-    const colors = COLORS.map((field) => [field, he.normalizeColor(saved[field] ?? now[field])] as const);
-    const lit = new Set(he.litKeys().map(({ index }) => index));
-    const painted = [...he.sanitizedColorMap(known.keyColors)].filter(
+    const colors = COLORS.map((field) => [field, normalizeColor(saved[field] ?? now[field])] as const);
+    const lit = new Set((state.layout?.keys ?? []).filter(isLightingTargetKey).map(({ index }) => index));
+    const painted = [...sanitizedColorMap(known.keyColors)].filter(
       ([index, color]) => lit.has(index) && color !== BLACK,
     );
     return {
@@ -110,7 +113,7 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
     const flags = isWritten ? (["power"] as const) : (["power", "fullColor"] as const);
     return [
       ...[...flags, ...NUMBERS].filter((field) => Number(held[field]) !== wanted[field]),
-      ...COLORS.filter((field) => he.normalizeColorHex(held[field]) !== he.normalizeColorHex(wanted[field])),
+      ...COLORS.filter((field) => normalizeColorHex(held[field]) !== normalizeColorHex(wanted[field])),
     ];
   }
 
@@ -126,7 +129,7 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
   return page.keymap.inDeviceTurn(async (manager) => {
     const saved = savedLighting(await completed(manager));
     show(saved);
-    if (saved.lighting.mode === constants.CUSTOM_LIGHT_MODE) {
+    if (saved.lighting.mode === CUSTOM_LIGHT_MODE) {
       if (saved.colors.size === 0) {
         page.core.log(
           "Per-key RGB is empty",

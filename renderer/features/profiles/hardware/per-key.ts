@@ -1,8 +1,14 @@
 import { type HeSdkManager, listed, type SdkTrigger } from "../../../devices/he-keyboard/sdk-types";
+import { safeMapEntries } from "../../../he-workspace/keys/colors";
+import { layoutKeyByIndex } from "../../../he-workspace/keys/layout";
+import { layoutTargetKeys } from "../../../he-workspace/keys/roles";
+import { toSdkKey } from "../../../he-workspace/keys/sdk-keys";
+import { normalizeDeadbandList } from "../../../he-workspace/keys/setting-lists";
+import { normalizeTriggerSettings } from "../../../he-workspace/trigger/settings";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
 import { profileFieldIsAuthoritative } from "./saved-fields";
-import { ATTEMPTS, writeVerified } from "./write-verified";
+import { ATTEMPTS, SLOW_ATTEMPTS, writeVerified } from "./write-verified";
 
 /** Settings that every key has for itself. Keys that a profile doesn't name keep theirs. */
 interface PerKey<Entry extends { readonly index: number }> {
@@ -46,22 +52,24 @@ function writeEntries<Entry extends { readonly index: number }>(
 }
 
 export async function writeTriggers(context: ProfileContext, data: ProfileData): Promise<boolean> {
-  const { page, he, constants } = context;
-  const keys = he.layoutTargetKeys();
+  const { state, page } = context;
+  const keys = layoutTargetKeys(state);
   const indexes = new Set(keys.map(({ index }) => index));
-  const wanted = he.safeMapEntries(data.triggers).flatMap(([key, saved]): SdkTrigger[] => {
+  const wanted = safeMapEntries(data.triggers).flatMap(([key, saved]): SdkTrigger[] => {
     const index = Number(key);
-    const settings = indexes.has(index) ? he.normalizeTriggerSettings(saved) : null;
+    const settings = indexes.has(index)
+      ? normalizeTriggerSettings(saved, page.trigger.triggerUnitMm())
+      : null;
     return settings ? [{ index, ...settings }] : [];
   });
 
   const held = await writeEntries(context, {
     name: "trigger tuning",
-    settleWithin: constants.FIRMWARE_TRIGGER_RESTORE_DELAYS_MS,
+    settleWithin: SLOW_ATTEMPTS,
     fields: ["mode", "travel", "interval1"],
     wanted,
     async read(manager) {
-      const list = await manager.readTriggerData(keys.map(he.toSdkKey));
+      const list = await manager.readTriggerData(keys.map((key) => toSdkKey(page.core.sdkExports(), key)));
       const told = new Set(list.map(({ index }) => index)).size;
       if (told >= keys.length) return list;
       throw new Error(`Trigger read-back returned ${told} of ${keys.length} keys.`);
@@ -75,27 +83,27 @@ export async function writeTriggers(context: ProfileContext, data: ProfileData):
       );
     },
     refusal: (index) =>
-      `${he.layoutKeyByIndex(index)?.name || "Key"} (key ${index}) did not pass final trigger read-back.`,
+      `${layoutKeyByIndex(state, index)?.name || "Key"} (key ${index}) did not pass final trigger read-back.`,
   });
   page.trigger.ingestTriggerData(held);
   return data.triggers !== undefined;
 }
 
 export async function writeDeadband(context: ProfileContext, data: ProfileData): Promise<boolean> {
-  const { state, page, he } = context;
+  const { state, page } = context;
   if (state.deviceInfo?.isDeadBand === false) return false;
   const isSaved = profileFieldIsAuthoritative(data, "deadband");
-  const keys = he.layoutTargetKeys();
-  const saved = isSaved ? he.normalizeDeadbandList(data.deadband) : [];
+  const keys = layoutTargetKeys(state);
+  const saved = isSaved ? normalizeDeadbandList(state, data.deadband) : [];
   const resets = isSaved && saved.length === 0;
   const none = keys.map(({ index }) => ({ index, deadbandTop: 0, deadbandBottom: 0 }));
-  const sdkKeys = keys.map(he.toSdkKey);
+  const sdkKeys = keys.map((key) => toSdkKey(page.core.sdkExports(), key));
 
   const held = await writeEntries(context, {
     name: "deadband",
     fields: ["deadbandTop", "deadbandBottom"],
     wanted: resets ? none : saved,
-    read: async (manager) => he.normalizeDeadbandList(listed(await manager.readDeadBand(sdkKeys))),
+    read: async (manager) => normalizeDeadbandList(state, listed(await manager.readDeadBand(sdkKeys))),
     write: (manager, entries) =>
       resets ? manager.resetDeadBand(sdkKeys) : manager.setDeadBand(entries, sdkKeys),
     refusal: (index) =>
@@ -109,13 +117,13 @@ export async function writeDeadband(context: ProfileContext, data: ProfileData):
 
 /** Which kind of switch each key has. */
 export async function writeSwitchTypes(context: ProfileContext, data: ProfileData): Promise<boolean> {
-  const { state, page, he } = context;
+  const { state, page } = context;
   if (state.deviceInfo?.isMoreSwitch === false) return false;
   const saved = Array.isArray(data.keyAxis) ? data.keyAxis : [];
   const wanted = saved.flatMap((entry) => {
     const index = Number(entry?.index ?? Number.NaN);
     const type = Number(entry?.switch ?? entry?.switchIndex ?? entry?.value ?? Number.NaN);
-    return he.layoutKeyByIndex(index) && Number.isFinite(type) ? [{ index, switch: type }] : [];
+    return layoutKeyByIndex(state, index) && Number.isFinite(type) ? [{ index, switch: type }] : [];
   });
 
   const held = await writeEntries(context, {

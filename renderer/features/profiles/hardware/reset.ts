@@ -1,9 +1,12 @@
 import { type HeSdkManager, isHeSdkManager } from "../../../devices/he-keyboard/sdk-types";
 import { pause } from "../../../devices/hid/pause";
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import { errorMessage, setText } from "../../../studio/core/texts";
 import { showProfileActionConfirmation } from "../confirmation";
 import type { ProfileContext } from "../context";
+import { profileDriverForModel } from "../drivers";
 import type { FactoryReset, ResetOutcome } from "../factory-reset";
+import { settingsAreMixed } from "../page-owner";
 import {
   cloneProfileValue,
   createProfileId,
@@ -17,7 +20,7 @@ const READ_DELAYS: readonly number[] = [350, 800, 1500];
 const SECOND_TRY_MS = 100;
 
 export function createReset(context: ProfileContext): FactoryReset {
-  const { state, dom, page, model, texts, profiles } = context;
+  const { state, dom, page, profiles } = context;
   let running = false;
 
   const canReset = () => typeof (state.manager as Partial<HeSdkManager> | null)?.resetKeyboard === "function";
@@ -27,14 +30,14 @@ export function createReset(context: ProfileContext): FactoryReset {
     if (!canReset()) {
       return ["Factory reset unavailable", "This SDK build does not expose resetKeyboard."];
     }
-    return running || state.profileBusy || model.settingsAreMixed()
+    return running || state.profileBusy || settingsAreMixed(context)
       ? ["Factory reset paused", "Wait for the current profile operation to finish."]
       : null;
   }
 
   async function confirmFactoryReset(deviceName: string): Promise<boolean> {
-    texts.setText(dom.factoryResetTitle, `Factory reset ${deviceName}?`);
-    texts.setText(
+    setText(dom.factoryResetTitle, `Factory reset ${deviceName}?`);
+    setText(
       dom.factoryResetDescription,
       state.auth.user
         ? "This resets the keyboard and Default profile. Default syncs again; your other profiles stay saved."
@@ -99,9 +102,9 @@ export function createReset(context: ProfileContext): FactoryReset {
 
   /** A read that left something out would mix factory settings with former ones. */
   async function readAll(): Promise<boolean> {
-    const driver = model.profileDriverForModel(profiles.currentProfileModelKey());
+    const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
     if (driver) return Boolean(await driver.hydrate());
-    return (await page.readIn.hydrateFromDevice()) && model.readSettings().complete;
+    return (await page.readIn.hydrateFromDevice()) && page.readIn.readSettings().complete;
   }
 
   async function hydrateAfterFactoryReset(): Promise<boolean> {
@@ -114,7 +117,7 @@ export function createReset(context: ProfileContext): FactoryReset {
         if (await readAll()) return profiles.currentProfileModelKey() === modelKey;
         failure = "The keyboard did not return a complete factory-state read-back.";
       } catch (error) {
-        failure = texts.errorMessage(error);
+        failure = errorMessage(error);
       }
     }
     page.core.log("Factory reset read-back pending", failure);

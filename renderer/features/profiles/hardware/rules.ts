@@ -1,4 +1,7 @@
 import { supportedWinLockSettings, winLockSettingsMismatch } from "../../../devices/he-keyboard/game-lock";
+import { writeWinLockPayload } from "../../../he-workspace/game-lock/rules";
+import { normalizeSocdList } from "../../../he-workspace/keys/setting-lists";
+import { readSocdMemory, sendSocdList } from "../../../he-workspace/socd/memory";
 import type { SocdRule } from "../../../studio/core/state/he-settings";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
@@ -7,11 +10,11 @@ import { profileFieldIsAuthoritative } from "./saved-fields";
 import { writeVerified } from "./write-verified";
 
 export async function writeSocd(context: ProfileContext, data: ProfileData): Promise<boolean> {
-  const { state, page, he } = context;
+  const { state, page } = context;
   if (state.deviceInfo?.isSocd === false) return false;
   const members = ["socdList", "socdPower"] as const;
   const isSaved = members.some((member) => profileFieldIsAuthoritative(data, member));
-  const rules = isSaved && data.socdList !== undefined ? he.normalizeSocdList(data.socdList) : null;
+  const rules = isSaved && data.socdList !== undefined ? normalizeSocdList(data.socdList) : null;
   const power = isSaved && data.socdPower !== undefined ? Boolean(data.socdPower) : null;
   const hasRules = (held: readonly SocdRule[]) => !rules || sameRules(rules, held);
   const hasPower = (held: boolean) => power === null || power === held;
@@ -19,12 +22,12 @@ export async function writeSocd(context: ProfileContext, data: ProfileData): Pro
   const held = await page.keymap.inDeviceTurn((manager) =>
     writeVerified(context, manager, {
       name: "SOCD",
-      read: he.readSocdMemory,
+      read: readSocdMemory,
       difference: ({ socdPower, socdList }) =>
         hasPower(socdPower) && hasRules(socdList) ? "" : "SOCD settings did not pass firmware read-back.",
       async write(_manager, { socdPower, socdList }) {
         if (!hasPower(socdPower)) await manager.setSocdPower(Boolean(power));
-        if (!hasRules(socdList)) await he.sendSocdList(manager, rules ?? []);
+        if (!hasRules(socdList)) await sendSocdList(manager, rules ?? []);
       },
     }),
   );
@@ -44,7 +47,7 @@ function sameRules(wanted: readonly SocdRule[], held: readonly SocdRule[]): bool
 }
 
 export async function writeGameLock(context: ProfileContext, data: ProfileData): Promise<boolean> {
-  const { state, page, he } = context;
+  const { state, page } = context;
   const saved = profileFieldIsAuthoritative(data, "winLock")
     ? { ...DEFAULT_PROFILE_WIN_LOCK, ...supportedWinLockSettings(data.winLock) }
     : {};
@@ -60,7 +63,7 @@ export async function writeGameLock(context: ProfileContext, data: ProfileData):
         const [refused] = winLockSettingsMismatch(wanted, rules) ?? [];
         return refused ? `${refused} did not pass firmware read-back.` : "";
       },
-      write: (_manager, rules) => he.writeWinLockPayload(manager, { ...rules, ...wanted }),
+      write: (_manager, rules) => writeWinLockPayload(state, manager, { ...rules, ...wanted }),
     }),
   );
   state.winLock = { ...state.winLock, ...held };

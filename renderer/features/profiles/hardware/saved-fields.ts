@@ -5,6 +5,9 @@ import {
   sameFirmwareMapping,
 } from "../../../devices/he-keyboard/controller-modes";
 import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
+import { normalizedKeyMapEntries } from "../../../he-workspace/keymap/mapped-keys";
+import { factoryKeyForLayer } from "../../../he-workspace/keys/display";
+import { layoutKeyByIndex } from "../../../he-workspace/keys/layout";
 import type { MappedKey } from "../../../studio/core/state/keys";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import { isRecord } from "../../../studio/core/stored";
@@ -36,22 +39,22 @@ export function keyMapEntriesWithoutGamepad(
   map: ReadonlyMap<number, MappedKey>,
   layer: KeyLayer,
 ): [index: number, key: MappedKey][] {
-  const { he } = context;
+  const { state } = context;
   const beneath = savedActions(context, layer);
   return [...map].flatMap(([index, now]): [number, MappedKey][] => {
     const saved = beneath.get(index);
     const isCovered = belongsToKeyboard(now) && saved && !belongsToKeyboard(saved);
     const action = isCovered || gamepadTargetForMapping(now) ? saved : now;
     if (!action || gamepadTargetForMapping(action) || isEmptyFirmwareMapping(action)) return [];
-    const key = he.layoutKeyByIndex(index);
-    const isFactory = key && sameFirmwareMapping(action, he.factoryKeyForLayer(key, layer));
+    const key = layoutKeyByIndex(state, index);
+    const isFactory = key && sameFirmwareMapping(action, factoryKeyForLayer(state, key, layer));
     return isFactory ? [] : [[index, action]];
   });
 }
 
-function savedActions({ he, profiles }: ProfileContext, layer: KeyLayer): ReadonlyMap<number, MappedKey> {
+function savedActions({ state, profiles }: ProfileContext, layer: KeyLayer): ReadonlyMap<number, MappedKey> {
   const profile = profiles.currentProfile();
   const isOfModel = profile && profileLayout(profile) === profiles.currentProfileModelKey();
   const keyMaps = isOfModel && isRecord(profile.data.keyMaps) ? profile.data.keyMaps : {};
-  return he.normalizedKeyMapEntries(keyMaps[layer], layer).map;
+  return normalizedKeyMapEntries(state, keyMaps[layer], layer).map;
 }

@@ -6,6 +6,7 @@ import {
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { SettingsGroup } from "../../../studio/read-in/readings";
 import type { ProfileContext } from "../context";
+import { profileDriverForModel } from "../drivers";
 import { stableProfileJson } from "../signatures";
 import { belongsToKeyboard } from "./saved-fields";
 
@@ -56,7 +57,7 @@ export function partSignatures(data: ProfileData): Record<Part, string> {
   return Object.fromEntries(signatures);
 }
 
-export function createVerifiedHardware({ state, page, model, profiles }: ProfileContext): VerifiedHardware {
+export function createVerifiedHardware({ state, page, profiles }: ProfileContext): VerifiedHardware {
   /** Empty without a keyboard. */
   function connectedHardwareKey(): string {
     const device = state.manager?.hidDevice;
@@ -98,7 +99,7 @@ export function createVerifiedHardware({ state, page, model, profiles }: Profile
     },
 
     withoutUnreadSettings(data) {
-      if (!page.core.hasDevice() || model.profileDriverForModel(data.layout)) return data;
+      if (!page.core.hasDevice() || profileDriverForModel(page, data.layout)) return data;
       return Object.fromEntries(Object.entries(data).filter(([member]) => wasRead(member))) as ProfileData;
     },
   };

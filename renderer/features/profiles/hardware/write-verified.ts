@@ -1,5 +1,6 @@
 import type { HeSdkManager } from "../../../devices/he-keyboard/sdk-types";
 import { pause } from "../../../devices/hid/pause";
+import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 
 /** Settings that a keyboard is to hold. */
@@ -17,6 +18,8 @@ export interface Wanted<Held> {
 
 /** Answers may get lost, and a keyboard may be busy for a moment. */
 export const ATTEMPTS: readonly number[] = [0, 160, 350];
+/** For settings that a keyboard takes some time to store. */
+export const SLOW_ATTEMPTS: readonly number[] = [160, 350, 700];
 
 /** Writes only what differs, and gives what the keyboard holds then. Belongs into a turn on the keyboard. */
 export async function writeVerified<Held>(
@@ -60,10 +63,10 @@ export async function readSurely<Held>(
 }
 
 /** Puts an error into words. Fails when trying again would be in vain, since the keyboard has left. */
-function faultTeller({ page, texts }: ProfileContext, manager: HeSdkManager, name: string) {
+function faultTeller({ page }: ProfileContext, manager: HeSdkManager, name: string) {
   const device = manager.hidDevice;
   return (error: unknown): string => {
-    const reason = texts.errorMessage(error);
+    const reason = errorMessage(error);
     if (page.core.hasDevice() && manager.hidDevice === device) return reason;
     throw new Error(`Keyboard disconnected while synchronizing ${name}: ${reason}`);
   };

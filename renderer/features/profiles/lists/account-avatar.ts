@@ -1,5 +1,13 @@
 import type { AccountUser } from "../../../studio/core/state/account";
-import { avatarPathOf, chooseAvatarFile, openAvatarStorage, validateProfileAvatarFile } from "./avatar-files";
+import { errorMessage, setText } from "../../../studio/core/texts";
+import {
+  avatarPathOf,
+  chooseAvatarFile,
+  MAX_PROFILE_AVATAR_BYTES,
+  openAvatarStorage,
+  PROFILE_AVATAR_BUCKET,
+  validateProfileAvatarFile,
+} from "./avatar-files";
 import { createAvatarImages } from "./avatar-picture";
 import type { ListContext } from "./parts";
 
@@ -32,10 +40,10 @@ interface AccountClient {
 }
 
 export function createAccountAvatar(context: ListContext): AccountAvatar {
-  const { state, dom, page, constants, texts } = context;
+  const { state, dom, page } = context;
   let isUploading = false;
 
-  const openStorage = () => openAvatarStorage(state.auth, constants.PROFILE_AVATAR_BUCKET);
+  const openStorage = () => openAvatarStorage(state.auth, PROFILE_AVATAR_BUCKET);
   const signIn = () => context.profiles.openProfileAuth();
 
   function renderAccountAvatars(): void {
@@ -83,10 +91,10 @@ export function createAccountAvatar(context: ListContext): AccountAvatar {
       return false;
     }
     isUploading = true;
-    texts.setText(dom.accountManagerStatus, "");
+    setText(dom.accountManagerStatus, "");
     renderAccountAvatars();
     try {
-      await validateProfileAvatarFile(file, constants.MAX_PROFILE_AVATAR_BYTES);
+      await validateProfileAvatarFile(file, MAX_PROFILE_AVATAR_BYTES);
       const path = expectedAccountAvatarPath(user.id);
       if (!path) throw new Error("This account cannot use an avatar yet.");
       await storage.upload(path, file);
@@ -95,9 +103,9 @@ export function createAccountAvatar(context: ListContext): AccountAvatar {
       page.core.log("Account avatar updated", context.profiles.profileAccountName());
       return true;
     } catch (error) {
-      const message = texts.errorMessage(error);
+      const message = errorMessage(error);
       page.core.log("Account avatar update failed", message);
-      texts.setText(dom.accountManagerStatus, message);
+      setText(dom.accountManagerStatus, message);
       return false;
     } finally {
       isUploading = false;
@@ -119,7 +127,7 @@ export function createAccountAvatar(context: ListContext): AccountAvatar {
       try {
         return await showPicture(path);
       } catch (error) {
-        page.core.log("Account avatar unavailable", texts.errorMessage(error));
+        page.core.log("Account avatar unavailable", errorMessage(error));
         return false;
       }
     },

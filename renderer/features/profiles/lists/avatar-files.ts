@@ -1,6 +1,9 @@
 import type { AuthState } from "../../../studio/core/state/account";
 import { withTimeout } from "../with-timeout";
 
+export const PROFILE_AVATAR_BUCKET = "profile-avatars";
+export const MAX_PROFILE_AVATAR_BYTES = 2 * 1024 * 1024;
+
 const TYPES = ["image/jpeg", "image/png", "image/webp"];
 const SIGNED_FOR_SECONDS = 7 * 24 * 60 * 60;
 

@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { Backend } from "../../../../simulator/backend/backend";
 import { openComputer } from "../../../../simulator/backend/test/computer";
 import { openTestBench } from "../../../studio/test/bench";
-import { wireProfiles } from "../../../studio/wiring/profiles";
 import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
 
@@ -18,7 +17,7 @@ afterEach(async () => {
 async function openManager() {
   const backend = new Backend();
   const { client, userId } = await openComputer(backend, "mara@player.example");
-  const desk = await openTestBench((studio) => ({ profiles: createProfileController(wireProfiles(studio)) }));
+  const desk = await openTestBench((studio) => ({ profiles: createProfileController(studio) }));
   const { state, dom, page, bench } = desk;
   const profiles = page.profiles as unknown as ProfileParts;
   await profiles.loadStoredProfiles();

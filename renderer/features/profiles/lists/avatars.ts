@@ -1,7 +1,15 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import { errorMessage } from "../../../studio/core/texts";
 import { GAME_PROFILE_ICON_BY_ID } from "../game-icons";
 import { profileLayout, profilePeripheralType, touchProfile } from "../records";
-import { avatarPathOf, chooseAvatarFile, openAvatarStorage, validateProfileAvatarFile } from "./avatar-files";
+import {
+  avatarPathOf,
+  chooseAvatarFile,
+  MAX_PROFILE_AVATAR_BYTES,
+  openAvatarStorage,
+  PROFILE_AVATAR_BUCKET,
+  validateProfileAvatarFile,
+} from "./avatar-files";
 import { renderProfileAvatarContent } from "./avatar-picture";
 import type { ListContext } from "./parts";
 import { createRowButton, createText } from "./row-controls";
@@ -22,11 +30,11 @@ export interface ProfileAvatars {
 const versionOf = (profile: ProfileRecord) => profile.cloudUpdatedAt || profile.updatedAt || "";
 
 export function createProfileAvatars(context: ListContext): ProfileAvatars {
-  const { state, page, constants, texts } = context;
+  const { state, page } = context;
   const signatures = new Map<string, { signedAt: number; version: string }>();
   const uploading = new Set<string>();
 
-  const openStorage = () => openAvatarStorage(state.auth, constants.PROFILE_AVATAR_BUCKET);
+  const openStorage = () => openAvatarStorage(state.auth, PROFILE_AVATAR_BUCKET);
   const signIn = () => context.profiles.openProfileAuth();
 
   function rememberUrl(path: string, url: string, version: string): void {
@@ -45,7 +53,7 @@ export function createProfileAvatars(context: ListContext): ProfileAvatars {
     uploading.add(profile.id);
     profiles.renderProfileLists();
     try {
-      await validateProfileAvatarFile(file, constants.MAX_PROFILE_AVATAR_BYTES);
+      await validateProfileAvatarFile(file, MAX_PROFILE_AVATAR_BYTES);
       // The picture's place is named after the profile's own in the cloud.
       const isSynced = async () =>
         profiles.profileIsCloudSynced(profile) ||
@@ -68,7 +76,7 @@ export function createProfileAvatars(context: ListContext): ProfileAvatars {
       page.core.log("Profile avatar updated", profile.name);
       return true;
     } catch (error) {
-      page.core.log("Profile avatar update failed", texts.errorMessage(error));
+      page.core.log("Profile avatar update failed", errorMessage(error));
       return false;
     } finally {
       uploading.delete(profile.id);
@@ -135,7 +143,7 @@ export function createProfileAvatars(context: ListContext): ProfileAvatars {
         }
         return true;
       } catch (error) {
-        page.core.log("Game icon update failed", texts.errorMessage(error));
+        page.core.log("Game icon update failed", errorMessage(error));
         return false;
       }
     },
@@ -170,7 +178,7 @@ export function createProfileAvatars(context: ListContext): ProfileAvatars {
         if (stale.length > 0 || unwanted.length > 0) profiles.renderProfileLists();
         return true;
       } catch (error) {
-        page.core.log("Profile avatars unavailable", texts.errorMessage(error));
+        page.core.log("Profile avatars unavailable", errorMessage(error));
         return false;
       }
     },

@@ -1,5 +1,6 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import { showProfileActionConfirmation } from "../confirmation";
+import { settingsAreMixed } from "../page-owner";
 import {
   cloneProfileValue,
   copyOfProfile,
@@ -11,6 +12,9 @@ import {
 } from "../records";
 import { OVERLAY_DELAY_MS } from "../switching";
 import type { ListContext } from "./parts";
+
+/** The server's own limit for a model, tested first for the sake of a clear message. */
+const MAX_CLOUD_PROFILES_PER_MODEL = 20;
 
 export interface CreationOptions {
   keepManagerOpen?: boolean;
@@ -35,17 +39,17 @@ export interface CustomProfiles {
 const BUSY_POLL_MS = 100;
 
 export function createCustomProfiles(context: ListContext): CustomProfiles {
-  const { state, dom, page, constants } = context;
+  const { state, dom, page } = context;
   let deletions = 0;
 
   /** The page shows neither what the device holds nor what one profile does. */
-  const settingsAreMoving = () => state.profileBusy || context.model.settingsAreMixed();
+  const settingsAreMoving = () => state.profileBusy || settingsAreMixed(context);
 
   const findProfile = (id: string) => state.profiles.find((profile) => profile.id === id);
 
   function roomForOneMore(): boolean {
     const { profiles } = context;
-    const limit = constants.MAX_CLOUD_PROFILES_PER_MODEL;
+    const limit = MAX_CLOUD_PROFILES_PER_MODEL;
     if (profiles.profilesForLayout().length < limit) return true;
     const device = profiles.currentProfileModelName();
     page.core.log(

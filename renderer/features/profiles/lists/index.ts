@@ -1,4 +1,5 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import { errorMessage, setText } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import { renderProfileAvatarContent } from "./avatar-picture";
 import type { CreationOptions } from "./custom-profiles";
@@ -35,7 +36,7 @@ export interface ProfileLists {
 }
 
 export function createProfileLists(context: ProfileContext): ProfileLists {
-  const { state, dom, page, texts } = context;
+  const { state, dom, page } = context;
   const { profileSelect, profileSelectButton, profileSelectMenu } = dom;
   let loaded: ListParts | null = null;
 
@@ -52,7 +53,7 @@ export function createProfileLists(context: ProfileContext): ProfileLists {
     try {
       task(await load());
     } catch (error) {
-      page.core.log("Profiles unavailable", texts.errorMessage(error));
+      page.core.log("Profiles unavailable", errorMessage(error));
     }
   }
 
@@ -76,7 +77,7 @@ export function createProfileLists(context: ProfileContext): ProfileLists {
     if (!active) return;
     // While the page still has the settings of a profile that is gone, they must not become this one's.
     if (!state.activeProfileId || profiles.currentProfile()) profiles.rememberActiveProfile(active);
-    texts.setText(dom.profileSelectLabel, active.name);
+    setText(dom.profileSelectLabel, active.name);
     renderProfileAvatarContent(state.auth, dom.profileSelectAvatar, active);
     // Nobody sees the rows of a closed menu.
     if (menuIsOpen()) loaded?.renderProfileMenu();

@@ -3,7 +3,6 @@ import { userEvent } from "vitest/browser";
 import type { Memory } from "../../../../simulator/he-keyboard/memory";
 import { openTestBench } from "../../../studio/test/bench";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
-import { wireProfiles } from "../../../studio/wiring/profiles";
 import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
@@ -17,7 +16,7 @@ afterEach(() => vi.restoreAllMocks());
 async function openLists({ connected = true } = {}) {
   const desk = await openTestBench((studio) => ({
     gamepad: createGamepadController(wireGamepad(studio)),
-    profiles: createProfileController(wireProfiles(studio)),
+    profiles: createProfileController(studio),
   }));
   const { bench, page, state, dom } = desk;
   const profiles = page.profiles as unknown as ProfileParts;

@@ -1,5 +1,7 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import { errorMessage } from "../../../studio/core/texts";
 import { lineIcon } from "../../../ui/line-icon";
+import { profileDriverForModel } from "../drivers";
 import type { ListContext } from "./parts";
 
 /** Outlines on a 24 × 24 grid, after Lucide. */
@@ -26,7 +28,7 @@ interface RowButton {
 
 /** What goes wrong in an action that nobody waits for still reaches the person. */
 export function createRowButton(
-  { page, texts }: ListContext,
+  { page }: ListContext,
   { label, text = "", className = "", disabled = false, onClick }: RowButton,
 ): HTMLButtonElement {
   const button = document.createElement("button");
@@ -44,7 +46,7 @@ export function createRowButton(
     try {
       await onClick();
     } catch (error) {
-      page.core.log("Action failed", texts.errorMessage(error));
+      page.core.log("Action failed", errorMessage(error));
     }
   });
   return button;
@@ -61,8 +63,8 @@ export function createProfileActionButton(
 
 /** Some devices have nothing of the kind. */
 export function createFactoryResetButtons(context: ListContext): HTMLButtonElement[] {
-  const { model, profiles } = context;
-  if (model.profileDriverForModel(profiles.currentProfileModelKey())?.factoryReset === false) return [];
+  const { page, profiles } = context;
+  if (profileDriverForModel(page, profiles.currentProfileModelKey())?.factoryReset === false) return [];
   return [
     createRowButton(context, {
       className: "button is-text",

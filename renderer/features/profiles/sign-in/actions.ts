@@ -1,3 +1,4 @@
+import { errorMessage } from "../../../studio/core/texts";
 import type { AccountParts } from "../account/parts";
 import type { ProfileContext } from "../context";
 
@@ -11,7 +12,7 @@ export interface SignInActions {
 const CODE_DIGITS = 6;
 
 export function createSignInActions(context: ProfileContext, parts: AccountParts): SignInActions {
-  const { state, dom, texts } = context;
+  const { state, dom } = context;
   const { auth } = state;
 
   const focus = (element: HTMLElement) => requestAnimationFrame(() => element.focus({ preventScroll: true }));
@@ -35,7 +36,7 @@ export function createSignInActions(context: ProfileContext, parts: AccountParts
       await task(client);
       return true;
     } catch (error) {
-      parts.setProfileAuthMessage(texts.errorMessage(error), "error");
+      parts.setProfileAuthMessage(errorMessage(error), "error");
       return false;
     } finally {
       // A browser is on its way to Google then.

@@ -1,4 +1,5 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
+import { errorMessage } from "../../../studio/core/texts";
 import type { AccountParts } from "../account/parts";
 import type { ProfileContext } from "../context";
 import { withTimeout } from "../with-timeout";
@@ -15,7 +16,7 @@ export interface AuthClient {
 const FAILURE_PARAMETERS = ["code", "error", "error_code", "error_description"];
 
 export function createAuthClient(context: ProfileContext, parts: AccountParts): AuthClient {
-  const { state, texts } = context;
+  const { state } = context;
   const { auth } = state;
   /** Where the system's browser came back to; in the desktop app it opens the app again. */
   let callback = "";
@@ -65,7 +66,7 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
       await parts.handleProfileAuthSession(data.session);
       return true;
     } catch (error) {
-      parts.setProfileAuthMessage(texts.errorMessage(error), "error");
+      parts.setProfileAuthMessage(errorMessage(error), "error");
       return false;
     } finally {
       parts.setProfileAuthBusy();
@@ -83,7 +84,7 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
     if (auth.user) return;
     const pending = parts.profileAuthPendingAction();
     parts.openProfileAuth(pending ? { ...pending, createProfile: true } : {});
-    parts.setProfileAuthMessage(texts.errorMessage(error), "error");
+    parts.setProfileAuthMessage(errorMessage(error), "error");
   }
 
   return {

@@ -1,4 +1,5 @@
 import type { AuthState } from "../../../studio/core/state/account";
+import { setText } from "../../../studio/core/texts";
 import type { AccountParts } from "../account/parts";
 import type { ProfileContext } from "../context";
 
@@ -21,7 +22,7 @@ export interface SignInDialog {
 const PREPARING = "Preparing secure sign-in…";
 
 export function createSignInDialog(context: ProfileContext, parts: AccountParts): SignInDialog {
-  const { state, dom, page, texts, profiles } = context;
+  const { state, dom, page, profiles } = context;
   const { auth } = state;
   /** Where the person was when the controls went off, which takes the focus from them. */
   let focused: Element | null = null;
@@ -30,7 +31,7 @@ export function createSignInDialog(context: ProfileContext, parts: AccountParts)
     const { user } = auth;
     for (const button of dom.accountTriggers) {
       button.classList.toggle("is-signed-in", user !== null);
-      texts.setText(button.querySelector("[data-account-label]"), user ? "Profile" : "Log In");
+      setText(button.querySelector("[data-account-label]"), user ? "Profile" : "Log In");
       const label = `Open profile for ${user?.email || "Orvanta Studio"}`;
       button.ariaLabel = user ? label : "Log in to Orvanta Studio";
     }
@@ -40,8 +41,8 @@ export function createSignInDialog(context: ProfileContext, parts: AccountParts)
     const { step, email, busy, busyAction, ready, message, messageType } = auth;
     dom.profileEmailForm.hidden = step !== "email";
     dom.profileOtpForm.hidden = step !== "otp";
-    texts.setText(dom.profileOtpDestination, email);
-    texts.setText(dom.profileAuthStatus, message);
+    setText(dom.profileOtpDestination, email);
+    setText(dom.profileAuthStatus, message);
     dom.profileAuthStatus.classList.toggle("is-error", messageType === "error");
     dom.profileAuthOtp.ariaInvalid = String(messageType === "error");
     dom.profileAuthStatus.classList.toggle("is-success", messageType === "success");
@@ -65,7 +66,7 @@ export function createSignInDialog(context: ProfileContext, parts: AccountParts)
       [dom.profileOtpButton, "otp", "Verifying…", "Verify & continue"],
     ] as const;
     for (const [button, action, running, label] of labelled) {
-      texts.setText(button, busyAction === action ? running : label);
+      setText(button, busyAction === action ? running : label);
     }
   }
 

@@ -2,6 +2,8 @@ import { pause } from "../../../devices/hid/pause";
 import type { PendingProfileCreation } from "../../../studio/core/state/account";
 import type { ProfileContext } from "../context";
 
+const PROFILE_AUTH_PENDING_KEY = "orvanta-studio-pending-profile-v1";
+
 /** What the person wanted when they were asked to sign in. It outlives the way to Google and back. */
 export interface PendingAction {
   profileAuthPendingAction(): PendingProfileCreation | null;
@@ -14,9 +16,9 @@ export interface PendingAction {
 const BUSY_POLL_MS = 100;
 
 export function createPendingAction(context: ProfileContext): PendingAction {
-  const { state, page, constants, profiles } = context;
+  const { state, page, profiles } = context;
   const { auth } = state;
-  const storageKey = constants.PROFILE_AUTH_PENDING_KEY;
+  const storageKey = PROFILE_AUTH_PENDING_KEY;
 
   function stored(): PendingProfileCreation | null {
     try {

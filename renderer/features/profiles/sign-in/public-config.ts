@@ -1,4 +1,5 @@
-import type { ProfileContext } from "../context";
+const PUBLIC_CONFIG_ENDPOINT = "/api/public-config";
+const PUBLIC_CONFIG_TIMEOUT_MS = 10_000;
 
 /** Where accounts live. Both are public. */
 export interface PublicAuthConfig {
@@ -7,15 +8,15 @@ export interface PublicAuthConfig {
 }
 
 /** Asks for it once; after a failure the next call asks again. */
-export function createPublicConfig({ constants }: ProfileContext): () => Promise<PublicAuthConfig> {
+export function createPublicConfig(): () => Promise<PublicAuthConfig> {
   let asked: Promise<PublicAuthConfig> | null = null;
 
   async function ask(): Promise<PublicAuthConfig> {
     const { ovDesktop } = window;
     if (ovDesktop?.getPublicAuthConfig) return ovDesktop.getPublicAuthConfig();
     try {
-      const response = await fetch(constants.PUBLIC_CONFIG_ENDPOINT, {
-        signal: AbortSignal.timeout(constants.PUBLIC_CONFIG_TIMEOUT_MS),
+      const response = await fetch(PUBLIC_CONFIG_ENDPOINT, {
+        signal: AbortSignal.timeout(PUBLIC_CONFIG_TIMEOUT_MS),
       });
       if (response.ok) return await response.json();
       throw new Error(`Public Supabase configuration is unavailable (HTTP ${response.status}).`);

@@ -4,13 +4,15 @@ import { writeStored } from "../../../studio/core/stored";
 import type { AccountParts } from "../account/parts";
 import type { ProfileContext } from "../context";
 
+export const LAST_USER_STORAGE_KEY = "orvanta-studio-last-user-v1";
+
 export interface AccountSession {
   /** Signed in, signed out, or the same person once more. */
   handleProfileAuthSession(session: AuthState["session"]): Promise<void>;
 }
 
 export function createAccountSession(context: ProfileContext, parts: AccountParts): AccountSession {
-  const { state, page, constants, profiles } = context;
+  const { state, page, profiles } = context;
   const { auth } = state;
   /** The user whose devices, settings and profiles have been fetched, or are just being. */
   let handledFor = "";
@@ -103,7 +105,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
       auth.session = session;
       auth.user = session?.user ?? null;
       auth.presumedUserId = "";
-      writeStored(constants.LAST_USER_STORAGE_KEY, nextId);
+      writeStored(LAST_USER_STORAGE_KEY, nextId);
       parts.renderProfileAuthState();
       // Nothing may be made or saved before the stored profiles are here.
       if (!auth.localProfilesReady) return;

@@ -1,7 +1,6 @@
 import { addParts } from "../../../studio/core/test/studio";
 import { openTestBench } from "../../../studio/test/bench";
 import { wireGamepad } from "../../../studio/wiring/gamepad";
-import { wireProfiles } from "../../../studio/wiring/profiles";
 import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
@@ -12,7 +11,7 @@ export async function openProfilesDesk(parts: Parameters<typeof openTestBench>[0
     addParts(
       {
         gamepad: createGamepadController(wireGamepad(studio)),
-        profiles: createProfileController(wireProfiles(studio)),
+        profiles: createProfileController(studio),
       },
       parts(studio),
     ),

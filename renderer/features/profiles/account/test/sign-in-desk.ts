@@ -4,7 +4,6 @@ import type { PageParts } from "../../../../studio/core/test/studio";
 import { addParts } from "../../../../studio/core/test/studio";
 import { openTestBench } from "../../../../studio/test/bench";
 import { wireGamepad } from "../../../../studio/wiring/gamepad";
-import { wireProfiles } from "../../../../studio/wiring/profiles";
 import { createGamepadController } from "../../../gamepad";
 import { createProfileController } from "../..";
 import type { ProfileParts } from "../../context";
@@ -37,7 +36,7 @@ export async function openSignInDesk({
     addParts(
       {
         gamepad: createGamepadController(wireGamepad(studio)),
-        profiles: createProfileController(wireProfiles(studio)),
+        profiles: createProfileController(studio),
       },
       parts,
     ),

@@ -1,0 +1,32 @@
+import { expect, test } from "vitest";
+import { testStudio } from "../../studio/core/test/studio";
+import { profileDriverForModel } from "./drivers";
+import { profileModelKey, settingsAreMixed } from "./page-owner";
+
+test("profiles find their device's driver as soon as it exists, and follow the device on the page", () => {
+  const { state, page } = testStudio({ page: {} });
+  expect(profileDriverForModel(page, "SELKA")?.neutral()).toEqual({ needsDeviceSeed: true });
+  const profileDriver = {};
+  const mouse = { profileDriver, modelKey: () => "SELKA" };
+  Object.assign(page, { mouse, mechanical: { profileDriver: {} } });
+  expect(profileDriverForModel(page, "SELKA")).toBe(profileDriver);
+  expect(profileDriverForModel(page, "PB318")).not.toBe(profileDriver);
+  expect(profileDriverForModel(page, "VE75VIRADU")).toBeNull();
+
+  state.deviceLibrary.profileModelKey = "OVR87";
+  expect(profileModelKey(state)).toBe("VE75VIRADU");
+  state.deviceLibrary.profileModelKey = "SELKA";
+  expect(profileModelKey(state)).toBe("SELKA");
+});
+
+test("until the page of another mouse has opened, nothing of that mouse goes into a profile", () => {
+  let chosen = "SELKA";
+  const page = { readIn: { settingsAreMixed: () => false }, mouse: { modelKey: () => chosen } };
+  const studio = testStudio({ page });
+  studio.state.deviceLibrary.profileModelKey = "SELKA";
+  expect(settingsAreMixed(studio)).toBe(false);
+  chosen = "PB318";
+  expect(settingsAreMixed(studio)).toBe(true);
+  studio.state.deviceLibrary.profileModelKey = "VE75VIRADU";
+  expect(settingsAreMixed(studio)).toBe(false);
+});
