@@ -1,5 +1,6 @@
 import { resolve } from "node:path";
 import { defineConfig } from "vite";
+import { LICENSES_FILE } from "./tools/page/licenses";
 import { studioPage } from "./tools/page/vite-plugin";
 import { localRoutes } from "./tools/serve/local-routes";
 import { simulatedDevices } from "./tools/serve/simulated-devices";
@@ -12,8 +13,7 @@ export default defineConfig({
   publicDir: resolve(import.meta.dirname, "renderer/public"),
   plugins: [studioPage(), localRoutes(), process.env.STUDIO_SIMULATED ? simulatedDevices() : []],
   build: {
-    outDir: resolve(import.meta.dirname, "dist/page"),
-    emptyOutDir: true,
+    license: { fileName: LICENSES_FILE },
     assetsDir: "bundle",
     assetsInlineLimit: 0,
     target: "es2023",

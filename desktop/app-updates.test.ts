@@ -2,7 +2,7 @@ import { EventEmitter } from "node:events";
 import type { MessageBoxOptions } from "electron";
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
 import type { UpdateStatus } from "../renderer/studio/core/desktop-bridge";
-import { type PlayScript, SimulatedWindows } from "../simulator/windows/powershell";
+import { type PlayScript, PROGRAMS_START, SimulatedWindows } from "../simulator/windows/powershell";
 import { createAppUpdates, type UpdateClient } from "./app-updates";
 import type { Host } from "./host";
 import { parseMicrosoftStoreUpdateResult } from "./store-updates";
@@ -101,7 +101,7 @@ it.each([
   expect(parseMicrosoftStoreUpdateResult(output)).toEqual(result);
 });
 
-describe("the Microsoft Store", () => {
+describe.runIf(PROGRAMS_START)("the Microsoft Store", () => {
   let windows: SimulatedWindows;
   beforeAll(async () => {
     windows = await SimulatedWindows.start();

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
-import { type ScriptRun, SimulatedWindows } from "../simulator/windows/powershell";
+import { PROGRAMS_START, type ScriptRun, SimulatedWindows } from "../simulator/windows/powershell";
 import { createHeadsetAudio, type HeadsetAudio } from "./headset-audio";
 import { testHost } from "./test/host";
 
@@ -30,6 +30,7 @@ function act({ action, flow, value }: Omit<Line, "id">): unknown {
   return { ...endpoint };
 }
 
+beforeEach(({ skip }) => skip(!PROGRAMS_START));
 beforeEach(async () => {
   lines = [];
   endpoints = {

@@ -4,9 +4,9 @@ import { createServer, type Server, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { afterEach, beforeEach, describe, expect, it } from "vitest";
+import { afterEach, beforeEach, describe, expect, it, vi } from "vitest";
 import { simulatedNet } from "../simulator/electron/net";
-import { SimulatedWindows } from "../simulator/windows/powershell";
+import { PROGRAMS_START, SimulatedWindows } from "../simulator/windows/powershell";
 import { writeDriverRelease } from "../tools/packaging/driver-release";
 import { createOvCordaDriverService } from "./headset-driver";
 import { validateDriverManifest } from "./headset-driver/manifest";
@@ -35,8 +35,11 @@ let files: Record<string, (response: ServerResponse) => void>;
 /** What the script found at the path that it was given. */
 let installed: string[];
 
+beforeEach(({ skip }) => skip(!PROGRAMS_START));
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), "driver-test-"));
+  // Downloads go into a temporary folder of this test's own.
+  vi.stubEnv("TMPDIR", folder);
   installed = [];
   windows = await SimulatedWindows.start(({ parameters }) => {
     installed.push(readFileSync(parameters.ArchivePath ?? "", "utf8"));
@@ -59,6 +62,7 @@ afterEach(async () => {
   server.closeAllConnections();
   server.close();
   await windows.stop();
+  vi.unstubAllEnvs();
   rmSync(folder, { recursive: true });
 });
 

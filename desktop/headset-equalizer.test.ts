@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
-import { SimulatedWindows } from "../simulator/windows/powershell";
+import { PROGRAMS_START, SimulatedWindows } from "../simulator/windows/powershell";
 import { createHeadsetEqualizer } from "./headset-equalizer";
 import type { Host } from "./host";
 import { testHost } from "./test/host";
@@ -11,6 +11,7 @@ let windows: SimulatedWindows;
 let backends: Record<string, { supported: boolean; writable: boolean; reason?: string; diagnostic?: string }>;
 let headset: { selected: { id: string } | null; reason?: string };
 
+beforeEach(({ skip }) => skip(!PROGRAMS_START));
 beforeAll(async () => {
   windows = await SimulatedWindows.start(({ script, parameters }) => {
     const { Action, Bands, Enabled } = parameters;

@@ -1,10 +1,11 @@
 import { afterAll, beforeAll, beforeEach, describe, expect, it } from "vitest";
-import { type PlayScript, SimulatedWindows } from "../simulator/windows/powershell";
+import { type PlayScript, PROGRAMS_START, SimulatedWindows } from "../simulator/windows/powershell";
 import { queryOvCordaHid, setOvCordaFeature } from "./headset-hid";
 import { readTormakV2Short } from "./mouse-hid";
 import { testHost } from "./test/host";
 
 let windows: SimulatedWindows;
+beforeEach(({ skip }) => skip(!PROGRAMS_START));
 beforeAll(async () => {
   windows = await SimulatedWindows.start();
 });

@@ -7,8 +7,7 @@ export default defineConfig({
   publicDir: false,
   ssr: { noExternal: true, external: ["electron"] },
   build: {
-    outDir: resolve(import.meta.dirname, "../dist/desktop"),
-    emptyOutDir: true,
+    license: { fileName: "licenses.md" },
     target: "node22",
     minify: false,
     ssr: true,

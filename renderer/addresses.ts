@@ -32,5 +32,13 @@ export function shopAddress(language: string, product: string): string {
   return `https://${HOSTS.shop}/${language}/products/${product}`;
 }
 
+/** The app's identity in the Microsoft Store, as its Partner Center shows it. */
+export const STORE_IDENTITY = Object.freeze({
+  applicationId: "OrvantaStudio",
+  identityName: "Orvanta.OrvantaStudio",
+  publisher: "CN=00000000-0000-0000-0000-000000000000",
+  publisherDisplayName: "Orvanta",
+});
+
 /** Names the desktop app to the systems that install it. */
 export const APP_ID = "example.orvanta.studio";

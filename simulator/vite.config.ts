@@ -6,8 +6,6 @@ export default defineConfig({
   root: import.meta.dirname,
   publicDir: false,
   build: {
-    outDir: resolve(import.meta.dirname, "../dist/simulator"),
-    emptyOutDir: true,
     target: "es2023",
     lib: { entry: resolve(import.meta.dirname, "page.ts"), formats: ["es"], fileName: () => "page.js" },
   },

@@ -37,6 +37,8 @@ function reportFailure(error) {
 async function tests(...projects) {
   const folder = mkdtempSync(join(tmpdir(), "studio-tests-"));
   const report = join(folder, "report.json");
+  const clean = () => rmSync(folder, { recursive: true, force: true });
+  process.once("exit", clean); // Ctrl+C ends the process before anything below runs
   try {
     const exitCode = await runTool("vitest", [
       "run",
@@ -47,7 +49,8 @@ async function tests(...projects) {
     ]);
     return countTests(exitCode, () => JSON.parse(readFileSync(report, "utf8")));
   } finally {
-    rmSync(folder, { recursive: true, force: true });
+    process.off("exit", clean);
+    clean();
   }
 }
 

@@ -4,7 +4,7 @@
 const OLDEST_MINOR = { 20: 19, 22: 12 };
 const NEWEST = 24;
 
-/** A reason to stop that the person can do something about: shown as it stands. */
+/** A reason to stop that the user can do something about. Its message is shown as it is. */
 export class Stop extends Error {}
 
 export function nodeIsNewEnough(version) {
@@ -15,7 +15,7 @@ export function nodeIsNewEnough(version) {
 /** Runs `work`; a `Stop` ends the process with its sentence, anything unforeseen with its trace. */
 export async function command(work) {
   if (!nodeIsNewEnough(process.version)) {
-    console.error(`Orvanta Studio needs Node.js 20.19, 22.12 or newer. This is ${process.version}.`);
+    console.error(`Orvanta Studio needs Node.js 20.19, 22.12, or 24 and newer. This is ${process.version}.`);
     process.exit(1);
   }
   endWithStarter();
@@ -28,8 +28,8 @@ export async function command(work) {
 }
 
 /**
- * Whoever ends npm means the command: npm passes that on only to the shell between them. Leaving by `process.exit` takes
- * along the programs that the command started.
+ * Ends this command when npm, which started it, ends: npm passes that on only to the shell between them. Ending by
+ * `process.exit` also ends the programs that the command started.
  */
 function endWithStarter() {
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.once(signal, () => process.exit(1));

@@ -1,17 +1,21 @@
+import { spawnSync } from "node:child_process";
 import { command, Stop } from "./command.mjs";
 
 command(async (args) => {
   const { installPackages, ROOT } = await import("./packages.mjs");
   await installPackages();
-  const { runTool } = await import("./run-tool.mjs");
+  const { runTool, startTool } = await import("./run-tool.mjs");
+  const { downloadProblem, outcome } = await import("./programs.mjs");
+  const { electronIsReady, withoutSandbox } = await import("./electron.mjs");
 
-  // The package is only a script that fetches the program, once.
-  console.log("Getting Electron ready. The first time it is downloaded, which takes a minute.");
-  if ((await runTool("install-electron", [], { stdio: "ignore" })) !== 0) {
-    throw new Stop("Electron could not be downloaded. Connect to the internet and try again.");
+  if (!electronIsReady()) {
+    // The package is only a script that fetches the program, once.
+    console.log("Downloading Electron (about 120 MB). This takes a minute, and only happens the first time.");
+    const { code, output } = await outcome(startTool("install-electron", [], { stdio: "pipe" }));
+    if (code !== 0) throw new Stop(`Electron could not be downloaded. ${downloadProblem(output)}`);
   }
   const { buildStudio } = await import("./builds.mjs");
   await buildStudio();
-  const forRoot = process.getuid?.() === 0 ? ["--no-sandbox"] : []; // Chromium refuses to start otherwise
-  process.exitCode = await runTool("electron", [ROOT, ...forRoot, ...args]);
+  const switches = withoutSandbox({ run: (program, options) => spawnSync(program, options).status === 0 });
+  process.exitCode = await runTool("electron", [ROOT, ...switches, ...args]);
 });

@@ -1,9 +1,9 @@
-import { command, Stop } from "./command.mjs";
+import { command } from "./command.mjs";
 
 command(async (args) => {
-  const { portFrom } = await import("./ports.mjs");
+  const { portFrom, portTaken } = await import("./ports.mjs");
   const { installPackages, ROOT } = await import("./packages.mjs");
-  const port = portFrom(args);
+  const first = portFrom(args);
   await installPackages();
   const { QUIET } = await import("./run-tool.mjs");
   Object.assign(process.env, QUIET);
@@ -21,13 +21,13 @@ command(async (args) => {
       await server.listen();
     } catch (error) {
       if (!/already in use/.test(error.message)) throw error;
-      throw new Stop(`Port ${port} is taken. Choose another one, for example: npm run dev -- --port 5000`);
+      throw portTaken(port, { first, command: "npm run dev" });
     }
     return server.resolvedUrls.local[0];
   }
 
   console.log(`
-  With your own devices   ${await serve(port, "")}
-  With simulated devices  ${await serve(port + 1, "yes")}
+  With your own devices   ${await serve(first, "")}
+  With simulated devices  ${await serve(first + 1, "yes")}
 `);
 });

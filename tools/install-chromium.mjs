@@ -1,21 +1,31 @@
 import { spawnSync } from "node:child_process";
-import { findChromium } from "./chromium.mjs";
+import { createInterface } from "node:readline/promises";
+import { findChromium, isProgram } from "./chromium.mjs";
 import { Stop } from "./command.mjs";
 
-/** Makes sure that a Chromium can be started, and installs Debian's where that is allowed. */
-export async function installChromium({ env = process.env, run = runQuietly } = {}) {
+/** Makes sure that there is a Chromium, and installs Debian's if the user may and wants to. */
+export async function installChromium({ env = process.env, run = runQuietly, agrees = asksUser } = {}) {
   const found = findChromium(env);
-  if (found && run(found, ["--version"])) return;
-  if (env.CHROMIUM) throw new Stop(`CHROMIUM names ${env.CHROMIUM}, which can't be started.`);
-  if (process.getuid?.() === 0 && run("apt-get", ["--version"])) {
+  if (found && isProgram(found)) return;
+  if (env.CHROMIUM) throw new Stop(`Can't start ${env.CHROMIUM}. Check the path in CHROMIUM.`);
+  if (process.getuid?.() === 0 && run("apt-get", ["--version"]) && (await agrees())) {
     console.log("Installing Chromium. This can take a minute.");
     // The package lists may be old or missing; without them the package isn't found.
     run("apt-get", ["update"]);
     if (run("apt-get", ["install", "-y", "--no-install-recommends", "chromium"]) && findChromium(env)) return;
   }
   throw new Stop(
-    'This needs Chromium. Install it (on Debian: "apt install chromium"), or set CHROMIUM to the path of one.',
+    "This needs Chrome, Edge or Chromium. Install one of them, or set CHROMIUM to the path of a Chromium browser.",
   );
+}
+
+/** Asks in a terminal. A script, which has nobody to answer, gets its browser. */
+async function asksUser() {
+  if (!process.stdin.isTTY || process.env.CI) return true;
+  const terminal = createInterface({ input: process.stdin, output: process.stdout });
+  const answer = await terminal.question("This needs Chromium. Install it with apt? [Y/n] ");
+  terminal.close();
+  return !/^n/i.test(answer.trim());
 }
 
 function runQuietly(program, args) {

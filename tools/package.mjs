@@ -10,11 +10,11 @@ command(async (args) => {
   await buildStudio();
   const { runTool } = await import("./run-tool.mjs");
   if (await runTool("tsx", ["tools/packaging/write-config.ts"])) throw new Stop("Nothing was packaged.");
+  const { downloadProblem, outcome } = await import("./programs.mjs");
   const packager = startNpm(["exec", "--yes", "--", PACKAGER, "--config", "dist/packaging.json", ...args], {
     cwd: ROOT,
-    stdio: "inherit",
+    stdio: ["ignore", "pipe", "pipe"],
   });
-  if ((await new Promise((ended) => packager.on("close", ended))) !== 0) {
-    throw new Stop("No installer was made. The packager downloads Electron, so it needs the internet.");
-  }
+  const { code, output } = await outcome(packager, { echo: true });
+  if (code !== 0) throw new Stop(`No installer was made. ${downloadProblem(output)}`);
 });

@@ -2,11 +2,20 @@ import { Stop } from "./command.mjs";
 
 const DEFAULT_PORT = 4173;
 
-/** The port given as `--port 5000` or `--port=5000`, else the usual one. The one after it must exist too. */
+/**
+ * Returns the port given as `--port 4300` or `--port=4300`, else the usual one. A bare number counts too: some versions
+ * of npm drop the rest. The port after it must exist as well.
+ */
 export function portFrom(args) {
   const text = args.join(" ");
   if (!text) return DEFAULT_PORT;
-  const port = Number(/^--port[= ](\d+)$/.exec(text)?.[1]);
+  const port = Number(/^(?:--port[= ])?(\d+)$/.exec(text)?.[1]);
   if (port >= 1 && port < 65535) return port;
-  throw new Stop(`"${text}" is not understood. A port is chosen like this: --port 5000 (1 to 65534).`);
+  throw new Stop(`"${text}" isn't understood. To choose a port, use: npm start -- --port 4300`);
+}
+
+/** Returns the error for a port that another program holds. The studio uses `first` and the port after it. */
+export function portTaken(port, { first = port, command = "npm start" } = {}) {
+  return new Stop(`Port ${port} is taken. The studio needs two ports, ${first} and ${first + 1}.
+If it is already running, open http://localhost:${first}. To use other ports: ${command} -- --port 4300`);
 }

@@ -3,15 +3,20 @@ import { dirname, join } from "node:path";
 import { ROOT } from "./packages.mjs";
 import { startProgram } from "./programs.mjs";
 
-/** Runs the command line of an installed package, and gives its exit code. */
-export function runTool(name, args, options = {}) {
+/** Starts the command line of an installed package. */
+export function startTool(name, args, options = {}) {
+  return startProgram(process.execPath, [toolFile(name), ...args], {
+    cwd: ROOT,
+    stdio: "inherit",
+    env: { ...process.env, ...QUIET },
+    ...options,
+  });
+}
+
+/** Runs the command line of an installed package, and returns its exit code. */
+export function runTool(name, args, options) {
   return new Promise((settle, fail) => {
-    const child = startProgram(process.execPath, [toolFile(name), ...args], {
-      cwd: ROOT,
-      stdio: "inherit",
-      env: { ...process.env, ...QUIET },
-      ...options,
-    });
+    const child = startTool(name, args, options);
     child.on("error", fail);
     child.on("close", (code) => settle(code ?? 1));
   });

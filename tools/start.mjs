@@ -6,9 +6,9 @@ command(async (args) => {
   const { serveStudio } = await import("./serve/studio.mjs");
   const port = portFrom(args);
 
-  // The ports are taken first: whoever can't have them shouldn't wait for a build.
+  // Take the ports first, so that nobody waits for a build that can't be served.
   const studio = await serveStudio({ port });
-  const simulated = await serveStudio({ port: port + 1, simulated: true });
+  const simulated = await serveStudio({ port: port + 1, firstPort: port, simulated: true });
 
   await installPackages();
   const { buildStudio } = await import("./builds.mjs");

@@ -6,8 +6,6 @@ export default defineConfig({
   root: import.meta.dirname,
   publicDir: false,
   build: {
-    outDir: resolve(import.meta.dirname, "../../dist/desktop"),
-    emptyOutDir: false,
     target: "es2023",
     minify: false,
     lib: { entry: resolve(import.meta.dirname, "bridge.ts"), formats: ["cjs"], fileName: () => "bridge.cjs" },

@@ -1,13 +1,14 @@
 import type { Page } from "playwright";
-import { afterAll, afterEach, beforeAll, expect, it } from "vitest";
+import { afterAll, afterEach, beforeAll, beforeEach, expect, it } from "vitest";
 import { HeadsetOnWindows } from "../../simulator/windows/headset";
-import { SimulatedWindows } from "../../simulator/windows/powershell";
+import { PROGRAMS_START, SimulatedWindows } from "../../simulator/windows/powershell";
 import { useDesktop } from "./desktop";
 
 const desktop = useDesktop();
 const headset = new HeadsetOnWindows();
 let windows: SimulatedWindows;
 
+beforeEach(({ skip }) => skip(!PROGRAMS_START));
 beforeAll(async () => {
   windows = await SimulatedWindows.start(headset.play);
 });

@@ -34,34 +34,38 @@ releaseDate: '2030-01-01T00:00:00.000Z'
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 }
 
-it("finds a newer version, downloads it, and a click on the badge installs and starts it", async () => {
-  const computer = desktop.computer();
-  const file = (name: string) => join(computer.folder, name);
-  const newApp = Buffer.from(`#!/bin/sh\necho started > "${file("new-app-ran")}"\n`);
-  writeFileSync(file("studio.AppImage"), "the old app");
-  chmodSync(file("studio.AppImage"), 0o755);
-  cpSync("build", file("resources/tray"), { recursive: true });
-  writeFileSync(
-    file("resources/app-update.yml"),
-    "provider: generic\nurl: https://downloads.orvanta.example/studio\nupdaterCacheDirName: studio-updater\n",
-  );
+// The new app is a shell script.
+it.skipIf(process.platform === "win32")(
+  "finds a newer version, downloads it, and a click on the badge installs and starts it",
+  async () => {
+    const computer = desktop.computer();
+    const file = (name: string) => join(computer.folder, name);
+    const newApp = Buffer.from(`#!/bin/sh\necho started > "${file("new-app-ran")}"\n`);
+    writeFileSync(file("studio.AppImage"), "the old app");
+    chmodSync(file("studio.AppImage"), 0o755);
+    cpSync("build", file("resources/tray"), { recursive: true });
+    writeFileSync(
+      file("resources/app-update.yml"),
+      "provider: generic\nurl: https://downloads.orvanta.example/studio\nupdaterCacheDirName: studio-updater\n",
+    );
 
-  const { page, desk, app } = await desktop.start({
-    computer,
-    resources: file("resources"),
-    internet: { "downloads.orvanta.example": await offer("99.0.0", newApp) },
-    env: { APPIMAGE: file("studio.AppImage"), XDG_CACHE_HOME: file("cache") },
-  });
-  // The app looks by itself a few seconds after its start.
-  const box = await desk.box("Update ready");
-  expect(box.message).toBe("Orvanta Studio 99.0.0 has been downloaded.");
-  box.press("Later");
-  expect(desk.item("tray", "Install Downloaded Update").enabled).toBe(true);
-  const badge = page.locator("#desktopUpdateBadge");
-  await expect.poll(() => badge.getAttribute("aria-label")).toBe("Install Orvanta Studio 99.0.0");
+    const { page, desk, app } = await desktop.start({
+      computer,
+      resources: file("resources"),
+      internet: { "downloads.orvanta.example": await offer("99.0.0", newApp) },
+      env: { APPIMAGE: file("studio.AppImage"), XDG_CACHE_HOME: file("cache") },
+    });
+    // The app looks by itself a few seconds after its start.
+    const box = await desk.box("Update ready");
+    expect(box.message).toBe("Orvanta Studio 99.0.0 has been downloaded.");
+    box.press("Later");
+    expect(desk.item("tray", "Install Downloaded Update").enabled).toBe(true);
+    const badge = page.locator("#desktopUpdateBadge");
+    await expect.poll(() => badge.getAttribute("aria-label")).toBe("Install Orvanta Studio 99.0.0");
 
-  await badge.click();
-  await app.ended;
-  expect(readFileSync(file("studio.AppImage"))).toEqual(newApp);
-  await expect.poll(() => existsSync(file("new-app-ran"))).toBe(true);
-});
+    await badge.click();
+    await app.ended;
+    expect(readFileSync(file("studio.AppImage"))).toEqual(newApp);
+    await expect.poll(() => existsSync(file("new-app-ran"))).toBe(true);
+  },
+);

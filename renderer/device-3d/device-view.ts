@@ -1,4 +1,5 @@
 import type { Camera, Group, Object3D, PerspectiveCamera, Raycaster, Scene, WebGLRenderer } from "three";
+import type { compileScene, loadGltf } from "../keyboard-3d/model-loader";
 import { type Force, restingAt, type Spring } from "./springs";
 
 /** Where the camera stands and how the model is turned. Radians. */
@@ -21,6 +22,13 @@ export interface ViewElements {
   readonly canvasHost: HTMLElement;
   readonly status?: HTMLElement | null;
   readonly tooltip?: HTMLElement | null;
+  /** Where models come from, if not from their files. */
+  readonly models?: ModelSource;
+}
+
+export interface ModelSource {
+  readonly loadGltf: typeof loadGltf;
+  readonly compileScene: typeof compileScene;
 }
 
 export interface ModelFile {

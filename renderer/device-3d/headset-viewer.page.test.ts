@@ -1,11 +1,13 @@
 import { BoxGeometry, Group, Mesh, MeshStandardMaterial, type Vector3Tuple } from "three";
 import type { GLTF } from "three/addons/loaders/GLTFLoader.js";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { loadGltf } from "../keyboard-3d/model-loader";
+import type { ModelSource } from "./device-view";
 import { OvCordaViewer } from "./headset-viewer";
 import { openStage } from "./test/stage";
 
-vi.mock("../keyboard-3d/model-loader", () => ({ loadGltf: vi.fn(), compileScene: async () => true }));
+/** Stands for the files with the models. */
+const loadGltf = vi.fn<ModelSource["loadGltf"]>();
+const models: ModelSource = { loadGltf, compileScene: async () => true };
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
@@ -33,10 +35,14 @@ function headset() {
 
 async function shownHeadset({ width = 400, view = "profile" } = {}) {
   const { scene, parts } = headset();
-  vi.mocked(loadGltf).mockResolvedValue({ scene } as unknown as GLTF);
+  loadGltf.mockResolvedValue({ scene } as unknown as GLTF);
   const stage = openStage(width);
   const clicked: string[] = [];
-  const viewer = new OvCordaViewer({ ...stage, onControlActivate: (control) => clicked.push(control) });
+  const viewer = new OvCordaViewer({
+    ...stage,
+    models,
+    onControlActivate: (control) => clicked.push(control),
+  });
   onTestFinished(() => viewer.destroy());
   viewer.setView(view);
   viewer.setVisible(true);

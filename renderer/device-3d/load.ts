@@ -1,11 +1,13 @@
 import { Box3, type Object3D, Vector3 } from "three";
 import { compileScene, loadGltf } from "../keyboard-3d/model-loader";
-import { type DeviceView, setStatus } from "./device-view";
+import { type DeviceView, type ModelSource, setStatus } from "./device-view";
 import { disposeObject } from "./dispose";
 import { requestFrame } from "./frames";
 import { cancelLoad, discardModel } from "./release";
 import { setUp } from "./setup";
 import { setView } from "./turn";
+
+const MODEL_FILES: ModelSource = { loadGltf, compileScene };
 
 /** Shows the model of the finish. Whatever was loading before is outdated. */
 export async function loadModel(view: DeviceView): Promise<void> {
@@ -36,6 +38,7 @@ export async function loadModel(view: DeviceView): Promise<void> {
 
 async function load(view: DeviceView, url: string, isCurrent: () => boolean): Promise<void> {
   const { kind } = view;
+  const { loadGltf, compileScene } = view.elements.models ?? MODEL_FILES;
   const { scene: model } = await loadGltf(url);
   if (!isCurrent()) return disposeObject(model);
   const { renderer, scene, camera, modelRoot } = view;

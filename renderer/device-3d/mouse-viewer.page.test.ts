@@ -1,22 +1,24 @@
 import type { GLTF } from "three/addons/loaders/GLTFLoader.js";
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from "vitest";
-import { loadGltf } from "../keyboard-3d/model-loader";
+import type { ModelSource } from "./device-view";
 import { MouseModelViewer, type MouseViewerOptions } from "./mouse-viewer";
 import { MOUSE_CONFIG, mouseModel } from "./test/mouse-model";
 import { openStage } from "./test/stage";
 
-vi.mock("../keyboard-3d/model-loader", () => ({ loadGltf: vi.fn(), compileScene: async () => true }));
+/** Stands for the files with the models. */
+const loadGltf = vi.fn<ModelSource["loadGltf"]>();
+const models: ModelSource = { loadGltf, compileScene: async () => true };
 
 beforeEach(() => {
   vi.useFakeTimers();
-  vi.mocked(loadGltf).mockImplementation(async () => ({ scene: mouseModel() }) as unknown as GLTF);
+  loadGltf.mockImplementation(async () => ({ scene: mouseModel() }) as unknown as GLTF);
 });
 afterEach(() => {
   vi.useRealTimers();
-  vi.mocked(loadGltf).mockReset();
+  loadGltf.mockReset();
 });
 
-const fetched = () => vi.mocked(loadGltf).mock.calls.map(([url]) => url);
+const fetched = () => loadGltf.mock.calls.map(([url]) => url);
 
 /** A viewer on the page, and what it told. */
 function openViewer(options: Partial<MouseViewerOptions> = {}) {
@@ -27,6 +29,7 @@ function openViewer(options: Partial<MouseViewerOptions> = {}) {
   const viewer = new MouseModelViewer({
     ...stage,
     hotspotLayer,
+    models,
     config: MOUSE_CONFIG,
     onControlActivate: (control, { source }) => told.push(`${control} on the ${source}`),
     onControlHover: (control) => told.push(`over ${control}`),
@@ -122,7 +125,7 @@ test("only the finish that is wanted at last is fetched, and none for a hidden v
 test("a model that arrives late doesn't replace the one that was chosen since", async () => {
   const { viewer, status, isReady } = openViewer();
   let arrive = () => {};
-  vi.mocked(loadGltf).mockImplementationOnce(async () => {
+  loadGltf.mockImplementationOnce(async () => {
     await new Promise<void>((resolve) => {
       arrive = resolve;
     });
@@ -141,7 +144,7 @@ test("a model that arrives late doesn't replace the one that was chosen since", 
 test("a model that can't be loaded is named, and tried again", async () => {
   const { viewer, status, isReady } = openViewer();
   vi.spyOn(console, "error").mockReturnValueOnce();
-  vi.mocked(loadGltf).mockRejectedValueOnce(new Error("no network"));
+  loadGltf.mockRejectedValueOnce(new Error("no network"));
   viewer.setVisible(true);
   await vi.advanceTimersByTimeAsync(100);
   expect(status.textContent).toBe("3D model failed: no network");

@@ -22,6 +22,9 @@ export interface ScriptRun {
 /** Gives what the script prints, throws what it complains about, or gives nothing and goes on by itself. */
 export type PlayScript = (run: ScriptRun) => unknown;
 
+/** Whether this system starts the simulated programs, which are scripts. Windows itself doesn't: skip their tests there. */
+export const PROGRAMS_START = process.platform !== "win32";
+
 /**
  * A folder that stands where Windows stands. Its PowerShell is a real program, with real pipes and exit codes, that
  * asks the test what to say.

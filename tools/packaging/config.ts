@@ -1,4 +1,4 @@
-import { ADDRESSES, APP_ID, HOSTS } from "../../renderer/addresses";
+import { ADDRESSES, APP_ID, HOSTS, STORE_IDENTITY } from "../../renderer/addresses";
 
 /** What the packager needs to know. The shell finds the files by the same folders as in the source tree. */
 export function packagingConfig(electronVersion: string) {
@@ -12,6 +12,7 @@ export function packagingConfig(electronVersion: string) {
     // Everything is bundled, so an installed app has no packages.
     files: ["package.json", "dist/page/**", "dist/desktop/**", "desktop/windows/**", "!**/node_modules/**"],
     npmRebuild: false,
+    extraMetadata: { homepage: `https://${HOSTS.maker}` },
     asarUnpack: ["desktop/windows/**"],
     extraResources: [
       { from: "build", to: "tray", filter: ["icon.*"] },
@@ -31,10 +32,13 @@ export function packagingConfig(electronVersion: string) {
         NSMicrophoneUsageDescription: "Orvanta Studio shows the level of your headset's microphone.",
       },
     },
+    // Only made when asked for: npm run package -- --win appx
+    appx: STORE_IDENTITY,
     linux: {
       icon: "build/app.png",
       category: "Settings",
-      target: ["AppImage"],
+      // Only the installed package brings the sign-in back from the browser, and the rights that Ubuntu asks for.
+      target: ["AppImage", "deb"],
       maintainer: `support@${HOSTS.maker}`,
     },
   };

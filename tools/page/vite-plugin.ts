@@ -3,6 +3,7 @@ import { join, resolve } from "node:path";
 import type { Plugin } from "vite";
 import { assemblePage } from "./assemble";
 import { keyboardSdk } from "./keyboard-sdk";
+import { fileLicenses } from "./licenses";
 import { meshDecoder } from "./mesh-decoder";
 
 const renderer = resolve(import.meta.dirname, "../../renderer");
@@ -13,7 +14,7 @@ const skeleton = join(renderer, "index.html");
 const PAGE_MODULE = "virtual:studio-page";
 
 export function studioPage(): Plugin[] {
-  return [pageAssembly(), fontPreload(), keyboardSdk(), meshDecoder()];
+  return [pageAssembly(), fontPreload(), keyboardSdk(), meshDecoder(), fileLicenses()];
 }
 
 /** Fetches the page's face beside the style sheet that asks for it; only the bundle knows its name. */

@@ -43,6 +43,7 @@ async function writePicture({ width, height, pixels }: Photograph, file: Picture
 function write(path: string, content: Uint8Array): void {
   mkdirSync(dirname(join(PUBLIC, path)), { recursive: true });
   writeFileSync(join(PUBLIC, path), content);
+  console.log(`  ${path}`);
 }
 
 function onSheet(

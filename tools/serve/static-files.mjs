@@ -16,6 +16,7 @@ const TYPES = {
   ".svg": ["image/svg+xml", true],
   ".rules": ["text/plain; charset=utf-8", true],
   ".txt": ["text/plain; charset=utf-8", true],
+  ".md": ["text/plain; charset=utf-8", true],
   ".wasm": ["application/wasm", true],
   ".ico": ["image/x-icon", true],
   ".png": ["image/png", false],

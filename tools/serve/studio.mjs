@@ -3,6 +3,7 @@ import { createServer } from "node:http";
 import { join } from "node:path";
 import { Stop } from "../command.mjs";
 import { ROOT } from "../packages.mjs";
+import { portTaken } from "../ports.mjs";
 import { publicConfig } from "./public-config.mjs";
 import { sendFile, staticFiles } from "./static-files.mjs";
 
@@ -13,9 +14,14 @@ const PAGE_ROUTES = new Set(["/", "/index.html", "/devices"]);
 
 /**
  * Serves the built studio on this machine only. With `simulated`, devices of the simulator stand behind the
- * page's device access. Port 0 takes a free one. Gives `{ url, close() }`.
+ * page's device access. Port 0 takes a free one; `firstPort` is the one that the user chose. Returns `{ url, close() }`.
  */
-export async function serveStudio({ port = 0, simulated = false, dist = join(ROOT, "dist") } = {}) {
+export async function serveStudio({
+  port = 0,
+  firstPort = port,
+  simulated = false,
+  dist = join(ROOT, "dist"),
+} = {}) {
   const page = staticFiles(join(dist, "page"));
   const simulator = staticFiles(join(dist, "simulator"));
 
@@ -40,12 +46,15 @@ export async function serveStudio({ port = 0, simulated = false, dist = join(ROO
     response.writeHead(404, { "Content-Type": "text/plain; charset=utf-8" }).end("There is nothing here.\n");
   }
 
-  return listenOnLoopback(port, (request, response) => {
+  const server = listenOnLoopback(port, (request, response) => {
     answer(request, response).catch((error) => {
       console.error(`${request.url}: ${error.message}`);
       if (response.headersSent) response.destroy();
       else response.writeHead(500).end();
     });
+  });
+  return server.catch((error) => {
+    throw portProblem(error, port, firstPort) ?? error;
   });
 }
 
@@ -67,7 +76,7 @@ async function listenOnLoopback(port, handler) {
     try {
       servers.push(await listen(handler, port, "::1"));
     } catch (error) {
-      if (error instanceof Stop) {
+      if (error.code === "EADDRINUSE") {
         first.close();
         throw error;
       }
@@ -88,15 +97,13 @@ async function listenOnLoopback(port, handler) {
 function listen(handler, port, host) {
   return new Promise((listening, fail) => {
     const server = createServer(handler);
-    server.once("error", (error) => fail(portProblem(error, port) ?? error));
+    server.once("error", fail);
     server.listen({ port, host }, () => listening(server));
   });
 }
 
-function portProblem({ code }, port) {
-  if (code === "EADDRINUSE") {
-    return new Stop(`Port ${port} is taken. Choose another one, for example: npm start -- --port 5000`);
-  }
+function portProblem({ code }, port, first) {
+  if (code === "EADDRINUSE") return portTaken(port, { first });
   if (code === "EACCES") return new Stop(`Port ${port} needs special rights. Choose one above 1023.`);
   return null;
 }

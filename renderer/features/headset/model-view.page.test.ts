@@ -3,47 +3,43 @@ import type { HeadsetViewerOptions } from "../../device-3d/headset-viewer";
 import "../../styles.css";
 import { openHeadset } from "./test/open-headset";
 
-/** Stands for the 3D view, which draws nothing here. */
-const view = vi.hoisted(() => ({
-  options: {} as HeadsetViewerOptions,
-  state: {} as Record<string, unknown>,
-}));
+/** What the 3D view, which draws nothing here, was told. */
+const view = { options: {} as HeadsetViewerOptions, state: {} as Record<string, unknown> };
 
-vi.mock("../../device-3d/headset-viewer", () => ({
-  OvCordaViewer: class {
-    constructor(options: HeadsetViewerOptions) {
-      view.options = options;
-    }
-    setView(id: string) {
-      view.state.view = id;
-      view.options.onViewChange?.(id);
-      return true;
-    }
-    highlightControl(control: string | null) {
-      view.state.lit = control;
-    }
-    resize() {}
-    controlClientPoint() {
-      return view.state.place ?? null;
-    }
-    setSkin(skin: string) {
-      view.state.skin = skin;
-    }
-    setSuspended(suspended: boolean) {
-      view.state.suspended = suspended;
-    }
-    setVisible(visible: boolean) {
-      view.state.visible = visible;
-    }
-  },
-}));
+class TestViewer {
+  constructor(options: HeadsetViewerOptions) {
+    view.options = options;
+  }
+  setView(id: string) {
+    view.state.view = id;
+    view.options.onViewChange?.(id);
+    return true;
+  }
+  highlightControl(control: string | null) {
+    view.state.lit = control;
+  }
+  resize() {}
+  controlClientPoint() {
+    return view.state.place ?? null;
+  }
+  setSkin(skin: string) {
+    view.state.skin = skin;
+  }
+  setSuspended(suspended: boolean) {
+    view.state.suspended = suspended;
+  }
+  setVisible(visible: boolean) {
+    view.state.visible = visible;
+  }
+}
+const loadViewer = async () => ({ OvCordaViewer: TestViewer }) as never;
 
 beforeEach(() => {
   view.state = {};
 });
 
 async function openModel(options = {}) {
-  const headset = await openHeadset("microphone", options);
+  const headset = await openHeadset("microphone", { loadViewer, ...options });
   const { controller, dom } = headset;
   controller.setVisible(true);
   await expect.poll(() => view.state.visible).toBe(true);

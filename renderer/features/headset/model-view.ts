@@ -18,7 +18,13 @@ export interface HeadsetModelView {
   markControl(control: string | null): void;
 }
 
-export function createHeadsetModelView({ dom, ports, state, parts }: HeadsetContext): HeadsetModelView {
+export function createHeadsetModelView({
+  dom,
+  ports,
+  state,
+  parts,
+  loadViewer: loadModule,
+}: HeadsetContext): HeadsetModelView {
   let viewer: OvCordaViewer | null = null;
   let isRequested = false;
 
@@ -26,11 +32,10 @@ export function createHeadsetModelView({ dom, ports, state, parts }: HeadsetCont
     button.addEventListener("click", () => setView(button.dataset.cordaView ?? ""));
   }
 
-  /** The 3D library is too large to load before there is a headset to see. */
   async function loadViewer(): Promise<void> {
     isRequested = true;
     try {
-      const { OvCordaViewer } = await import("../../device-3d/headset-viewer");
+      const { OvCordaViewer } = await loadModule();
       viewer = new OvCordaViewer({
         container: dom.ovCordaViewer,
         canvasHost: dom.ovCordaViewerCanvas,

@@ -9,14 +9,17 @@ import {
   LINUX_HID_UDEV_RULE,
 } from "./access-rule";
 
-test("the set-up command writes the rule file that the page offers for download", () => {
-  const shell = `sudo() { if [ "$1" = tee ]; then cat >&3; fi; }\n${LINUX_HID_SETUP_COMMAND}`;
-  const written = execFileSync("sh", ["-c", `{ ${shell}\n} 3>&1`], { encoding: "utf8" });
-  expect(written).toBe(
-    readFileSync(new URL("../../public/linux/50-orvanta-he.rules", import.meta.url), "utf8"),
-  );
-  expect(written.match(/^KERNEL=="hidraw\*", /gm)).toHaveLength(15);
-});
+test.skipIf(process.platform === "win32")(
+  "the set-up command writes the rule file that the page offers for download",
+  () => {
+    const shell = `sudo() { if [ "$1" = tee ]; then cat >&3; fi; }\n${LINUX_HID_SETUP_COMMAND}`;
+    const written = execFileSync("sh", ["-c", `{ ${shell}\n} 3>&1`], { encoding: "utf8" });
+    expect(written).toBe(
+      readFileSync(new URL("../../public/linux/50-orvanta-he.rules", import.meta.url), "utf8"),
+    );
+    expect(written.match(/^KERNEL=="hidraw\*", /gm)).toHaveLength(15);
+  },
+);
 
 test("every keyboard that the studio asks for is opened by the rule", () => {
   const hex = (id = 0) => `=="${id.toString(16).padStart(4, "0")}"`;

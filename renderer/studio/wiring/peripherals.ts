@@ -11,6 +11,8 @@ export function wireHeadset(studio: Studio) {
   const { state, dom, page } = studio;
   return {
     dom,
+    /** The 3D library is too large to load before there is a headset to see. */
+    loadViewer: () => import("../../device-3d/headset-viewer"),
     ports: {
       ...peripheralPorts(studio, "headset"),
       profileBusy: () =>

@@ -6,8 +6,6 @@ export default defineConfig({
   root: import.meta.dirname,
   publicDir: false,
   build: {
-    outDir: resolve(import.meta.dirname, "../../../../dist/page/assets"),
-    emptyOutDir: false,
     target: "es2023",
     modulePreload: { polyfill: false },
     rolldownOptions: {

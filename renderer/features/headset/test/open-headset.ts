@@ -11,10 +11,12 @@ interface HeadsetOptions {
   windows?: TestWindows;
   /** The dongle is connected. */
   dongle?: boolean | PlugOptions;
+  /** Stands for the live 3D view. */
+  loadViewer?: ReturnType<typeof wireHeadset>["loadViewer"];
 }
 
 /** For page tests: the headset's workspace at one of its sections, with everything read. */
-export async function openHeadset(section: string, { windows, dongle }: HeadsetOptions = {}) {
+export async function openHeadset(section: string, { windows, dongle, loadViewer }: HeadsetOptions = {}) {
   if (windows) vi.stubGlobal("ovDesktop", windows.bridge);
   onTestFinished(() => {
     vi.unstubAllGlobals();
@@ -27,7 +29,7 @@ export async function openHeadset(section: string, { windows, dongle }: HeadsetO
   const wiring = wireHeadset(studio);
   const profiles = { busy: false };
   const ports = { ...wiring.ports, saveActiveProfile, profileBusy: () => profiles.busy };
-  const controller = createOvCordaController({ ...wiring, ports });
+  const controller = createOvCordaController({ ...wiring, ports, ...(loadViewer && { loadViewer }) });
   const { profileDriver: driver } = controller;
   const settled = async () => driver.settled?.();
   let headset = null;

@@ -97,7 +97,9 @@ test("who comes back from Google without an account reads why, and can try again
     false,
     "The user denied access",
   ]);
-  expect([location.href, dom.profileGoogleButton.disabled]).toEqual([address, false]);
+  // The browser may write spaces in another way.
+  const query = (url: string) => [...new URL(url).searchParams];
+  expect([query(location.href), dom.profileGoogleButton.disabled]).toEqual([query(address), false]);
 });
 
 test("a server that has gone silent keeps nobody waiting for long", async () => {
