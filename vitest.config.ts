@@ -70,6 +70,7 @@ export default defineConfig({
           testTimeout: 240_000,
           environment: "node",
           include: ["journeys/**/*.test.ts"],
+          globalSetup: resolve(import.meta.dirname, "journeys/build.ts"),
         },
       },
     ],

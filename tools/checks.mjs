@@ -1,15 +1,13 @@
 import { mkdtempSync, readFileSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
-import { buildStudio } from "./builds.mjs";
 import { runTool } from "./run-tool.mjs";
 
-/** Everything that must hold, in order. Each gives how many of its checks passed and failed. */
+/** Everything that must hold, in order. Each returns how many of its checks passed and failed. */
 const STEPS = [
   ["Types", () => single(runTool("tsc", ["--noEmit"]))],
   ["Lint", () => single(runTool("biome", ["check", "--diagnostic-level=error", "."]))],
   ["Unit tests", () => tests("node", "browser")],
-  ["Build", () => single(buildStudio().then(() => 0, reportFailure))],
   ["Journeys", () => tests("journeys")],
 ];
 
@@ -27,11 +25,6 @@ export async function runChecks() {
 async function single(exitCode) {
   const failed = (await exitCode) === 0 ? 0 : 1;
   return { passed: 1 - failed, failed };
-}
-
-function reportFailure(error) {
-  console.error(error.message);
-  return 1;
 }
 
 async function tests(...projects) {
