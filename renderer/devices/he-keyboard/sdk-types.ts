@@ -215,6 +215,13 @@ export interface SdkSocdRule {
   model: number;
 }
 
+/** The slot that the keyboard's memory has something new in. */
+export interface Placed<Content> {
+  index: number;
+  /** Was in the slot before. No key used it. */
+  replaced?: Content;
+}
+
 /** A list as it is, or wrapped by the SDK. */
 export type Listed<T> = T[] | { data: T[] };
 
@@ -302,14 +309,14 @@ export interface HeSdkManager extends KeyboardManager {
   ): Promise<Accepted>;
   setComboKey(record: { keyIndex: number; keys: SdkKey[]; layer: KeyLayer }): Promise<Accepted>;
   initMacroValue(): Promise<MacroData>;
-  setMacroValue(spec: MacroSpec, layer: KeyLayer): Promise<{ index: number }>;
+  setMacroValue(spec: MacroSpec, layer: KeyLayer): Promise<Placed<SdkMacro>>;
   delMacroValue(slot: number): Promise<MacroData>;
   readonly maxSlots?: number;
   initAdvancedKeys(): Promise<Listed<AdvancedKeySlot>>;
-  saveDKS(payload: AdvancedKeyPayload): Promise<{ index: number }>;
-  saveMT(payload: AdvancedKeyPayload): Promise<{ index: number }>;
-  saveTGL(payload: AdvancedKeyPayload): Promise<{ index: number }>;
-  saveRS(payload: AdvancedKeyPayload): Promise<{ index: number }>;
+  saveDKS(payload: AdvancedKeyPayload): Promise<Placed<AdvancedKeySlot>>;
+  saveMT(payload: AdvancedKeyPayload): Promise<Placed<AdvancedKeySlot>>;
+  saveTGL(payload: AdvancedKeyPayload): Promise<Placed<AdvancedKeySlot>>;
+  saveRS(payload: AdvancedKeyPayload): Promise<Placed<AdvancedKeySlot>>;
   setAdvancedKeys(record: { key: SdkKey; advKey: { index: number }; layer: KeyLayer }): Promise<Accepted>;
   delKey(slot: number): Promise<Listed<AdvancedKeySlot>>;
 

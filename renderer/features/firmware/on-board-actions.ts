@@ -1,5 +1,6 @@
 import type { AdvancedKeySlot, SdkMacro } from "../../devices/he-keyboard/sdk-types";
 import { ADVANCED, advancedTypeOf, COMBO, MACRO } from "../../he-workspace/advanced/bindings";
+import { canBeSaved } from "../../he-workspace/advanced/stored-slots";
 import type { StudioState } from "../../studio/core/state";
 import type { OnBoardAction } from "../../studio/core/state/firmware";
 import type { MappedKey } from "../../studio/core/state/keys";
@@ -7,9 +8,6 @@ import type { MappedKey } from "../../studio/core/state/keys";
 /** What a key does by what the keyboard has in its own memory: no profile holds it, and new firmware erases it. */
 
 export const LAYERS = ["default", "fn"] as const;
-
-/** Calls that write an advanced key, by its type. The others can only be read. */
-export const SAVE = { DKS: "saveDKS", MT: "saveMT", TGL: "saveTGL", RS: "saveRS" } as const;
 
 /** All of them, as plain data that can be stored. */
 export function onBoardActions({
@@ -65,11 +63,7 @@ function contentOf(
 
 /** Whether all that the keyboard has to be told is known. */
 export function canBeWritten({ combo, macro, slot }: OnBoardAction): boolean {
-  if (!slot) return Boolean(combo ?? macro);
-  const { keys, bindings } = slot;
-  const type = advancedTypeOf(slot);
-  // What a DKS does at which depth isn't told by every SDK.
-  return type in SAVE && Boolean(type === "DKS" ? bindings?.length : keys?.length);
+  return slot ? canBeSaved(slot) : Boolean(combo ?? macro);
 }
 
 /** Those that a keyboard with the other ones lacks. */

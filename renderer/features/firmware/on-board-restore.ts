@@ -1,5 +1,4 @@
 import {
-  type AdvancedKeyPayload,
   type AdvancedKeySlot,
   type HeSdkManager,
   type KeyLayer,
@@ -7,13 +6,14 @@ import {
   type SdkKey,
 } from "../../devices/he-keyboard/sdk-types";
 import { advancedTypeOf } from "../../he-workspace/advanced/bindings";
+import { payloadOf, SAVE } from "../../he-workspace/advanced/stored-slots";
 import { keyCodeByHidCode, remapKeyByCode } from "../../he-workspace/keys/library";
 import { type SdkKeySource, toSdkKey } from "../../he-workspace/keys/sdk-keys";
 import type { FirmwareSession, OnBoardAction } from "../../studio/core/state/firmware";
 import { errorMessage, setText } from "../../studio/core/texts";
 import type { SettingsGroup } from "../../studio/read-in/readings";
 import type { FirmwareContext } from "./context";
-import { canBeWritten, LAYERS, missingActions, onBoardActions, SAVE, slotEssence } from "./on-board-actions";
+import { canBeWritten, LAYERS, missingActions, onBoardActions, slotEssence } from "./on-board-actions";
 
 /**
  * Combos, macros and advanced keys come back by the SDK's own calls, never as the bytes that the former firmware had.
@@ -76,7 +76,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
         continue;
       }
       const type = advancedTypeOf(slot) as keyof typeof SAVE;
-      const payload = { ...payloadOf(type, slot, sdkKey), ...(!held && { index: slot.index }) };
+      const payload = { ...payloadOf(slot, sdkKey), ...(!held && { index: slot.index }) };
       const saved = await page.core.writeHardware(`${type} save`, () => manager[SAVE[type]](payload));
       if (saved) places.set(slot.index, saved.index);
     }
@@ -175,14 +175,4 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
       }
     },
   };
-}
-
-function payloadOf(
-  type: keyof typeof SAVE,
-  { keys = [], duration, travelPoints = [], bindings = [] }: AdvancedKeySlot,
-  sdkKey: (source: SdkKeySource) => SdkKey,
-): AdvancedKeyPayload {
-  return type === "DKS"
-    ? { travelPoints, bindings: bindings.map((binding) => ({ ...binding, key: sdkKey(binding.key) })) }
-    : { keys: keys.map(sdkKey), ...(duration && { duration }) };
 }

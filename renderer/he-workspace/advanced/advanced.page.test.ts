@@ -86,7 +86,8 @@ describe("slots", () => {
     expect(field("mt", "slot").value).toBe("");
     field("dks", "slot").value = "3";
     field("dks", "slot").dispatchEvent(new Event("change"));
-    expect(await advanced.applyAdvancedKey("DKS")).toBe(true);
+    // The key has a slot, but not what the form said.
+    expect(await advanced.applyAdvancedKey("DKS")).toBe(false);
     expect([shown("KeyW"), field("mt", "slot").value]).toEqual(["MT #3", "3"]);
     expect(logged()).toContain(
       "Advanced slot reused: MT #3 already exists. Delete the slot first to overwrite it.",
@@ -134,6 +135,7 @@ describe("slots", () => {
     field("mt", "slot").value = "0";
     await advanced.deleteAdvancedKey("MT");
     expect(shown("KeyQ")).toBe("MT #0");
+    field("tgl", "slot").value = "0";
     await bind("KeyW", "TGL");
     expect([shown("KeyQ"), state.advancedKeys.length]).toEqual(["TGL #0", 1]);
   });
@@ -146,7 +148,10 @@ describe("slots", () => {
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
     for (const remove of [advanced.deleteMacro, () => advanced.deleteAdvancedKey("TGL")]) {
       keyboard.fail("lose-reply");
-      expect([await passing(remove()), logged()[0]]).toEqual([true, expect.stringMatching(/delete synced$/)]);
+      expect([await passing(remove()), logged().slice(0, 2)]).toEqual([
+        true,
+        expect.arrayContaining([expect.stringMatching(/delete synced$/)]),
+      ]);
     }
     expect([state.macros, state.advancedKeys, dom.macroSummary.textContent]).toEqual([
       [],
@@ -170,12 +175,74 @@ describe("slots", () => {
   });
 });
 
+describe.each([
+  ["macro", 16],
+  ["advanced key", 23],
+])("a key's %s", (memory, kind) => {
+  async function openMemory() {
+    const desk = await openWith();
+    const { advanced, select } = desk;
+    const isMacro = memory === "macro";
+    const bind = isMacro ? advanced.applyMacro : () => advanced.applyAdvancedKey("MT");
+    return {
+      ...desk,
+      bind: (code: string) => {
+        select(code);
+        return bind();
+      },
+      remove: isMacro ? advanced.deleteMacro : () => advanced.deleteAdvancedKey("MT"),
+      stored: (code: string) => desk.memory().keys[code]?.base.slice(0, 2),
+    };
+  }
+
+  test("leaves nothing behind for the next key when it is deleted", async () => {
+    const { bind, remove, stored, logged } = await openMemory();
+    expect([await bind("CapsLock"), await remove()]).toEqual([true, true]);
+    expect(logged()[0]).toBe("Without an action now: Caps");
+    expect([await bind("KeyV"), stored("CapsLock"), stored("KeyV")]).toEqual([true, [kind, 0], [kind, 1]]);
+  });
+
+  test("that the keyboard didn't store is no success, and the key does what it did", async () => {
+    const { bind, stored, keyboard, advanced, select, shown, logged } = await openMemory();
+    select("KeyQ");
+    await advanced.applyComboKey();
+    // Both layers and the memory are read before it is written.
+    keyboard.fail("ignore-write", { after: 3 });
+    expect([await bind("KeyQ"), stored("KeyQ"), shown("KeyQ")]).toEqual([false, [19, 0xe0], "L-Ctrl+C"]);
+    expect(logged().join()).toContain(`The keyboard didn't store the ${memory}.`);
+  });
+});
+
+test("the advanced key of a single key is changed in its slot, and keeps its settings when that fails", async () => {
+  const { field, select, shown, keyboard, memory, advanced } = await openWith();
+  const held = () => memory().advancedKeys.flatMap((slot) => (slot ? [slot.holdTime] : []));
+  const bind = (holdTime: string) => {
+    field("mt", "duration").value = holdTime;
+    return advanced.applyAdvancedKey("MT");
+  };
+  select("ControlLeft");
+  await bind("10");
+  select("KeyQ");
+  select("ControlLeft");
+  expect([await bind("30"), shown("ControlLeft"), held()]).toEqual([true, "MT #0", [30]]);
+  // The pool is read, the slot emptied and the pool read again before the slot is written.
+  select("ControlLeft");
+  keyboard.fail("ignore-write", { after: 3 });
+  expect([await bind("50"), held()]).toEqual([false, [30]]);
+
+  // Another key uses it too.
+  select("KeyQ");
+  field("mt", "slot").value = "0";
+  await advanced.applyAdvancedKey("MT");
+  expect([await bind("70"), shown("KeyQ"), held()]).toEqual([true, "MT #1", [30, 70]]);
+});
+
 test("a binding that the keyboard ignores is named with its key, which keeps what it did", async () => {
   const { keyboard, select, shown, logged, advanced } = await openWith();
   select("KeyQ");
   await advanced.applyComboKey();
-  // The layer is read and written before it is read back.
-  keyboard.fail("ignore-write", { after: 3 });
+  // Both layers and the macros are read, and the macro is written before its key.
+  keyboard.fail("ignore-write", { after: 4 });
   expect(await advanced.applyMacro()).toBe(false);
   expect(logged()[0]).toBe("Macro failed: Firmware read-back failed for 1 key. Not taken: Q.");
   expect(shown("KeyQ")).toBe("L-Ctrl+C");

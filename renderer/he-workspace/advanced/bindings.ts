@@ -2,6 +2,7 @@ import { hidCodeOf, parseDec, parseHex, parseNumericCode } from "../../devices/h
 import type { AdvancedKeySlot, SdkMacro } from "../../devices/he-keyboard/sdk-types";
 import type { StudioState } from "../../studio/core/state";
 import type { ShownKey } from "../keys/display";
+import { layoutKeyByIndex } from "../keys/layout";
 import { codeForSdkKeyLike, keyNameByHidCode, remapKeyByCode } from "../keys/library";
 
 /** Kinds of actions that stand for more than the four numbers of a key can hold. */
@@ -10,6 +11,21 @@ export const COMBO = 19;
 export const ADVANCED = 23;
 
 type Names = Pick<StudioState, "fixedGroups" | "advancedKeys" | "macros">;
+
+/** Returns the names of the keys, on both layers, that have a slot's content for an action. */
+export function keysOfSlot(
+  { keyMaps, layout }: Pick<StudioState, "keyMaps" | "layout">,
+  kind: typeof MACRO | typeof ADVANCED,
+  slot: number,
+): string[] {
+  return (["default", "fn"] as const).flatMap((layer) =>
+    [...keyMaps[layer]].flatMap(([index, action]) => {
+      if (parseDec(action.code1) !== kind || hidCodeOf(action) !== slot) return [];
+      const key = layoutKeyByIndex({ layout }, index);
+      return `${layer === "fn" ? "Fn + " : ""}${key?.name || key?.code || `#${index}`}`;
+    }),
+  );
+}
 
 /** What a key with such an action shows; null for every other one. */
 export function bindingName(state: Names, record: ShownKey): { name: string; code: string } | null {

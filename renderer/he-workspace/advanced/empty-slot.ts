@@ -9,10 +9,19 @@ interface Removal {
   /** Brings the page up to date. */
   readonly read: (manager: HeSdkManager) => Promise<unknown>;
   readonly isThere: () => boolean;
+  /** Names of the keys that have nothing to do without it. */
+  readonly keys: () => string[];
 }
 
 /** Deletes what is in a slot. True when it is gone, also when only the keyboard's answer was lost. */
-export async function emptySlot(
+export async function emptySlot(page: PageFunctions, removal: Removal): Promise<boolean> {
+  const deleted = await removeVerified(page, removal);
+  const keys = deleted ? removal.keys() : [];
+  if (keys.length > 0) page.core.log("Without an action now", keys.join(", "));
+  return deleted;
+}
+
+async function removeVerified(
   page: PageFunctions,
   { label, name, remove, read, isThere }: Removal,
 ): Promise<boolean> {

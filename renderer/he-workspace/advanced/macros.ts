@@ -3,6 +3,7 @@ import {
   MACRO_SLOT_COUNT,
   macroRepeatCountApplies,
 } from "../../devices/he-keyboard/advanced-remaps";
+import { sameFirmwareMapping } from "../../devices/he-keyboard/controller-modes";
 import { isRecord } from "../../devices/he-keyboard/numbers";
 import type {
   HeSdkManager,
@@ -14,11 +15,13 @@ import type {
 import type { Studio } from "../../studio/core/page";
 import type { HeSettingsState } from "../../studio/core/state/he-settings";
 import { showSegments } from "../../ui/segments";
+import { writeKeymapPayload } from "../keymap/key-writes";
+import { factoryKeyForLayer } from "../keys/display";
 import { findKeyByCode } from "../keys/library";
 import { readNumberInput, readSlotInput } from "../keys/number-inputs";
 import { toSdkKey } from "../keys/sdk-keys";
 import type { AdvancedRemapAvailability } from "./availability";
-import { MACRO, macroOutput } from "./bindings";
+import { keysOfSlot, MACRO, macroOutput } from "./bindings";
 import { emptySlot } from "./empty-slot";
 import { showSlots } from "./slot-rows";
 import { bindingTarget } from "./target";
@@ -61,6 +64,18 @@ export function createMacros(studio: Studio, availability: AdvancedRemapAvailabi
     return true;
   }
 
+  /** A slot that wasn't written may still hold another macro. */
+  function isStored(slot: number, steps: readonly MacroStep[]): boolean {
+    const stored = state.macros.find(({ index }) => index === slot)?.steps ?? [];
+    return (
+      stored.length === steps.length &&
+      steps.every(({ state, delay, key }, place) => {
+        const step = stored[place];
+        return step?.state === state && step.delay === delay && sameFirmwareMapping(step.key, key);
+      })
+    );
+  }
+
   function renderMacroModes(): void {
     showSegments(dom.macroModeGroup, MACRO_PLAY_MODES, state.macroMode, (mode) => {
       state.macroMode = mode;
@@ -93,9 +108,20 @@ export function createMacros(studio: Studio, availability: AdvancedRemapAvailabi
         const sdk = page.core.sdkExports();
         const steps = macroStepsForKey(toSdkKey(sdk, output), hold);
         const spec = { key: toSdkKey(sdk, key), macroValue: { steps }, macroKey: { type, count } };
-        const { index } = await manager.setMacroValue(spec, layer);
+        const former = state.keyMaps[layer].get(key.index) ?? factoryKeyForLayer(state, key, layer);
+        const { index, replaced } = await manager.setMacroValue(spec, layer);
         // The key gets its name from the macro.
         await readStored(manager);
+        if (!isStored(index, steps)) {
+          await writeKeymapPayload(studio, manager, [{ index: key.index, mapping: former }], layer);
+          throw new Error("The keyboard didn't store the macro.");
+        }
+        if (replaced) {
+          page.core.log(
+            "Macro overwritten",
+            `#${index} ${macroOutput(state, replaced)}, which no key played`,
+          );
+        }
         return [{ index: key.index, mapping: { code1: MACRO, hidCode: index, code3: type, code4: count } }];
       });
       if (bound) page.profiles?.saveActiveProfile();
@@ -121,6 +147,7 @@ export function createMacros(studio: Studio, availability: AdvancedRemapAvailabi
         remove: (manager) => manager.delMacroValue(index),
         read: readStored,
         isThere: () => state.macros.some((macro) => macro.index === index),
+        keys: () => keysOfSlot(state, MACRO, index),
       });
       page.heWorkspace.renderKeyboard();
       if (deleted) page.profiles?.saveActiveProfile();

@@ -8,6 +8,7 @@ import {
   type HeSdkManager,
   isHeSdkManager,
   listed,
+  type Placed,
 } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 import { getDisplayKey } from "../keys/display";
@@ -15,9 +16,16 @@ import { setKeySelectValue } from "../keys/key-select";
 import { codeForSdkKeyLike } from "../keys/library";
 import { readSlotInput } from "../keys/number-inputs";
 import { getSelectedKeys, selectedPrimaryKey } from "../keys/roles";
-import { toSdkKey } from "../keys/sdk-keys";
+import { type SdkKeySource, toSdkKey } from "../keys/sdk-keys";
 import type { AdvancedRemapAvailability } from "./availability";
-import { ADVANCED, actionName, advancedIndexFromKey, advancedKeyByIndex, advancedTypeOf } from "./bindings";
+import {
+  ADVANCED,
+  actionName,
+  advancedIndexFromKey,
+  advancedKeyByIndex,
+  advancedTypeOf,
+  keysOfSlot,
+} from "./bindings";
 import { emptySlot } from "./empty-slot";
 import {
   ADVANCED_KEY_DEFAULTS,
@@ -27,15 +35,28 @@ import {
   collectAdvancedForms,
 } from "./forms";
 import { showSlots } from "./slot-rows";
+import { canBeSaved, rewriteSlot, saveSlot } from "./stored-slots";
 import { bindingTarget } from "./target";
 
 const POOL_SLOTS = 40;
 
-const SAVE = { DKS: "saveDKS", MT: "saveMT", TGL: "saveTGL", RS: "saveRS" } as const;
+/** What the user wants the selected key to do, and where that is to be stored. */
+interface Wish {
+  readonly mode: AdvancedMode;
+  readonly payload: AdvancedKeyPayload;
+  /** The number in the form; null for Auto. */
+  readonly named: number | null;
+  /** The number comes from the user, not from the studio. */
+  readonly typed: boolean;
+  readonly isOnlyUser: (slot: number) => boolean;
+}
 
 /** Behaviours that the keyboard keeps in a pool of slots, which keys are bound to. */
 export interface AdvancedSlots {
-  /** Saves what the form says and binds the selected key to it. A slot that is in use is bound as it is. */
+  /**
+   * Saves what the form says and binds the selected key to it. Returns whether the key does that now: a slot in use
+   * that the user has named is bound as it is.
+   */
   applyAdvancedKey(mode: AdvancedMode): Promise<boolean>;
   readAdvancedKeys(): Promise<boolean>;
   deleteAdvancedKey(mode: AdvancedMode): Promise<boolean>;
@@ -50,8 +71,8 @@ export interface AdvancedSlots {
 export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapAvailability): AdvancedSlots {
   const { state, dom, page } = studio;
   const forms = new Map<string, AdvancedForm>();
-  /** Slot numbers that the studio itself has put into the forms. They belong to the key that was selected then. */
-  const lent = new Map<AdvancedForm, string>();
+  /** Slot numbers in the forms that belong to the selected key, and go with it. The user may have typed them. */
+  const lent = new Map<AdvancedForm, { text: string; typed: boolean }>();
 
   function allForms(): AdvancedForm[] {
     if (forms.size === 0) {
@@ -74,9 +95,14 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
     return state.advancedKeys;
   }
 
-  function showSlotNumber(form: AdvancedForm, slot: number): void {
+  function showSlotNumber(form: AdvancedForm, slot: number, { typed = false } = {}): void {
     form.slot.value = String(slot);
-    lent.set(form, form.slot.value);
+    lent.set(form, { text: form.slot.value, typed });
+  }
+
+  function isTyped(form: AdvancedForm): boolean {
+    const number = lent.get(form);
+    return !number || number.typed || number.text !== form.slot.value;
   }
 
   function load(entry: AdvancedKeySlot, { reveal = false } = {}): void {
@@ -94,13 +120,18 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
     }
   }
 
+  function contentOf({ keys = [], name }: AdvancedKeySlot): string {
+    const names = keys.map((key) => actionName(state, key)).filter(Boolean);
+    return names.join(" + ") || name || "Slot in use";
+  }
+
+  const slotLabel = (entry: AdvancedKeySlot) =>
+    `${advancedTypeOf(entry)} #${entry.index} ${contentOf(entry)}`;
+
   function renderAdvancedSummary(): void {
     for (const { mode, label, summary } of allForms()) {
       const entries = state.advancedKeys.filter((entry) => advancedTypeOf(entry) === mode);
-      const rows = entries.map((entry) => {
-        const keys = (entry.keys ?? []).map((key) => actionName(state, key)).filter(Boolean);
-        return { index: entry.index, text: keys.join(" + ") || entry.name || "Slot in use" };
-      });
+      const rows = entries.map((entry) => ({ index: entry.index, text: contentOf(entry) }));
       showSlots(summary, rows, `No ${label} keys read`);
     }
   }
@@ -112,17 +143,25 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
     return result;
   }
 
-  /** The slot to bind: the named one as it is when it is in use, else one with these settings. */
+  const sdkKey = (source: SdkKeySource) => toSdkKey(page.core.sdkExports(), source);
+
+  /** The slot to bind. One that the user has named and that is in use stays as it is. */
   async function slotWith(
     manager: HeSdkManager,
-    mode: AdvancedMode,
-    payload: AdvancedKeyPayload,
-    index: number | null,
-  ): Promise<{ index: number; inUse?: AdvancedKeySlot }> {
-    if (index === null) return step(`${mode} save`, () => manager[SAVE[mode]](payload));
+    { mode, payload, named, typed, isOnlyUser }: Wish,
+  ): Promise<Placed<AdvancedKeySlot> & { reused?: AdvancedKeySlot }> {
+    const save = (task: () => Promise<Placed<AdvancedKeySlot>>) => step(`${mode} save`, task);
+    // A slot that other keys use too is left to them.
+    if (named === null || !(typed || isOnlyUser(named))) return save(() => saveSlot(manager, mode, payload));
     await step("Advanced keys read", () => readPool(manager));
-    const inUse = advancedKeyByIndex(state, index);
-    return inUse ? { index, inUse } : step(`${mode} save`, () => manager[SAVE[mode]]({ ...payload, index }));
+    const inUse = advancedKeyByIndex(state, named);
+    if (!inUse) return save(() => saveSlot(manager, mode, { ...payload, index: named }));
+    if (typed) return { index: named, reused: inUse };
+    return save(() =>
+      canBeSaved(inUse)
+        ? rewriteSlot(manager, inUse, mode, payload, sdkKey)
+        : saveSlot(manager, mode, payload),
+    );
   }
 
   return {
@@ -149,16 +188,30 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
       const { key, layer } = target;
       // Whoever is at the next key already doesn't want the slot of this one there.
       const isChosen = () => selectedPrimaryKey(state) === key && state.layer === layer;
-      if (named.index !== null) showSlotNumber(form, named.index);
+      const typed = isTyped(form);
+      if (named.index !== null) showSlotNumber(form, named.index, { typed });
+      const wish: Wish = {
+        mode,
+        payload,
+        named: named.index,
+        typed,
+        isOnlyUser(slot) {
+          const action = state.keyMaps[layer].get(key.index);
+          const isUser = action !== undefined && advancedIndexFromKey(action) === slot;
+          return isUser && keysOfSlot(state, ADVANCED, slot).length === 1;
+        },
+      };
       let reused = "";
       // All in one turn, so that what the person gives the key next comes after it.
       const bound = await page.keymap.bindKeysVerified("Advanced key bind", layer, async (manager) => {
-        const { index, inUse } = await slotWith(manager, mode, payload, named.index);
-        if (isChosen()) showSlotNumber(form, index);
-        if (inUse && isChosen()) load(inUse, { reveal: true });
-        if (inUse) reused = `${advancedTypeOf(inUse) || mode} #${index}`;
-        const sdkKey = toSdkKey(page.core.sdkExports(), key);
-        await manager.setAdvancedKeys({ key: sdkKey, advKey: { index }, layer });
+        const place = await slotWith(manager, wish);
+        const { index, replaced } = place;
+        if (place.reused) {
+          reused = `${advancedTypeOf(place.reused) || mode} #${index}`;
+          if (isChosen()) load(place.reused, { reveal: true });
+        } else if (isChosen()) showSlotNumber(form, index);
+        if (replaced) page.core.log("Advanced key overwritten", `${slotLabel(replaced)}, which no key used`);
+        await manager.setAdvancedKeys({ key: sdkKey(key), advKey: { index }, layer });
         // The key gets its name from the slot.
         await readPool(manager);
         return [{ index: key.index, mapping: { code1: ADVANCED, hidCode: index, code3: index, code4: 0 } }];
@@ -172,7 +225,7 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
           `${reused} already exists. Delete the slot first to overwrite it.`,
         );
       }
-      return bound;
+      return bound && !reused;
     },
 
     async readAdvancedKeys() {
@@ -199,6 +252,7 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
         remove: (manager) => manager.delKey(index),
         read: readPool,
         isThere: () => advancedKeyByIndex(state, index) !== null,
+        keys: () => keysOfSlot(state, ADVANCED, index),
       });
       page.heWorkspace.renderKeyboard();
       if (deleted) page.profiles?.saveActiveProfile();
@@ -212,12 +266,14 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
       lent.delete(form);
       const { index } = readSlotInput(form.slot, { max: highestSlot() });
       const entry = index === null ? null : advancedKeyByIndex(state, index);
-      if (entry) load(entry);
+      if (!entry) return;
+      load(entry);
+      showSlotNumber(form, entry.index, { typed: true });
     },
 
     syncAdvancedControlsFromSelection() {
       availability.endAdvancedTicks();
-      for (const [form, slot] of lent) if (form.slot.value === slot) form.slot.value = "";
+      for (const [form, { text }] of lent) if (form.slot.value === text) form.slot.value = "";
       lent.clear();
       const [key, ...others] = getSelectedKeys(state);
       const slot = key && others.length === 0 ? advancedIndexFromKey(getDisplayKey(state, key)) : null;

@@ -154,7 +154,7 @@ const RECOVERS_WITHIN = 500;
 const NAMED = 6;
 
 /** Belongs into a turn on the keyboard. Nothing is read back. */
-async function writeKeymapPayload(
+export async function writeKeymapPayload(
   studio: Studio,
   manager: HeSdkManager,
   updates: readonly KeyMapUpdate[],

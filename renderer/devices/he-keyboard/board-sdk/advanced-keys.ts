@@ -1,12 +1,19 @@
 import { spans } from "../../hid/bytes";
-import type { AdvancedKeyPayload, AdvancedKeySlot, AdvancedKeyType, KeyLayer, SdkKey } from "../sdk-types";
+import type {
+  AdvancedKeyPayload,
+  AdvancedKeySlot,
+  AdvancedKeyType,
+  KeyLayer,
+  Placed,
+  SdkKey,
+} from "../sdk-types";
 import { COMMAND, DONE, READ, WRITE } from "./commands";
+import { freeSlot, readKeyMaps, slotsBehindKeys } from "./free-slot";
 import { ADVANCED, tupleAt, tupleOf, writeKeys } from "./key-map";
 import type { Board } from "./link";
 import { inRange, keyWith } from "./values";
 
 const EMPTY_SLOT = 0x01;
-const ANY_SLOT = 0xff;
 export const POOL_SLOTS = 40;
 
 const RECORD = 40;
@@ -53,9 +60,19 @@ async function readPool(board: Board): Promise<AdvancedKeySlot[]> {
 }
 
 function saver(type: AdvancedKeyType) {
-  return async (board: Board, payload: AdvancedKeyPayload): Promise<{ index: number }> => {
-    const [index = 0] = await board.write(COMMAND.advancedKeys, WRITE, encodeRecord(type, payload));
-    return { index };
+  return async (board: Board, payload: AdvancedKeyPayload): Promise<Placed<AdvancedKeySlot>> => {
+    if (payload.index !== undefined) {
+      await board.write(COMMAND.advancedKeys, WRITE, encodeRecord(type, payload, payload.index));
+      return { index: payload.index };
+    }
+    const pool = await readPool(board);
+    const used = pool.map(({ index }) => index);
+    const index = freeSlot(POOL_SLOTS, used, slotsBehindKeys(await readKeyMaps(board), ADVANCED));
+    const record = encodeRecord(type, payload, index);
+    const replaced = pool.find((entry) => entry.index === index);
+    if (replaced) await emptyPoolSlot(board, index);
+    await board.write(COMMAND.advancedKeys, WRITE, record);
+    return { index, ...(replaced && { replaced }) };
   };
 }
 
@@ -88,14 +105,13 @@ function stepsAt(bytes: Uint8Array, slot: number): number[] {
   return [...bytes.subarray(end - POINT_COUNT, end)];
 }
 
-function encodeRecord(type: AdvancedKeyType, payload: AdvancedKeyPayload): Uint8Array {
+function encodeRecord(type: AdvancedKeyType, payload: AdvancedKeyPayload, index: number): Uint8Array {
   const record = new Uint8Array(RECORD);
   const bindings = "bindings" in payload ? payload.bindings : payload.keys.map(plainBinding);
-  const index = payload.index === undefined ? ANY_SLOT : poolSlot(payload.index);
   const duration = ("duration" in payload && payload.duration) || 0;
   const count = Math.max(0, ...bindings.map(({ slot }) => slot + 1));
   record.set([
-    index,
+    poolSlot(index),
     TYPES.indexOf(type) + 1,
     inRange(duration, 0, 200, "A hold time"),
     inRange(count, 1, MOST_KEYS, "The number of keys"),

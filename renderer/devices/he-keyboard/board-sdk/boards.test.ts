@@ -347,13 +347,18 @@ test("macro and pool slots: taken, refused, freed, and not used up by one key", 
     );
   for (let slot = 0; slot < 10; slot += 1) expect(await bind(slot)).toEqual({ index: slot });
   expect(await bind(4)).toEqual({ index: 4 });
-  await expect(bind(10)).rejects.toThrow("no free slot");
   expect((await manager.delMacroValue(6)).macros).toHaveLength(9);
-  expect(await bind(10)).toEqual({ index: 6 });
+  // The key would play whatever comes there.
+  await expect(bind(10)).rejects.toThrow("Keys use all 10 slots");
+  await manager.setKey([at(7, { hidCode: 5 })], "default");
+  expect(await bind(10)).toMatchObject({ index: 7, replaced: { steps: [{ key: plain(7) }] } });
+  await manager.setKey([at(6, { hidCode: 5 })], "default");
+  expect(await bind(11)).toEqual({ index: 6 });
 
-  await manager.saveTGL({ keys: [plain(4)], index: 3 });
+  await manager.setAdvancedKeys({ key: keysAt(60)[0] as SdkKey, advKey: { index: 0 }, layer: "fn" });
+  for (const index of [1, 2, 3]) expect(await manager.saveTGL({ keys: [plain(4)] })).toEqual({ index });
   await expect(manager.saveTGL({ keys: [plain(5)], index: 3 })).rejects.toThrow("already in use");
-  expect(await manager.delKey(3)).toEqual({ data: [] });
+  expect((await manager.delKey(3)).data).toHaveLength(2);
   await expect(manager.saveTGL({ keys: [plain(5)], index: 40 })).rejects.toThrow(RangeError);
 });
 

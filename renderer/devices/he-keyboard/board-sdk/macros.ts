@@ -1,13 +1,13 @@
 import { bigEndian, readBigEndian } from "../../hid/bytes";
-import type { KeyLayer, MacroSpec, MacroStep, SdkMacro } from "../sdk-types";
+import type { KeyLayer, MacroSpec, MacroStep, Placed, SdkMacro } from "../sdk-types";
 import { COMMAND, READ, WRITE } from "./commands";
-import { MACRO, mappingsOf, readLayer, tupleAt, tupleOf, writeKeys } from "./key-map";
+import { freeSlot, readKeyMaps, slotsBehindKeys } from "./free-slot";
+import { MACRO, mappingsOf, tupleAt, tupleOf, writeKeys } from "./key-map";
 import type { Board } from "./link";
 import { slotOf } from "./slots";
 import { inRange, keyWith } from "./values";
 
 const EMPTY_SLOT = 0x01;
-const ANY_SLOT = 0xff;
 export const MACRO_SLOTS = 10;
 const STEP = 8;
 const MOST_STEPS = 32;
@@ -21,18 +21,23 @@ export const MACRO_MEMORY = {
     return { macros, recMacros: new Map(macros.map((macro) => [macro.index, macro])) };
   },
 
-  /** Stores the macro in a slot of the keyboard's choice and has the key play it. */
-  async setMacroValue(board: Board, spec: MacroSpec, layer: KeyLayer): Promise<{ index: number }> {
+  /** Stores the macro in a free slot and has the key play it. `replaced` was there, and no key played it. */
+  async setMacroValue(board: Board, spec: MacroSpec, layer: KeyLayer): Promise<Placed<StoredMacro>> {
     const { type, count } = spec.macroKey;
     const mode = inRange(type, 0, 3, "A play mode");
     const times = inRange(count, 1, 99, "A repeat count");
     const steps = encodeSteps(spec.macroValue.steps);
-    const maps = { default: await readLayer(board, "default"), fn: await readLayer(board, "fn") };
-    const slot = ownSlot(maps, slotOf(spec.key), layer);
-    const [index = 0] = await board.write(COMMAND.macros, WRITE, [slot, ...steps]);
+    const maps = await readKeyMaps(board);
+    const stored = await readMacros(board);
+    const behindKeys = slotsBehindKeys(maps, MACRO);
+    const used = stored.map(({ index }) => index);
+    const own = ownSlot(maps[layer], slotOf(spec.key), behindKeys);
+    const index = own ?? freeSlot(MACRO_SLOTS, used, behindKeys);
+    await board.write(COMMAND.macros, WRITE, [index, ...steps]);
     const key = { code1: MACRO, hidCode: index, code3: mode, code4: times };
     await writeKeys(board, layer, [{ index: spec.key.index, key }], maps[layer]);
-    return { index };
+    const replaced = index === own ? undefined : stored.find((macro) => macro.index === index);
+    return { index, ...(replaced && { replaced }) };
   },
 
   async delMacroValue(board: Board, slot: number): Promise<{ macros: StoredMacro[] }> {
@@ -64,12 +69,10 @@ export function macroRecords(bytes: Uint8Array): Uint8Array[] {
 }
 
 /** A key that alone plays a macro keeps its slot: to bind another one would use up the ten slots for nothing. */
-function ownSlot(maps: Readonly<Record<KeyLayer, Uint8Array>>, slot: number, layer: KeyLayer): number {
-  const current = mappingsOf(maps[layer]).get(slot);
-  if (current?.code1 !== MACRO) return ANY_SLOT;
-  const actions = [maps.default, maps.fn].flatMap((map) => [...mappingsOf(map).values()]);
-  const players = actions.filter(({ code1, hidCode }) => code1 === MACRO && hidCode === current.hidCode);
-  return players.length === 1 ? current.hidCode : ANY_SLOT;
+function ownSlot(map: Uint8Array, key: number, behindKeys: readonly number[]): number | null {
+  const current = mappingsOf(map).get(key);
+  if (current?.code1 !== MACRO) return null;
+  return behindKeys.filter((slot) => slot === current.hidCode).length === 1 ? current.hidCode : null;
 }
 
 function encodeSteps(steps: readonly MacroStep[]): number[] {
