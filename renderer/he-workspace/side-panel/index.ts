@@ -1,6 +1,7 @@
 import { $$ } from "../../studio/core/dom";
 import type { Studio } from "../../studio/core/page";
 import { errorMessage, setText } from "../../studio/core/texts";
+import { isSecondClick } from "../../ui/second-click";
 import { span } from "../../ui/span";
 import { depthBars } from "./depth-bars";
 import { gamepadStrip } from "./gamepad";
@@ -27,7 +28,7 @@ export function createSidePanel(studio: Studio): SidePanel {
   const { state, dom, page } = studio;
 
   function shortcutButton(shortcut: Shortcut): HTMLButtonElement {
-    const { label, active = false, disabled = false, feedback = false, run } = shortcut;
+    const { label, active = false, disabled = false, feedback = false, question, run } = shortcut;
     const button = document.createElement("button");
     button.type = "button";
     button.className = "axis-shortcut";
@@ -35,9 +36,10 @@ export function createSidePanel(studio: Studio): SidePanel {
     button.classList.toggle("feedback-button", feedback);
     button.disabled = disabled;
     button.append(span("", label));
-    button.addEventListener("click", () =>
-      feedback ? page.core.runButtonFeedback(button, run, renderAxisBars) : attempt(run),
-    );
+    button.addEventListener("click", (event) => {
+      if (question && !isSecondClick(button, question, event)) return;
+      void (feedback ? page.core.runButtonFeedback(button, run, renderAxisBars) : attempt(run));
+    });
     return button;
   }
 

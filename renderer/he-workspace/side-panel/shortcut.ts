@@ -3,6 +3,8 @@ export interface Shortcut {
   readonly active?: boolean;
   readonly disabled?: boolean;
   readonly run: () => unknown;
+  /** Asked before it runs. A second click says yes. */
+  readonly question?: string;
   /** The button itself tells how the action goes: it gives whether it succeeded, and draws nothing here. */
   readonly feedback?: boolean;
 }

@@ -19,7 +19,7 @@ export function socdStrip({ state, dom, page }: Studio): ShortcutStrip {
     { label: "Read", run: () => page.socd.readSocd() },
     { label: "Enable", active: socdPower, run: () => setPower(true) },
     { label: "Disable", active: !socdPower, run: () => setPower(false) },
-    { label: "Clear", run: () => page.socd.clearSocd(QUIET) },
+    { label: "Clear", question: "Delete all rules?", run: () => page.socd.clearSocd(QUIET) },
     ...PAIRS.map(({ label, rule }) => ({
       label,
       run() {

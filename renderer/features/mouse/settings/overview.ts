@@ -1,5 +1,6 @@
 import { pause } from "../../../devices/hid/pause";
 import { PB318_MODEL_KEY } from "../../../registry/usb-identities";
+import { isSecondClick } from "../../../ui/second-click";
 import type { MouseContext } from "../context";
 import { MOUSE_IDS } from "../control-ids";
 import { element } from "../elements";
@@ -32,19 +33,8 @@ export function bindOverview(context: MouseContext): () => void {
   });
 
   const reset = element(MOUSE_IDS.factoryReset, HTMLButtonElement);
-  const name = reset?.textContent ?? "";
-  const ask = (asks: boolean) => {
-    if (!reset) return;
-    reset.textContent = asks ? QUESTION : name;
-    reset.classList.toggle("is-asking", asks);
-  };
-  reset?.addEventListener("blur", () => ask(false));
-  reset?.addEventListener("click", ({ detail }) => {
-    const isSure = reset.classList.contains("is-asking");
-    // The second half of a double click is no answer.
-    if (isSure && detail > 1) return;
-    ask(!isSure);
-    if (!isSure) return;
+  reset?.addEventListener("click", (event) => {
+    if (!isSecondClick(reset, QUESTION, event)) return;
     void parts.mutate("Factory reset", async () => {
       await session().factoryReset();
       await pause(RESET_MS);
