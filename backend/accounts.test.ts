@@ -208,6 +208,38 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
     expect((await settings()).data).toEqual({ settings: { keyboardView: "3d" } });
   });
 
+  test("an account has room for 100 devices and 201 pictures", async () => {
+    const { client, userId } = await open("much@player.example");
+    const devices = (count: number, type = "mouse") =>
+      client.from("user_peripherals").insert(
+        Array.from({ length: count }, (_, index) => ({
+          user_id: userId,
+          peripheral_type: type,
+          model_key: `MODEL-${index}`,
+          display_name: "Mouse",
+        })),
+      );
+    expect((await devices(101)).error?.message).toBe("An account can hold 100 devices.");
+    expect((await devices(100)).error).toBeNull();
+    expect((await devices(1, "keyboard")).error?.message).toBe("An account can hold 100 devices.");
+
+    const upload = async (model: string, id: string) => {
+      const path = `${userId}/keyboard/${model}/${id}/avatar`;
+      const picture = new Blob(["picture"], { type: "image/png" });
+      return !(await client.storage.from("profile-avatars").upload(path, picture, { upsert: true })).error;
+    };
+    // Pictures outlive the profiles that made room for others.
+    for (let model = 0; model < 11; model += 1) {
+      const model_key = `MODEL-${model}`;
+      const ids = Array.from({ length: 20 }, (_, index) => `profile-${index}`);
+      await client.from("device_profiles").insert(ids.map((id) => rowOf(userId, id, { model_key })));
+      const uploads = ids.map((id) => upload(model_key, id));
+      expect((await Promise.all(uploads)).filter(Boolean)).toHaveLength(model < 10 ? 20 : 1);
+      if (model === 10) expect(await upload(model_key, "profile-0")).toBe(true);
+      await client.from("device_profiles").update({ deleted_at: "2030-01-01" }).match({ model_key });
+    }
+  });
+
   test("an account has one picture, and one for each profile; it goes with all it has", async () => {
     const owner = await open("pictures@player.example");
     const stranger = await open("stranger@player.example");
@@ -252,6 +284,20 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
     const others = await bucketOf(stranger).createSignedUrls([`${stranger.userId}/account/avatar`], 60);
     expect(others.data?.[0]?.signedUrl).toBeTruthy();
   });
+});
+
+test("an account leaves no picture, however many it had", async () => {
+  const { client, userId } = await service.openComputer("collector@player.example");
+  await service.rows(
+    `insert into storage.objects (bucket_id, name)
+      select 'profile-avatars', $1 || '/account/' || number from generate_series(1, 1001) as number`,
+    [userId],
+  );
+  const { error } = await client.functions.invoke("delete-account", { body: { confirmation: "DELETE" } });
+  expect(error).toBeNull();
+  expect(
+    await service.rows("select name from storage.objects where starts_with(name, $1)", [userId]),
+  ).toEqual([]);
 });
 
 test("a password that a stranger chose for an address opens nothing", async () => {

@@ -114,24 +114,26 @@ export class Service {
 
   async #answerStorage(request: Request, address: string): Promise<Response> {
     const [, action = "", bucket, path] = /^object\/(?:(sign|list)\/)?([^/]+)\/?(.*)$/.exec(address) ?? [];
-    const run = (sql: string, value: unknown) => this.#run(request, { sql, values: [bucket, value] });
+    const run = (sql: string, ...values: unknown[]) =>
+      this.#run(request, { sql, values: [bucket, ...values] });
     if (request.method === "POST" && path) {
       const sql = `insert into storage.objects (bucket_id, name, owner) values ($1, $2, auth.uid())
         on conflict (bucket_id, name) do update set owner = excluded.owner returning id`;
       return Response.json({ Id: (await run(sql, path))[0]?.id });
     }
-    const { paths, prefixes, prefix } = await request.json();
+    const { paths, prefixes, prefix, limit, offset } = await request.json();
     if (action === "list") {
       // A folder is whatever has something in it, and has no id.
       const sql = `select distinct split_part(rest, '/', 1) as name, case when rest like '%/%' then null else id end as id
         from (
           select id, substr(name, length($2) + 2) as rest from storage.objects
           where bucket_id = $1 and starts_with(name, $2 || '/')
-        ) as inside`;
-      return Response.json(await run(sql, prefix));
+        ) as inside order by name limit $3 offset $4`;
+      return Response.json(await run(sql, prefix, Math.min(limit, 1000), offset));
     }
     const named = "storage.objects where bucket_id = $1 and name = any ($2)";
     if (request.method === "DELETE") {
+      if (prefixes.length > 1000) return Response.json({ message: "Too many files" }, { status: 400 });
       return Response.json(await run(`delete from ${named} returning name`, prefixes));
     }
     const seen = new Set((await run(`select name from ${named}`, paths)).map(({ name }) => name));

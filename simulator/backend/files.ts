@@ -6,6 +6,8 @@ interface StoredFile {
 }
 
 const BUCKET = "profile-avatars";
+/** Of one account, with those that have outlived their profiles. */
+const FILES = 201;
 
 /** Pictures by their path. They are private: the owner's folder bears the user's id, others need a signed address. */
 export class Files {
@@ -41,7 +43,8 @@ export class Files {
       for (const name of removed) delete this.memory[name];
       return json(removed.map((name) => ({ name })));
     }
-    if (!userId || !this.places(userId).includes(path)) {
+    const others = Object.keys(this.memory).filter((name) => this.#owns(userId, name) && name !== path);
+    if (!userId || !this.places(userId).includes(path) || others.length >= FILES) {
       throw new Refusal(403, "AccessDenied", "new row violates row-level security policy");
     }
     if (path in this.memory && request.headers.get("x-upsert") !== "true") {

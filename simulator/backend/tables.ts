@@ -17,6 +17,7 @@ interface Table {
 
 const PROFILES_PER_MODEL = 20;
 const PROFILES_PER_ACCOUNT = 200;
+const DEVICES_PER_ACCOUNT = 100;
 const PAYLOAD_BYTES = 262_144;
 const CONTENT = ["payload", "name", "schema_version", "deleted_at"];
 
@@ -44,6 +45,11 @@ function checkProfile(row: Row, former: Row | null, others: readonly Row[], now:
     : { ...stored, revision, updated_at };
 }
 
+function checkDevice(row: Row, former: Row | null, others: readonly Row[]): Row {
+  if (former || others.length < DEVICES_PER_ACCOUNT) return row;
+  throw new Refusal(400, "23514", `An account can hold ${DEVICES_PER_ACCOUNT} devices.`);
+}
+
 const TABLES: Readonly<Record<string, Table>> = {
   device_profiles: {
     identity: ["user_id", "peripheral_type", "model_key", "client_profile_id"],
@@ -56,6 +62,7 @@ const TABLES: Readonly<Record<string, Table>> = {
     identity: ["user_id", "peripheral_type", "model_key"],
     given: ["first_connected_at"],
     created: (now) => ({ first_connected_at: now, last_connected_at: now }),
+    check: checkDevice,
   },
   user_settings: { identity: ["user_id"], created: () => ({ schema_version: 1 }) },
 };

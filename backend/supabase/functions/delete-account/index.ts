@@ -14,14 +14,18 @@ const openServer = () =>
 
 type Bucket = ReturnType<ReturnType<typeof openServer>["storage"]["from"]>;
 
+/** The service lists and deletes no more files at once. */
+const BATCH = 1000;
+
 /** Paths of the files in a folder and in those within it. */
-async function filesIn(bucket: Bucket, folder: string): Promise<string[]> {
-  const { data, error } = await bucket.list(folder, { limit: 1000 });
+async function filesIn(bucket: Bucket, folder: string, offset = 0): Promise<string[]> {
+  const { data, error } = await bucket.list(folder, { limit: BATCH, offset });
   if (error) throw error;
   const found = data.map(({ id, name }) => {
     const path = `${folder}/${name}`;
     return id ? [path] : filesIn(bucket, path);
   });
+  if (data.length === BATCH) found.push(filesIn(bucket, folder, offset + BATCH));
   return (await Promise.all(found)).flat();
 }
 
@@ -40,8 +44,8 @@ async function deleteAccount(request: Request): Promise<[status: number, message
   // The pictures go first: whatever fails, the account is still there to try again.
   const bucket = server.storage.from("profile-avatars");
   const pictures = await filesIn(bucket, id);
-  if (pictures.length > 0) {
-    const { error } = await bucket.remove(pictures);
+  for (let start = 0; start < pictures.length; start += BATCH) {
+    const { error } = await bucket.remove(pictures.slice(start, start + BATCH));
     if (error) throw error;
   }
   // Its rows go with it.
