@@ -53,6 +53,7 @@ export interface ProfileController {
   /** The profile that the keyboard had before its firmware update. */
   downloadFirmwareProfileBackup(): void;
   dismissProfileStorageNotice(): void;
+  dismissSignedOutNotice(): void;
   scheduleAccountSettingsSave(): void;
   factoryResetKeyboard(): Promise<unknown>;
 

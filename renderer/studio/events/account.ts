@@ -40,6 +40,9 @@ export function bindAccount(studio: Studio): void {
     [dom.closeProfileAuthButton, "click", () => profiles.closeProfileAuth()],
     onBackdrop(dom.profileAuthOverlay, () => profiles.closeProfileAuth()),
 
+    [dom.signedOutNoticeButton, "click", () => profiles.openProfileAuth({ createProfile: false })],
+    [dom.signedOutNoticeCloseButton, "click", () => profiles.dismissSignedOutNotice()],
+
     [dom.accountManagerAvatar, "click", () => profiles.requestAccountAvatarUpload()],
     [dom.accountEmailToggle, "click", () => profiles.toggleAccountEmailVisibility()],
     [dom.accountSignOutButton, "click", () => profiles.signOutProfileAccount()],

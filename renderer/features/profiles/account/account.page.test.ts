@@ -80,7 +80,7 @@ test("who mistypes the code can type it again at once", async () => {
   dom.profileAuthOtp.value = backend.mails[0]?.code === "111111" ? "222222" : "111111";
   expect(await profiles.verifyProfileEmailOtp()).toBe(false);
   expect([dom.profileAuthStatus.textContent, document.activeElement]).toEqual([
-    "Token has expired or is invalid",
+    "This code is wrong or too old. Send a new one.",
     dom.profileAuthOtp,
   ]);
   expect(await signIn()).toBe(true);
@@ -181,6 +181,70 @@ test("signing out leaves here what the account hasn't got yet, and nothing else 
     [],
     "Default profile",
   ]);
+});
+
+/** The access token has expired, so that the client asks for a new session. */
+const letHoursPass = () => vi.setSystemTime(Date.now() + 7_200_000);
+
+test("signing out needs no server, also when the session has expired", async () => {
+  const { dom, state, profiles, signIn, connection } = await openSignInDesk();
+  await signIn();
+  letHoursPass();
+  connection.isDown = true;
+  expect(await profiles.signOutProfileAccount()).toBe(true);
+  expect([state.auth.user, dom.signedOutNotice.hidden]).toEqual([null, true]);
+  expect(Object.keys(localStorage).filter((key) => key.endsWith("-auth-token"))).toEqual([]);
+});
+
+test("a sign-in that ends by itself says so, until the next one", async () => {
+  const { dom, state, profiles, signIn, backend } = await openSignInDesk();
+  await signIn();
+  letHoursPass();
+  backend.next(
+    ({ url }) => url.includes("refresh_token"),
+    async () => Response.json({ code: "refresh_token_not_found", message: "Not found" }, { status: 400 }),
+  );
+  await profiles.synchronizeCloudProfiles();
+  await expect.poll(() => dom.signedOutNotice.hidden).toBe(false);
+  expect(state.auth.user).toBeNull();
+  await profiles.openProfileAuth();
+  expect(dom.signedOutNotice.hidden).toBe(true);
+  expect(await signIn()).toBe(true);
+});
+
+test("a full storage keeps nobody from signing in", async () => {
+  const { profiles, signIn, state } = await openSignInDesk();
+  for (let size = 4_000_000; size >= 1; size = Math.floor(size / 2)) {
+    try {
+      for (;;) localStorage.setItem(`filler ${localStorage.length}`, "x".repeat(size));
+    } catch {
+      // Less of it may still fit.
+    }
+  }
+  expect(await signIn()).toBe(true);
+  expect([state.auth.user?.email, await profiles.synchronizeCloudProfiles()]).toEqual([EMAIL, true]);
+  localStorage.clear();
+});
+
+test.each([
+  ["TypeError: Failed to fetch", () => Promise.reject(new TypeError("Failed to fetch"))],
+  [
+    "permission denied",
+    async () =>
+      Response.json(
+        { code: "42501", message: "permission denied for table device_profiles" },
+        { status: 403 },
+      ),
+  ],
+])("in place of %s the log says that the account can't be reached", async (_reason, answer) => {
+  const { state, profiles, signIn, backend } = await openSignInDesk();
+  await signIn();
+  backend.next(({ url }) => url.includes("device_profiles"), answer);
+  expect(await profiles.synchronizeCloudProfiles()).toBe(false);
+  expect(state.log[0]).toMatchObject({
+    message: "Cloud profile sync paused",
+    detail: "Your account can't be reached.",
+  });
 });
 
 test("an account is deleted only by the typed word", async () => {

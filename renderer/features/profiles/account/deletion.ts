@@ -1,4 +1,5 @@
-import { errorMessage, setText } from "../../../studio/core/texts";
+import { setText } from "../../../studio/core/texts";
+import { accountErrorMessage } from "../account-error";
 import { showProfileActionConfirmation } from "../confirmation";
 import type { ProfileContext } from "../context";
 import type { AccountParts } from "./parts";
@@ -65,7 +66,7 @@ export function createAccountDeletion(context: ProfileContext, parts: AccountPar
       const { error } = await client.functions.invoke("delete-account", { body: { confirmation: WORD } });
       if (error) throw await reasonOf(error);
     } catch (error) {
-      const message = errorMessage(error);
+      const message = accountErrorMessage(error);
       page.core.log("Account deletion failed", message);
       setText(dom.deleteAccountStatus, `Account deletion failed: ${message}`);
       dom.deleteAccountStatus.classList.add("is-error");
@@ -81,9 +82,7 @@ export function createAccountDeletion(context: ProfileContext, parts: AccountPar
     state.profiles = state.profiles.filter((profile) => profile.ownerId !== user.id);
     auth.cloudProfilesLoadedFor = "";
     profiles.persistProfiles({ syncCloud: false });
-    // The account is gone, so its session ends even when nobody can be told.
-    await client.auth.signOut({ scope: "local" }).catch(() => {});
-    await parts.handleProfileAuthSession(null);
+    await parts.endAccountSession();
     page.core.log("Account deleted", "All cloud profiles, devices, preferences and avatars were removed.");
     return true;
   }

@@ -2,7 +2,7 @@ import { peripheralTypeForModel } from "../../../registry";
 import type { ProfileController } from "../../../studio/core/controllers";
 import type { AuthState } from "../../../studio/core/state/account";
 import { readStored } from "../../../studio/core/stored";
-import { errorMessage } from "../../../studio/core/texts";
+import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 import type { SignInOptions } from "../sign-in/dialog";
 import { createPublicConfig } from "../sign-in/public-config";
@@ -18,6 +18,7 @@ export interface Account
     | "closeAccountManager"
     | "closeDeleteAccountFinalConfirmation"
     | "continueProfileAuthWithGoogle"
+    | "dismissSignedOutNotice"
     | "focusGateAuthPanel"
     | "initializeProfileAuth"
     | "openAccountManager"
@@ -74,7 +75,7 @@ export function createAccount(context: ProfileContext): Account {
       const config = await publicConfig();
       await (await load()).connectAuthClient(config);
     } catch (error) {
-      const reason = errorMessage(error);
+      const reason = accountErrorMessage(error);
       auth.ready = false;
       auth.message = "Sign-in is temporarily unavailable. Your Default profile still works locally.";
       auth.messageType = "error";
@@ -107,6 +108,7 @@ export function createAccount(context: ProfileContext): Account {
 
     openAccountManager: async () => (await load()).openAccountManager(),
     closeAccountManager: () => loaded?.closeAccountManager(),
+    dismissSignedOutNotice: () => loaded?.showSignedOutNotice(false),
     toggleAccountEmailVisibility: () => loaded?.toggleAccountEmailVisibility(),
     signOutProfileAccount: async () => (await load()).signOutProfileAccount(),
     requestDeleteProfileAccount: async (options) => (await load()).requestDeleteProfileAccount(options),

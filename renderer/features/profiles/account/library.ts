@@ -1,7 +1,7 @@
 import { peripheralTypeForModel } from "../../../registry";
 import type { PeripheralRecord } from "../../../studio/core/controllers";
 import type { AccountPeripheral } from "../../../studio/core/state/device-library";
-import { errorMessage } from "../../../studio/core/texts";
+import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 import { withTimeout } from "../with-timeout";
 
@@ -53,7 +53,8 @@ export function createAccountLibrary(context: ProfileContext): AccountLibrary {
         if (error) throw error;
         records = data;
       } catch (error) {
-        if (auth.user?.id === user.id) page.core.log("Device library sync paused", errorMessage(error));
+        if (auth.user?.id === user.id)
+          page.core.log("Device library sync paused", accountErrorMessage(error));
       }
       return auth.user?.id === user.id ? show(records, user.id) : deviceLibrary.records;
     },
@@ -72,7 +73,7 @@ export function createAccountLibrary(context: ProfileContext): AccountLibrary {
       const { error } = await client
         .from(ACCOUNT_PERIPHERALS_TABLE)
         .upsert({ user_id: user.id, ...device }, { onConflict: "user_id,peripheral_type,model_key" });
-      if (error) page.core.log("Device library sync paused", errorMessage(error));
+      if (error) page.core.log("Device library sync paused", accountErrorMessage(error));
       return !error;
     },
 

@@ -1,4 +1,4 @@
-import { errorMessage, setText } from "../../../studio/core/texts";
+import { setText } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import { type AccountDevice, accountDeviceEntries } from "./device-entries";
 import type { AccountParts } from "./parts";
@@ -99,20 +99,10 @@ export function createAccountManager(context: ProfileContext, parts: AccountPart
       if (!client || !user || auth.busy) return false;
       parts.setProfileAuthBusy("signout");
       try {
-        const { error } = await client.auth.signOut({ scope: "local" });
-        if (error) throw error;
-        closeAccountManager();
-        await parts.handleProfileAuthSession(null);
+        await parts.endAccountSession();
         return true;
-      } catch (error) {
-        const message = errorMessage(error);
-        page.core.log("Sign out failed", message);
-        setText(dom.accountManagerStatus, `Sign out failed: ${message}`);
-        return false;
       } finally {
         parts.setProfileAuthBusy();
-        // It was off meanwhile, which took the focus from it. On success it is gone.
-        dom.accountSignOutButton.focus({ preventScroll: true });
       }
     },
   };

@@ -4,6 +4,7 @@ import { type AuthClient, createAuthClient } from "../sign-in/client";
 import { createSignInDialog, type SignInDialog } from "../sign-in/dialog";
 import { createPendingAction, type PendingAction } from "../sign-in/pending";
 import { type AccountSession, createAccountSession } from "../sign-in/session";
+import { createSignedOutNotice, type SignedOutNotice } from "../sign-in/signed-out-notice";
 import { type AccountDeletion, createAccountDeletion } from "./deletion";
 import { type AccountLibrary, createAccountLibrary } from "./library";
 import { type AccountManager, createAccountManager } from "./manager";
@@ -19,6 +20,7 @@ export interface AccountParts
     AuthClient,
     SignInActions,
     SignInDialog,
+    SignedOutNotice,
     PendingAction {}
 
 export function createAccountParts(context: ProfileContext): AccountParts {
@@ -32,6 +34,7 @@ export function createAccountParts(context: ProfileContext): AccountParts {
     ...createAuthClient(context, parts),
     ...createSignInActions(context, parts),
     ...createSignInDialog(context, parts),
+    ...createSignedOutNotice(context),
     ...createPendingAction(context),
   });
 }

@@ -1,5 +1,5 @@
 import type { AccountSettings } from "../../../studio/core/state/account";
-import { errorMessage } from "../../../studio/core/texts";
+import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 import { withTimeout } from "../with-timeout";
 import {
@@ -50,7 +50,7 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
         applyAccountSettings(settings);
         return true;
       } catch (error) {
-        if (isHere()) page.core.log("Account settings sync paused", errorMessage(error));
+        if (isHere()) page.core.log("Account settings sync paused", accountErrorMessage(error));
         return false;
       }
     },
@@ -66,7 +66,7 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
           { user_id: user.id, schema_version: ACCOUNT_SETTINGS_SCHEMA_VERSION, settings },
           { onConflict: "user_id" },
         );
-      if (error) page.core.log("Account settings sync paused", errorMessage(error));
+      if (error) page.core.log("Account settings sync paused", accountErrorMessage(error));
       return !error;
     },
   };

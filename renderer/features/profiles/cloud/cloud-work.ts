@@ -1,5 +1,5 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
-import { errorMessage } from "../../../studio/core/texts";
+import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 import { PROFILE_AVATAR_BUCKET } from "../lists/avatar-files";
 import { type CloudCalls, createCloudCalls } from "./calls";
@@ -34,7 +34,10 @@ export function createCloudWork(context: ProfileContext, eligibility: CloudEligi
       if (avatarPath) {
         const { error } = await client.storage.from(PROFILE_AVATAR_BUCKET).remove([avatarPath]);
         if (error) {
-          page.core.log("Profile deletion paused", `The avatar could not be deleted: ${errorMessage(error)}`);
+          page.core.log(
+            "Profile deletion paused",
+            `The avatar could not be deleted: ${accountErrorMessage(error)}`,
+          );
           return false;
         }
         profiles.forgetAvatarUrls(avatarPath);

@@ -1,5 +1,5 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
-import { errorMessage } from "../../../studio/core/texts";
+import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 import { profileIsDefault } from "../records";
 import { cloudProfileKey } from "../signatures";
@@ -87,7 +87,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
     try {
       return await (await load()).runSyncPass(current);
     } catch (error) {
-      page.core.log("Cloud profile sync paused", errorMessage(error));
+      page.core.log("Cloud profile sync paused", accountErrorMessage(error));
       return false;
     } finally {
       auth.syncPromise = null;
@@ -164,7 +164,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
       try {
         return await (await load()).deleteFromCloud(profile, current);
       } catch (error) {
-        page.core.log("Cloud profile deletion paused", errorMessage(error));
+        page.core.log("Cloud profile deletion paused", accountErrorMessage(error));
         return false;
       }
     },

@@ -1,6 +1,6 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
 import { peripheralTypeForModel } from "../../../registry";
-import { errorMessage } from "../../../studio/core/texts";
+import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 import { cloneProfileValue, displayNameOfModel } from "../records";
 import { cloudProfileKey, cloudRowKey, cloudRowMatchesProfile } from "../signatures";
@@ -229,7 +229,7 @@ export function createSyncPass(
         const count = `${failures.size} profile${failures.size === 1 ? "" : "s"}`;
         page.core.log(
           "Some profiles remain local",
-          `${count} could not be verified: ${errorMessage(reason)}`,
+          `${count} could not be verified: ${accountErrorMessage(reason)}`,
         );
       }
       return failures.size === 0 && pending.size === 0 && takeOvers.size === 0;

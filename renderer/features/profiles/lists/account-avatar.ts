@@ -1,5 +1,6 @@
 import type { AccountUser } from "../../../studio/core/state/account";
-import { errorMessage, setText } from "../../../studio/core/texts";
+import { setText } from "../../../studio/core/texts";
+import { accountErrorMessage } from "../account-error";
 import {
   avatarPathOf,
   chooseAvatarFile,
@@ -103,7 +104,7 @@ export function createAccountAvatar(context: ListContext): AccountAvatar {
       page.core.log("Account avatar updated", context.profiles.profileAccountName());
       return true;
     } catch (error) {
-      const message = errorMessage(error);
+      const message = accountErrorMessage(error);
       page.core.log("Account avatar update failed", message);
       setText(dom.accountManagerStatus, message);
       return false;
@@ -127,7 +128,7 @@ export function createAccountAvatar(context: ListContext): AccountAvatar {
       try {
         return await showPicture(path);
       } catch (error) {
-        page.core.log("Account avatar unavailable", errorMessage(error));
+        page.core.log("Account avatar unavailable", accountErrorMessage(error));
         return false;
       }
     },

@@ -1,5 +1,5 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
-import { errorMessage } from "../../../studio/core/texts";
+import { accountErrorMessage } from "../account-error";
 import { GAME_PROFILE_ICON_BY_ID } from "../game-icons";
 import { profileLayout, profilePeripheralType, touchProfile } from "../records";
 import {
@@ -76,7 +76,7 @@ export function createProfileAvatars(context: ListContext): ProfileAvatars {
       page.core.log("Profile avatar updated", profile.name);
       return true;
     } catch (error) {
-      page.core.log("Profile avatar update failed", errorMessage(error));
+      page.core.log("Profile avatar update failed", accountErrorMessage(error));
       return false;
     } finally {
       uploading.delete(profile.id);
@@ -143,7 +143,7 @@ export function createProfileAvatars(context: ListContext): ProfileAvatars {
         }
         return true;
       } catch (error) {
-        page.core.log("Game icon update failed", errorMessage(error));
+        page.core.log("Game icon update failed", accountErrorMessage(error));
         return false;
       }
     },
@@ -178,7 +178,7 @@ export function createProfileAvatars(context: ListContext): ProfileAvatars {
         if (stale.length > 0 || unwanted.length > 0) profiles.renderProfileLists();
         return true;
       } catch (error) {
-        page.core.log("Profile avatars unavailable", errorMessage(error));
+        page.core.log("Profile avatars unavailable", accountErrorMessage(error));
         return false;
       }
     },

@@ -1,5 +1,5 @@
-import { errorMessage } from "../../../studio/core/texts";
 import type { AccountParts } from "../account/parts";
+import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 
 /** The two ways in. True when the person is signed in or can go on elsewhere. */
@@ -36,7 +36,7 @@ export function createSignInActions(context: ProfileContext, parts: AccountParts
       await task(client);
       return true;
     } catch (error) {
-      parts.setProfileAuthMessage(errorMessage(error), "error");
+      parts.setProfileAuthMessage(accountErrorMessage(error), "error");
       return false;
     } finally {
       // A browser is on its way to Google then.

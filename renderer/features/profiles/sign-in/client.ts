@@ -1,15 +1,18 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
-import { errorMessage } from "../../../studio/core/texts";
 import type { AccountParts } from "../account/parts";
+import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 import { withTimeout } from "../with-timeout";
 import type { PublicAuthConfig } from "./public-config";
 import { createRequests } from "./requests";
+import { createSessionStorage } from "./session-storage";
 
 /** The connection to the accounts' server. */
 export interface AuthClient {
   /** Safe to call again after a failure. */
   connectAuthClient(config: PublicAuthConfig): Promise<void>;
+  /** On this computer, whether the server can be told or not. */
+  endAccountSession(): Promise<void>;
 }
 
 /** What a failed sign-in adds to the studio's address. */
@@ -21,6 +24,7 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
   /** Where the system's browser came back to; in the desktop app it opens the app again. */
   let callback = "";
   let listens = false;
+  const storage = createSessionStorage();
 
   async function createClient({
     supabaseUrl,
@@ -35,7 +39,13 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
       throw new Error("The secure sign-in client did not load.");
     });
     const client: SupabaseClient = library.createClient(supabaseUrl, supabasePublishableKey, {
-      auth: { persistSession: true, autoRefreshToken: true, detectSessionInUrl: true, flowType: "pkce" },
+      auth: {
+        persistSession: true,
+        autoRefreshToken: true,
+        detectSessionInUrl: true,
+        flowType: "pkce",
+        storage,
+      },
       global: { fetch: createRequests(() => client) },
     });
     // The client must not be called from within its own announcement.
@@ -66,7 +76,7 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
       await parts.handleProfileAuthSession(data.session);
       return true;
     } catch (error) {
-      parts.setProfileAuthMessage(errorMessage(error), "error");
+      parts.setProfileAuthMessage(accountErrorMessage(error), "error");
       return false;
     } finally {
       parts.setProfileAuthBusy();
@@ -84,7 +94,7 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
     if (auth.user) return;
     const pending = parts.profileAuthPendingAction();
     parts.openProfileAuth(pending ? { ...pending, createProfile: true } : {});
-    parts.setProfileAuthMessage(errorMessage(error), "error");
+    parts.setProfileAuthMessage(accountErrorMessage(error), "error");
   }
 
   return {
@@ -105,6 +115,15 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
       parts.setProfileAuthMessage();
       if (!(await completeCallback())) await parts.handleProfileAuthSession(data.session);
       if (!known) await explainReturn(client);
+    },
+
+    async endAccountSession() {
+      const { client, session } = auth;
+      // Without it, the client asks no server before it tells the other windows.
+      storage.forget();
+      await client?.auth.signOut({ scope: "local" });
+      if (session) void client?.auth.admin.signOut(session.access_token, "local").catch(() => {});
+      await parts.handleProfileAuthSession(null, { wasAsked: true });
     },
   };
 }

@@ -110,6 +110,7 @@ export function createSignInDialog(context: ProfileContext, parts: AccountParts)
           ? { action: "create-profile", keepManagerOpen, ...(duplicateProfileId && { duplicateProfileId }) }
           : null,
       );
+      parts.showSignedOutNotice(false);
       auth.previousFocus = document.activeElement as HTMLElement | null;
       Object.assign(auth, { step: "email", email: "" });
       dom.profileAuthEmail.value = "";

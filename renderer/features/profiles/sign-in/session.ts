@@ -7,8 +7,8 @@ import type { ProfileContext } from "../context";
 export const LAST_USER_STORAGE_KEY = "orvanta-studio-last-user-v1";
 
 export interface AccountSession {
-  /** Signed in, signed out, or the same person once more. */
-  handleProfileAuthSession(session: AuthState["session"]): Promise<void>;
+  /** Signed in, signed out, or the same person once more. `wasAsked`: the user wants to be signed out. */
+  handleProfileAuthSession(session: AuthState["session"], options?: { wasAsked?: boolean }): Promise<void>;
 }
 
 export function createAccountSession(context: ProfileContext, parts: AccountParts): AccountSession {
@@ -95,7 +95,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
   }
 
   return {
-    async handleProfileAuthSession(session) {
+    async handleProfileAuthSession(session, { wasAsked = false } = {}) {
       const nextId = session?.user.id ?? "";
       const hasChanged = () => (auth.user?.id ?? "") !== nextId;
       // It still writes for the former user.
@@ -107,6 +107,8 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
       auth.presumedUserId = "";
       writeStored(LAST_USER_STORAGE_KEY, nextId);
       parts.renderProfileAuthState();
+      if (nextId) parts.showSignedOutNotice(false);
+      else if (previousId && !wasAsked) parts.showSignedOutNotice(true);
       // Nothing may be made or saved before the stored profiles are here.
       if (!auth.localProfilesReady) return;
       // In another tab, one person may have followed the other.

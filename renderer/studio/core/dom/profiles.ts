@@ -1,5 +1,8 @@
 export const PROFILES_ELEMENTS = {
   profileManagerOverlay: "any",
+  signedOutNotice: "any",
+  signedOutNoticeButton: "button",
+  signedOutNoticeCloseButton: "button",
   profileStorageNotice: "any",
   profileStorageNoticeTitle: "any",
   profileStorageNoticeDetail: "any",

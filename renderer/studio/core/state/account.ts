@@ -25,7 +25,7 @@ export interface AuthState {
   initializing: boolean;
   /** The saved profiles were read. */
   localProfilesReady: boolean;
-  session: { user: AccountUser } | null;
+  session: { user: AccountUser; access_token: string } | null;
   user: AccountUser | null;
   /** Who was signed in here last, as long as the account isn't known: the profiles are this user's. */
   presumedUserId: string;

@@ -26,11 +26,14 @@ export async function openSignInDesk({
   vi.spyOn(console, "info").mockImplementation(() => {});
   // The studios of former tests would hear of the sign-in too.
   vi.stubGlobal("BroadcastChannel", undefined);
+  const connection = { isDown: false };
   const network = globalThis.fetch.bind(globalThis);
   vi.spyOn(globalThis, "fetch").mockImplementation(async (input, init) => {
     const address = input instanceof Request ? input.url : String(input);
     if (address.endsWith("/api/public-config")) return Response.json(config);
-    return address.startsWith(BACKEND_URL) ? backend.fetch(input, init) : network(input, init);
+    if (!address.startsWith(BACKEND_URL)) return network(input, init);
+    if (connection.isDown) throw new TypeError("Failed to fetch");
+    return backend.fetch(input, init);
   });
   const desk = await openTestBench((studio) =>
     addParts(
@@ -57,6 +60,7 @@ export async function openSignInDesk({
   return {
     ...desk,
     backend,
+    connection,
     profiles,
     async signIn(email = EMAIL) {
       dom.profileAuthEmail.value = email;

@@ -1,0 +1,61 @@
+type Place = Pick<Storage, "getItem" | "setItem" | "removeItem">;
+
+export interface SessionStorage extends Place {
+  /** Removes all that it was given. */
+  forget(): void;
+}
+
+const inMemory = (values = new Map<string, string>()): Place => ({
+  getItem: (key) => values.get(key) ?? null,
+  setItem: (key, value) => void values.set(key, value),
+  removeItem: (key) => void values.delete(key),
+});
+
+/**
+ * Where the accounts' client keeps who is signed in. When the page's storage is full or refused, that is known until
+ * the window closes, or at least until the next reload.
+ */
+export function createSessionStorage(): SessionStorage {
+  const memory = inMemory();
+  const places = [() => localStorage, () => sessionStorage, () => memory];
+  const keys = new Set<string>();
+
+  function attempt<Result>(place: () => Place, task: (place: Place) => Result): Result | null {
+    try {
+      return task(place());
+    } catch {
+      return null;
+    }
+  }
+
+  function removeItem(key: string): void {
+    for (const place of places) attempt(place, (storage) => storage.removeItem(key));
+  }
+
+  return {
+    getItem(key) {
+      keys.add(key);
+      for (const place of places) {
+        const value = attempt(place, (storage) => storage.getItem(key));
+        if (value !== null) return value;
+      }
+      return null;
+    },
+
+    setItem(key, value) {
+      keys.add(key);
+      removeItem(key);
+      const write = (storage: Place) => {
+        storage.setItem(key, value);
+        return true;
+      };
+      places.some((place) => attempt(place, write));
+    },
+
+    removeItem,
+
+    forget() {
+      for (const key of keys) removeItem(key);
+    },
+  };
+}
