@@ -86,11 +86,11 @@ export function createGameLockPanel(
       setText(dom.lockAltF4Hint, copy.altF4Hint);
       dom.gameLockActivation.dataset.active = String(active);
       setText(dom.gameLockActivationTitle, active ? "Game Lock active" : "Game Lock inactive");
+      const blocks = Object.values(shortcuts).some(({ checked }) => checked);
+      const effect = blocks ? "Rules below are active" : "Nothing is blocked yet";
       setText(
         dom.lockWinHint,
-        active
-          ? "Rules below are active · press Fn + Win to turn off"
-          : "Press Fn + Win on the keyboard to activate",
+        active ? `${effect} · press Fn + Win to turn off` : "Press Fn + Win on the keyboard to activate",
       );
       setText(
         dom.gameLockShortcutSupport,

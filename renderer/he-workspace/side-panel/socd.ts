@@ -23,7 +23,9 @@ export function socdStrip({ state, dom, page }: Studio): ShortcutStrip {
     ...PAIRS.map(({ label, rule }) => ({
       label,
       run() {
-        page.socd.stageSocdRule(rule);
+        const slot = page.socd.slotForSocdPair(rule.key1, rule.key2, rule.slot);
+        if (slot === null) return false;
+        page.socd.stageSocdRule({ ...rule, slot });
         dom.socdPowerToggle.checked = true;
         return page.socd.applySocd(QUIET);
       },

@@ -40,7 +40,11 @@ export function bindSocdControls(studio: Studio, editor: SocdEditor, rules: Socd
     [
       dom.applySocdButton,
       "click",
-      () => page.core.runButtonFeedback(dom.applySocdButton, rules.applySocd, editor.renderSocdSummary),
+      () => {
+        // The first rule needs no other beginning.
+        editor.editSocdRule();
+        return page.core.runButtonFeedback(dom.applySocdButton, rules.applySocd, editor.renderSocdSummary);
+      },
     ],
   ]);
 }

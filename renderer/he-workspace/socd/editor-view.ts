@@ -26,7 +26,9 @@ export interface SocdEditorView {
 }
 
 export function socdEditorView(facts: SocdEditorFacts): SocdEditorView {
-  const { enabled, rules, capacity, slot, started, draft, sameKey } = facts;
+  const { enabled, rules, capacity, slot, draft, sameKey } = facts;
+  // For the first rule there is nothing to choose.
+  const started = facts.started || (enabled && rules.length === 0);
   const saved = rules.find(({ index }) => index === slot) ?? null;
   const isDirty = started && draft !== null && !socdRuleMatchesDraft(saved, draft);
   return {
@@ -52,6 +54,28 @@ export function socdRuleMatchesDraft(rule: SocdRule | null | undefined, draft: S
   return (["index", "keyCode1", "keyCode2", "model"] as const).every(
     (part) => Number(rule[part]) === Number(draft[part]),
   );
+}
+
+type Pair = readonly [keyCode1: number, keyCode2: number];
+
+/** Returns the rule for two keys, whichever of them comes first. */
+export function socdRuleForPair(rules: readonly SocdRule[], [first, second]: Pair): SocdRule | null {
+  const isSame = ({ keyCode1, keyCode2 }: SocdRule) =>
+    (keyCode1 === first && keyCode2 === second) || (keyCode1 === second && keyCode2 === first);
+  return rules.find(isSame) ?? null;
+}
+
+/** Returns the slot for a ready-made rule, which replaces none but its own. Null when all are in use. */
+export function slotForPair(
+  rules: readonly SocdRule[],
+  capacity: number,
+  pair: Pair,
+  usual: number,
+): number | null {
+  const own = socdRuleForPair(rules, pair);
+  if (own) return own.index;
+  const isFree = usual < capacity && rules.every(({ index }) => index !== usual);
+  return isFree ? usual : availableSocdIndex(rules, capacity);
 }
 
 /** The lowest free slot. */

@@ -8,7 +8,7 @@ import { showSegments } from "../../ui/segments";
 import { setKeySelectValue } from "../keys/key-select";
 import { findKeyByCode, keyCodeByHidCode } from "../keys/library";
 import { readSlotInput } from "../keys/number-inputs";
-import { availableSocdIndex, socdEditorView } from "./editor-view";
+import { availableSocdIndex, slotForPair, socdEditorView, socdRuleForPair } from "./editor-view";
 import { drawSocdMode } from "./preview";
 import { createSlotList } from "./slot-list";
 
@@ -17,6 +17,11 @@ export interface SocdEditor {
   socdDraft(): { rule: SocdRule | null; refusal: string };
   /** Slot of the pair in the editor; null while none is edited. */
   editedSocdSlot(): number | null;
+  /**
+   * Returns the slot for a ready-made pair: its own, else the usual one, else any that is free. Null, and told in the
+   * log, when all are in use.
+   */
+  slotForSocdPair(key1: string, key2: string, usual: number): number | null;
   /** Loads a pair into the editor; `applySocd` writes it. */
   stageSocdRule(rule?: { key1?: string; key2?: string; slot?: number; mode?: number }): void;
   /** False when every slot is in use. */
@@ -33,11 +38,21 @@ export interface SocdEditor {
   renderSocdSummary(): void;
 }
 
+/** Opposing keys that players use, most of them first. */
+const PAIRS = [
+  ["KeyA", "KeyD"],
+  ["KeyW", "KeyS"],
+  ["ArrowLeft", "ArrowRight"],
+  ["ArrowUp", "ArrowDown"],
+] as const;
+
 export function createSocdEditor(studio: Studio): SocdEditor {
   const { state, dom, page } = studio;
   const slots = createSlotList(studio);
   /** A rule was begun or chosen. Until then the editor only shows the pair of its slot. */
   let started = false;
+  /** Model of the keyboard whose rules the editor shows. */
+  let model = "";
 
   /** Keyboards may have fewer slots than the reports have room for. */
   function capacity(): number {
@@ -51,9 +66,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
 
   function socdDraft(): ReturnType<SocdEditor["socdDraft"]> {
     const index = editorSlot();
-    const [keyCode1, keyCode2] = [dom.socdKey1, dom.socdKey2].map(({ value }) =>
-      hidCodeOf(findKeyByCode(state, value)),
-    );
+    const [keyCode1, keyCode2] = [dom.socdKey1, dom.socdKey2].map(({ value }) => usageOf(value));
     if (!keyCode1 || !keyCode2) return { rule: null, refusal: "Choose two keys." };
     if (keyCode1 === keyCode2) return { rule: null, refusal: "Choose two different keys." };
     if (index === null) return { rule: null, refusal: `Use slot 0-${capacity() - 1}.` };
@@ -118,6 +131,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
 
   function renderSocdSummary(): void {
     dom.socdPowerToggle.checked = state.socdPower;
+    if (model !== state.layoutName) forget();
     const saved = ruleAt(editorSlot());
     if (!started && saved) show(saved);
     slots.show(state.socdList.slice(0, capacity()), started ? editorSlot() : null);
@@ -150,6 +164,30 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     renderSocdSummary();
   }
 
+  /** Another keyboard has other rules. */
+  function forget(): void {
+    model = state.layoutName;
+    started = false;
+    dom.socdIndexInput.value = String(state.socdList[0]?.index ?? 0);
+    const [key1, key2] = unusedPair();
+    setKeySelectValue(page, dom.socdKey1, key1);
+    setKeySelectValue(page, dom.socdKey2, key2);
+    state.socdMode = 0;
+  }
+
+  const usageOf = (code: string) => hidCodeOf(findKeyByCode(state, code));
+
+  /** The first of the usual pairs that has no rule yet. */
+  function unusedPair(): readonly [string, string] {
+    const hasRule = ([key1, key2]: (typeof PAIRS)[number]) =>
+      socdRuleForPair(state.socdList, [usageOf(key1), usageOf(key2)]);
+    return PAIRS.find((pair) => !hasRule(pair)) ?? PAIRS[0];
+  }
+
+  function tellFull(): void {
+    page.core.log("SOCD slots full", `All ${capacity()} slots are in use.`);
+  }
+
   function stageSocdRule({ key1 = "KeyA", key2 = "KeyD", slot = 0, mode = state.socdMode } = {}): void {
     dom.socdIndexInput.value = String(clamp(slot, 0, capacity() - 1));
     setKeySelectValue(page, dom.socdKey1, key1);
@@ -162,6 +200,12 @@ export function createSocdEditor(studio: Studio): SocdEditor {
   return {
     socdDraft,
     editedSocdSlot: () => (started ? editorSlot() : null),
+    slotForSocdPair(key1, key2, usual) {
+      const slot = slotForPair(state.socdList, capacity(), [usageOf(key1), usageOf(key2)], usual);
+      if (slot === null) tellFull();
+      return slot;
+    },
+
     stageSocdRule,
     selectSocdRule,
     editSocdRule: edit,
@@ -171,10 +215,11 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     startNewSocdRule() {
       const slot = availableSocdIndex(state.socdList, capacity());
       if (slot === null) {
-        page.core.log("SOCD slots full", `All ${capacity()} slots are in use.`);
+        tellFull();
         return false;
       }
-      stageSocdRule({ slot, mode: 0 });
+      const [key1, key2] = unusedPair();
+      stageSocdRule({ key1, key2, slot, mode: 0 });
       dom.socdKey1.focus();
       return true;
     },

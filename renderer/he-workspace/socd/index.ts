@@ -5,7 +5,10 @@ import { createSocdRules, type SocdRules } from "./rules";
 
 export interface Socd
   extends Pick<SocdRules, "readSocd" | "applySocdPower" | "applySocd" | "clearSocd">,
-    Pick<SocdEditor, "editedSocdSlot" | "stageSocdRule" | "renderSocdModes" | "renderSocdSummary"> {}
+    Pick<
+      SocdEditor,
+      "editedSocdSlot" | "slotForSocdPair" | "stageSocdRule" | "renderSocdModes" | "renderSocdSummary"
+    > {}
 
 /** Pairs of opposing keys, and which of them counts while both are held. */
 export function createSocd(studio: Studio): Socd {
@@ -13,13 +16,14 @@ export function createSocd(studio: Studio): Socd {
   const rules = createSocdRules(studio, editor);
   bindSocdControls(studio, editor, rules);
   const { readSocd, applySocdPower, applySocd, clearSocd } = rules;
-  const { editedSocdSlot, stageSocdRule, renderSocdModes, renderSocdSummary } = editor;
+  const { editedSocdSlot, slotForSocdPair, stageSocdRule, renderSocdModes, renderSocdSummary } = editor;
   return {
     readSocd,
     applySocdPower,
     applySocd,
     clearSocd,
     editedSocdSlot,
+    slotForSocdPair,
     stageSocdRule,
     renderSocdModes,
     renderSocdSummary,

@@ -7,7 +7,7 @@ import type { StudioDom } from "../../studio/core/dom";
 import type { SocdRule } from "../../studio/core/state/he-settings";
 import { addParts } from "../../studio/core/test/studio";
 import { openKeymapDesk } from "../keymap/test/keyboard";
-import { socdEditorView } from "./editor-view";
+import { slotForPair, socdEditorView } from "./editor-view";
 import { createSocdRules } from "./rules";
 
 passTimeAtOnce();
@@ -166,6 +166,15 @@ test.each([
     sameKey: false,
   };
   expect(socdEditorView({ ...base, ...facts })).toMatchObject({ hint, canSave, count: "1/10 slots" });
+});
+
+test.each([
+  ["its own slot, also turned round", [rule(0, 8, 9), rule(4, 7, 4)], 4],
+  ["its usual slot", [rule(1, 8, 9)], 0],
+  ["a free one beside the user's own rules", [rule(0, 8, 9), rule(1, 10, 11)], 2],
+  ["none on a full keyboard", [rule(0, 8, 9), rule(1, 10, 11), rule(2, 12, 13)], null],
+])("a ready-made rule gets %s", (_case, rules, slot) => {
+  expect(slotForPair(rules, 3, [4, 7], 0)).toBe(slot);
 });
 
 test("a full keyboard takes no new rule", () => {
