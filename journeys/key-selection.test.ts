@@ -8,12 +8,12 @@ const studio = useStudio();
 async function openKeyboard(modelKey: string) {
   const page = await studio.open();
   await page.evaluate((model) => simulator.plug(model, { granted: true }), modelKey);
-  await page.locator("body.is-studio-open .keycap").first().waitFor();
+  await page.locator("body.is-studio-open .keycap:visible").first().waitFor();
   return { page, ...hands(page) };
 }
 
 function hands(page: Page) {
-  const cap = (name: string) => page.locator(`.keycap[title^="${name} ("]`);
+  const cap = (name: string) => page.locator(`.keycap[title^="${name} ("]`).filter({ visible: true });
   async function point(name: string, corner = false): Promise<[x: number, y: number]> {
     const box = await cap(name).boundingBox();
     if (!box) throw new Error(`${name} is not on screen`);
@@ -50,8 +50,6 @@ it.each(["VE75VIRADU", "DT61USQMHMHEARGB", "DT61USQMHMHEPLRGB"])(
     for (const key of ["Space", "Enter"]) await page.keyboard.press(key);
     expect(await selected()).toBe("Esc");
 
-    // The tuner beside a single key lies over others.
-    await page.keyboard.press("Escape");
     // The click that ends a drag must not choose the last key alone.
     await drag(["W", "S", "D"]);
     expect(await selected()).toBe("W S D");
@@ -75,3 +73,22 @@ it.each(["VE75VIRADU", "DT61USQMHMHEARGB", "DT61USQMHMHEPLRGB"])(
     expect(await selected()).toBe("");
   },
 );
+
+it.each([
+  ["VE75VIRADU", "trigger"],
+  ["DT61USQMHMHEPLRGB", "lighting"],
+  ["OVR61", "lighting"],
+])("%s, section %s: the palette of one key leaves all others in reach", async (modelKey, section) => {
+  const { page } = await openKeyboard(modelKey);
+  const cap = (legend: string) =>
+    page.locator(".keycap").filter({ visible: true, hasText: new RegExp(`^${legend}$`) });
+  await page.locator(`.rail-button[data-rail-item="${section}"]`).click();
+  const perKey = page.locator("#mechanicalLightModes").getByText("Per-key");
+  if (await perKey.isVisible()) await perKey.click();
+  for (const chosen of ["W", "Space"]) {
+    await cap(chosen).click();
+    await page.locator(".key-palette:visible").waitFor();
+    // A click waits until nothing lies over its key.
+    for (const name of ["E", "D", "C", "L-Ctrl"]) await cap(name).click({ trial: true, timeout: 5000 });
+  }
+});

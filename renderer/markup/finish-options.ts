@@ -1,4 +1,7 @@
-import { MODELS, OV75_RILO_LAYOUT, PERIPHERAL_KEYBOARD, peripheralModel } from "../registry";
+import { PERIPHERAL_KEYBOARD } from "../registry/families";
+import { peripheralModel } from "../registry/lookups";
+import { MODELS } from "../registry/models";
+import { OV75_RILO_LAYOUT } from "../registry/usb-identities";
 
 /** Options for the finishes of all keyboards. The page shows those of the model in use, under its names for them. */
 export function finishOptions(): string {

@@ -1,8 +1,9 @@
+import { placePalette } from "../../he-workspace/canvas/key-palettes";
+import type { Box } from "../../he-workspace/canvas/palette-place";
 import { showPaletteColor } from "../../he-workspace/lighting/palette";
 import type { LayoutKey } from "../../registry/key-records";
 import { setText } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
-import { placeBeside } from "./palette-beside";
 
 const SWATCHES: readonly string[] = [
   "#ff5a1f",
@@ -24,7 +25,7 @@ export interface KeyColorPaletteActions {
 
 /** The colours beside the selected keys. */
 export function createKeyColorPalette(
-  { dom, runtime, parts, ports }: MechanicalContext,
+  { dom, state, runtime, parts, ports }: MechanicalContext,
   { applyColor, clearSelection }: KeyColorPaletteActions,
 ) {
   const palette = dom.mechanicalLightingPalette;
@@ -56,26 +57,15 @@ export function createKeyColorPalette(
     },
 
     place(): void {
-      const index = runtime.selectionAnchor;
-      const area = palette.parentElement?.getBoundingClientRect();
-      if (palette.hidden || index === null || !area) return;
-      const in3d = ports.viewOnScreen() === "3d" ? ports.getKeyScreenBounds([index])?.get(index) : undefined;
-      const key = in3d ?? parts.keycap(index)?.getBoundingClientRect();
-      if (!key) return;
-      const { left, top, isLeft, notch } = placeBeside(
-        {
-          left: key.left - area.left,
-          right: key.right - area.left,
-          top: key.top - area.top,
-          bottom: key.bottom - area.top,
-        },
-        { width: palette.offsetWidth || 330, height: palette.offsetHeight || 250 },
-        area,
-      );
-      palette.classList.toggle("is-left", isLeft);
-      palette.style.setProperty("left", `${left}px`);
-      palette.style.setProperty("top", `${top}px`);
-      palette.style.setProperty("--palette-notch-top", `${notch}px`);
+      if (palette.hidden) return;
+      const keys = state.layout?.keys.map(({ index }) => index) ?? [];
+      const in3d = ports.viewOnScreen() === "3d" ? ports.getKeyScreenBounds(keys) : undefined;
+      const boxes = new Map<number, Box>();
+      for (const index of keys) {
+        const box = in3d?.get(index) ?? parts.keycap(index)?.getBoundingClientRect();
+        if (box) boxes.set(index, box);
+      }
+      placePalette(palette, boxes, [...runtime.selected], runtime.selectionAnchor ?? -1);
     },
   };
 }

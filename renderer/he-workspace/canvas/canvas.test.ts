@@ -117,6 +117,16 @@ describe("a palette beside the selected keys", () => {
     expect(palettePlace(palette, stage, [selected], selected)).toEqual(place);
   });
 
+  it("leaves the other keys free where it can, and else most of them", () => {
+    const flat = { width: 860, height: 80 };
+    const selected = key(300, 200);
+    const rows = [100, 200, 300].flatMap((top) => [key(100, top), key(400, top), key(800, top)]);
+    const place = (height: number) => palettePlace(flat, { width: 1000, height }, [selected], selected, rows);
+    expect(place(500)).toMatchObject({ side: "below", left: 12, top: 364, notch: 307 });
+    // No band is left below: the lowest row is covered.
+    expect(place(380)).toMatchObject({ side: "above", top: 12 });
+  });
+
   it("points at the anchor, and leaves all of them free", () => {
     const keys = [key(300, 100), key(360, 300)] as const;
     expect(palettePlace(palette, stage, keys, keys[1])).toMatchObject({ side: "right", left: 424, top: 225 });

@@ -1,35 +1,51 @@
-import type { LayoutKey } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
 import type { StudioState } from "../../studio/core/state";
 import { getSelectedKeys } from "../keys/roles";
 import { type Box, palettePlace } from "./palette-place";
 
 /** The floating palettes that are open go beside the keys they act on. */
-export function placeKeyPalettes(studio: Studio): void {
-  const { state, dom } = studio;
-  const selected = getSelectedKeys(state);
+export function placeKeyPalettes({ state, dom, page }: Studio): void {
+  const selected = getSelectedKeys(state).map(({ index }) => index);
   for (const palette of [dom.triggerPalette, dom.lightingPalette]) {
-    if (!palette.hidden && selected.length > 0) placeBeside(studio, palette, selected);
+    if (palette.hidden || selected.length === 0) continue;
+    const buttons = state.keyButtonCache;
+    const in3d = page.view.isRilo3dActive()
+      ? state.riloViewer?.getKeyScreenBounds(buttons.keys())
+      : undefined;
+    const boxes = [...buttons].map(
+      ([index, button]) => [index, in3d?.get(index) ?? button.getBoundingClientRect()] as const,
+    );
+    placePalette(palette, new Map(boxes), selected, paletteAnchor(state, selected));
   }
 }
 
-function placeBeside({ state, dom, page }: Studio, palette: HTMLElement, selected: LayoutKey[]): void {
-  const stage = dom.keyboardWrap.getBoundingClientRect();
+/**
+ * Places a palette in the stage around it and points its notch at the anchor. `boxes` are all keys where the window shows
+ * them, by layout index.
+ */
+export function placePalette(
+  palette: HTMLElement,
+  boxes: ReadonlyMap<number, Box>,
+  selected: readonly number[],
+  anchor: number,
+): void {
+  const stage = palette.parentElement?.getBoundingClientRect();
   const size = { width: palette.offsetWidth, height: palette.offsetHeight };
-  if (!size.width || !size.height || !stage.width || !stage.height) return;
-
-  const indexes = selected.map(({ index }) => index);
-  const in3d = page.view.isRilo3dActive() ? state.riloViewer?.getKeyScreenBounds(indexes) : undefined;
-  const boxes = new Map<number, Box>();
-  for (const index of indexes) {
-    const bounds = in3d?.get(index) ?? state.keyButtonCache.get(index)?.getBoundingClientRect();
-    if (bounds) boxes.set(index, relativeTo(stage, bounds));
-  }
-  const [first, ...others] = boxes.values();
+  if (!size.width || !size.height || !stage?.width || !stage.height) return;
+  const boxOf = (index: number) => boxes.get(index) ?? [];
+  const [first, ...more] = selected.flatMap(boxOf).map((box) => relativeTo(stage, box));
   if (!first) return;
 
-  const anchor = boxes.get(paletteAnchor(state, indexes)) ?? first;
-  const { side, left, top, notch } = palettePlace(size, stage, [first, ...others], anchor);
+  const others = [...boxes.keys()].filter((index) => !selected.includes(index)).flatMap(boxOf);
+  // The switches under the keyboard stay in reach too.
+  const switches = palette.parentElement?.querySelector(".keyboard-toggles")?.getBoundingClientRect();
+  const { side, left, top, notch } = palettePlace(
+    size,
+    stage,
+    [first, ...more],
+    boxes.has(anchor) ? relativeTo(stage, boxes.get(anchor) as Box) : first,
+    [...others, ...(switches ? [switches] : [])].map((box) => relativeTo(stage, box)),
+  );
   const acrossTop = side === "above" || side === "below";
   for (const name of ["left", "above", "below"]) palette.classList.toggle(`is-${name}`, side === name);
   palette.style.setProperty("left", `${left}px`);
@@ -38,7 +54,7 @@ function placeBeside({ state, dom, page }: Studio, palette: HTMLElement, selecte
   palette.style.removeProperty(acrossTop ? "--palette-notch-top" : "--palette-notch-left");
 }
 
-/** The key that the person touched last, as far as it is still selected. */
+/** The key that the user touched last, as far as it is still selected. */
 function paletteAnchor(state: StudioState, indexes: readonly number[]): number {
   const latestFirst = [state.selectionAnchorIndex ?? -1, ...[...state.selected].reverse()];
   return latestFirst.find((index) => indexes.includes(index)) ?? -1;

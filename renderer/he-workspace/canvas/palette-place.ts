@@ -8,7 +8,7 @@ export interface Box {
   readonly bottom: number;
 }
 
-export interface Size {
+interface Size {
   readonly width: number;
   readonly height: number;
 }
@@ -24,41 +24,44 @@ export interface PalettePlace {
 }
 
 /** Between the keys and the palette */
-export const GAP = 14;
+const GAP = 14;
 /** Between the palette and the edge of the stage */
 const INSET = 12;
 const NOTCH = 12;
 const NOTCH_FROM_CORNER = 20;
 
-/** Beside the keys, where the palette covers the least of them and points at the anchor. */
+/**
+ * Returns where the palette covers the least of the selected keys, and among equals the fewest of the others, which may
+ * be wanted next. Below and above mean past all of them. The palette points at the anchor.
+ */
 export function palettePlace(
   palette: Size,
   stage: Size,
   keys: readonly [Box, ...Box[]],
   anchor: Box,
+  others: readonly Box[] = [],
 ): PalettePlace {
-  const target = {
-    left: Math.min(...keys.map((key) => key.left)),
-    right: Math.max(...keys.map((key) => key.right)),
-    top: Math.min(...keys.map((key) => key.top)),
-    bottom: Math.max(...keys.map((key) => key.bottom)),
-  };
+  const target = around(keys);
+  const board = around([...keys, ...others]);
   const { x, y } = centre(anchor);
   const beside = { left: x - palette.width / 2, top: y - palette.height / 2 };
   const wanted: Record<PaletteSide, { left: number; top: number }> = {
     right: { ...beside, left: target.right + GAP },
     left: { ...beside, left: target.left - palette.width - GAP },
-    below: { ...beside, top: target.bottom + GAP },
-    above: { ...beside, top: target.top - palette.height - GAP },
+    below: { ...beside, top: board.bottom + GAP },
+    above: { ...beside, top: board.top - palette.height - GAP },
   };
-  const places = sidesInOrder(stage, target).map((side) => {
+  const places = sidesInOrder(stage, target, board).map((side) => {
     const left = within(wanted[side].left, palette.width, stage.width);
     const top = within(wanted[side].top, palette.height, stage.height);
     const area = { left, top, right: left + palette.width, bottom: top + palette.height };
-    return { side, left, top, covered: keys.reduce((sum, key) => sum + overlap(key, area), 0) };
+    const covered = keys.reduce((sum, key) => sum + overlap(key, area), 0);
+    return { side, left, top, covered, hidden: others.filter((other) => overlap(other, area) > 0).length };
   });
   // Of equals, the first: the sides stand in the order in which they are preferred.
-  const { side, left, top } = places.reduce((best, place) => (place.covered < best.covered ? place : best));
+  const { side, left, top } = places.reduce((best, place) =>
+    (place.covered - best.covered || place.hidden - best.hidden) < 0 ? place : best,
+  );
   const notch =
     side === "above" || side === "below"
       ? notchAt(x - left, palette.width)
@@ -66,9 +69,18 @@ export function palettePlace(
   return { side, left, top, notch };
 }
 
-function sidesInOrder(stage: Size, target: Box): PaletteSide[] {
-  const roomBelow = stage.height - target.bottom - INSET;
-  const roomAbove = target.top - INSET;
+function around(boxes: readonly Box[]): Box {
+  return {
+    left: Math.min(...boxes.map((box) => box.left)),
+    right: Math.max(...boxes.map((box) => box.right)),
+    top: Math.min(...boxes.map((box) => box.top)),
+    bottom: Math.max(...boxes.map((box) => box.bottom)),
+  };
+}
+
+function sidesInOrder(stage: Size, target: Box, board: Box): PaletteSide[] {
+  const roomBelow = stage.height - board.bottom - INSET;
+  const roomAbove = board.top - INSET;
   return [
     ...(centre(target).x < stage.width / 2 ? (["right", "left"] as const) : (["left", "right"] as const)),
     ...(roomBelow >= roomAbove ? (["below", "above"] as const) : (["above", "below"] as const)),
@@ -80,7 +92,7 @@ function centre({ left, right, top, bottom }: Box): { x: number; y: number } {
 }
 
 /** Where a palette of that size begins, so that all of it is in the room. */
-export function within(start: number, size: number, room: number): number {
+function within(start: number, size: number, room: number): number {
   return clamp(start, INSET, Math.max(INSET, room - size - INSET));
 }
 
