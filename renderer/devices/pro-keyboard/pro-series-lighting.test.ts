@@ -70,6 +70,7 @@ test.each([
   ["in their order", "OV75PROV2", { mode: 3 }, { mode: 1, speed: 1, hue: 99 }, ["mode", "speed", "hue"]],
   ["VIA boards keep no value", "VO61PRO", { mode: 5, value: 80 }, { value: 255 }, []],
   ["VIA boards have no colour mode", "VO61PRO", { mode: 13, colorMode: 1 }, { colorMode: 0 }, []],
+  ["so their one colour counts", "VO61PRO", { mode: 5, colorMode: 1 }, { colorMode: 0, hue: 99 }, ["hue"]],
 ])("backlight read back: %s", (_, modelKey, expected, actual, issues) => {
   const light = { brightness: 9, speed: 2, ...color, ...expected };
   expect(proSeriesLightingReadbackIssues(modelKey, light, { ...light, ...actual })).toEqual(issues);

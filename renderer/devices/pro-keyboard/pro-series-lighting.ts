@@ -162,8 +162,9 @@ export function proSeriesLightingReadbackIssues(
   actual: Light,
 ): LightField[] {
   const effect = proSeriesLightingEffect(modelKey, expected.mode);
-  const issues = differing(["mode", ...usedFields(effect, effect.color)], expected, actual);
-  return effect.color ? [...issues, ...colorIssues(modelKey, expected, actual)] : issues;
+  const wanted = withStoredColorMode(modelKey, expected, actual);
+  const issues = differing(["mode", ...usedFields(effect, effect.color)], wanted, actual);
+  return effect.color ? [...issues, ...colorIssues(modelKey, wanted, actual)] : issues;
 }
 
 /** The same for the accent light. */
@@ -176,8 +177,14 @@ export function proSeriesAccentReadbackIssues(
   if (!expected.enabled && Number(actual.mode) === 0) return differing(["enabled"], expected, actual);
   const effect = proSeriesAccentLightEffects(modelKey).find(({ mode }) => mode === expected.mode);
   const used = effect ? usedFields(effect, effect.color || effect.fixedRainbow === true) : [];
-  const issues = differing(["enabled", "mode", ...used], expected, actual);
-  return effect?.color ? [...issues, ...colorIssues(modelKey, expected, actual)] : issues;
+  const wanted = withStoredColorMode(modelKey, expected, actual);
+  const issues = differing(["enabled", "mode", ...used], wanted, actual);
+  return effect?.color ? [...issues, ...colorIssues(modelKey, wanted, actual)] : issues;
+}
+
+/** The VIA board has no color mode: what it reads as one only follows from the effect. */
+function withStoredColorMode(modelKey: string, expected: Light, actual: Light): Light {
+  return modelKey === VO61_PRO_LAYOUT ? { ...expected, colorMode: actual.colorMode } : expected;
 }
 
 function usedFields({ brightness, speed }: LightingEffect, colorMode: boolean): LightField[] {

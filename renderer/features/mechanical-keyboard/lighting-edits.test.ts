@@ -105,6 +105,14 @@ test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, obj
     { colorMode: 1 },
   ],
   [
+    "a VIA board that was dark when it came",
+    "VO61PRO",
+    { mode: 0, colorMode: 0 },
+    [switchOn],
+    "Static",
+    { colorMode: 0 },
+  ],
+  [
     "where effects are grouped by tone",
     "VO61PROFACTORY",
     { mode: 1 },

@@ -44,7 +44,9 @@ export function switchOff(model: MechanicalModel, light: Backlight): Edited {
 export function switchOn(model: MechanicalModel, light: Backlight): Edited {
   const mode = light.lighting.mode || light.lastLightingMode || 1;
   const { fixedRainbow, color } = model.effect(mode);
-  const ownColor = color ? light.lastColorMode : light.lighting.colorMode;
+  // Where the rainbow is an effect of its own, all others show one color.
+  const lastColor = model.can("rainbowModeIsEffect") ? model.oneColor() : light.lastColorMode;
+  const ownColor = color ? lastColor : light.lighting.colorMode;
   const colorMode = fixedRainbow ? model.rainbow() : ownColor;
   return { lighting: visible(model, light, { ...light.lighting, mode, colorMode }) };
 }

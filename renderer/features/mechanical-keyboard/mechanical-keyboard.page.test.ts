@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
 import { encodeRSeriesMacros } from "../../devices/mechanical-keyboard/r-series-macros";
+import type { MechanicalManager } from "../../devices/mechanical-manager";
 import { encodeProSeriesMacros } from "../../devices/pro-keyboard/pro-series-macros";
 import { encodeVo61ViaMacros } from "../../devices/pro-keyboard/vo61-via-macros";
 import { encodeRProMacros } from "../../devices/r-pro-keyboard/r-pro-macros";
@@ -69,6 +70,11 @@ interface Saved {
   knobLighting?: Record<string, number>;
   macroData: number[];
   settings: Record<string, unknown>;
+}
+
+/** A VIA board's memory; 3 is the backlight, and 2 its effect. */
+interface Lights {
+  lights: { 3: Record<number, number[]> };
 }
 
 /** Something else in every part. */
@@ -167,15 +173,60 @@ test.each([
     const { profiles } = studio;
     studio.page.mechanical?.setBackgrounded(true);
     const before = profiles.snapshotProfileState();
-    const held = structuredClone(keyboard.memory());
+    const memory = () => {
+      const copy = keyboard.memory() as { functions?: Uint8Array };
+      // Each write of the function block clears what lies behind its settings.
+      copy.functions?.fill(0, 59);
+      return copy;
+    };
+    const held = memory();
     const data = { ...before, mechanical: changed(before.mechanical as Saved, codec) };
 
     await profiles.applyProfileSnapshot(data);
     keyboard.fail("lose-request", { after, times: 4 });
     expect(await profiles.syncProfileToHardware({ name: "Games", data })).toBe(false);
     expect(studio.state.log[0]?.message).toBe("Profile hardware sync incomplete");
-    expect(keyboard.memory()).not.toEqual(held);
+    expect(memory()).not.toEqual(held);
     await expect.poll(() => profiles.restoreProfileHardwareSnapshot("Default", before)).toBe(true);
-    expect(keyboard.memory()).toEqual(held);
+    expect(memory()).toEqual(held);
   },
 );
+
+test("a VIA board that was dark when it came is lit, and its profile comes onto it again", async () => {
+  const studio = await openStudio();
+  const { page, state, dom } = studio;
+  const { keyboard } = await studio.connect("VO61PRO", undefined, ({ memory, firmware }) => {
+    const dark = memory() as Lights;
+    dark.lights[3][2] = [0];
+    firmware.restore(dark);
+  });
+  page.mechanical?.setTab("lighting");
+  dom.mechanicalLightingPower.click();
+  await expect.poll(() => state.log[0]?.message).toBe("Lighting applied");
+  expect((keyboard.memory() as Lights).lights[3][2]).toEqual([1]);
+  await studio.unplug();
+  await studio.connect("VO61PRO");
+  expect(state.log[0]?.message).toBe("Profile hardware synchronized");
+});
+
+test("a part that the keyboard doesn't take is told, and all others are on it", async () => {
+  const studio = await openStudio();
+  const { keyboard } = await studio.connect("OV75PROV2");
+  const { profiles, state, page } = studio;
+  page.mechanical?.setBackgrounded(true);
+  const before = profiles.snapshotProfileState();
+  const data = { ...before, mechanical: changed(before.mechanical as Saved, "pro") };
+  await profiles.applyProfileSnapshot(data);
+  const refused = vi.spyOn(state.manager as MechanicalManager, "writeLighting").mockResolvedValue();
+  expect(await profiles.syncProfileToHardware({ name: "Games", data })).toBe(false);
+  expect(state.log[0]?.detail).toContain("lighting verification failed: mode");
+  const { macros, functions } = keyboard.memory() as { macros: Uint8Array; functions: Uint8Array };
+  expect([macros, functions[42]]).toEqual([Uint8Array.from(data.mechanical.macroData), 2]);
+
+  refused.mockRestore();
+  const other = { ...data, mechanical: { ...data.mechanical, macroData: [...MACROS.pro().fill(0)] } };
+  await profiles.applyProfileSnapshot(other);
+  keyboard.fail("ignore-write", { times: 400 });
+  expect(await profiles.syncProfileToHardware({ name: "Games", data: other })).toBe(false);
+  expect(state.log[0]?.detail).toContain("OV75 Pro V2 macro memory did not verify.");
+});

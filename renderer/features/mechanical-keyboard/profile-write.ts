@@ -1,17 +1,20 @@
 import { sameBytes } from "../../devices/hid/bytes";
 import type { MechanicalKeyEntry, MechanicalManager } from "../../devices/mechanical-manager";
 import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro-series-lighting";
+import { errorMessage } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
 import { sameAction } from "./default-mappings";
 import { differingFields } from "./hardware-read";
 import { keyColorEntries, keyMapEntries, type SavedSettings } from "./profile-data";
 import { byIndex, type HardwareMirror } from "./runtime";
 
+const DISCONNECTED = "Keyboard disconnected during profile synchronization.";
 const LAYERS = ["base-layer keymap", "Fn-layer keymap", "Fn 2-layer keymap", "Fn 3-layer keymap"];
 
 /**
  * Writes what the keyboard doesn't hold yet, part by part, and reads each back. What the profile doesn't have stays
- * as it is on the keyboard. Fails with the part that the keyboard didn't take.
+ * as it is on the keyboard. A part that the keyboard doesn't take holds up no other: all are tried, then what failed
+ * is thrown.
  */
 export async function writeProfile(
   context: MechanicalContext,
@@ -24,9 +27,19 @@ export async function writeProfile(
   if (macroData) parts.macroMemory().validate?.(macroData, manager.macroMemoryBytes);
 
   const hardware = await knownHardware(context, manager);
+  const isThere = () => runtime.manager === manager && runtime.hardware === hardware && isOpen(manager);
   const whileThere = <Result>(step: () => Promise<Result>): Promise<Result> => {
-    if (runtime.manager === manager && runtime.hardware === hardware) return step();
-    throw new Error("Keyboard disconnected during profile synchronization.");
+    if (isThere()) return step();
+    throw new Error(DISCONNECTED);
+  };
+  const failures: string[] = [];
+  const attempt = async (part: () => Promise<unknown>) => {
+    try {
+      await part();
+    } catch (error) {
+      if (!isThere()) throw error;
+      failures.push(errorMessage(error));
+    }
   };
 
   /** Of keys: what they do, or their colours. */
@@ -45,47 +58,61 @@ export async function writeProfile(
   }
 
   for (const [layer, wanted] of wantedLayers(context, hardware, saved).entries()) {
-    await hold(LAYERS[layer] ?? "keymap", wanted, {
-      known: () => keyMapEntries(context, hardware.keyMaps[layer]?.values() ?? []),
+    await attempt(() =>
+      hold(LAYERS[layer] ?? "keymap", wanted, {
+        known: () => keyMapEntries(context, hardware.keyMaps[layer]?.values() ?? []),
+        write: (entries) => {
+          hardware.keyMaps[layer] = new Map();
+          return manager.writeKeyMap(entries, layer);
+        },
+        async readAgain() {
+          hardware.keyMaps[layer] = byIndex(await manager.readKeyMap(layer));
+        },
+      }),
+    );
+  }
+  await attempt(() =>
+    hold("per-key colors", model.can("perKeyLighting") ? saved.keyColors : null, {
+      known: () => keyColorEntries(context, hardware.keyColors.values()),
       write: (entries) => {
-        hardware.keyMaps[layer] = new Map();
-        return manager.writeKeyMap(entries, layer);
+        hardware.keyColors = new Map();
+        return manager.writeKeyColors(entries);
       },
       async readAgain() {
-        hardware.keyMaps[layer] = byIndex(await manager.readKeyMap(layer));
+        hardware.keyColors = byIndex(await manager.readKeyColors());
       },
-    });
-  }
-  await hold("per-key colors", model.can("perKeyLighting") ? saved.keyColors : null, {
-    known: () => keyColorEntries(context, hardware.keyColors.values()),
-    write: (entries) => {
-      hardware.keyColors = new Map();
-      return manager.writeKeyColors(entries);
-    },
-    async readAgain() {
-      hardware.keyColors = byIndex(await manager.readKeyColors());
-    },
-  });
+    }),
+  );
 
   const lighting = saved.lighting && { ...saved.lighting, paletteIndex: 0 };
-  if (lighting) await whileThere(() => parts.holdLighting(lighting, manager));
+  if (lighting) await attempt(() => whileThere(() => parts.holdLighting(lighting, manager)));
   const accentLight = saved.knobLighting && normalizeProSeriesAccentLighting(model.key(), saved.knobLighting);
-  if (accentLight) await whileThere(() => parts.holdKnobLighting(accentLight, manager));
+  if (accentLight) {
+    await attempt(() => whileThere(() => parts.holdKnobLighting(accentLight, manager)));
+  }
 
-  if (macroData && !sameBytes(macroData, hardware.macroData ?? [])) {
+  await attempt(async () => {
+    if (!macroData || sameBytes(macroData, hardware.macroData ?? [])) return;
     hardware.macroData = null;
     await whileThere(() => manager.writeMacroData(macroData));
     const found = await whileThere(() => manager.readMacroData());
     if (!sameBytes(found, macroData)) throw new Error(`${model.label()} macro memory did not verify.`);
     hardware.macroData = Array.from(found);
-  }
+  });
 
-  const { settings } = saved;
-  const fields = Object.keys(settings);
-  if (differingFields(fields, settings, hardware.config ?? {}).length > 0) {
+  await attempt(async () => {
+    const { settings } = saved;
+    const fields = Object.keys(settings);
+    if (differingFields(fields, settings, hardware.config ?? {}).length === 0) return;
     hardware.config = null;
     hardware.config = await whileThere(() => parts.writeVerifiedSettings(settings, manager));
-  }
+  });
+  if (failures.length > 0) throw new Error(failures.join(" "));
+}
+
+/** A preview that lives in memory has no device. */
+function isOpen({ hidDevice, isPreview }: MechanicalManager): boolean {
+  return isPreview === true || hidDevice?.opened === true;
 }
 
 interface EntryStore<Entry> {
@@ -111,7 +138,7 @@ async function knownHardware(
   if (isKnown) return hardware;
   const answers = await parts.readHardware(manager, await manager.getKeyboardConfig());
   if (runtime.manager !== manager) {
-    throw new Error("Keyboard disconnected during profile synchronization.");
+    throw new Error(DISCONNECTED);
   }
   return parts.rememberHardwareState(answers);
 }
