@@ -10,7 +10,10 @@ const LABEL_LIFT = 0.01;
 const MARGIN_X = 40;
 const MARGIN_Y = 24;
 const LONG_TEXT = 9;
-const STYLES = ["is-gamepad", "is-compact", "is-wide-key", "is-extra-wide-key", "has-trigger-points"];
+const STYLES = [
+  ...["is-gamepad", "is-compact", "is-wide-key", "is-extra-wide-key"],
+  ...["has-trigger-points", "is-inherited"],
+];
 
 export function createLabelNode({ labelLayer }: ViewerState, index: number): HTMLElement | null {
   if (!labelLayer) return null;

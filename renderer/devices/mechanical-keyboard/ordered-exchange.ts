@@ -5,6 +5,8 @@ import type { KeyboardPort } from "../keyboard-port";
 const REPLY_TIMEOUT = 1800;
 /** How long a late reply may still come. */
 const SETTLE_TIME = 300;
+/** One slow answer must not hold up everything that follows. */
+const LONGEST_QUIET = 50;
 const READ_ATTEMPTS = 3;
 
 /**
@@ -64,7 +66,7 @@ export class OrderedExchange {
 
   #quietMoment(): Promise<void> {
     this.#quiet ??= this.#port.commands
-      .run(() => pause(1.5 * this.#roundTrip + 1))
+      .run(() => pause(Math.min(1.5 * this.#roundTrip + 1, LONGEST_QUIET)))
       .finally(() => {
         this.#quiet = null;
       });

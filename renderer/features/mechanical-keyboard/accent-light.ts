@@ -32,10 +32,13 @@ type AccentLightManager = Required<Pick<MechanicalManager, "readKnobLighting" | 
 
 export function createAccentLight(context: MechanicalContext): AccentLight {
   const { dom, model, runtime, parts, ports } = context;
-  const queue = createApplyQueue(context, writeLatest);
-  const effects = createEffectButtons(dom.proKnobLightModes, (effect) =>
-    edit(chooseAccentEffect(model.key(), runtime.knobLighting, effect)),
-  );
+  const queue = createApplyQueue(context, writeLatest, showHeld);
+  const effects = createEffectButtons(dom.proKnobLightModes, (effect) => {
+    const { knobLighting: light } = runtime;
+    if (effect.mode !== shownAccentEffect(model.key(), light)?.mode) {
+      edit(chooseAccentEffect(model.key(), light, effect));
+    }
+  });
 
   function renderKnobLighting(): void {
     const section = dom.proKnobLightControls;
@@ -117,6 +120,14 @@ export function createAccentLight(context: MechanicalContext): AccentLight {
     ports.saveActiveProfile();
     const effect = proSeriesAccentLightEffects(model.key()).find(({ mode }) => mode === written.mode);
     ports.log(`${model.accentLightLabel()} applied`, effect?.label ?? `Mode ${written.mode}`);
+  }
+
+  async function showHeld({ manager, isLatest }: Turn): Promise<void> {
+    const held = await (manager as AccentLightManager).readKnobLighting();
+    if (!isLatest()) return;
+    if (runtime.hardware) runtime.hardware.knobLighting = { ...held };
+    show(normalizeProSeriesAccentLighting(model.key(), withOwnEffect(runtime.knobLighting, held)));
+    ports.saveActiveProfile();
   }
 
   /** Gives what the keyboard holds then. */

@@ -43,6 +43,9 @@ const KEYS: readonly (readonly [name: string, usage: number])[] = [
   ...inOrder(0xe4, ["Right Ctrl", "Right Shift", "Right Alt", "Right Win"]),
 ];
 
+/** The type of a macro, on all boards but the VIA one. */
+const MACRO = 96;
+
 const SHORTCUTS: readonly (readonly [name: string, usage: number])[] = [
   ["Ctrl + A", 0x04],
   ["Ctrl + C", 0x06],
@@ -134,6 +137,12 @@ const WIRELESS_FUNCTIONS: readonly FunctionRow[] = [
   ["USB mode", 56],
   ["Battery status", 57],
 ];
+
+/** Returns the macro slot that an action plays; null for all other actions. */
+export function macroSlotOf({ group, type, code1, code2 }: KeyAction): number | null {
+  if (group !== "Macros") return null;
+  return type === MACRO ? code1 : code2;
+}
 
 /** How an R-Pro plays a macro: once a press, again and again while the key is down, or until the next press. */
 const PLAY_MODES: readonly (readonly [label: string, mode: number])[] = [
@@ -302,7 +311,7 @@ function shortcutRows(keyType: number): Row[] {
 }
 
 function macroRows(slots: number, firstNumber: number, label = "", playMode = 1): Row[] {
-  return macroNames(slots, firstNumber).map((name, slot) => [name + label, 96, slot, playMode]);
+  return macroNames(slots, firstNumber).map((name, slot) => [name + label, MACRO, slot, playMode]);
 }
 
 function macroNames(slots: number, firstNumber: number): string[] {

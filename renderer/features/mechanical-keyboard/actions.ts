@@ -1,13 +1,18 @@
 import type { MechanicalKeyEntry } from "../../devices/mechanical-manager";
 import type { LayoutKey } from "../../registry/key-records";
 import type { MechanicalController } from "../../studio/core/controllers";
-import type { KeyAction, KeyActionGroup } from "./action-tables";
+import type { KeyAction, KeyActionGroup, KeyCodes } from "./action-tables";
 import type { MechanicalContext } from "./context";
 import { factoryMappingForKey } from "./factory-mapping";
-import { mechanicalKeyLegend } from "./key-legends";
+import { type MechanicalKeyLegend, mechanicalKeyLegend } from "./key-legends";
+
+const BASE = 0;
+const SAME_AS_BASE = "Same as Base";
 
 export interface KeyActions extends Pick<MechanicalController, "keyLegends"> {
-  /** What keys of the keyboard on screen can do. */
+  /** The layer whose keys are on screen. Only the key map names it, so elsewhere it is Base. */
+  shownLayer(): number;
+  /** What keys of the layer on screen can do. */
   actionGroups(): readonly KeyActionGroup[];
   actions(): readonly KeyAction[];
   /** What the key does on the base layer when the board leaves the factory. */
@@ -15,13 +20,17 @@ export interface KeyActions extends Pick<MechanicalController, "keyLegends"> {
 }
 
 export function createKeyActions({ state, model, runtime }: MechanicalContext): KeyActions {
-  function actionGroups(): readonly KeyActionGroup[] {
-    return model.firmware().keys.actionGroups({
+  const shownLayer = () => (state.activeTab === "keymap" ? runtime.layer : BASE);
+
+  function actionGroups(layer = shownLayer()): readonly KeyActionGroup[] {
+    const { keys } = model.firmware();
+    const groups = keys.actionGroups({
       modelKey: model.key(),
       hasLogoLight: model.hasAccentLight(),
       isWireless: model.isWireless(),
       macroSlots: runtime.macros.length,
     });
+    return layer === BASE ? groups : withSameAsBase(groups, keys.sameAsBase);
   }
 
   const actions = () => actionGroups().flatMap((group) => group.actions);
@@ -30,28 +39,45 @@ export function createKeyActions({ state, model, runtime }: MechanicalContext): 
     ...factoryMappingForKey(key, model.firmware().keys.pro),
   });
 
+  function legendOn(layer: number, key: LayoutKey, offered: readonly KeyAction[]): MechanicalKeyLegend {
+    const { pro, via } = model.firmware().keys;
+    const mapping = runtime.keyMaps[layer]?.get(key.index);
+    const action = actionForTuple(mapping, offered);
+    if (action?.name === SAME_AS_BASE) {
+      return { text: legendOn(BASE, key, offered).text, action: SAME_AS_BASE };
+    }
+    return mechanicalKeyLegend(key, mapping, { ...{ pro, via }, factory: factoryEntry(key), action });
+  }
+
   return {
-    actionGroups,
+    shownLayer,
+    actionGroups: () => actionGroups(),
     actions,
     factoryEntry,
 
     keyLegends() {
       const offered = actions();
-      const keyMap = runtime.keyMaps[runtime.layer];
-      const { pro, via } = model.firmware().keys;
       return new Map(
         (state.layout?.keys ?? []).map((key) => {
-          const mapping = keyMap?.get(key.index);
-          const legend = mechanicalKeyLegend(key, mapping, {
-            ...{ pro, via },
-            factory: factoryEntry(key),
-            action: actionForTuple(mapping, offered),
-          });
-          return [key.index, { ...legend, title: `${key.name} → ${legend.action}` }];
+          const legend = legendOn(shownLayer(), key, offered);
+          const isInherited = legend.action === SAME_AS_BASE;
+          return [key.index, { ...legend, isInherited, title: `${key.name} → ${legend.action}` }];
         }),
       );
     },
   };
+}
+
+/** It comes first, since most keys of such a layer have it. */
+function withSameAsBase(
+  [first, ...others]: readonly KeyActionGroup[],
+  codes: KeyCodes,
+): readonly KeyActionGroup[] {
+  if (!first) return others;
+  const { type, code1, code2, code3 } = codes;
+  const id = [type, code1, code2, code3].join(":");
+  const action = { ...codes, id, group: first.name, name: SAME_AS_BASE };
+  return [{ ...first, actions: [action, ...first.actions] }, ...others];
 }
 
 /** The first action with these codes. */

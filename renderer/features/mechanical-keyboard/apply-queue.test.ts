@@ -6,7 +6,7 @@ import type { MechanicalContext } from "./context";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function openQueue(write: (turn: Turn) => Promise<void>) {
+function openQueue(write: (turn: Turn) => Promise<void>, showHeld?: () => Promise<void>) {
   const runtime = { manager: {} as MechanicalManager | null, hardware: {} };
   const parts = { isSyncingHardware: vi.fn(() => false) };
   const told: unknown[] = [];
@@ -17,7 +17,7 @@ function openQueue(write: (turn: Turn) => Promise<void>) {
         return false as const;
       }),
   };
-  const queue = createApplyQueue({ runtime, ports, parts } as unknown as MechanicalContext, write);
+  const queue = createApplyQueue({ runtime, ports, parts } as unknown as MechanicalContext, write, showHeld);
   return { queue, runtime, parts, told };
 }
 
@@ -53,6 +53,16 @@ test("what fails is told once and comes again with the next edit", async () => {
   await queue.flush();
   expect(queue.progress()).toMatchObject({ appliedRevision: 1 });
   expect(write).toHaveBeenCalledTimes(2);
+});
+
+test("what the keyboard refused is settled once the page shows what it holds", async () => {
+  const refuse = () => Promise.reject(new Error("refused"));
+  const shown = openQueue(refuse, async () => {});
+  const silent = openQueue(refuse, refuse);
+  for (const { queue } of [shown, silent]) queue.schedule(0);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect([shown.told.length, shown.queue.progress().appliedRevision]).toEqual([1, 1]);
+  expect([silent.told.length, silent.queue.progress().appliedRevision]).toEqual([1, 0]);
 });
 
 test("an edit made during a write that fails is written all the same", async () => {

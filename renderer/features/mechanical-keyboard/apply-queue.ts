@@ -34,10 +34,14 @@ const REST_MS = 140;
 /** While a profile is brought onto the keyboard, or the keyboard is read */
 const BUSY_MS = 100;
 
-/** `write` takes everything that differs; what it fails with is told, and tried again with the next edit. */
+/**
+ * `write` takes everything that differs. What it fails with is told; then `showHeld` puts onto the page what the
+ * keyboard holds. Without it, or without an answer, the edit stays and is tried again with the next one.
+ */
 export function createApplyQueue(
   { runtime, ports, parts }: Pick<MechanicalContext, "runtime" | "ports" | "parts">,
   write: (turn: Turn) => Promise<void>,
+  showHeld?: (turn: Turn) => Promise<unknown>,
 ): ApplyQueue {
   let revision = 0;
   let appliedRevision = 0;
@@ -55,12 +59,15 @@ export function createApplyQueue(
     while (manager && isCurrent() && appliedRevision < revision) {
       const taken = revision;
       const isLatest = () => isCurrent() && revision === taken;
+      const turn = { manager, isCurrent, isLatest };
       try {
-        await write({ manager, isCurrent, isLatest });
+        await write(turn);
       } catch (error) {
+        const isShown = isLatest() && (await showHeld?.(turn).then(isLatest, () => false));
+        if (isShown) appliedRevision = taken;
         // A newer edit is written all the same, and tells for both.
-        if (!isCurrent() || isLatest()) throw error;
-        continue;
+        if (isCurrent() && !isLatest()) continue;
+        throw error;
       }
       if (isCurrent()) appliedRevision = taken;
     }

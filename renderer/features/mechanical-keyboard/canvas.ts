@@ -6,6 +6,7 @@ import { canvasScale } from "../../he-workspace/canvas/scale";
 import { countLabel } from "../../he-workspace/canvas/selection-info";
 import { followArrows } from "../../he-workspace/keymap/arrow-focus";
 import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
+import type { MechanicalLegend } from "../../studio/core/controllers";
 import { setText } from "../../studio/core/texts";
 import { createKeySelectionGesture, elementKeyBounds, hasSelectionModifier } from "../../ui/key-drag";
 import { span } from "../../ui/span";
@@ -22,8 +23,6 @@ export interface KeyboardCanvas {
   /** The cap of a key on the flat keyboard. */
   keycap(index: number): HTMLElement | null;
 }
-
-type Legend = { text: string; title: string };
 
 const SMALLEST_SCALE = 0.3;
 const LAYER_HINT =
@@ -46,13 +45,20 @@ export function createKeyboardCanvas(context: MechanicalContext): KeyboardCanvas
     drawn = layout;
   }
 
-  function showCap(cap: HTMLButtonElement, key: LayoutKey, { text, title }: Legend, enabled: boolean): void {
-    const mapping = runtime.keyMaps[runtime.layer]?.get(key.index);
+  function showCap(
+    cap: HTMLButtonElement,
+    key: LayoutKey,
+    { text, title, isInherited }: MechanicalLegend,
+    enabled: boolean,
+  ): void {
+    const layer = parts.shownLayer();
+    const mapping = runtime.keyMaps[layer]?.get(key.index);
     const marks = {
       keycap: true,
       "is-knob": isKnob(key),
       "is-compact-label": text.length > 5 || key.width <= 35,
-      "is-remapped": mapping !== undefined && !parts.hasDefaultMapping(key, runtime.layer),
+      "is-remapped": mapping !== undefined && !parts.hasDefaultMapping(key, layer),
+      "is-inherited": isInherited,
     };
     for (const [name, on] of Object.entries(marks)) cap.classList.toggle(name, on);
     const label = cap.querySelector(".keycap-label");

@@ -14,7 +14,7 @@ export function sameAction(one: MechanicalKeyEntry, other: MechanicalKeyEntry): 
 
 /**
  * What resetting a key gives it back. The base layer's actions are known with the model; of the others only what the
- * keyboard held when it came. Null where nothing is known.
+ * keyboard has shown. Null where nothing is known.
  */
 export function defaultEntry(
   { model, runtime, parts }: Pick<MechanicalContext, "model" | "runtime" | "parts">,

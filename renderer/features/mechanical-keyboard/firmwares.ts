@@ -25,6 +25,7 @@ import { familyForModel, OV75_PRO_V2_LAYOUT, peripheralModel } from "../../regis
 import {
   ACTION_GROUPS,
   type KeyActionGroup,
+  type KeyCodes,
   OV75_PRO_V2_ACTION_GROUPS,
   PRO_ACTION_GROUPS,
   rProActionGroups,
@@ -42,7 +43,7 @@ export interface KeyboardFirmware {
   /** Stands above the keyboard. */
   readonly series: string;
   readonly layers: Layers;
-  readonly keys: KeyCodesOf;
+  readonly keys: KeyCoding;
   readonly backlight: Backlight;
   readonly macroMemory: MacroMemory;
   readonly sleepTimes: SleepTimes;
@@ -63,10 +64,12 @@ interface Layers {
   readonly paired?: boolean;
 }
 
-interface KeyCodesOf {
+interface KeyCoding {
   /** Which codes the keyboard uses, as key legends and factory mappings take it. */
   readonly pro: boolean;
   readonly via: boolean;
+  /** What a key of another layer holds that does there what it does on Base. */
+  readonly sameAsBase: KeyCodes;
   actionGroups(board: BoardFacts): readonly KeyActionGroup[];
 }
 
@@ -121,7 +124,12 @@ const BASE_AND_FN: readonly LayerOption[] = [BASE, { layer: 1, label: "Fn" }];
 const R_SERIES: KeyboardFirmware = {
   series: "R SERIES",
   layers: { count: 2, offered: BASE_AND_FN },
-  keys: { pro: false, via: false, actionGroups: () => ACTION_GROUPS },
+  keys: {
+    pro: false,
+    via: false,
+    sameAsBase: { type: 0, code1: 0, code2: 0, code3: 0 },
+    actionGroups: () => ACTION_GROUPS,
+  },
   backlight: {
     effects: rSeriesLightingEffects,
     effect: rSeriesLightingEffect,
@@ -159,6 +167,7 @@ const PRO: KeyboardFirmware = {
   keys: {
     pro: true,
     via: false,
+    sameAsBase: { type: 16, code1: 0, code2: 1, code3: 0 },
     actionGroups: ({ modelKey }) =>
       modelKey === OV75_PRO_V2_LAYOUT ? OV75_PRO_V2_ACTION_GROUPS : PRO_ACTION_GROUPS,
   },
@@ -193,7 +202,7 @@ const PRO: KeyboardFirmware = {
 const R_PRO: KeyboardFirmware = {
   ...PRO,
   series: "R PRO SERIES",
-  keys: { pro: true, via: false, actionGroups: rProActionGroups },
+  keys: { ...PRO.keys, actionGroups: rProActionGroups },
   backlight: { ...PRO.backlight, keyColorsSelectEffect: true },
   macroMemory: R_PRO_MACROS,
   slowestScanDelay: 3,
@@ -204,7 +213,12 @@ const R_PRO: KeyboardFirmware = {
 const VIA: KeyboardFirmware = {
   ...PRO,
   layers: { count: 4, offered: [BASE, { layer: 2, label: "Fn" }], paired: true },
-  keys: { pro: true, via: true, actionGroups: () => VO61_VIA_ACTION_GROUPS },
+  keys: {
+    pro: true,
+    via: true,
+    sameAsBase: { type: 0, code1: 0, code2: 1, code3: 0 },
+    actionGroups: () => VO61_VIA_ACTION_GROUPS,
+  },
   macroMemory: VIA_MACROS,
   isAskedForChanges: false,
 };

@@ -11,8 +11,9 @@ import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro
 import { modelMinimumFirmware } from "../../registry";
 import { errorMessage } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
+import { defaultLayers } from "./default-layers";
 import { rememberedBrightness } from "./lighting-edits";
-import { byIndex, copyKeyMaps, type HardwareMirror, type LayerMaps } from "./runtime";
+import { byIndex, type HardwareMirror, type LayerMaps } from "./runtime";
 
 export interface HardwareAnswers {
   layers: readonly (readonly MechanicalKeyEntry[])[];
@@ -208,7 +209,8 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
       runtime.keyColors = byIndex(keyColors);
       showLighting(lighting);
       if (knobLighting) showAccentLight(knobLighting);
-      runtime.factoryKeyMaps ??= copyKeyMaps(layerMaps({ layers }));
+      const held = layerMaps({ layers });
+      runtime.factoryKeyMaps ??= manager.isPreview ? held : defaultLayers(model.key(), held);
       rememberHardwareState(answers);
 
       parts.render();

@@ -29,15 +29,13 @@ const FULL_BRIGHTNESS = 200;
 
 export function createKeyColors(context: MechanicalContext): KeyColors {
   const { state, model, runtime, parts, ports } = context;
-  const queue = createApplyQueue(context, writeLatest);
+  const queue = createApplyQueue(context, writeLatest, showHeld);
   const palette = createKeyColorPalette(context, {
     applyColor,
     clearSelection: () => parts.clearSelection(),
   });
   /** Chosen, and not yet seen on the keyboard. */
   const pending = new Map<number, KeyColorEntry>();
-  /** A colour that the keyboard didn't take is tried once more: a key without a light would hold up all others. */
-  let refused: readonly KeyColorEntry[] = [];
 
   const selectsEffect = () => model.firmware().backlight.keyColorsSelectEffect;
 
@@ -73,7 +71,7 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
     const usable =
       state.activeTab === "lighting" &&
       model.can("perKeyLighting") &&
-      (selectsEffect() || runtime.lighting.mode === model.perKeyMode());
+      ((selectsEffect() && runtime.selectedForColor) || runtime.lighting.mode === model.perKeyMode());
     const keys = usable ? paintedKeys() : [];
     palette.show(keys, commonColor(keys));
     requestAnimationFrame(palette.place);
@@ -109,29 +107,35 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
     parts.queueLightingApply(0);
   }
 
-  async function writeLatest({ manager, isCurrent }: Turn): Promise<void> {
+  async function writeLatest(turn: Turn): Promise<void> {
     const targets = [...pending.values()];
     // A profile may have come onto the page since.
     for (const target of targets) runtime.keyColors.set(target.index, target);
     if (runtime.hardware) runtime.hardware.keyColors = new Map();
-    await manager.writeKeyColors(writableColors());
-    const read = byIndex(await manager.readKeyColors());
-    if (!isCurrent()) return;
-    if (runtime.hardware) runtime.hardware.keyColors = byIndex(read.values());
-
-    const missing = targets.filter((target) => !sameColor(target, read.get(target.index)));
-    for (const target of targets) {
-      const isSettled = !missing.includes(target) || refused.includes(target);
-      if (isSettled && pending.get(target.index) === target) pending.delete(target.index);
-    }
-    refused = missing;
-    runtime.keyColors = new Map([...read, ...pending]);
-    showColors();
-    // A profile with a colour that its keyboard doesn't take could never be brought onto it.
-    if (!missing.some(({ index }) => pending.has(index))) ports.saveActiveProfile();
-    if (missing[0]) throw new Error(`${model.label()} key ${missing[0].index} color did not verify.`);
+    await turn.manager.writeKeyColors(writableColors());
+    const read = await showHeld(turn, targets);
+    if (!turn.isCurrent()) return;
+    const missing = targets.find((target) => !sameColor(target, read.get(target.index)));
+    if (missing) throw new Error(`${model.label()} key ${missing.index} color did not verify.`);
     const keys = targets.length === 1 ? "key" : "keys";
     ports.log("Per-key lighting applied", `${targets.length} ${keys} verified.`);
+  }
+
+  /** What was chosen since the write stays. A profile with a color that its keyboard refuses could never be on it. */
+  async function showHeld(
+    { manager, isCurrent }: Turn,
+    written = [...pending.values()],
+  ): Promise<Map<number, KeyColorEntry>> {
+    const read = byIndex(await manager.readKeyColors());
+    if (!isCurrent()) return read;
+    if (runtime.hardware) runtime.hardware.keyColors = byIndex(read.values());
+    for (const target of written) {
+      if (pending.get(target.index) === target) pending.delete(target.index);
+    }
+    runtime.keyColors = new Map([...read, ...pending]);
+    showColors();
+    if (pending.size === 0) ports.saveActiveProfile();
+    return read;
   }
 
   /** A keyboard refuses keys whose address isn't confirmed. */

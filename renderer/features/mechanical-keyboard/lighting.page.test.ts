@@ -88,14 +88,29 @@ test.each([
   },
 );
 
-test("a choice that the keyboard didn't take stays on the page, and comes with the next one", async () => {
+test("an effect that the keyboard refuses is told, and doesn't come back with the next choice", async () => {
   const { keyboard, light, dom, input, chooseEffect, told } = await connect("OVR61");
   keyboard.fail("ignore-write", { times: 4 });
   chooseEffect("Tide");
   await expect.poll(() => told()[0]).toContain("lighting verification failed: mode");
-  expect(dom.mechanicalLightModes.querySelector(".is-active")?.textContent).toBe("Tide");
-  input(dom.mechanicalSpeed, 4);
-  await expect.poll(light).toMatchObject({ mode: 15 });
+  expect(dom.mechanicalLightModes.querySelector(".is-active")?.textContent).toBe("Static");
+  input(dom.mechanicalBrightness, 4);
+  await expect.poll(light).toEqual({ mode: 1, brightness: 4 });
+});
+
+test("a key that was painted just before a change of the profile stays out of the next one", async () => {
+  const { page, cap, colors, chooseEffect, paint, told } = await connect("OVR61");
+  const driver = page.mechanical?.profileDriver as ProfileDriver;
+  chooseEffect("Per-key");
+  await expect.poll(told).toContain("Lighting applied: Per-key");
+  const next = driver.snapshot() as ProfileData;
+  const before = colors();
+  cap(20)?.click();
+  paint("#ffffff");
+  await driver.apply(next, { silent: true });
+  await driver.sync({ name: "Next", data: next }, { logResult: false });
+  await pause(300);
+  expect(colors()).toEqual(before);
 });
 
 test.each(["OVR61", "VO61PRO"])(
@@ -139,7 +154,7 @@ test("all keys are given a colour at once; the knob has no light among them", as
   expect(keyboard.violations()).toEqual([]);
 });
 
-test("a key that doesn't take its colour holds up no other for long", async () => {
+test("a key that doesn't take its colour is told, and shown as it is", async () => {
   const { keyboard, cap, chooseEffect, paint, told } = await connect("OVR61");
   const shown = (index: number) => cap(index)?.querySelector<HTMLElement>(".paint")?.style.backgroundColor;
   chooseEffect("Per-key");
@@ -148,17 +163,23 @@ test("a key that doesn't take its colour holds up no other for long", async () =
   keyboard.fail("ignore-write", { times: 10_000 });
   cap(20)?.click();
   paint("#ffffff");
-  await expect.poll(() => told()[0]).toContain("OVR61 key 20 color did not verify.");
   expect(shown(20)).toBe("rgb(255, 255, 255)");
-  cap(20)?.click();
-  cap(40)?.click();
-  paint("#ffffff");
-  await expect.poll(() => shown(20)).toBe(before);
+  await expect.poll(() => told()[0]).toContain("OVR61 key 20 color did not verify.");
+  expect(shown(20)).toBe(before);
 });
 
 test("an R-Pro board shows its keys' colours as soon as one is chosen", async () => {
-  const { light, cap, paint, told } = await connect("OV100RPRO");
+  const { light, cap, paint, told, dom, page, chooseEffect } = await connect("OV100RPRO");
+  const palette = dom.mechanicalLightingPalette;
+  page.mechanical?.setTab("keymap");
   cap(33)?.click();
+  page.mechanical?.setTab("lighting");
+  chooseEffect("Static");
+  // That key was chosen for something else.
+  expect(palette.hidden).toBe(true);
+  cap(33)?.click();
+  cap(33)?.click();
+  expect(palette.hidden).toBe(false);
   paint("#a855f7");
   await expect.poll(told).toContain("Per-key lighting applied: 1 key verified.");
   await expect.poll(light).toMatchObject({ mode: 253 });

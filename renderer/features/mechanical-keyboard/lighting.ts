@@ -28,10 +28,12 @@ export interface Lighting extends Pick<MechanicalController, "lightingPreview"> 
 
 export function createLighting(context: MechanicalContext): Lighting {
   const { dom, model, runtime, parts, ports } = context;
-  const queue = createApplyQueue(context, writeLatest);
+  const queue = createApplyQueue(context, writeLatest, showHeld);
   const showBacklight = createLightingPanel(context, {
     chooseEffect: (mode) => {
-      if (mode !== runtime.lighting.mode) edit(chooseEffect(model, runtime, mode));
+      if (mode === runtime.lighting.mode) return;
+      runtime.selectedForColor = false;
+      edit(chooseEffect(model, runtime, mode));
     },
     chooseDirection: (direction) => edit({ lighting: { ...runtime.lighting, direction } }),
   });
@@ -91,6 +93,17 @@ export function createLighting(context: MechanicalContext): Lighting {
     ports.saveActiveProfile();
     ports.log("Lighting applied", model.effect(target.mode).label);
     if (runtime.livePreview) parts.scheduleLivePreview();
+  }
+
+  async function showHeld({ manager, isLatest }: Turn): Promise<void> {
+    const read = await manager.readLighting();
+    if (!isLatest()) return;
+    const held = adopt({ ...runtime.lighting, mode: read.mode }, read);
+    if (runtime.hardware) runtime.hardware.lighting = { ...held };
+    parts.showLighting(held);
+    renderLighting();
+    parts.renderKeyboard();
+    ports.saveActiveProfile();
   }
 
   /** Gives what the keyboard holds then. */

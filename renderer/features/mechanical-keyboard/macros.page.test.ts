@@ -39,7 +39,7 @@ test.each([
 ])(
   "%s keeps a macro, with delays that it can hold",
   async (modelKey, decode, label, shortest, delay, last, count) => {
-    const { keyboard, played, add, status, summary, delays, offered, told, dom } = await open(
+    const { keyboard, played, add, status, summary, delays, offered, told, dom, page } = await open(
       modelKey,
       decode,
     );
@@ -62,6 +62,10 @@ test.each([
     expect([document.activeElement, field.value]).toEqual([field, "5"]);
     field.blur();
     expect(field.value).toBe(delay);
+
+    page.mechanical?.setTab("keymap");
+    expect(dom.mechanicalKeymapActions.querySelector(".has-steps")?.textContent).toBe(label);
+    page.mechanical?.setTab("macros");
 
     dom.mechanicalClearMacro.click();
     await expect.poll(() => played()).toEqual([]);

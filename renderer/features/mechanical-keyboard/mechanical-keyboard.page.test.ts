@@ -5,6 +5,7 @@ import type { MechanicalManager } from "../../devices/mechanical-manager";
 import { encodeProSeriesMacros } from "../../devices/pro-keyboard/pro-series-macros";
 import { encodeVo61ViaMacros } from "../../devices/pro-keyboard/vo61-via-macros";
 import { encodeRProMacros } from "../../devices/r-pro-keyboard/r-pro-macros";
+import type { KeyboardViewer } from "../../studio/core/state/view";
 import { openTestBench } from "../../studio/test/bench";
 import { passTimeAtOnce } from "../../studio/test/time";
 import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
@@ -207,6 +208,20 @@ test("a VIA board that was dark when it came is lit, and its profile comes onto 
   await studio.unplug();
   await studio.connect("VO61PRO");
   expect(state.log[0]?.message).toBe("Profile hardware synchronized");
+});
+
+test("keys that are chosen on one keyboard aren't on the next, which has others there", async () => {
+  const studio = await openStudio();
+  const chosen = () => [...(studio.page.mechanical?.selectedIndexes() ?? [])];
+  await studio.connect("OV100RPRO");
+  studio.page.mechanical?.selectKey(33, false);
+  await studio.unplug();
+  expect(chosen()).toEqual([33]);
+  const setSelected = vi.fn();
+  const in3d = { get: (_: object, name: string) => (name === "setSelected" ? setSelected : () => {}) };
+  studio.state.riloViewer = new Proxy({}, in3d) as KeyboardViewer;
+  await studio.connect("OV87RPRO");
+  expect([chosen(), setSelected.mock.lastCall]).toEqual([[], [new Set()]]);
 });
 
 test("a part that the keyboard doesn't take is told, and all others are on it", async () => {

@@ -3,6 +3,7 @@ import type { ProfileDriver } from "../../studio/core/controllers";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import type { ApplyProgress } from "./apply-queue";
 import type { MechanicalContext } from "./context";
+import { forgetDefaultLayers } from "./default-layers";
 import { neutral, type SavedSettings, savedSettings, snapshot } from "./profile-data";
 import { writeProfile } from "./profile-write";
 import { byIndex, copyKeyMaps } from "./runtime";
@@ -103,6 +104,9 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
       const written = hasSettings ? "keymap, lighting, macros and settings" : "keymap, lighting and macros";
       ports.log("Profile hardware synchronized", `${name} · ${model.label()} ${written} verified.`);
       return true;
+    } catch (error) {
+      if (runtime.hardware?.macroData === null) parts.showMacroStatus("Not saved", "error");
+      throw error;
     } finally {
       if (runtime.livePreview) parts.scheduleLivePreview();
     }
@@ -121,6 +125,7 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
       parts.duringHardwareSync(() => {
         // The keyboard was reset: what its keys do now is what resetting one of them gives back.
         runtime.factoryKeyMaps = null;
+        forgetDefaultLayers(model.key());
         return parts.hydrate();
       }),
   } satisfies ProfileDriver);

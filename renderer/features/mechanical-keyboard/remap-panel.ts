@@ -1,7 +1,8 @@
+import type { MacroEvent } from "../../devices/mechanical-manager";
 import { actionButton, actionSection } from "../../he-workspace/keymap/action-chips";
 import { followArrows } from "../../he-workspace/keymap/arrow-focus";
 import { setText } from "../../studio/core/texts";
-import type { KeyAction } from "./action-tables";
+import { type KeyAction, macroSlotOf } from "./action-tables";
 import type { MechanicalContext } from "./context";
 
 export interface RemapPanel {
@@ -61,6 +62,8 @@ export function createRemapPanel(context: MechanicalContext): RemapPanel {
     drawnList = offered;
     const current = parts.selectedAction()?.id;
     for (const { action, button } of chips) {
+      const slot = macroSlotOf(action);
+      if (slot !== null) showMacroSlot(button, runtime.macros[slot] ?? []);
       button.disabled = keys.length === 0 || !runtime.manager;
       mark(button, action.id === current);
     }
@@ -68,6 +71,11 @@ export function createRemapPanel(context: MechanicalContext): RemapPanel {
   }
 
   return { renderRemapPanel };
+}
+
+function showMacroSlot(button: HTMLElement, events: readonly MacroEvent[]): void {
+  button.classList.toggle("has-steps", events.length > 0);
+  button.title = events.length > 0 ? "" : "This macro is empty";
 }
 
 function mark(button: HTMLElement, on: boolean): void {

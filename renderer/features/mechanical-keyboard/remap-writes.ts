@@ -4,7 +4,7 @@ import type { LayoutKey } from "../../registry/key-records";
 import type { KeyAction } from "./action-tables";
 import type { MechanicalContext } from "./context";
 import { defaultEntry, sameEntry } from "./default-mappings";
-import { byIndex } from "./runtime";
+import { byIndex, type KeyMap } from "./runtime";
 
 export interface RemapWrites {
   /** False when the key does something else than it would after a reset. */
@@ -26,6 +26,15 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
   const { ports, model, runtime, parts } = context;
 
   /** Each layer counts only as the keyboard has given it back. */
+  async function readLayer(manager: MechanicalManager, layer: number): Promise<KeyMap> {
+    const read = byIndex(await manager.readKeyMap(layer));
+    if (runtime.manager === manager) {
+      runtime.keyMaps[layer] = read;
+      if (runtime.hardware) runtime.hardware.keyMaps[layer] = byIndex(read.values());
+    }
+    return read;
+  }
+
   async function writeLayer(
     manager: MechanicalManager,
     layer: number,
@@ -34,12 +43,15 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
   ): Promise<void> {
     if (runtime.hardware) runtime.hardware.keyMaps[layer] = new Map();
     for (const entry of entries) await manager.writeKey(entry, layer);
-    const read = byIndex(await manager.readKeyMap(layer));
+    const read = await readLayer(manager, layer);
     const missing = entries.find((entry) => !sameEntry(read.get(entry.index), entry));
     if (missing) throw new Error(`${model.label()} layer ${layer} key ${missing.index} ${failure}`);
-    if (runtime.manager !== manager) return;
-    runtime.keyMaps[layer] = read;
-    if (runtime.hardware) runtime.hardware.keyMaps[layer] = byIndex(read.values());
+  }
+
+  /** Only an answer may have got lost: the profile gets what the keyboard holds. */
+  async function keepHeld(manager: MechanicalManager, layers: readonly number[]): Promise<void> {
+    for (const layer of layers) await readLayer(manager, layer);
+    if (runtime.manager === manager) ports.saveActiveProfile();
   }
 
   /** What was chosen when it was asked for, whatever is selected by the time of its turn. */
@@ -52,6 +64,10 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
       const writes = layers.map((layer) => [layer, entriesOn(layer)] as const);
       try {
         for (const [layer, entries] of writes) await writeLayer(manager, layer, entries, failure);
+      } catch (error) {
+        // Without an answer to that either, the next connection reads it.
+        await keepHeld(manager, layers).catch(() => {});
+        throw error;
       } finally {
         parts.renderKeyboard();
       }

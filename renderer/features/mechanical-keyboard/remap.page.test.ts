@@ -119,22 +119,30 @@ test("a change of the profile waits for all quick choices, which belong to the o
   expect(["KeyA", "KeyS", "KeyD"].map((code) => held(code)[0])).toEqual(Array(3).fill("48,226,0"));
 });
 
-test("a key that didn't take its action is told, and shown as it was", async () => {
+test("a key that didn't take its action, or didn't say so, is told, and shown as it is", async () => {
   const { keyboard, held, cap, chooseAction, told } = await open("OVR61");
   cap("KeyA").click();
   keyboard.fail("ignore-write");
   chooseAction("Mute");
   await expect.poll(told).toContain("OVR61 layer 0 key 29 did not verify after remapping.");
   expect(cap("KeyA").textContent).toBe("A");
+  keyboard.fail("lose-reply");
   chooseAction("Mute");
-  await expect.poll(() => held("KeyA")[0]).toBe("48,226,0,0");
+  await expect.poll(told).toContain("OVR61 did not answer");
+  expect([held("KeyA")[0], cap("KeyA").textContent]).toEqual(["48,226,0,0", "Mute"]);
 });
 
-test.each(["OV75PROV2", "VO61PRO"])(
-  "%s: a key that was remapped before the keyboard came gets its factory action back",
-  async (modelKey) => {
-    const { keyboard, connect, held, cap, chooseAction, reset, told, state } = await open(modelKey);
+test.each([
+  ["OV75PROV2", "Base"],
+  ["VO61PRO", "Base"],
+  ["OV75PROV2", "Fn"],
+  ["OVR87", "Fn"],
+])(
+  "%s, %s: a key that was remapped before the keyboard came gets its factory action back",
+  async (modelKey, layer) => {
+    const { keyboard, connect, held, cap, chooseAction, reset, told, state, palette } = await open(modelKey);
     const before = held("KeyA");
+    buttonIn(palette, layer).click();
     cap("KeyA").click();
     chooseAction("Mute");
     await expect.poll(told).toContain("Key mapping applied");
@@ -147,6 +155,27 @@ test.each(["OV75PROV2", "VO61PRO"])(
     reset().click();
     await expect.poll(told).toContain("Key mapping reset");
     expect(held("KeyA", again)).toEqual(before);
+  },
+);
+
+test.each(["OVR61", "OV75PROV2", "VO61PRO"])(
+  "%s: keys of the Fn layer show what they do on Base, until they have an action of their own",
+  async (modelKey) => {
+    const { cap, chooseAction, told, palette, page, dom } = await open(modelKey);
+    const shown = () => [cap("KeyA").textContent, cap("KeyA").title, cap("KeyA").matches(".is-inherited")];
+    cap("KeyA").click();
+    expect(() => buttonIn(dom.mechanicalKeymapActions, "Same as Base")).toThrow();
+    chooseAction("Escape");
+    await expect.poll(told).toContain("Key mapping applied");
+    buttonIn(palette, "Fn").click();
+    expect(shown()).toEqual(["Escape", "A → Same as Base", true]);
+    chooseAction("Mute");
+    await expect.poll(() => shown().join()).toBe("Mute,A → Mute,false");
+    page.mechanical?.setTab("settings");
+    expect(shown()[1]).toBe("A → Escape");
+    page.mechanical?.setTab("keymap");
+    chooseAction("Same as Base");
+    await expect.poll(() => shown().join()).toBe("Escape,A → Same as Base,true");
   },
 );
 

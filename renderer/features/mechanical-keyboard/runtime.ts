@@ -23,6 +23,8 @@ export interface MechanicalRuntime {
   /** In the order in which they were chosen. */
   selected: Set<number>;
   selectionAnchor: number | null;
+  /** The selected keys were chosen under Lighting, to be given a color. */
+  selectedForColor: boolean;
   layer: number;
   /** Chosen in the list of actions. */
   actionGroup: string | null;
@@ -51,7 +53,7 @@ export interface MechanicalRuntime {
   macroFamily: MacroFamily;
   /** What the keyboard is known to hold; null while nothing is. */
   hardware: HardwareMirror | null;
-  /** As they were read first after the keyboard came. */
+  /** What keys do that nobody has changed, as far as the keyboard has shown it. */
   factoryKeyMaps: LayerMaps | null;
 }
 
@@ -73,6 +75,7 @@ export function createMechanicalRuntime(): MechanicalRuntime {
     config: null,
     selected: new Set(),
     selectionAnchor: null,
+    selectedForColor: false,
     layer: 0,
     actionGroup: null,
     remapQuery: "",

@@ -18,6 +18,7 @@ export function createKeySelection(context: MechanicalContext): KeySelection {
     runtime.selected = new Set(indices);
     const isThere = anchor !== null && runtime.selected.has(anchor);
     runtime.selectionAnchor = isThere ? anchor : ([...runtime.selected].at(-1) ?? null);
+    runtime.selectedForColor = state.activeTab === "lighting";
   }
 
   function redraw(): void {

@@ -14,7 +14,7 @@ export interface MechanicalSession
   isSyncingHardware(): boolean;
   /** To be awaited before a choice is written: a profile that is on its way would take it back. */
   hardwareSyncEnded(): Promise<void>;
-  /** Lights are being changed, or a profile is; what the keyboard answers now is older than the page. */
+  /** Lights are being changed, or a profile is, or the keyboard is reset; what the keyboard answers now is older than the page. */
   lightingEditPending(): boolean;
 }
 
@@ -25,7 +25,7 @@ const FOLLOW_MS = 1500;
 const MODE_SWITCH_MS = 2000;
 
 export function createMechanicalSession(context: MechanicalContext): MechanicalSession {
-  const { state, model, runtime, parts } = context;
+  const { state, model, runtime, parts, ports } = context;
   const turns = new SerialQueue();
   let stopWatching = () => {};
   let hardwareSyncs = 0;
@@ -35,20 +35,20 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
   function lightingEditPending(): boolean {
     const queues = [parts.lightingProgress(), parts.knobLightingProgress()];
     return (
+      state.profileBusy ||
       hardwareSyncs > 0 ||
       parts.isWritingKeyColors() ||
       queues.some(({ isWriting, revision, appliedRevision }) => isWriting || appliedRevision < revision)
     );
   }
 
-  /** Another model may lack what was chosen on the one before. */
+  /** Another model has other keys at the same places. */
   function followModel(): void {
     if (shownModel === model.key()) return;
     shownModel = model.key();
-    const keys = new Set(model.keys().map(({ index }) => index));
-    runtime.selected = new Set([...runtime.selected].filter((index) => keys.has(index)));
-    if (runtime.selectionAnchor !== null && !keys.has(runtime.selectionAnchor))
-      runtime.selectionAnchor = null;
+    runtime.selected = new Set();
+    runtime.selectionAnchor = null;
+    ports.onSelectionChange(runtime.selected);
     if (!model.layers().some(({ layer }) => layer === runtime.layer)) runtime.layer = 0;
     runtime.actionGroup = null;
     parts.closeRemapSearch();
@@ -168,6 +168,7 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
 
     setTab(tab) {
       const shown = TABS.includes(tab) ? tab : "lighting";
+      if (shown !== state.activeTab) runtime.selectedForColor = false;
       state.activeTab = shown;
       document.body.dataset.activeTab = shown;
       for (const button of document.querySelectorAll<HTMLElement>(".rail-button[data-rail-item]")) {

@@ -17,8 +17,9 @@ export function riloLegendLabels(studio: Studio): Map<number, KeyLegend> {
   }
   const widths = new Map(keys.map(({ index, width }) => [index, width]));
   const legends = new Map<number, KeyLegend>();
-  for (const [index, { text, action, title }] of page.mechanical.keyLegends()) {
-    const className = sizeClasses(text, widths.get(index) || USUAL_KEY_WIDTH).join(" ");
+  for (const [index, { text, action, title, isInherited }] of page.mechanical.keyLegends()) {
+    const size = sizeClasses(text, widths.get(index) || USUAL_KEY_WIDTH);
+    const className = [...size, ...(isInherited ? ["is-inherited"] : [])].join(" ");
     legends.set(index, { className, html: escapeHtml(text), label: action, title });
   }
   return legends;

@@ -243,6 +243,15 @@ export interface ProfileDriver {
   readonly factoryReset?: boolean;
 }
 
+/** What a key of a mechanical keyboard does, on the layer on screen. */
+export interface MechanicalLegend {
+  readonly text: string;
+  readonly action: string;
+  readonly title: string;
+  /** The key has nothing of its own there and does what it does on Base. */
+  readonly isInherited: boolean;
+}
+
 export interface MechanicalController {
   readonly profileDriver: ProfileDriver;
   attachManager(manager: KeyboardManager): void;
@@ -256,7 +265,7 @@ export interface MechanicalController {
   selectKey(index: number, additive: boolean): void;
   setSelection(indices: Iterable<number>, options?: SelectionOptions): void;
   clearSelection(): void;
-  keyLegends(): Iterable<readonly [index: number, legend: { text: string; action: string; title: string }]>;
+  keyLegends(): Iterable<readonly [index: number, legend: MechanicalLegend]>;
   lightingPreview(): {
     lighting: object;
     keyColors: ReadonlyMap<number, unknown>;

@@ -11,7 +11,7 @@ interface LightingPreview {
 }
 
 /** What the mechanical keyboards' pages know of the studio's state. */
-type MechanicalState = Pick<StudioState, "activeTab" | "layout" | "layoutName" | "riloSkin">;
+type MechanicalState = Pick<StudioState, "activeTab" | "layout" | "layoutName" | "profileBusy" | "riloSkin">;
 
 /** What the mechanical keyboards' controller is given of the page. */
 export function wireMechanicalKeyboard(studio: Studio) {

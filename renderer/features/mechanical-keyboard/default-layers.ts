@@ -1,0 +1,38 @@
+import type { MechanicalKeyEntry } from "../../devices/mechanical-manager";
+import { listOf, readStored, writeStored } from "../../studio/core/stored";
+import { byIndex, type KeyMap, type LayerMaps } from "./runtime";
+
+const STORAGE_PREFIX = "ov-default-layers:";
+
+/**
+ * Returns what a model's keys do when nobody has changed them. Only the keyboard knows that, so what it held when
+ * this browser first read one counts, until a factory reset shows it anew.
+ */
+export function defaultLayers(modelKey: string, held: LayerMaps): LayerMaps {
+  const stored = listOf(readStored(STORAGE_PREFIX + modelKey)).map(keyMapOf);
+  if (stored.length === held.length && stored.every(({ size }, layer) => size === held[layer]?.size)) {
+    return stored as LayerMaps;
+  }
+  writeStored(STORAGE_PREFIX + modelKey, held.map(rowsOf));
+  return held.map((keyMap) => byIndex(keyMap.values())) as LayerMaps;
+}
+
+/** The next keyboard of the model that is read shows them. */
+export function forgetDefaultLayers(modelKey: string): void {
+  writeStored(STORAGE_PREFIX + modelKey, null);
+}
+
+/** Short, since there are hundreds of them. */
+function rowsOf(keyMap: KeyMap): number[][] {
+  return [...keyMap.values()].map(({ index, type, code1, code2, code3 }) => [
+    ...[index, type, code1, code2, code3],
+  ]);
+}
+
+function keyMapOf(rows: unknown): KeyMap {
+  const entries = listOf(rows).map((row): MechanicalKeyEntry => {
+    const [index = 0, type = 0, code1 = 0, code2 = 0, code3 = 0] = listOf(row).map(Number);
+    return { index, type, code1, code2, code3 };
+  });
+  return byIndex(entries);
+}
