@@ -6,6 +6,7 @@ import {
   verifyFirmwareImage,
 } from "../../devices/he-keyboard/firmware-manifest";
 import { pause } from "../../devices/hid/pause";
+import { cleanupHoldsKeys } from "../../he-workspace/cleanup/holds-keys";
 import type {
   FirmwareSession,
   FirmwareUpdateState,
@@ -57,7 +58,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
 
   function firmwarePreflightError(): string {
     if (!page.core.hasDevice()) return "Connect the keyboard before starting the update.";
-    if (state.cleanupModeActive || state.cleanupModeBusy || state.cleanupModeRecoveryPending) {
+    if (cleanupHoldsKeys(state)) {
       return "Restore and exit Clean up mode before updating firmware.";
     }
     if (state.gamepadBusy || page.gamepad?.activeGamepadTransition()) {

@@ -23,7 +23,10 @@ export interface GamepadContext {
 }
 
 export type GamepadPage = Pick<PageFunctions, "firmware" | "profiles" | "rail"> & {
-  readonly connection: Pick<PageFunctions["connection"], "connectDevice" | "handleHeKeyboardDisconnect">;
+  readonly connection: Pick<
+    PageFunctions["connection"],
+    "openApprovedDevice" | "connectReturnedBoard" | "handleHeKeyboardDisconnect"
+  >;
   readonly core: Pick<PageFunctions["core"], "hasDevice" | "log" | "writeHardware">;
   readonly gameLock: Pick<PageFunctions["gameLock"], "hostPlatform">;
   readonly gate: Pick<PageFunctions["gate"], "settleGamepadHidChooserBeacon" | "showGamepadHidChooserBeacon">;

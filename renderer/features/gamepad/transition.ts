@@ -118,7 +118,7 @@ export function createTransitions(
     const transition = activeGamepadTransition();
     if (!transition || page.core.hasDevice()) return;
     const keyboard = await returnedKeyboard();
-    if (keyboard && (await page.connection.connectDevice(true, keyboard, state.layoutName))) {
+    if (keyboard && (await page.connection.openApprovedDevice(keyboard, state.layoutName))) {
       settleReturn(transition);
       return;
     }
@@ -173,7 +173,7 @@ export function createTransitions(
       button.disabled = true;
       page.gate.showGamepadHidChooserBeacon();
       try {
-        await page.connection.connectDevice(false, null, state.layoutName);
+        await page.connection.connectReturnedBoard(state.layoutName);
         if (transition) settleReturn(transition);
       } finally {
         page.gate.settleGamepadHidChooserBeacon();

@@ -200,7 +200,8 @@ describe("whatever goes wrong, the keys get back what they did", () => {
     const other = await openKeymapDesk(DT61_AL_LAYOUT);
     const { exchanges } = other.keyboard;
     expect(await openPage(other, storage).mode.toggle()).toMatchObject({
-      message: "The saved recovery backup belongs to a different keyboard or layout.",
+      phase: "idle",
+      message: "",
       recoveryPending: true,
     });
     expect(other.keyboard.exchanges).toBe(exchanges);

@@ -7,6 +7,7 @@ import {
   type CleanupRecoveryRecord,
   type CleanupRecoveryStore,
   createCleanupRecoveryStore,
+  isSameKeyboard,
   type MappingEntries,
 } from "./recovery";
 
@@ -19,7 +20,6 @@ export { createCleanupRecoveryStore, FN_SELECTOR_MAPPING };
 
 export const CLEANUP_LAYERS = ["default", "fn"] as const satisfies readonly KeyLayer[];
 const STATUS_NAMES = { default: "main", fn: "fn" } as const;
-export const BACKUP_OF_ANOTHER = "The saved recovery backup belongs to a different keyboard or layout.";
 const BLOCKED_INPUT_EVENT_TYPES = ["keydown", "keypress", "keyup", "beforeinput"];
 
 export interface CleanupModeState {
@@ -29,6 +29,8 @@ export interface CleanupModeState {
   readonly message: string;
   /** There is a backup that hasn't gone back yet. */
   readonly recoveryPending: boolean;
+  /** The keyboard that it belongs to. */
+  readonly backupOf: CleanupIdentity | null;
 }
 
 type Entries = Iterable<readonly [index: number, mapping: FirmwareMapping]>;
@@ -50,6 +52,8 @@ export interface CleanupModeController {
   /** Ends the mode, or restores what an earlier one has left; else begins it. */
   toggle(): Promise<CleanupModeState>;
   recover(): Promise<CleanupModeState>;
+  /** Drops a backup that nobody waits for any more. Its keyboard keeps its keys as they are. */
+  forget(): CleanupModeState;
   /** Looks for a backup again, which another window may have made or used up. */
   refresh(): CleanupModeState;
   /** The person has had the time to read what went wrong. What still has to be restored stays on screen. */
@@ -62,6 +66,11 @@ export interface CleanupModeController {
 
 /** What a step fails with when the keyboard left since the run began: then the run has no say any more. */
 class Voided extends Error {}
+
+/** What a restore fails with on any other keyboard than the backup's. */
+class AnotherKeyboard extends Error {
+  override message = "The saved recovery backup belongs to a different keyboard or layout.";
+}
 
 export function createCleanupModeController({
   eventTarget = document,
@@ -77,16 +86,22 @@ export function createCleanupModeController({
   let record = recoveryStore.read();
   /** It came from storage, where another window may have used it up. */
   let isShared = record !== null;
-  let state: Omit<CleanupModeState, "recoveryPending"> = {
+  let state: Omit<CleanupModeState, "recoveryPending" | "backupOf"> = {
     active: false,
     busy: false,
     phase: "idle",
     message: "",
   };
+  /** The connected keyboard isn't the backup's. */
+  let isElsewhere = false;
   let blocking = false;
   let latestRun = 0;
 
-  const getState = (): CleanupModeState => ({ ...state, recoveryPending: record !== null });
+  const getState = (): CleanupModeState => ({
+    ...state,
+    recoveryPending: record !== null,
+    backupOf: record?.identity ?? null,
+  });
 
   function show(change: Partial<typeof state>): CleanupModeState {
     state = { ...state, ...change };
@@ -159,9 +174,8 @@ export function createCleanupModeController({
   }
 
   async function restore(run: Run, { identity, layers }: CleanupRecoveryRecord): Promise<void> {
-    if (!isSameIdentity(await run(() => hardware.getIdentity(identity)), identity)) {
-      throw new Error(BACKUP_OF_ANOTHER);
-    }
+    const connected = await run(() => hardware.getIdentity(identity));
+    if (!isSameKeyboard(connected, identity)) throw new AnotherKeyboard();
     for (const layer of CLEANUP_LAYERS) {
       setStatus(`restoring-${STATUS_NAMES[layer]}`);
       await writeVerified(run, layer, layers[layer]);
@@ -229,7 +243,7 @@ export function createCleanupModeController({
     } catch (error) {
       if (error instanceof Voided) return getState();
       if (backup) return undo(run, backup, textOf(error));
-      return dropUnused(textOf(error));
+      return drop("error", textOf(error));
     }
     return show({
       active: true,
@@ -240,13 +254,14 @@ export function createCleanupModeController({
   }
 
   /** A backup that stayed behind would one day go over newer settings, so as long as it can't be removed it counts. */
-  function dropUnused(failure: string): CleanupModeState {
+  function drop(phase: "idle" | "error", message = ""): CleanupModeState {
     try {
       if (record) recoveryStore.clear();
       record = null;
-      return end("error", failure);
+      isElsewhere = false;
+      return end(phase, message);
     } catch (error) {
-      return end("recovery", `${failure} ${textOf(error)}`);
+      return end("recovery", `${message} ${textOf(error)}`.trim());
     }
   }
 
@@ -267,7 +282,10 @@ export function createCleanupModeController({
       await restore(run, backup);
       return end("idle");
     } catch (error) {
-      return error instanceof Voided ? getState() : end("recovery", textOf(error));
+      if (error instanceof Voided) return getState();
+      // This one is used as always, and the backup waits on.
+      isElsewhere = error instanceof AnotherKeyboard;
+      return isElsewhere ? end("idle") : end("recovery", textOf(error));
     }
   }
 
@@ -288,6 +306,7 @@ export function createCleanupModeController({
     enable,
     disable,
     recover,
+    forget: () => (state.active || state.busy ? getState() : drop("idle")),
     toggle: () => (state.active || pendingRecord() ? disable() : enable()),
 
     dismissError() {
@@ -296,7 +315,9 @@ export function createCleanupModeController({
 
     handleDisconnect() {
       latestRun += 1;
-      if (pendingRecord()) {
+      const wasAnother = isElsewhere;
+      isElsewhere = false;
+      if (pendingRecord() && !wasAnother) {
         end("recovery", "Keyboard disconnected. Reconnect it to restore the saved mappings.");
       } else end("idle");
     },
@@ -351,12 +372,6 @@ function sameCleanupMappings(held: MappingEntries, wanted: MappingEntries): bool
   const isHeld = ([index, mapping]: MappingEntries[number]) =>
     byIndex.has(index) && sameFirmwareMapping(byIndex.get(index), mapping);
   return byIndex.size === new Map(wanted).size && wanted.every(isHeld);
-}
-
-function isSameIdentity(one: CleanupIdentity | null, other: CleanupIdentity | null): boolean {
-  const parts = ({ layout = "", vendorId = 0, productId = 0 }: CleanupIdentity) =>
-    [layout, Number(vendorId), Number(productId)].join();
-  return one !== null && other !== null && parts(one) === parts(other);
 }
 
 function textOf(error: unknown): string {

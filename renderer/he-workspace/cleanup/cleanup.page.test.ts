@@ -1,19 +1,69 @@
-import { expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { DeviceHandle } from "../../../simulator/handle";
 import { openTestBench } from "../../studio/test/bench";
 import { createCleanup } from ".";
 
+const OV75 = "VE75VIRADU";
+const ALUMINIUM = "DT61USQMHMHEARGB";
+
+beforeEach(() => void vi.spyOn(console, "info").mockImplementation(() => {}));
+afterEach(() => {
+  vi.restoreAllMocks();
+  localStorage.clear();
+});
+
+async function openStudio() {
+  const studio = await openTestBench((studio) => ({ cleanup: createCleanup(studio) }));
+  const connect = async (modelKey: string) => {
+    const keyboard = await studio.bench.plug(modelKey);
+    studio.bench.choose(modelKey);
+    expect(await studio.page.connection.connectDevice(false), studio.state.log[0]?.detail).toBe(true);
+    return keyboard;
+  };
+  return { ...studio, connect, toggle: async () => studio.page.cleanup?.toggleCleanupMode() };
+}
+
 test("a click right after the keys work again pauses them once more", async () => {
-  vi.spyOn(console, "info").mockImplementation(() => {});
-  const { state, page, bench } = await openTestBench((studio) => ({ cleanup: createCleanup(studio) }));
-  await bench.plug("VE75VIRADU");
-  bench.choose("VE75VIRADU");
-  await page.connection.connectDevice(false);
-  await page.cleanup?.toggleCleanupMode();
+  const { state, connect, toggle } = await openStudio();
+  await connect(OV75);
+  await toggle();
   expect(state.cleanupModeActive).toBe(true);
-  const resumed = page.cleanup?.toggleCleanupMode();
+  const resumed = toggle();
   await vi.waitFor(() => expect(state.cleanupModeActive).toBe(false), { interval: 1 });
-  await page.cleanup?.toggleCleanupMode();
+  await toggle();
   await resumed;
   expect(state.cleanupModeActive).toBe(true);
-  vi.restoreAllMocks();
+});
+
+test("a keyboard whose keys are paused keeps nobody from another one, and gets its keys back when it returns", async () => {
+  const { state, dom, page, connect, toggle, indexOf } = await openStudio();
+  const keysOf = (keyboard: DeviceHandle) => ({ ...(keyboard.memory() as { keys: object }).keys });
+  const leave = async (keyboard: DeviceHandle) => {
+    keyboard.unplug();
+    await expect.poll(() => state.connected).toBe(false);
+  };
+  const first = await connect(OV75);
+  const keys = keysOf(first);
+  await toggle();
+  await leave(first);
+
+  const other = await connect(ALUMINIUM);
+  expect([state.deviceInfo !== null, dom.cleanupModeStatus.hidden]).toEqual([true, true]);
+  const remap = [{ index: indexOf("KeyA"), mapping: { code: "KeyB", hidCode: "0x05" } }];
+  expect(await page.keymap.writeKeyMappingsVerified("Key mapping", remap, "default")).toBe(true);
+  const confirm = vi.spyOn(window, "confirm").mockReturnValue(false);
+  await toggle();
+  expect([confirm.mock.calls.length, state.cleanupModeRecoveryPending]).toEqual([1, true]);
+  await leave(other);
+  expect(state.cleanupModeMessage).toBe("");
+
+  const returned = await connect(OV75);
+  expect([state.cleanupModeRecoveryPending, keysOf(returned)]).toEqual([false, keys]);
+  await toggle();
+  await leave(returned);
+  await connect(ALUMINIUM);
+  confirm.mockReturnValue(true);
+  await toggle();
+  await toggle();
+  expect(state.cleanupModeActive).toBe(true);
 });

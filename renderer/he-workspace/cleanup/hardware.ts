@@ -17,7 +17,11 @@ export function cleanupHardwareAdapter(studio: Studio): CleanupHardware {
    */
   async function tellTwins({ layout = "", firmwareModel }: CleanupIdentity): Promise<void> {
     if (!isVo61Layout(state.layoutName)) return;
-    if (!page.identity.connectedFirmwareAddressModel()) state.deviceData = await manager().initData();
+    if (!page.identity.connectedFirmwareAddressModel()) {
+      state.deviceData = await manager().initData();
+      const device = state.manager?.hidDevice;
+      if (device) await page.identity.applyDetectedDeviceLayout(device, "Device data");
+    }
     const isTwin = isVo61Layout(layout) && layout !== state.layoutName;
     if (!isTwin || firmwareModel !== page.identity.connectedFirmwareAddressModel()) return;
     state.connectedPhysicalLayout = layout;

@@ -6,6 +6,8 @@ import {
   createCleanupModeController,
 } from "./cleanup-mode";
 import { cleanupHardwareAdapter } from "./hardware";
+import { backupOfAnother } from "./holds-keys";
+import type { CleanupIdentity } from "./recovery";
 import { showCleanupMode } from "./view";
 
 /** Afterwards the note makes room again; the log keeps what it said. */
@@ -33,13 +35,14 @@ export function createCleanup(studio: Studio): CleanupController {
     showCleanupMode(studio);
   }
 
-  function mirror({ active, busy, phase, message, recoveryPending }: CleanupModeState): void {
+  function mirror({ active, busy, phase, message, recoveryPending, backupOf }: CleanupModeState): void {
     Object.assign(state, {
       cleanupModeActive: active,
       cleanupModeBusy: busy,
       cleanupModePhase: phase,
       cleanupModeMessage: message,
       cleanupModeRecoveryPending: recoveryPending,
+      cleanupModeBackupOf: backupOf,
     });
     showCleanupMode(studio);
   }
@@ -73,11 +76,23 @@ export function createCleanup(studio: Studio): CleanupController {
     page.navigation.resumeHeldRoute();
   }
 
+  /** There is room for one backup, and another keyboard needs it. */
+  function offerToForget(mode: CleanupModeController, { layout }: CleanupIdentity): void {
+    const name = page.identity.layoutDisplayName(layout);
+    const question = `The keys of your ${name} are still paused, and Studio keeps their backup until it is connected again.\n\nForget the backup, to use Clean up mode on this keyboard? Your ${name} then gets its keys from its profile.`;
+    if (!window.confirm(question)) return;
+    const { recoveryPending, message } = mode.forget();
+    if (recoveryPending) page.core.log("Clean up backup not removed", message);
+    else page.core.log("Clean up backup forgotten", name);
+  }
+
   async function toggle(): Promise<void> {
     // Paused keys must not be read as the keyboard's own.
     await settled.catch(() => {});
     const mode = ensureCleanupModeController();
     const before = mode.refresh();
+    const another = backupOfAnother(state);
+    if (another) return offerToForget(mode, another);
     const after = await run(mode.toggle);
     if (after.phase === "error" || after.phase === "recovery") {
       page.core.log("Clean up mode needs attention", after.message);
@@ -106,6 +121,12 @@ export function createCleanup(studio: Studio): CleanupController {
       const mode = ensureCleanupModeController();
       if (!mode.refresh().recoveryPending) return true;
       const { recoveryPending, message } = await run(mode.recover);
+      const another = backupOfAnother(state);
+      if (another) {
+        const name = page.identity.layoutDisplayName(another.layout);
+        page.core.log("Clean up backup kept", `Connect your ${name} to give it its keys back.`);
+        return true;
+      }
       if (recoveryPending) {
         page.core.log("Clean up recovery pending", message);
         return false;

@@ -17,6 +17,12 @@ export interface CleanupIdentity {
   productName?: string;
 }
 
+export function isSameKeyboard(one: CleanupIdentity | null, other: CleanupIdentity | null): boolean {
+  const parts = ({ layout = "", vendorId = 0, productId = 0 }: CleanupIdentity) =>
+    [layout, Number(vendorId), Number(productId)].join();
+  return one !== null && other !== null && parts(one) === parts(other);
+}
+
 /** By layout index, ascending. */
 export type MappingEntries = readonly (readonly [index: number, mapping: FirmwareMapping])[];
 

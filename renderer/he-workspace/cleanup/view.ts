@@ -1,10 +1,10 @@
 import type { Studio } from "../../studio/core/page";
 import type { StudioState } from "../../studio/core/state";
 import { setText } from "../../studio/core/texts";
-import { BACKUP_OF_ANOTHER } from "./cleanup-mode";
+import { backupOfAnother } from "./holds-keys";
 
 interface CleanupView {
-  readonly toggleText: "Wait" | "On" | "Restore" | "Off";
+  readonly toggleText: "Wait" | keyof typeof TOGGLE_LABELS;
   readonly toggleLabel: string;
   readonly enabled: boolean;
   readonly isRecovery: boolean;
@@ -16,14 +16,15 @@ interface CleanupView {
 /** What the switch and the note over the keyboard say. */
 function cleanupView(state: StudioState): CleanupView {
   const { cleanupModeActive: active, cleanupModeBusy: busy } = state;
+  const enabled = !busy && (state.connected || active);
+  // Another keyboard's backup takes the one place for a backup; this keyboard is used as always.
+  const another = !busy && backupOfAnother(state) !== null;
   // The SDK names its own calls.
   const message = state.cleanupModeMessage.replace(/\w+ timed out \(\d+ms\)/g, "The keyboard didn't answer.");
-  const isRecovery = state.cleanupModeRecoveryPending && !active;
-  const resting = active ? "On" : isRecovery ? "Restore" : "Off";
-  const enabled = !busy && (state.connected || active);
+  const isRecovery = state.cleanupModeRecoveryPending && !active && !another;
+  const resting = active ? "On" : another ? "Forget backup" : isRecovery ? "Restore" : "Off";
   const working = state.cleanupModePhase === "restoring" ? "Restoring keys" : "Preparing keys";
   const settled = active ? "Keys paused" : isRecovery ? "Recovery needed" : "Clean up mode";
-  const remedy = message === BACKUP_OF_ANOTHER ? "Connect that one first." : "Use Restore to try again.";
   const advice = active ? "Use the mouse toggle to restore them" : "Connect the keyboard and try again";
   return {
     toggleText: busy ? "Wait" : resting,
@@ -32,13 +33,14 @@ function cleanupView(state: StudioState): CleanupView {
     isRecovery,
     hasStatus: active || busy || isRecovery || message !== "",
     title: busy ? working : settled,
-    detail: message ? message + (isRecovery && enabled ? ` ${remedy}` : "") : advice,
+    detail: message ? message + (isRecovery && enabled ? " Use Restore to try again." : "") : advice,
   };
 }
 
 const TOGGLE_LABELS = {
   On: "Disable Clean up mode with the mouse and restore keyboard mappings",
   Restore: "Restore the saved keyboard mappings",
+  "Forget backup": "Another keyboard's keys are still paused. Forget its backup to use Clean up mode here",
   Off: "Enable Clean up mode",
 } as const;
 

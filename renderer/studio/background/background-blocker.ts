@@ -1,3 +1,4 @@
+import { cleanupHoldsKeys } from "../../he-workspace/cleanup/holds-keys";
 import type { Studio } from "../core/page";
 
 /** Work that must not be left alone, the gravest first, and what the person is told about it. */
@@ -11,7 +12,7 @@ const BLOCKERS: readonly (readonly [running: (studio: Studio) => boolean, messag
     "Keep Orvanta Studio open until the controller-mode transition finishes.",
   ],
   [
-    ({ state }) => state.cleanupModeActive || state.cleanupModeBusy || state.cleanupModeRecoveryPending,
+    ({ state }) => cleanupHoldsKeys(state),
     "Restore the keyboard from Clean up mode before hiding Orvanta Studio.",
   ],
   [

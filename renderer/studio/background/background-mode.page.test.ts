@@ -18,7 +18,8 @@ test.each<[running: Partial<StudioState>, firmware: boolean, reason: RegExp | ""
   [{}, false, ""],
   [{ calibration: { active: true } as StudioState["calibration"] }, true, /firmware/],
   [{ gamepadBusy: true, profileBusy: true }, false, /controller-mode/],
-  [{ cleanupModeRecoveryPending: true }, false, /Clean up/],
+  [{ connected: true, cleanupModeBackupOf: { layout: "VE75VIRADU" } }, false, /Clean up/],
+  [{ connected: true, cleanupModeBackupOf: { layout: "DT61USQMHMHEARGB" } }, false, ""],
   [{ profileApplyingId: "a" }, false, /profile operation/],
 ])("with %o running the window may hide: %s", async (running, firmware, reason) => {
   const stop = vi.fn(async () => {});

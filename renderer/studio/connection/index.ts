@@ -2,9 +2,10 @@ import type { Studio } from "../core/page";
 import { type Connection, createConnection } from "./connect-device";
 import { createHidTabLock, type HidTabLock } from "./hid-tab-lock";
 import { createReconnection, type Reconnection } from "./reconnect";
+import { type ConnectionRequests, createConnectionRequests } from "./requests";
 import { createSessionEnd, type SessionEnd } from "./session-end";
 
-export type Connections = HidTabLock & Connection & SessionEnd & Reconnection;
+export type Connections = HidTabLock & Connection & ConnectionRequests & SessionEnd & Reconnection;
 
 /** How a keyboard's session begins, ends and comes back. */
 export function createConnections(studio: Studio, locks?: Pick<LockManager, "request">): Connections {
@@ -12,6 +13,7 @@ export function createConnections(studio: Studio, locks?: Pick<LockManager, "req
   return {
     ...createHidTabLock(studio, locks),
     ...createConnection(studio, handleMechanicalKeyboardDisconnect),
+    ...createConnectionRequests(studio),
     ...sessionEnd,
     ...createReconnection(studio),
   };

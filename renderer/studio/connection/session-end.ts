@@ -106,7 +106,8 @@ export function createSessionEnd(
   async function leaveKeyboardPage(): Promise<void> {
     const { family, category } = state.deviceLibrary;
     // Its keys are dead until the studio has it back.
-    const message = state.cleanupModeRecoveryPending ? state.cleanupModeMessage : "Keyboard disconnected";
+    const message =
+      state.cleanupModePhase === "recovery" ? state.cleanupModeMessage : "Keyboard disconnected";
     // Also in place of what stands there about a connection that this has ended.
     page.gate.setGateState("idle", message);
     if (family === "tormak-mouse" || family === "headset") page.hub.renderDeviceHub();

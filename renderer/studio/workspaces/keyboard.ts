@@ -68,10 +68,10 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
 
   async function connect(modelKey: string, skin: string): Promise<boolean> {
     // The two 61-size boards look the same on USB: the card says which one it is.
-    const physicalLayout = isVo61Layout(modelKey) ? modelKey : "";
+    const board = isVo61Layout(modelKey) ? modelKey : "";
     const connected =
-      (await page.connection.autoConnectApprovedDevice(null, physicalLayout, modelKey)) ||
-      (await page.connection.connectDevice(false, null, physicalLayout, modelKey));
+      (await page.connection.connectApprovedModel(modelKey, board)) ||
+      (await page.connection.connectChosenModel(modelKey, board));
     // The card names the finish too; the saved profile, applied meanwhile, may name another.
     if (connected && skin && sameCatalogModel(modelKey, state.layoutName)) page.view.setRiloSkin(skin);
     return connected;

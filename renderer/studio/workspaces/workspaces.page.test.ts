@@ -84,7 +84,7 @@ test.each<[open: "openHeKeyboardWorkspace" | "openMechanicalKeyboardWorkspace", 
   ["openHeKeyboardWorkspace", "DT61USQMHMHEPLRGB", "DT61USQMHMHEPLRGB", "DT61USQMHMHEPLRGB"],
   // The same product on another firmware
   ["openMechanicalKeyboardWorkspace", "VO61PRO", "", "VO61PROFACTORY"],
-])("%s: a card connects its own model, %s, and finish", async (open, modelKey, physicalLayout, found) => {
+])("%s: a card connects its own model, %s, and finish", async (open, modelKey, board, found) => {
   const { state, page } = openWith({
     readIn: {
       setLayout: async (name) => {
@@ -93,25 +93,16 @@ test.each<[open: "openHeKeyboardWorkspace" | "openMechanicalKeyboardWorkspace", 
       },
     },
     connection: {
-      autoConnectApprovedDevice: vi.fn(async () => false),
-      connectDevice: vi.fn(async () => {
+      connectApprovedModel: vi.fn(async () => false),
+      connectChosenModel: vi.fn(async () => {
         state.layoutName = found;
         return true;
       }),
     },
   });
   expect(await page.workspaces[open](modelKey, "white")).toBe(true);
-  expect(page.connection.autoConnectApprovedDevice).toHaveBeenCalledExactlyOnceWith(
-    null,
-    physicalLayout,
-    modelKey,
-  );
-  expect(page.connection.connectDevice).toHaveBeenCalledExactlyOnceWith(
-    false,
-    null,
-    physicalLayout,
-    modelKey,
-  );
+  expect(page.connection.connectApprovedModel).toHaveBeenCalledExactlyOnceWith(modelKey, board);
+  expect(page.connection.connectChosenModel).toHaveBeenCalledExactlyOnceWith(modelKey, board);
   expect([state.layoutName, state.riloSkin]).toEqual([found, "white"]);
 });
 

@@ -1,4 +1,5 @@
 import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
+import type { CleanupIdentity } from "../../../he-workspace/cleanup/recovery";
 import { OV75_RILO_LAYOUT, peripheralModel } from "../../../registry";
 import type { LayoutRecord } from "../../../registry/key-records";
 
@@ -64,6 +65,8 @@ export interface ViewState {
   cleanupModeMessage: string;
   /** A saved key map still has to go back to the keyboard. */
   cleanupModeRecoveryPending: boolean;
+  /** Which keyboard that is. */
+  cleanupModeBackupOf: CleanupIdentity | null;
 }
 
 export function viewState(): ViewState {
@@ -82,5 +85,6 @@ export function viewState(): ViewState {
     cleanupModePhase: "idle",
     cleanupModeMessage: "",
     cleanupModeRecoveryPending: false,
+    cleanupModeBackupOf: null,
   };
 }
