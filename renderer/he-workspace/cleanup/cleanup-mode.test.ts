@@ -159,7 +159,10 @@ describe("whatever goes wrong, the keys get back what they did", () => {
     });
     storage.full = true;
     const { exchanges } = desk.keyboard;
-    expect(await mode.toggle()).toMatchObject({ phase: "error", message: "The quota has been exceeded." });
+    expect(await mode.toggle()).toMatchObject({
+      phase: "error",
+      message: "This browser has no room for the backup. No key was changed.",
+    });
     expect(desk.keyboard.exchanges - exchanges).toBe(2);
     expect([keysOf(desk), storage.getItem(PRIMARY_RECOVERY_KEY), typed()]).toEqual([before, null, true]);
   });

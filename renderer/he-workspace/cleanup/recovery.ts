@@ -78,7 +78,11 @@ export function createCleanupRecoveryStore({
     write(record) {
       if (!storage) throw new Error("Recovery storage is unavailable. Clean up mode was not enabled.");
       const text = encode(record);
-      for (const key of keys) storage.setItem(key, text);
+      try {
+        for (const key of keys) storage.setItem(key, text);
+      } catch (cause) {
+        throw new Error("This browser has no room for the backup. No key was changed.", { cause });
+      }
       if (copies().some((copy) => copy?.id !== record.id)) {
         throw new Error("The keyboard backup could not be verified. Clean up mode was not enabled.");
       }
