@@ -28,7 +28,7 @@ export interface ProfileContext {
     | "auth"
     | "cleanupModeActive"
     | "cleanupModeBusy"
-    | "cleanupModeRecoveryPending"
+    | "cleanupModeBackupOf"
     | "connected"
     | "customLightLayer"
     | "deadband"
