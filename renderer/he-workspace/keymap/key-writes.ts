@@ -6,7 +6,7 @@ import type { KeyMapUpdate } from "../../studio/core/state/keys";
 import { errorMessage } from "../../studio/core/texts";
 import { cleanupHoldsKeys } from "../cleanup/holds-keys";
 import { hasFixedFnLayer } from "../keys/display";
-import { layoutKeyByIndex } from "../keys/layout";
+import { keyNames } from "../keys/layout";
 import { toSdkKey } from "../keys/sdk-keys";
 import { type KeyMapRead, type LayerReadOptions, readCleanupLayer, writeCleanupLayer } from "./layer-io";
 import { applyLocalKeyUpdates, gamepadMappingMismatches } from "./mapped-keys";
@@ -57,7 +57,12 @@ export function createKeyWrites(studio: Studio): KeyWrites {
       const refused = gamepadMappingMismatches(state, read.recKeys, updates, layer);
       if (refused.length === 0) return read;
       const keys = refused.length === 1 ? "1 key" : `${refused.length} keys`;
-      throw new Error(`${failure} for ${keys}. Not taken: ${keyNames(refused)}.`);
+      throw new Error(
+        `${failure} for ${keys}. Not taken: ${keyNames(
+          state,
+          refused.map(({ index }) => index),
+        )}.`,
+      );
     };
 
     const read = await readBack("Firmware read-back failed");
@@ -67,15 +72,6 @@ export function createKeyWrites(studio: Studio): KeyWrites {
       throw new Error("Keyboard disconnected before the preset was saved.");
     }
     return readBack("Firmware persistence check failed");
-  }
-
-  function keyNames(updates: readonly KeyMapUpdate[]): string {
-    const names = updates.map(({ index }) => {
-      const key = layoutKeyByIndex(state, index);
-      return key?.name || key?.code || `#${index}`;
-    });
-    const others = names.length - NAMED;
-    return others > 0 ? `${names.slice(0, NAMED).join(", ")} and ${others} more` : names.join(", ");
   }
 
   async function writeVerified(
@@ -149,9 +145,6 @@ export function createKeyWrites(studio: Studio): KeyWrites {
 
 /** What spoiled a write may last a moment longer and spoil the read after it too. */
 const RECOVERS_WITHIN = 500;
-
-/** As many keys as a line of the log has room for. */
-const NAMED = 6;
 
 /** Belongs into a turn on the keyboard. Nothing is read back. */
 export async function writeKeymapPayload(

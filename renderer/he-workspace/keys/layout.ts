@@ -33,3 +33,15 @@ function layoutKey(key: RawLayoutKey): LayoutKey {
 export function layoutKeyByIndex(state: Pick<StudioState, "layout">, index: number): LayoutKey | null {
   return state.layout?.keys.find((key) => key.index === index) ?? null;
 }
+
+/** As many keys as a line of the log has room for. */
+const NAMED = 6;
+
+export function keyNames(state: Pick<StudioState, "layout">, indexes: readonly number[]): string {
+  const names = indexes.map((index) => {
+    const key = layoutKeyByIndex(state, index);
+    return key?.name || key?.code || `#${index}`;
+  });
+  const others = names.length - NAMED;
+  return others > 0 ? `${names.slice(0, NAMED).join(", ")} and ${others} more` : names.join(", ");
+}

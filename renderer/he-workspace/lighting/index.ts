@@ -1,6 +1,7 @@
 import type { Studio } from "../../studio/core/page";
 import { pick } from "../../studio/core/stored";
 import { bindLighting } from "./controls";
+import { createLightingEdits } from "./edits";
 import { createLightingEffects } from "./effect";
 import { createKeyLights } from "./key-lights";
 import { createKeyPainting } from "./painting";
@@ -12,13 +13,14 @@ export type Lighting = ReturnType<typeof createLighting>;
 /** The keyboard's lighting engine, and the colours of single keys. */
 export function createLighting(studio: Studio) {
   const keyLights = createKeyLights(studio);
-  const painting = createKeyPainting(studio, keyLights);
-  const effects = createLightingEffects(studio, keyLights, painting);
+  const edits = createLightingEdits(studio);
+  const painting = createKeyPainting(studio, edits, keyLights);
+  const effects = createLightingEffects(studio, edits, painting);
   const panel = createLightingPanel(studio, painting);
   bindLighting(studio, { ...keyLights, ...painting, ...effects, ...panel });
 
   return {
-    ...pick(effects, "setActiveLightingState", "sdkLightPayload", "ingestLighting", "applyLighting"),
+    ...pick(effects, "setActiveLightingState", "sdkLightPayload", "ingestLighting", "chooseLighting"),
     ...pick(
       keyLights,
       "customLightingPayloadFromState",

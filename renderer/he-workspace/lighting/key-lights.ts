@@ -1,9 +1,12 @@
-import type { HeSdkManager, KeyColor, SdkColor, SdkLighting } from "../../devices/he-keyboard/sdk-types";
+import type { HeSdkManager, KeyColor, SdkLighting } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutRecord } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
+import type { LightingState } from "../../studio/core/state/he-settings";
 import { showKeyPaint } from "../canvas/key-button";
 import { colorFromHex, sdkColor } from "../keys/colors";
-import { writeRepeatable } from "../repeatable-write";
+import { keyNames } from "../keys/layout";
+import { type SettingResult, writeSetting } from "../setting-write";
+import { lightingRefusal } from "./held-lighting";
 import { BLACK, boardColors, type KeyColorMap, keyColorsFrom, litSlots } from "./key-colors";
 
 /** The keys' own colours, of which the keyboard keeps two layers. */
@@ -11,14 +14,15 @@ export interface KeyLights {
   /** Changes the colour of a key on the page, or takes it away. */
   updateKeyPaint(index: number, color: string | undefined): void;
   /**
-   * Writes the page's colours of these keys, after an effect if one is given. The others keep what they have on the
-   * keyboard, even if the page doesn't know it.
+   * Gives keys their colours, on the page at once, and writes them after an effect if one is given. Other keys keep what
+   * they have on the keyboard, even if the page doesn't know it. Where the keyboard doesn't take a colour, the page shows
+   * the one that it has.
    */
   writeKeyColors(
     label: string,
-    indexes: readonly number[],
-    effect?: SdkLighting<SdkColor> | null,
-  ): Promise<void>;
+    colors: PaintMap,
+    effect: LightingState | null,
+  ): Promise<SettingResult<SdkLighting>>;
   /** Reads the shown layer again. */
   readCustomLighting(): Promise<void>;
   /** Goes over to the other layer, with a keyboard as soon as that was read. */
@@ -33,10 +37,18 @@ export interface KeyLights {
   logRawCustomLighting(data: unknown): void;
 }
 
+/** By layout index; undefined for a key without light. */
+export type PaintMap = ReadonlyMap<number, string | undefined>;
+
 interface Edit {
   readonly layout: LayoutRecord | null;
   readonly layer: number;
-  readonly colors: ReadonlyMap<number, string | undefined>;
+  readonly colors: PaintMap;
+}
+
+interface HeldLights {
+  readonly colors: KeyColorMap;
+  readonly effect: SdkLighting | null;
 }
 
 export function createKeyLights(studio: Studio): KeyLights {
@@ -94,32 +106,56 @@ export function createKeyLights(studio: Studio): KeyLights {
     customLightingPayloadFromState: (colors = new Map()) =>
       payloadOf(new Map([...state.keyColors, ...colors])),
 
-    async writeKeyColors(label, indexes, effect = null) {
+    async writeKeyColors(label, colors, effect) {
       const { layout, customLightLayer: layer } = state;
-      const edit = {
-        layout,
-        layer,
-        colors: new Map(indexes.map((index) => [index, state.keyColors.get(index)] as const)),
-      };
-      const wanted = new Map([...indexes.map((index) => [index, BLACK] as const), ...state.keyColors]);
+      const edit = { layout, layer, colors };
+      const former = new Map([...colors.keys()].map((index) => [index, state.keyColors.get(index)] as const));
+      show(edit);
 
-      // The keyboard may still have the colours of another profile.
-      const isKnown = page.readIn.readSettings().groups.has("keyColors");
+      const readColors = async (manager: HeSdkManager) =>
+        customLightingMapFromData(await manager.initCustomLightValue(layer));
 
       async function write(manager: HeSdkManager): Promise<unknown> {
-        if (effect) await manager.setLighting(effect, false);
-        const held = isKnown ? [] : customLightingMapFromData(await manager.initCustomLightValue(layer));
+        if (effect) await manager.setLighting(page.lighting.sdkLightPayload(effect), false);
+        const held = await readColors(manager);
         manager.lightLayer = layer;
-        const answer = await manager.setCustomLighting(payloadOf(new Map([...held, ...wanted])));
-        const unseen = [...held].filter(([index]) => !wanted.has(index));
-        show({ ...edit, colors: new Map(unseen) });
-        return answer;
+        return manager.setCustomLighting(
+          payloadOf(
+            new Map([...held, ...[...colors].map(([index, color]) => [index, color ?? BLACK] as const)]),
+          ),
+        );
+      }
+
+      function refusal(held: HeldLights): string {
+        const refused = [...colors].filter(
+          ([index, color]) => (held.colors.get(index) ?? BLACK) !== (color ?? BLACK),
+        );
+        const keys = refused.map(([index]) => index);
+        if (keys.length > 0) return `The keyboard didn't take it for ${keyNames(state, keys)}. Try again.`;
+        return effect && held.effect ? lightingRefusal(effect, held.effect) : "";
       }
 
       underWay.add(edit);
-      await writeRepeatable(studio, label, write);
+      const { taken, held } = await writeSetting<HeldLights>(studio, label, {
+        write,
+        read: async (manager) => ({
+          colors: await readColors(manager),
+          effect: effect && (await manager.getLighting(false)),
+        }),
+        refusal,
+      });
       underWay.delete(edit);
-      page.profiles?.saveActiveProfile();
+      // A keyboard that is gone keeps nobody from the change.
+      if (taken || page.core.hasDevice()) {
+        const known = held?.colors ?? (taken ? new Map() : former);
+        // Of a layer that was never read, the page doesn't know the other keys either.
+        const indexes = taken
+          ? [...known.keys()].filter((index) => !state.keyColors.has(index))
+          : colors.keys();
+        show({ ...edit, colors: new Map([...indexes].map((index) => [index, known.get(index)])) });
+        for (const newer of underWay) show(newer);
+      }
+      return { taken, held: held?.effect ?? null };
     },
 
     async readCustomLighting() {

@@ -144,17 +144,15 @@ test("what is painted and chosen in a row arrives in that order, also while the 
   ]);
 });
 
-test("an effect chosen for selected keys lights those that are dark and keeps the colours of the others", async () => {
-  const { press, act, effectButton, select, stored, effect } = await openLighting();
-  select("KeyQ");
-  await press(act("clear"));
-  const { KeyW } = stored(0);
+test("an effect that is chosen while keys are selected is that effect, and their colours stay", async () => {
+  const { press, effectButton, select, stored, effect, dom, page } = await openLighting();
+  const before = stored(0);
   select("KeyQ", "KeyW");
-  effectButton(8)?.click();
-  await expect.poll(() => [stored(0).KeyQ, stored(0).KeyW, effect()]).toEqual(["#ff5a1f", KeyW, 10]);
-  select();
-  effectButton(8)?.click();
-  await expect.poll(effect).toBe(8);
+  await press(effectButton(8));
+  expect([effect(), stored(0)]).toEqual([8, before]);
+  page.sidePanel.renderAxisBars();
+  await press([...dom.axisBars.children].find(({ textContent }) => textContent === "Neon") ?? null);
+  expect([effect(), stored(0)]).toEqual([3, before]);
 });
 
 test("sliders and switches reach the keyboard and leave the keys' colours alone", async () => {

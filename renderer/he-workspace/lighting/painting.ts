@@ -1,10 +1,12 @@
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
+import type { LightingState } from "../../studio/core/state/he-settings";
 import { colorFromHex, hexFromColor, sanitizeHexColor } from "../keys/colors";
 import { lightingTargetKeys } from "../keys/roles";
+import type { LightingEdits } from "./edits";
 import { whenInputRests } from "./effect";
-import type { KeyLights } from "./key-lights";
+import type { KeyLights, PaintMap } from "./key-lights";
 
 const FIRST_COLOR = "#ff5a1f";
 
@@ -14,8 +16,8 @@ export interface KeyPainting {
   applyKeyLighting(keys: readonly LayoutKey[], color: string, label?: string): Promise<void>;
   /** Without a colour: the one that the palette shows. */
   applySelectedKeyLighting(color?: string): Promise<void>;
-  /** Lights the selected keys that have no colour yet in the foreground colour. */
-  lightSelectedKeys(): Promise<void>;
+  /** Writes the colours of keys, and the effect that shows them if one is given. */
+  writeColors(label: string, colors: PaintMap, effect: LightingState | null): Promise<void>;
   clearSelectedKeyLighting(): Promise<void>;
   /** Shows a colour on the selected keys. They have their former ones back when they are left without applying it. */
   previewSelectedKeyLighting(color: string): void;
@@ -34,7 +36,11 @@ interface Preview {
   readonly former: Map<number, string | undefined>;
 }
 
-export function createKeyPainting({ state, dom, page }: Studio, keyLights: KeyLights): KeyPainting {
+export function createKeyPainting(
+  { state, dom, page }: Studio,
+  edits: LightingEdits,
+  keyLights: KeyLights,
+): KeyPainting {
   let preview: Preview | null = null;
   const applySoon = whenInputRests(page, applyKeyLighting);
 
@@ -56,22 +62,10 @@ export function createKeyPainting({ state, dom, page }: Studio, keyLights: KeyLi
     page.view.syncRiloLighting();
   }
 
-  async function paint(
-    label: string,
-    colors: ReadonlyMap<number, string>,
-    foreground: string,
-  ): Promise<void> {
-    giveBack(() => true);
-    page.lighting.setActiveLightingState({
-      mode: CUSTOM_LIGHT_MODE,
-      fullColor: 0,
-      foregroundColor: colorFromHex(foreground),
-    });
-    for (const [index, color] of colors) keyLights.updateKeyPaint(index, color);
-    page.lighting.renderLightingControls();
-    page.sidePanel.renderAxisBars();
-    page.lighting.renderLightingPalette();
-    await keyLights.writeKeyColors(label, [...colors.keys()], page.lighting.sdkLightPayload(state.lighting));
+  async function writeColors(label: string, colors: PaintMap, effect: LightingState | null): Promise<void> {
+    const written = await keyLights.writeKeyColors(label, colors, effect);
+    if (effect) edits.settle(effect, written);
+    else page.profiles?.saveActiveProfile();
   }
 
   async function applyKeyLighting(
@@ -79,8 +73,19 @@ export function createKeyPainting({ state, dom, page }: Studio, keyLights: KeyLi
     color: string,
     label = "Key lighting",
   ): Promise<void> {
-    if (keys.length === 0) page.core.log(`${label} skipped`, "Select a key first.");
-    else await paint(label, new Map(keys.map(({ index }) => [index, color.toLowerCase()])), color);
+    if (keys.length === 0) {
+      page.core.log(`${label} skipped`, "Select a key first.");
+      return;
+    }
+    giveBack(() => true);
+    const foregroundColor = colorFromHex(color);
+    const effect = edits.edit({ mode: CUSTOM_LIGHT_MODE, fullColor: 0, foregroundColor });
+    const colors = new Map(keys.map(({ index }) => [index, color.toLowerCase()]));
+    const written = writeColors(label, colors, effect);
+    page.lighting.renderLightingControls();
+    page.sidePanel.renderAxisBars();
+    page.lighting.renderLightingPalette();
+    await written;
   }
 
   function selectedLightingColor(keys: readonly LayoutKey[]): string {
@@ -110,28 +115,22 @@ export function createKeyPainting({ state, dom, page }: Studio, keyLights: KeyLi
     applyKeyLighting,
     selectedLightingColor,
     previewSelectedKeyLighting,
+    writeColors,
 
     applySelectedKeyLighting(color) {
       const keys = selectedKeys();
       return applyKeyLighting(keys, color ?? selectedLightingColor(keys));
     },
 
-    async lightSelectedKeys() {
-      const foreground = dom.foregroundColor.value;
-      const colors = selectedKeys().map(
-        ({ index }) => [index, state.keyColors.get(index) ?? foreground] as const,
-      );
-      await paint("Key lighting", new Map(colors), foreground);
-    },
-
     async clearSelectedKeyLighting() {
       const indexes = selectedKeys().map(({ index }) => index);
       if (indexes.length === 0) return;
       giveBack(() => true);
-      for (const index of indexes) keyLights.updateKeyPaint(index, undefined);
+      const dark = new Map(indexes.map((index) => [index, undefined]));
+      const written = writeColors("Key lighting clear", dark, null);
       page.lighting.renderLightingPalette();
       page.view.syncRiloLighting();
-      await keyLights.writeKeyColors("Key lighting clear", indexes);
+      await written;
     },
 
     lightSelectedKeysSoon(color) {

@@ -1,9 +1,15 @@
-import { type Listed, listed, type SdkDeadband } from "../../devices/he-keyboard/sdk-types";
+import {
+  type HeSdkManager,
+  type Listed,
+  listed,
+  type SdkDeadband,
+} from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
+import { keyNames } from "../keys/layout";
 import { getSelectedKeys, layoutTargetKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
 import { normalizeDeadbandList } from "../keys/setting-lists";
-import { writeRepeatable } from "../repeatable-write";
+import { writeSetting } from "../setting-write";
 
 export interface Deadband {
   /** Writes the sliders' values to the selected keys; without a selection to all. */
@@ -35,6 +41,40 @@ export function createDeadband(studio: Studio): Deadband {
     if (shown) showDeadband(shown);
   }
 
+  /** The profile gets what the keyboard has then. True when that is what was written. */
+  async function write(
+    label: string,
+    entries: readonly SdkDeadband[],
+    send: (manager: HeSdkManager) => Promise<unknown>,
+  ): Promise<boolean> {
+    const { taken, held } = await writeSetting(studio, label, {
+      write: send,
+      read: async (manager) => normalizeDeadbandList(state, listed(await manager.readDeadBand(allKeys()))),
+      refusal: (held) => refusal(entries, held),
+    });
+    const written = taken
+      ? new Map([...state.deadband, ...entries].map((entry) => [entry.index, entry]))
+      : null;
+    const deadband = held ?? (written && normalizeDeadbandList(state, [...written.values()]));
+    if (!deadband) return false;
+    state.deadband = deadband;
+    page.profiles?.saveActiveProfile();
+    return taken;
+  }
+
+  function refusal(wanted: readonly SdkDeadband[], held: readonly SdkDeadband[]): string {
+    const byIndex = new Map(held.map((entry) => [entry.index, entry]));
+    const refused = wanted.filter(({ index, deadbandTop, deadbandBottom }) => {
+      const entry = byIndex.get(index);
+      return entry?.deadbandTop !== deadbandTop || entry.deadbandBottom !== deadbandBottom;
+    });
+    const names = keyNames(
+      state,
+      refused.map(({ index }) => index),
+    );
+    return names && `The keyboard didn't take it for ${names}. Try again.`;
+  }
+
   return {
     ingestDeadband,
 
@@ -46,14 +86,8 @@ export function createDeadband(studio: Studio): Deadband {
         deadbandBottom: Number(dom.deadbandBottom.value),
       }));
       unwritten += 1;
-      const answer = await writeRepeatable(studio, "Deadband", (manager) =>
-        manager.setDeadBand(entries, allKeys()),
-      );
+      await write("Deadband", entries, (manager) => manager.setDeadBand(entries, allKeys()));
       unwritten -= 1;
-      const deadband = normalizeDeadbandList(state, answer && listed(answer));
-      if (deadband.length === 0) return;
-      state.deadband = deadband;
-      page.profiles?.saveActiveProfile();
     },
 
     async readDeadband() {
@@ -63,14 +97,10 @@ export function createDeadband(studio: Studio): Deadband {
     },
 
     async resetDeadband() {
-      const reset = await writeRepeatable(studio, "Deadband reset", (manager) =>
-        manager.resetDeadBand(allKeys()),
-      );
-      if (!reset) return;
       const none = { deadbandTop: 0, deadbandBottom: 0 };
-      state.deadband = layoutTargetKeys(state).map(({ index }) => ({ index, ...none }));
-      showDeadband(none);
-      page.profiles?.saveActiveProfile();
+      const entries = layoutTargetKeys(state).map(({ index }) => ({ index, ...none }));
+      const reset = await write("Deadband reset", entries, (manager) => manager.resetDeadBand(allKeys()));
+      if (reset) showDeadband(none);
     },
   };
 }

@@ -98,6 +98,12 @@ test("a polling rate is shown and saved although no keyboard takes it", async ()
   expect(studio.saveActiveProfile).toHaveBeenCalledOnce();
 });
 
+test("a keyboard that doesn't tell its polling rate is believed to have taken it", async () => {
+  const studio = setUp({ setPollRate: async () => true, readPollRate: async () => ({ pollRate: 0 }) });
+  await createPollRate(studio).setPollRate(8);
+  expect(studio.state.pollRate).toBe(8);
+});
+
 test("no keyboard is left calibrating behind a start without an answer, and after the end it says what it needs", async () => {
   let calibrating = false;
   const answers = [false, true];

@@ -11,7 +11,7 @@ const LIGHTING_SHORTCUTS = [
   { label: "Ripple", effect: 8, color: "#a4ffcb" },
 ] as const;
 
-export function lightingStrip({ state, dom, page }: Studio): ShortcutStrip {
+export function lightingStrip({ state, page }: Studio): ShortcutStrip {
   return {
     title: "Lighting shortcuts",
     label: "ARGB engine",
@@ -19,12 +19,8 @@ export function lightingStrip({ state, dom, page }: Studio): ShortcutStrip {
       label,
       active: state.lighting.mode === effect,
       async run() {
-        const foregroundColor = colorFromHex(color);
-        state.lighting = { ...state.lighting, mode: effect, fullColor: 0, foregroundColor };
-        dom.foregroundColor.value = color;
-        page.lighting.renderLightingControls();
-        page.sidePanel.renderAxisBars();
-        await page.lighting.applyLighting(color);
+        const choice = { mode: effect, fullColor: 0, foregroundColor: colorFromHex(color) };
+        await page.lighting.chooseLighting(choice);
         page.core.log("Lighting shortcut", label);
       },
     })),

@@ -69,6 +69,16 @@ export function customizedTriggerSettings(trigger: unknown, unitMm: number): Tri
   return isDefault ? null : settings;
 }
 
+/** Keyboards keep a second distance as they like. */
+export function sameTriggerSettings(
+  one: TriggerSettings | undefined,
+  other: TriggerSettings | undefined,
+): boolean {
+  return (
+    one !== undefined && other !== undefined && TRIGGER_FIELDS.every((field) => one[field] === other[field])
+  );
+}
+
 /** What the editor edits; the second distance always follows the first. */
 export const TRIGGER_FIELDS = ["mode", "travel", "interval1"] as const;
 export type TriggerField = (typeof TRIGGER_FIELDS)[number];

@@ -1,11 +1,12 @@
-import type { SdkTrigger } from "../../devices/he-keyboard/sdk-types";
+import type { HeSdkManager, SdkTrigger } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 import type { TriggerSettings } from "../../studio/core/state/he-settings";
+import { keyNames } from "../keys/layout";
 import { layoutTargetKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
-import { writeRepeatable } from "../repeatable-write";
+import { type SettingResult, writeSetting } from "../setting-write";
 import type { TriggerDraft } from "./draft";
-import { defaultTriggerSettings, normalizeTriggerSettings } from "./settings";
+import { defaultTriggerSettings, normalizeTriggerSettings, sameTriggerSettings } from "./settings";
 
 export interface TriggerWrites {
   /** Takes over what was read of all keys. */
@@ -18,21 +19,44 @@ export interface TriggerWrites {
   resetAllTriggers(): Promise<void>;
 }
 
+type TriggerMap = ReadonlyMap<number, TriggerSettings>;
+
 export function createTriggerWrites(studio: Studio, draft: TriggerDraft): TriggerWrites {
   const { state, page } = studio;
   /** On their way to the keyboard: what is read or reset before must not take them off the page. */
   const unwritten = new Map<number, TriggerSettings>();
+  /** What the keyboard is known to have. */
+  let confirmed: TriggerMap = new Map();
 
-  function startFrom(settings: ReadonlyMap<number, TriggerSettings>): void {
+  function startFrom(settings: TriggerMap): void {
     draft.clear();
+    confirmed = settings;
     state.triggers.clear();
     for (const [index, trigger] of [...settings, ...unwritten]) state.triggers.set(index, trigger);
   }
 
-  /** The page shows the settings at once, and goes on showing them when the keyboard doesn't take them. */
+  function settingsByKey(data: readonly SdkTrigger[]): TriggerMap {
+    const stored = new Map<number, TriggerSettings>();
+    for (const { index, ...trigger } of data) {
+      const settings = normalizeTriggerSettings(trigger, page.trigger.triggerUnitMm());
+      if (settings) stored.set(Number(index), settings);
+    }
+    return stored;
+  }
+
+  const sdkKeys = () => layoutTargetKeys(state).map((key) => toSdkKey(page.core.sdkExports(), key));
+  const read = async (manager: HeSdkManager) => settingsByKey(await manager.readTriggerData(sdkKeys()));
+
+  function refusal(indexes: readonly number[]): string {
+    return indexes.length > 0
+      ? `The keyboard didn't take it for ${keyNames(state, indexes)}. Try again.`
+      : "";
+  }
+
+  /** The page shows the settings at once, and what the keyboard has when it doesn't take them. */
   async function write(label: string, settingsFor: (index: number) => TriggerSettings): Promise<void> {
-    const changes = draft.keys().map(({ index }) => [index, settingsFor(index)] as const);
-    if (changes.length === 0) {
+    const changes = new Map(draft.keys().map(({ index }) => [index, settingsFor(index)] as const));
+    if (changes.size === 0) {
       page.core.log(`${label} skipped`, "No keys selected.");
       return;
     }
@@ -42,21 +66,40 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
     }
     draft.clear();
     page.heWorkspace.renderKeyboard();
-    const list = changes.map(([index, settings]) => ({ index, ...settings }));
-    const written = await writeRepeatable(studio, label, (manager) => manager.setTrigger(list));
-    for (const [index, settings] of changes) if (unwritten.get(index) === settings) unwritten.delete(index);
-    if (written) page.profiles?.saveActiveProfile();
+
+    const result = await writeSetting(studio, label, {
+      read,
+      // Some keyboards keep what they are told only when all keys are named.
+      write: (manager, held) => manager.setTrigger(listed(new Map([...(held ?? []), ...changes]))),
+      refusal: (held) =>
+        refusal(
+          [...changes.keys()].filter((index) => !sameTriggerSettings(held.get(index), changes.get(index))),
+        ),
+    });
+    settle(changes, result);
+  }
+
+  function settle(changes: TriggerMap, { taken, held }: SettingResult<TriggerMap>): void {
+    confirmed = held ?? new Map([...confirmed, ...(taken ? changes : [])]);
+    const isLatest = ([index, settings]: [number, TriggerSettings]) => unwritten.get(index) === settings;
+    const latest = [...changes].filter(isLatest);
+    for (const [index] of latest) unwritten.delete(index);
+    // A keyboard that is gone keeps nobody from the change.
+    if (!taken && !page.core.hasDevice()) return;
+    if (!taken) {
+      for (const [index] of latest) {
+        const settings = confirmed.get(index);
+        if (settings) state.triggers.set(index, settings);
+        else state.triggers.delete(index);
+      }
+      page.heWorkspace.renderKeyboard();
+    }
+    page.profiles?.saveActiveProfile();
   }
 
   return {
     ingestTriggerData(data) {
-      if (!Array.isArray(data)) return;
-      const stored = new Map<number, TriggerSettings>();
-      for (const { index, ...trigger } of data as readonly SdkTrigger[]) {
-        const settings = normalizeTriggerSettings(trigger, page.trigger.triggerUnitMm());
-        if (settings) stored.set(Number(index), settings);
-      }
-      startFrom(stored);
+      if (Array.isArray(data)) startFrom(settingsByKey(data));
     },
 
     applyTrigger() {
@@ -68,17 +111,25 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
       write("Trigger reset", () => defaultTriggerSettings(page.trigger.triggerUnitMm())),
 
     async resetAllTriggers() {
-      const keys = layoutTargetKeys(state);
-      const sdkKeys = keys.map((key) => toSdkKey(page.core.sdkExports(), key));
-      const reset = await writeRepeatable(studio, "All trigger reset", (manager) =>
-        manager.resetTrigger(sdkKeys),
-      );
-      if (!reset) return;
-      // Each by name, since keys that a profile leaves out keep what the profile before gave them.
       const standard = defaultTriggerSettings(page.trigger.triggerUnitMm());
-      startFrom(new Map(keys.map(({ index }) => [index, standard])));
+      const former = new Map(state.triggers);
+      const isUntouched = (held: TriggerMap, index: number) =>
+        sameTriggerSettings(held.get(index), former.get(index)) &&
+        !sameTriggerSettings(held.get(index), standard);
+      const { taken, held } = await writeSetting(studio, "All trigger reset", {
+        read,
+        write: (manager) => manager.resetTrigger(sdkKeys()),
+        refusal: (held) => refusal([...held.keys()].filter((index) => isUntouched(held, index))),
+      });
+      if (!taken && !held) return;
+      // Each by name, since keys that a profile leaves out keep what the profile before gave them.
+      startFrom(held ?? new Map(layoutTargetKeys(state).map(({ index }) => [index, standard])));
       page.heWorkspace.renderKeyboard();
       page.profiles?.saveActiveProfile();
     },
   };
+}
+
+function listed(settings: TriggerMap): SdkTrigger[] {
+  return [...settings].map(([index, trigger]) => ({ index, ...trigger }));
 }

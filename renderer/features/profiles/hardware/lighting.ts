@@ -1,7 +1,8 @@
 import { CUSTOM_LIGHT_MODE } from "../../../devices/he-keyboard/light-effects";
-import type { HeSdkManager, SdkLighting } from "../../../devices/he-keyboard/sdk-types";
-import { normalizeColor, normalizeColorHex, sanitizedColorMap } from "../../../he-workspace/keys/colors";
+import type { HeSdkManager } from "../../../devices/he-keyboard/sdk-types";
+import { normalizeColor, sanitizedColorMap } from "../../../he-workspace/keys/colors";
 import { isLightingTargetKey } from "../../../he-workspace/keys/roles";
+import { lightingDifferences } from "../../../he-workspace/lighting/held-lighting";
 import type { LightingState } from "../../../studio/core/state/he-settings";
 import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
@@ -100,21 +101,13 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
       settleWithin,
       read: () => manager.getLighting(false),
       difference(held, isWritten) {
-        const fields = differingFields(lighting, held, isWritten);
+        const fields = held
+          ? lightingDifferences(lighting, held, { fullColor: !isWritten })
+          : ["unreadable response"];
         return fields.length > 0 ? `Lighting settings remain different: ${fields.join(", ")}.` : "";
       },
       write: () => manager.setLighting(page.lighting.sdkLightPayload(lighting), false),
     });
-  }
-
-  function differingFields(wanted: LightingState, held: SdkLighting | null, isWritten: boolean): string[] {
-    if (!held) return ["unreadable response"];
-    // What the keyboard tells about full colour hangs on its effect, not on what was written.
-    const flags = isWritten ? (["power"] as const) : (["power", "fullColor"] as const);
-    return [
-      ...[...flags, ...NUMBERS].filter((field) => Number(held[field]) !== wanted[field]),
-      ...COLORS.filter((field) => normalizeColorHex(held[field]) !== normalizeColorHex(wanted[field])),
-    ];
   }
 
   function show({ lighting, colors, customLightLayer }: SavedLighting): void {

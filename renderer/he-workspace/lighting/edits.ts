@@ -1,0 +1,69 @@
+import type { SdkLighting } from "../../devices/he-keyboard/sdk-types";
+import type { Studio } from "../../studio/core/page";
+import type { LightingState } from "../../studio/core/state/he-settings";
+import { normalizeColor } from "../keys/colors";
+import type { SettingResult } from "../setting-write";
+
+/** Changes of the effect on their way to the keyboard: what is read meanwhile must not take them off the page. */
+export interface LightingEdits {
+  /** Changes the effect on the page. Gives it as it is to be written. */
+  edit(patch: Partial<LightingState>): LightingState;
+  /** Ends an edit: where the keyboard didn't take it, the page shows what the keyboard has. The profile is saved. */
+  settle(edited: LightingState, result: SettingResult<SdkLighting>): void;
+  isUnderWay(): boolean;
+}
+
+export function createLightingEdits({ state, page }: Studio): LightingEdits {
+  let latest: LightingState | null = null;
+  /** What the keyboard had before the edits that are under way. */
+  let former = state.lighting;
+
+  return {
+    isUnderWay: () => latest !== null,
+
+    edit(patch) {
+      if (!latest) former = state.lighting;
+      latest = { ...state.lighting, ...patch };
+      state.lighting = latest;
+      return latest;
+    },
+
+    settle(edited, { taken, held }) {
+      if (taken) former = edited;
+      if (latest !== edited) return;
+      latest = null;
+      // A keyboard that is gone keeps nobody from the change.
+      if (!taken && page.core.hasDevice() && state.lighting === edited) {
+        // What the keyboard tells about full colour isn't the user's choice.
+        state.lighting = { ...former, ...toldLighting(held), fullColor: former.fullColor };
+        page.lighting.renderLightingControls();
+        page.sidePanel.renderAxisBars();
+      }
+      page.profiles?.saveActiveProfile();
+    },
+  };
+}
+
+type Numbers = {
+  [Field in keyof LightingState as LightingState[Field] extends number ? Field : never]: true;
+};
+
+const NUMBERS: Numbers = {
+  power: true,
+  mode: true,
+  brightness: true,
+  speed: true,
+  direction: true,
+  fullColor: true,
+};
+
+/** What a read tells of the effect. */
+export function toldLighting(data: Partial<SdkLighting> | null): Partial<LightingState> {
+  if (!data) return {};
+  const told = (Object.keys(NUMBERS) as (keyof Numbers)[]).filter((field) => data[field] != null);
+  return {
+    ...Object.fromEntries(told.map((field) => [field, Number(data[field])])),
+    ...(data.foregroundColor && { foregroundColor: normalizeColor(data.foregroundColor) }),
+    ...(data.backgroundColor && { backgroundColor: normalizeColor(data.backgroundColor) }),
+  };
+}

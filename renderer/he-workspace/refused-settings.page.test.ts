@@ -1,0 +1,123 @@
+import { describe, expect, test } from "vitest";
+import type { Memory } from "../../simulator/he-keyboard/memory";
+import type { ProfileController } from "../studio/core/controllers";
+import { openTestBench } from "../studio/test/bench";
+
+const OV75 = "VE75VIRADU";
+
+/** A connected keyboard with J selected, and what the page would save for it. */
+async function openWithJ() {
+  const saved: unknown[] = [];
+  const desk = await openTestBench((studio) => ({
+    profiles: {
+      activateProfileForLayout: async () => ({}),
+      reconcileActiveProfileAfterHydration: async () => {},
+      rememberVerifiedHardwareProfile: () => {},
+      rememberConnectedPeripheral: async () => true,
+      syncProfileAuthPlacement: () => {},
+      persistProfiles: () => {},
+      saveActiveProfile: () => saved.push(shown(studio.state)),
+    } as unknown as ProfileController,
+  }));
+  const { bench, state, dom, page, indexOf } = desk;
+  const j = indexOf("KeyJ");
+  const shown = ({ triggers, pollRate, lighting, keyColors, deadband }: typeof state) => ({
+    actuation: triggers.get(j)?.travel,
+    pollRate,
+    effect: lighting.mode,
+    on: lighting.power === 0,
+    color: keyColors.get(j),
+    deadband: deadband.find(({ index }) => index === j)?.deadbandTop,
+  });
+  const keyboard = await bench.plug(OV75);
+  bench.choose(OV75);
+  expect(await page.connection.connectDevice(false, null, OV75)).toBe(true);
+  await page.live.stopLiveTriggerTest();
+
+  function stored() {
+    const { keys, pollRate, lighting } = keyboard.memory() as Memory;
+    const { trigger, colors, deadband } = keys.KeyJ as NonNullable<Memory["keys"][string]>;
+    return {
+      actuation: trigger.actuation,
+      pollRate,
+      effect: lighting.effect,
+      on: lighting.on,
+      color: `#${colors[0].map((part) => part.toString(16).padStart(2, "0")).join("")}`,
+      deadband: deadband.top,
+    };
+  }
+
+  function open(section: string): void {
+    page.navigation.setTab(section);
+    state.selected = new Set([j]);
+    page.heWorkspace.renderKeyboard();
+  }
+
+  function slide(slider: HTMLInputElement, value: number): void {
+    slider.value = String(value);
+    slider.dispatchEvent(new Event("input"));
+  }
+
+  const named = (group: HTMLElement, label: string) =>
+    [...group.querySelectorAll("button")].find(({ textContent }) => textContent === label) ?? null;
+
+  /** Each changes one setting as the user does. */
+  const changes = {
+    triggers() {
+      open("trigger");
+      slide(dom.triggerTravel, 17);
+      return [dom.applyTriggerButton];
+    },
+    "the polling rate": () => [named(dom.pollRateGroup, "4K")],
+    "the effect": () => [named(dom.lightModes, "Laser")],
+    "the light": () => [dom.lightingPower],
+    "a key's color"() {
+      open("lighting");
+      const { lightingPalette: palette } = dom;
+      return [
+        palette.querySelector('[data-swatch="#7c3cff"]'),
+        palette.querySelector('[data-lighting-action="apply"]'),
+      ];
+    },
+    deadband() {
+      open("performance");
+      slide(dom.deadbandTop, 3);
+      return [dom.applyDeadbandButton];
+    },
+  };
+  return { ...desk, keyboard, changes, saved, stored, shown: () => shown(state) };
+}
+
+type Change = keyof Awaited<ReturnType<typeof openWithJ>>["changes"];
+
+describe.each([
+  ["ignores", "ignore-write"],
+  // Nothing can be read then either.
+  ["refuses", "refuse-write"],
+])("what the keyboard %s is a failure, and neither shown nor saved", (_does, fault) => {
+  test.each<[Change, label: string]>([
+    ["triggers", "Trigger"],
+    ["the polling rate", "Polling rate"],
+    ["the effect", "Lighting"],
+    ["the light", "Lighting off"],
+    ["a key's color", "Key lighting"],
+    ["deadband", "Deadband"],
+  ])("%s", async (name, label) => {
+    const { keyboard, changes, press, state, saved, stored, shown } = await openWithJ();
+    const before = stored();
+    expect(shown()).toEqual(before);
+    const controls = changes[name]();
+    keyboard.fail(fault, { times: 99 });
+    await press(...controls);
+    expect(state.log[0]?.message).toBe(`${label} failed`);
+    expect([stored(), shown()]).toEqual([before, before]);
+    for (const profile of saved) expect(profile).toEqual(before);
+  });
+});
+
+test("triggers arrive at a keyboard that takes only those of all keys", async () => {
+  const { keyboard, changes, press, state, stored, shown } = await openWithJ();
+  keyboard.fail("partial-triggers", { times: 99 });
+  await press(...changes.triggers());
+  expect([state.log[0]?.message, stored().actuation, shown().actuation]).toEqual(["Trigger synced", 17, 17]);
+});
