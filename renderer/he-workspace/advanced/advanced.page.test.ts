@@ -248,6 +248,16 @@ test("a binding that the keyboard ignores is named with its key, which keeps wha
   expect(shown("KeyQ")).toBe("L-Ctrl+C");
 });
 
+test("one of several selected keys isn't changed alone", async () => {
+  const { page, dom, select, indexOf, advanced, memory } = await openWith();
+  page.selection.setGestureSelection([indexOf("KeyQ"), indexOf("KeyW")]);
+  page.advanced.renderAdvancedRemapAvailability();
+  expect([await advanced.applyComboKey(), memory().keys.KeyQ?.base[0]]).toEqual([false, 0]);
+  expect([dom.applyMacroButton.disabled, dom.readMacroButton.disabled]).toEqual([true, false]);
+  select("KeyQ");
+  expect(await advanced.applyComboKey()).toBe(true);
+});
+
 test("what the connected keyboard can't do is said, unless another model is on screen", async () => {
   const { state, dom, page, advanced } = await openWith();
   const drawer = dom.advancedRemaps.querySelector('[data-advanced-remap="rs"]') as HTMLDetailsElement;

@@ -5,12 +5,15 @@ import {
 } from "../../devices/he-keyboard/advanced-remaps";
 import type { Studio } from "../../studio/core/page";
 import { setText } from "../../studio/core/texts";
+import { getSelectedKeys } from "../keys/roles";
 
 type Control = HTMLSelectElement | HTMLInputElement | HTMLButtonElement;
 
 /** What the connected keyboard can't do is said, instead of offered. */
 export interface AdvancedRemapAvailability {
   renderAdvancedRemapAvailability(): void;
+  /** Disables what changes a single key while several are selected. */
+  renderBindButtons(): void;
   advancedRemapUnavailable(id: string): boolean;
   /** A tick belongs to the key and the settings that it was for, and would keep its button from the next ones. */
   endAdvancedTicks(): void;
@@ -34,9 +37,20 @@ export function createAdvancedRemapAvailability({ state, dom, page }: Studio): A
     if (control instanceof HTMLSelectElement) page.selects.refresh(control);
   }
 
+  function renderBindButtons(): void {
+    const isOne = getSelectedKeys(state).length <= 1;
+    setText(dom.advancedRemapsNote, isOne ? STAY : ONE_KEY);
+    for (const button of dom.advancedRemaps.querySelectorAll<HTMLButtonElement>(BIND_BUTTONS)) {
+      const id = button.closest<HTMLElement>("[data-advanced-remap]")?.dataset.advancedRemap ?? "";
+      if (page.core.buttonFeedbackActive(button) || advancedRemapUnavailable(id)) continue;
+      setAdvancedControlDisabled(button, !isOne, isOne ? "" : ONE_KEY);
+    }
+  }
+
   return {
     advancedRemapUnavailable,
     setAdvancedControlDisabled,
+    renderBindButtons,
 
     renderAdvancedRemapAvailability() {
       const message = advancedRemapUnavailableMessage(page.identity.deviceDisplayName());
@@ -55,6 +69,7 @@ export function createAdvancedRemapAvailability({ state, dom, page }: Studio): A
         }
       }
       page.advanced.renderMacroModes();
+      renderBindButtons();
     },
 
     endAdvancedTicks() {
@@ -64,6 +79,11 @@ export function createAdvancedRemapAvailability({ state, dom, page }: Studio): A
     },
   };
 }
+
+const STAY = "These stay on the keyboard, whichever profile is active";
+const ONE_KEY = "Select a single key to give it one of these";
+
+const BIND_BUTTONS = '#applyComboButton, #applyMacroButton, [data-advanced-action="bind"]';
 
 /** A select's own mirror follows its select. */
 const CONTROLS = ".drawer-body :is(select, input, button):not(.enhanced-select *)";

@@ -273,6 +273,7 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
 
     syncAdvancedControlsFromSelection() {
       availability.endAdvancedTicks();
+      availability.renderBindButtons();
       for (const [form, { text }] of lent) if (form.slot.value === text) form.slot.value = "";
       lent.clear();
       const [key, ...others] = getSelectedKeys(state);

@@ -33,7 +33,7 @@ describe("what a key shows", () => {
     state.keyMaps.default
       .set(45, action("MediaPlayPause"))
       .set(46, action("ArrowRight", { name: "" }))
-      .set(48, action("Combo", { name: "L-Ctrl+R-Shift+R" }))
+      .set(48, action("Combo", { name: "L-Ctrl+R-Shift+=+" }))
       .set(47, action("buttonA", { shortLabel: "A", gamepadMode: "xbox" }));
     state.socdList = [{ index: 3, keyCode1: 7, keyCode2: 4, model: 0 }];
     const key = layoutKeyByIndex(state, index);
@@ -47,7 +47,7 @@ describe("what a key shows", () => {
     [45, "keymap", "Play", ["is-compact-label", "is-selected", "is-remapped"]],
     [46, "keymap", "Right", ["is-compact-label", "is-remapped"]],
     [47, "keymap", "A", ["is-remapped", "has-gamepad"]],
-    [48, "keymap", "Ctrl+Shift+R", ["is-compact-label", "is-remapped"]],
+    [48, "keymap", "C+S+=+", ["is-compact-label", "is-remapped"]],
     [102, "trigger", "Up", []],
     // Chosen for its colour: in other sections Fn isn't selected any more.
     [121, "lighting", "Fn", ["is-selected"]],

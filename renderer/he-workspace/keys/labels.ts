@@ -40,6 +40,11 @@ const KEY_LEGEND_ALIASES: Readonly<Record<string, string>> = {
   CloseAllLight: "Lights Off",
 };
 
+/** The keys count, not on which side a modifier is. Before a third key there is room for its two only as letters. */
+function comboLegend(name: string): string {
+  return name.replace(/\b[LR]-/g, "").replace(/^(\w)\w*\+(\w)\w*\+(?=.)/, "$1+$2+");
+}
+
 /** Longest label that still fits a cap with its first "Arrow". */
 const FITTING_LENGTH = 9;
 
@@ -53,7 +58,6 @@ export function getKeyLabel(key: ShownKey): string {
   const alias = KEY_LEGEND_ALIASES[key.code ?? ""];
   if (alias) return alias;
   const label = getActionLabel(key);
-  // The keys count, not on which side a modifier is.
-  if (key.code === "Combo") return label.replace(/\b[LR]-/g, "");
+  if (key.code === "Combo") return comboLegend(label);
   return label.length > FITTING_LENGTH ? label.replace("Arrow", "") : label;
 }

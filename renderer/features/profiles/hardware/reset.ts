@@ -19,6 +19,10 @@ import {
 const READ_DELAYS: readonly number[] = [350, 800, 1500];
 const SECOND_TRY_MS = 100;
 
+/** What no profile holds is gone for good. */
+const RESETS =
+  "This resets the keyboard and Default profile, and erases the keyboard's macros, combos and advanced keys.";
+
 export function createReset(context: ProfileContext): FactoryReset {
   const { state, dom, page, profiles } = context;
   let running = false;
@@ -40,8 +44,8 @@ export function createReset(context: ProfileContext): FactoryReset {
     setText(
       dom.factoryResetDescription,
       state.auth.user
-        ? "This resets the keyboard and Default profile. Default syncs again; your other profiles stay saved."
-        : "This resets the keyboard and Default profile. Unsynced settings cannot be recovered.",
+        ? `${RESETS} Default syncs again; your other profiles stay saved.`
+        : `${RESETS} Unsynced settings cannot be recovered.`,
     );
     const { factoryResetOverlay, cancelFactoryResetButton, confirmFactoryResetButton } = dom;
     return showProfileActionConfirmation(

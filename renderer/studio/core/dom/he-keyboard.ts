@@ -38,6 +38,7 @@ export const HE_KEYBOARD_ELEMENTS = {
   deleteMacroButton: "button",
   macroSummary: "any",
   advancedRemaps: "any",
+  advancedRemapsNote: "any",
 
   // Selection
   selectAllButton: "button",
