@@ -24,6 +24,7 @@ export interface ProfileContext {
     StudioState,
     | "activeProfileId"
     | "activeProfileIds"
+    | "activeTab"
     | "advancedKeys"
     | "auth"
     | "cleanupModeActive"

@@ -57,6 +57,7 @@ it.each<[what: string, data: object, before: Partial<StudioState>, after: Partia
 
 test("a snapshot brings back the page that it was taken of", async () => {
   const { state, profiles } = await openProfilesDesk();
+  state.activeTab = "keymap";
   const key = { name: "B", code: "KeyB", code1: 0, hidCode: "05", code3: 0, code4: 0 };
   const index = state.layout?.keys.find(({ code }) => code === "KeyA")?.index ?? -1;
   await profiles.applyProfileSnapshot({

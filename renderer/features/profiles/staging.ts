@@ -138,7 +138,8 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     page.gameLock.renderWinLockControls();
     page.performance.renderAxisControls();
     page.gamepad?.renderGamepadControls();
-    page.selection.setLayer(data.layer === "fn" ? "fn" : "default");
+    // The other sections don't say which layer they show.
+    page.selection.setLayer(data.layer === "fn" && state.activeTab === "keymap" ? "fn" : "default");
     page.heWorkspace.renderKeyboard();
     page.sidePanel.renderAxisBars();
     page.ranges.syncRangeProgress();

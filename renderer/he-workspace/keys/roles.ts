@@ -58,7 +58,11 @@ export function layoutTargetKeys(state: FnState & Pick<StudioState, "layout">): 
   return (state.layout?.keys ?? []).filter((key) => isKeymapTargetKey(state, key));
 }
 
-export function lightingTargetKeys(state: SelectionState, keys = getSelectedKeys(state)): LayoutKey[] {
+/** Returns the keys that get a color: of the selected ones those that were chosen for it. */
+export function lightingTargetKeys(
+  state: SelectionState & Pick<StudioState, "selectedElsewhere">,
+  keys = state.selectedElsewhere ? [] : getSelectedKeys(state),
+): LayoutKey[] {
   return keys.filter(isLightingTargetKey);
 }
 

@@ -1,7 +1,9 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
 import { OV75_RILO_LAYOUT } from "../../registry";
 import { testStudio } from "../../studio/core/test/studio";
+import { lightingTargetKeys } from "../keys/roles";
 import { stateWithLayout } from "../keys/test/state";
+import { keepsOtherKeys } from "./additive";
 import { createKeySelection } from "./selection";
 
 const KNOB = 15;
@@ -72,4 +74,11 @@ it.each([
   keys.selectAllKeys();
   expect(state.selected.size).toBe(count);
   expect(state.selected.has(0)).toBe(true);
+});
+
+it("in Lighting, keys that were selected elsewhere get no color, and the first click begins anew", () => {
+  Object.assign(state, { activeTab: "lighting", selected: new Set([W, A]), selectedElsewhere: true });
+  expect(lightingTargetKeys(state)).toEqual([]);
+  for (const index of [W, S]) keys.selectKey(index, keepsOtherKeys(state));
+  expect(lightingTargetKeys(state).map(({ index }) => index)).toEqual([W, S]);
 });

@@ -79,6 +79,7 @@ test.each([
   ["a key that its own listener redraws", ".keyboard-wrap .keycap.is-redrawn", true],
   ["the trigger panel", '.panel[data-panel="trigger"]', true],
   ["the palette", "#triggerPalette", true],
+  ["the way to another section", '[data-rail-item="lighting"]', true],
   ["the empty workspace", ".workspace", false],
   ["another panel", '.panel[data-panel="socd"]', false],
 ])("a click on %s keeps the selection: %s", (_name, selector, keeps) => {
@@ -96,7 +97,7 @@ test.each([
 
 test("Escape belongs to the typing test first, then ends the selection", async () => {
   clearSelection.mockClear();
-  dom.triggerPalette.hidden = false;
+  dom.triggerPalette.hidden = true;
   handleKeydown.mockReturnValueOnce(true);
   await userEvent.keyboard("{Escape}");
   expect(clearSelection).not.toHaveBeenCalled();

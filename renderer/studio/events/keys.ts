@@ -4,7 +4,7 @@ import type { Studio } from "../core/page";
 import { setLayoutSelectOpen } from "../navigation/layout-select";
 
 export function bindKeys(studio: Studio): void {
-  const { dom, page } = studio;
+  const { state, dom, page } = studio;
   const palettes = [dom.remapPalette, dom.triggerPalette, dom.lightingPalette];
 
   function closeEverything(): void {
@@ -21,7 +21,7 @@ export function bindKeys(studio: Studio): void {
     page.firmware?.closeFirmwareOverlay();
     if (palettes.some((palette) => palette.contains(document.activeElement)))
       page.selection.closeKeyPalette();
-    else if (palettes.some((palette) => !palette.hidden)) page.selection.clearSelection();
+    else if (state.selected.size > 0) page.selection.clearSelection();
   }
 
   document.addEventListener("keydown", (event) => {

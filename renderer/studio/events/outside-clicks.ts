@@ -3,7 +3,7 @@ import { cameThrough } from "../core/bind";
 import type { Studio } from "../core/page";
 import { setLayoutSelectOpen } from "../navigation/layout-select";
 
-/** Clicks that mean the selected keys: the keys themselves, what shows them and what changes them. */
+/** Clicks that keep the selection: the keys themselves, what shows and changes them, the way to another section. */
 const KEEPS_SELECTION = [
   ".keycap",
   ".axis-key",
@@ -11,6 +11,7 @@ const KEEPS_SELECTION = [
   "#keyboardCanvas",
   "#keyboardRilo3d",
   "[data-keyboard-view]",
+  "[data-rail-item]",
   '[data-panel="keymap"]',
   '[data-panel="trigger"]',
 ].join();

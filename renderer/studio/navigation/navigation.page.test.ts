@@ -1,4 +1,6 @@
 import { expect, test, vi } from "vitest";
+import { normalizeLayout } from "../../he-workspace/keys/layout";
+import rawLayout from "../../public/data/layouts/VE75VIRADU.json";
 import type { HeadsetController, MouseController } from "../core/controllers";
 import { openTestPage } from "../test/page";
 import { createFamilySwitch } from "./family-switch";
@@ -107,4 +109,19 @@ test("a section shows its panel and its rail button, and only keys that it can c
     ".rail-button.is-active, .panel.is-visible:not(.mechanical-panel)",
   );
   expect([...marked].map(({ dataset }) => dataset.railItem ?? dataset.panel)).toEqual(["keymap", "keymap"]);
+});
+
+test("another section keeps the selected keys and shows the Base layer", () => {
+  const { state, page } = openTestPage();
+  state.layout = normalizeLayout(rawLayout, "VE75VIRADU");
+  page.navigation.setTab("keymap");
+  page.selection.selectKey(46, false);
+  page.selection.setLayer("fn");
+  page.navigation.setTab("lighting");
+  expect([[...state.selected], state.layer, page.selection.getSelectedKeys().length]).toEqual([
+    [46],
+    "default",
+    1,
+  ]);
+  expect(document.querySelector<HTMLElement>("#lightingPalette")?.hidden).toBe(true);
 });

@@ -26,11 +26,14 @@ export function createWorkspaceTabs({ state, dom, page }: Studio): WorkspaceTabs
         if (tab === "typing") page.typingTest?.show();
         return;
       }
+      if (tab !== state.activeTab) state.selectedElsewhere = state.selected.size > 0;
       state.activeTab = tab;
       state.deviceLibrary.lastHeTab = tab;
       state.deviceLibrary.view = "studio";
       dom.deviceHubButton.classList.remove("is-active");
       pruneSelection();
+      // Only the key map says which layer its legends belong to.
+      if (tab !== "keymap" && state.layer !== "default") page.selection.setLayer("default");
 
       document.body.dataset.activeTab = tab;
       for (const button of $$(".rail-button[data-rail-item]")) {

@@ -37,6 +37,8 @@ export interface KeysState {
   fixedGroups: KeyGroup[];
   selected: Set<number>;
   selectionAnchorIndex: number | null;
+  /** The selected keys were chosen in another section, and Lighting doesn't take them for the keys to color. */
+  selectedElsewhere: boolean;
   fixedFnIndexes: Set<number>;
 
   /** Chosen in the palette, not applied yet. */
@@ -56,6 +58,7 @@ export function keysState(): KeysState {
     fixedGroups: [],
     selected: new Set(),
     selectionAnchorIndex: null,
+    selectedElsewhere: false,
     fixedFnIndexes: new Set(),
     pendingKey: null,
     recentRemapCodes: loadRecentRemapCodes(),
