@@ -10,18 +10,20 @@ import {
 import { buildStudio } from "../../builds.mjs";
 import { launchChromium } from "../../launch-chromium";
 import { serveStudio } from "../../serve/studio.mjs";
+import { writeReadmePicture } from "./readme";
 import { type Frame, SCREENS } from "./screens";
 import { openStudio, type Studio } from "./studio";
 
 const PUBLIC = resolve(import.meta.dirname, "../../../renderer/public");
 const MOST_BYTES = 60_000;
 
-/** Photographs the studio's screens for the landing page. */
+/** Photographs the studio's screens for the landing page and the README. */
 export async function writeShowcase(): Promise<void> {
   await buildStudio();
   const server = await serveStudio({ simulated: true });
   const browser = await launchChromium();
   try {
+    await writeReadmePicture(server.url);
     for (const name of Object.keys(SCREENS) as FeaturePicture[]) {
       const file = join(PUBLIC, featurePicture(name));
       const picture = await photograph(browser, server.url, name);

@@ -1,0 +1,36 @@
+import { mkdirSync, writeFileSync } from "node:fs";
+import { dirname, resolve } from "node:path";
+import sharp from "sharp";
+import { launchChromium } from "../../launch-chromium";
+import { openStudio } from "./studio";
+
+const FILE = resolve(import.meta.dirname, "../../../docs/studio.webp");
+const WIDTH = 1600;
+
+/** Photographs the whole studio with a live 3D keyboard, for the README. */
+export async function writeReadmePicture(address: string): Promise<void> {
+  const browser = await launchChromium({ draws3d: true });
+  try {
+    const errors: string[] = [];
+    const { page, key, choose } = await openStudio(browser, address, 0.75, (error) => errors.push(error));
+    await key("W").click();
+    await choose("3D");
+    await page.locator("#activityLog", { hasText: "3D view loaded" }).waitFor();
+    await page.evaluate(() => simulator.devices()[0]?.press("KeyW", 1.9));
+    await page.waitForTimeout(3000); // the key goes down, and software draws slowly
+    if (errors.length) throw new Error(`The studio reported errors.\n${errors.join("\n")}`);
+    const bar = await page.locator(".simulated-panel").boundingBox();
+    const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
+    const top = bar?.height ?? 0;
+    const picture = await sharp(
+      await page.screenshot({ clip: { x: 0, y: top, width, height: height - top } }),
+    )
+      .resize(WIDTH)
+      .webp({ quality: 88, effort: 6 })
+      .toBuffer();
+    mkdirSync(dirname(FILE), { recursive: true });
+    writeFileSync(FILE, picture);
+  } finally {
+    await browser.close();
+  }
+}
