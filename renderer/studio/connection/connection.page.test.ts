@@ -5,7 +5,9 @@ import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { FirmwareController, GamepadController, ProfileController } from "../core/controllers";
 import type { FirmwareSession } from "../core/state/firmware";
 import type { PageParts } from "../core/test/studio";
+import { deviceCards } from "../hub/device-cards";
 import { deviceListIsOpen } from "../hub/device-hub";
+import { openDeviceCard } from "../hub/open-card";
 import { openTestBench } from "../test/bench";
 import { passing, until } from "../test/time";
 
@@ -32,6 +34,9 @@ async function openWith(parts: PageParts = {}, modelKey = OV75, options?: PlugOp
   const free = () => expect.poll(desk.devicesAreFree);
   return { ...desk, keyboard, connect, settled, free };
 }
+
+const cardOf = (modelKey: string) =>
+  deviceCards().find(({ dataset }) => dataset.deviceModel === modelKey) as HTMLButtonElement;
 
 /** Notes what is asked of it; `reconciling` happens while it is brought together with the keyboard. */
 const notingProfiles = (steps: string[], reconciling: () => unknown = () => {}) =>
@@ -327,4 +332,31 @@ test("going over to another keyboard: not in the middle of a profile, not to one
   expect(state.connected).toBe(false);
   await free().toBe(true);
   expect((await navigator.hid.getDevices()).some(({ opened }) => opened)).toBe(false);
+});
+
+test.each([
+  ["is closed", null],
+  ["gave a keyboard that isn't that one", OV75],
+])("looking at another model costs nobody the own keyboard when the chooser %s", async (_how, answer) => {
+  const studio = await openWith();
+  const { state, page, bench, connect, status } = studio;
+  await connect();
+  await page.hub.openDeviceHub();
+  bench.choose(answer);
+  await openDeviceCard(studio, cardOf(ALUMINIUM));
+  expect([state.connected, state.layoutName, status()]).toEqual([true, OV75, "Keyboard connected"]);
+  expect(state.deviceLibrary.view).toBe("studio");
+});
+
+test("of two cards that are clicked while the first keyboard is connecting, the later one counts", async () => {
+  const { state, page, bench } = await openWith({}, OV75, { granted: true });
+  await bench.plug(ALUMINIUM, { granted: true });
+  vi.stubGlobal("ovDesktop", { getPublicAuthConfig: async () => ({}) });
+  await page.hub.openDeviceHub();
+  cardOf(OV75).click();
+  await vi.waitFor(() => expect(page.connection.keyboardConnectionsInFlight()).toBe(1), { interval: 1 });
+  cardOf(ALUMINIUM).click();
+  await expect
+    .poll(() => [state.connected, state.layoutName, state.deviceLibrary.opening])
+    .toEqual([true, ALUMINIUM, null]);
 });

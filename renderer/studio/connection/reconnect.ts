@@ -13,6 +13,8 @@ export interface Reconnection {
     physicalLayout?: string,
     requiredModel?: string,
   ): Promise<boolean>;
+  /** No keyboard is being connected any more. A chooser that waits for the user counts for nothing. */
+  earlierConnectionsSettled(): Promise<void>;
   /** A receiver stays plugged in while its keyboard comes and goes, so it is asked from time to time. */
   startRProReceiverReconnectMonitoring(): void;
 }
@@ -69,6 +71,14 @@ export function createReconnection(studio: Studio): Reconnection {
     return page.connection.connectDevice(true, device, physicalLayout, requiredModel);
   }
 
+  async function earlierConnectionsSettled(): Promise<void> {
+    while (running || page.connection.keyboardConnectionsInFlight() > 0) {
+      if (document.body.dataset.gatePulse === "active") return;
+      await running;
+      await page.connection.keyboardConnectionsSettled();
+    }
+  }
+
   async function autoConnectApprovedDevice(
     preferredDevice: HIDDevice | null = null,
     physicalLayout = "",
@@ -100,6 +110,7 @@ export function createReconnection(studio: Studio): Reconnection {
 
   return {
     autoConnectApprovedDevice,
+    earlierConnectionsSettled,
 
     startRProReceiverReconnectMonitoring() {
       if (receiverTimer) return;

@@ -192,14 +192,34 @@ export function createSessionEnd(
       // Before the keyboard that works is given up for it.
       if (refusesModel(page, modelKey)) return false;
       const connectedName = page.hub.connectedDeviceDisplayName();
-      if (!(await disconnectCurrentKeyboard())) return false;
+      const { layoutName: formerModel, riloSkin: formerSkin } = state;
+      const formerDevice = state.manager?.hidDevice ?? null;
+      if (!(await disconnectCurrentKeyboard())) {
+        // The activity log isn't on the page with the cards.
+        page.gate.setGateState(
+          "error",
+          keyboardSwitchBlockedReason() || "The keyboard could not be disconnected",
+        );
+        return false;
+      }
       page.core.log(
         "Switching keyboard",
         `${connectedName} → ${peripheralModel(modelKey)?.displayName ?? modelKey}`,
       );
-      return family === "he-keyboard"
-        ? page.workspaces.openHeKeyboardWorkspace(modelKey, skin)
-        : page.workspaces.openMechanicalKeyboardWorkspace(modelKey, skin);
+      let opened = false;
+      try {
+        opened =
+          family === "he-keyboard"
+            ? await page.workspaces.openHeKeyboardWorkspace(modelKey, skin)
+            : await page.workspaces.openMechanicalKeyboardWorkspace(modelKey, skin);
+        return opened;
+      } finally {
+        // Nobody gives up a keyboard by looking at another. A firmware recovery needs the devices for itself.
+        const isFree = page.connection.keyboardConnectionsInFlight() === 0 && !state.firmwareUpdate.phase;
+        if (!opened && !state.connected && isFree && [modelKey, formerModel].includes(state.layoutName)) {
+          await page.workspaces.returnToKeyboard(formerModel, formerSkin, formerDevice);
+        }
+      }
     },
   };
 }

@@ -1,3 +1,4 @@
+import { isKeyboardFamily } from "../../registry";
 import { reportConnectionFailure } from "../connection/connection-failure";
 import { type Binding, bindAll } from "../core/bind";
 import { $$ } from "../core/dom";
@@ -12,13 +13,16 @@ export function bindDeviceCards(studio: Studio): void {
 
   /** The second half of a double click must not ask for a device again. */
   const open = async (card: DeviceCard) => {
-    if (deviceLibrary.opening === card) return;
+    const { opening: earlier, switching } = deviceLibrary;
+    if (earlier === card) return;
     deviceLibrary.opening = card;
     try {
-      const changing = deviceLibrary.switching;
       await page.navigation.familySwitchSettled();
       // The device list was on its way out: a click back to its page must not cost the keyboard there.
-      if (changing && deviceLibrary.view !== "hub") return;
+      if (switching && !earlier && deviceLibrary.view !== "hub") return;
+      // A keyboard that was chosen before and is being connected would take the place of this one.
+      if (isKeyboardFamily(cardDevice(card).family)) await page.connection.earlierConnectionsSettled();
+      if (deviceLibrary.opening !== card) return;
       await openDeviceCard(studio, card);
     } catch (error) {
       // The activity log isn't on this page.

@@ -10,12 +10,16 @@ export interface KeyboardWorkspaces {
   showStudioWorkspace(message?: string): Promise<boolean>;
   openHeKeyboardWorkspace(modelKey: string, skin?: string): Promise<boolean>;
   openMechanicalKeyboardWorkspace(modelKey: string, skin?: string): Promise<boolean>;
+  /** The user has only looked at another model: this one's page again, and its keyboard without a chooser. */
+  returnToKeyboard(modelKey: string, skin: string, device: HIDDevice | null): Promise<boolean>;
 }
 
 export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
   const { state, page } = studio;
   const { deviceLibrary } = state;
   const owner = createProfileOwner(studio);
+  /** Counts the models that the user has chosen: the latest wins. */
+  let choices = 0;
 
   function openingTab(): string {
     const tab = deviceLibrary.lastHeTab || "trigger";
@@ -66,28 +70,34 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
     return true;
   }
 
-  async function connect(modelKey: string, skin: string): Promise<boolean> {
-    // The two 61-size boards look the same on USB: the card says which one it is.
-    const board = isVo61Layout(modelKey) ? modelKey : "";
-    const connected =
-      (await page.connection.connectApprovedModel(modelKey, board)) ||
-      (await page.connection.connectChosenModel(modelKey, board));
-    // The card names the finish too; the saved profile, applied meanwhile, may name another.
-    if (connected && skin && sameCatalogModel(modelKey, state.layoutName)) page.view.setRiloSkin(skin);
-    return connected;
+  /** The two 61-size boards look the same on USB: the card says which one it is. */
+  const boardOf = (modelKey: string) => (isVo61Layout(modelKey) ? modelKey : "");
+
+  async function connectCard(modelKey: string): Promise<boolean> {
+    const choice = choices;
+    const board = boardOf(modelKey);
+    if (await page.connection.connectApprovedModel(modelKey, board)) return true;
+    return choice === choices && page.connection.connectChosenModel(modelKey, board);
   }
 
-  async function open(cardModel: string, skin: string): Promise<boolean> {
+  async function open(cardModel: string, skin: string, connect = connectCard): Promise<boolean> {
+    choices += 1;
+    const choice = choices;
     // Hardware variants share a card; profiles are the variant's own.
     const modelKey = state.connected ? state.layoutName : cardModel;
     const returning = owner.isPeripheral();
     const giveBack = owner.handOver(modelKey, returning || !state.connected);
     deviceLibrary.modelKey = modelKey;
     if (!state.connected) {
-      if (!(await browse(modelKey))) return false;
+      if (!(await browse(modelKey)) || choice !== choices) return false;
       const needsKeyboard =
         !page.modes.hasLocalRilo3dTestUnlock() || isMechanicalFamily(familyForModel(modelKey));
-      if (needsKeyboard) return connect(modelKey, skin);
+      if (needsKeyboard) {
+        const connected = await connect(modelKey);
+        // The card names the finish too; the saved profile, applied meanwhile, may name another.
+        if (connected && skin && sameCatalogModel(modelKey, state.layoutName)) page.view.setRiloSkin(skin);
+        return connected;
+      }
     }
     if (returning) await restoreProfile(modelKey);
     if (skin) page.view.setRiloSkin(skin);
@@ -104,6 +114,12 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
       const matches = page.hub.connectedKeyboardMatches("he-keyboard", requested, skin);
       return state.connected && !matches ? refuseLockedModel() : open(requested, skin);
     },
+
+    returnToKeyboard: (modelKey, skin, device) =>
+      open(modelKey, skin, async () => {
+        const isThere = device !== null && (await navigator.hid.getDevices()).includes(device);
+        return isThere && page.connection.autoConnectApprovedDevice(device, boardOf(modelKey), modelKey);
+      }),
 
     async openMechanicalKeyboardWorkspace(modelKey, skin = "") {
       if (page.modes.rProPreviewEnabled()) return page.modes.openRProPreview(modelKey, skin || "black");
