@@ -1,7 +1,8 @@
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { ProfileRecord } from "../../studio/core/state/profiles";
 import type { ProfileContext } from "./context";
-import { profileLayout, profileSettingsSignature } from "./records";
+import { noteKeyboardProfile } from "./page-owner";
+import { displayNameOfModel, profileLayout, profileSettingsSignature } from "./records";
 
 export interface ProfileActivation {
   /** Makes the model's last profile the active one; a new model gets a Default. */
@@ -26,14 +27,24 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
     const settings = profileSettingsSignature(profile.data);
     // Most keyboards come back as they left, and to draw everything anew would only hold up their page.
     const isShown = profileSettingsSignature(profiles.snapshotProfileState()) === settings;
-    if (!isShown) await profiles.applyProfileSnapshot(profile.data, { silent: true });
+    if (isShown) noteKeyboardProfile(state, profile);
+    else await profiles.showActiveProfile(profile);
     const synced = await profiles.syncProfileToHardware(profile);
     profiles.upgradeProfileAfterVerifiedSync(profile, synced, settings);
     return synced;
   }
 
   async function reconcileActiveProfileAfterHydration(profile: ProfileRecord | null): Promise<boolean> {
-    if (!profile || profileLayout(profile) !== profiles.currentProfileModelKey()) return false;
+    if (!profile) return false;
+    const modelKey = profiles.currentProfileModelKey();
+    if (profileLayout(profile) !== modelKey) {
+      const [owner, shown] = [profileLayout(profile), modelKey].map(displayNameOfModel);
+      page.core.log(
+        "Profile not synchronized",
+        `${profile.name} belongs to ${owner}, and Studio shows ${shown}.`,
+      );
+      return false;
+    }
     return profiles.whileProfileBusy(() => reconcile(profile));
   }
 
@@ -65,9 +76,9 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
       const profile = profiles.profileInUse(modelKey) ?? profiles.ensureDefaultProfile(modelKey);
       profiles.rememberActiveProfile(profile);
       profiles.applyProfilePresentation(profile.data);
-      if (apply && !profiles.profileNeedsDeviceSeed(profile)) {
-        await profiles.applyProfileSnapshot(profile.data, { silent: true });
-      }
+      // What is edited until its device fills a placeholder belongs to that already.
+      if (profiles.profileNeedsDeviceSeed(profile)) noteKeyboardProfile(state, profile);
+      else if (apply) await profiles.showActiveProfile(profile);
       profiles.renderProfileLists();
       return profile;
     },

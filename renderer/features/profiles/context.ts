@@ -42,6 +42,7 @@ export interface ProfileContext {
     | "gamepadPresets"
     | "hardwareProfile"
     | "keyAxis"
+    | "keyboardProfileId"
     | "keyboardView"
     | "keyColors"
     | "keyMaps"

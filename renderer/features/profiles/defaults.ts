@@ -9,6 +9,7 @@ import type { ProfileData, ProfileRecord } from "../../studio/core/state/profile
 import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
+import { noteKeyboardProfile } from "./page-owner";
 import {
   DEFAULT_PROFILE_NAME,
   defaultProfileId,
@@ -182,6 +183,7 @@ export function createProfileDefaults(context: ProfileContext): ProfileDefaults 
       if (wasPlaceholder) profile.data.seededFromDevice = true;
       const changed = wasPlaceholder || profileSettingsSignature(profile.data) !== signature;
       if (changed) touchProfile(profile);
+      noteKeyboardProfile(state, profile);
       profiles.persistProfiles({ syncCloud: changed });
       profiles.renderProfileLists();
       page.core.log(

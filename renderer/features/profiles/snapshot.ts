@@ -4,7 +4,7 @@ import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { keyMapEntriesWithoutGamepad } from "./hardware/saved-fields";
 import { inTravelSteps } from "./hardware/travel-steps";
-import { settingsAreMixed } from "./page-owner";
+import { settingsAreMixed, showsKeyboard } from "./page-owner";
 import {
   cloneProfileValue,
   profileLayout,
@@ -80,8 +80,14 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
     return data;
   }
 
-  /** Null while the page shows a profile that is gone, or its owner is: no other one may get its settings. */
+  /**
+   * The one whose settings the page holds. Null when there is none, or it is gone, or its owner is: no other profile may
+   * get them.
+   */
   function profileOnPage(): ProfileRecord | null {
+    if (showsKeyboard(state)) {
+      return profiles.profilesForLayout().find(({ id }) => id === state.keyboardProfileId) ?? null;
+    }
     const active = profiles.currentProfile();
     if (state.activeProfileId && !active) return null;
     if (active && profileLayout(active) === profiles.currentProfileModelKey()) return active;

@@ -8,7 +8,7 @@ import { modelSupports } from "../../registry";
 import type { StudioState } from "../../studio/core/state";
 import type { GamepadState } from "../../studio/core/state/gamepad";
 import type { MappedKey } from "../../studio/core/state/keys";
-import type { ProfileData } from "../../studio/core/state/profiles";
+import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
 import { errorMessage } from "../../studio/core/texts";
 import type { ProfileContext } from "./context";
@@ -16,11 +16,14 @@ import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "./defaults";
 import { profileDriverForModel } from "./drivers";
 import { profileFieldIsAuthoritative } from "./hardware/saved-fields";
 import { inTravelSteps } from "./hardware/travel-steps";
+import { noteKeyboardProfile } from "./page-owner";
 import { cloneProfileValue } from "./records";
 
 export interface ProfileStaging {
-  /** Onto the page only; the device is written by the caller. */
-  applyProfileSnapshot(data: unknown, options?: { silent?: boolean }): Promise<void>;
+  /** Onto the page only; the device is written by the caller. False when the page shows another model. */
+  applyProfileSnapshot(data: unknown, options?: { silent?: boolean }): Promise<boolean>;
+  /** The same with a profile that is active: the page's settings are its own from then on. */
+  showActiveProfile(profile: ProfileRecord): Promise<void>;
   /** Shows the profile's view of the keyboard. */
   applyProfilePresentation(data: ProfileData): void;
   sanitizedGamepadPresets(stored: unknown): GamepadState["gamepadPresets"];
@@ -145,47 +148,55 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     page.ranges.syncRangeProgress();
   }
 
+  async function applyProfileSnapshot(given: unknown, { silent = false } = {}): Promise<boolean> {
+    if (!isRecord(given)) return false;
+    const data = given as ProfileData;
+    const { gamepadMode } = state;
+    const { layout } = data;
+    if (
+      state.rawLayouts.has(layout) &&
+      !modelSupports(layout, "launchLocked") &&
+      layout !== state.layoutName
+    ) {
+      await page.readIn.setLayout(layout);
+    }
+    // Settings mean nothing to another model.
+    if (layout && layout !== profiles.currentProfileModelKey()) return false;
+    applyProfilePresentation(data);
+
+    const model = state.layout;
+    const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
+    if (driver) await driver.apply(data, { silent });
+    else {
+      const own = inTravelSteps(data, page);
+      stageMacros(own);
+      stageKeys(own);
+      stagePerformance(own);
+      stageLighting(own);
+      stageGames(own);
+      stageGamepadMode(gamepadMode);
+      if (typeof data.riloSkin === "string") page.view.setRiloSkin(data.riloSkin, { persist: false });
+      redraw(data);
+      if (!silent) {
+        page.core.log("Profile loaded", profiles.currentProfile()?.name ?? profiles.currentProfileModelKey());
+      }
+    }
+    profiles.renderProfileSelect();
+    return state.layout === model;
+  }
+
   return {
     applyProfilePresentation,
     sanitizedGamepadPresets,
     harvestLegacyGamepadEntries,
+    applyProfileSnapshot,
 
-    async applyProfileSnapshot(given, { silent = false } = {}) {
-      if (!isRecord(given)) return;
-      const data = given as ProfileData;
-      const { gamepadMode } = state;
-      const { layout } = data;
-      if (
-        state.rawLayouts.has(layout) &&
-        !modelSupports(layout, "launchLocked") &&
-        layout !== state.layoutName
-      ) {
-        await page.readIn.setLayout(layout);
+    async showActiveProfile(profile) {
+      // Until all of its settings are there, the page holds a mixture.
+      if (profile.data.layout === state.layoutName && state.keyboardProfileId !== profile.id) {
+        state.keyboardProfileId = "";
       }
-      // Settings mean nothing to another model.
-      if (layout && layout !== profiles.currentProfileModelKey()) return;
-      applyProfilePresentation(data);
-
-      const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
-      if (driver) await driver.apply(data, { silent });
-      else {
-        const own = inTravelSteps(data, page);
-        stageMacros(own);
-        stageKeys(own);
-        stagePerformance(own);
-        stageLighting(own);
-        stageGames(own);
-        stageGamepadMode(gamepadMode);
-        if (typeof data.riloSkin === "string") page.view.setRiloSkin(data.riloSkin, { persist: false });
-        redraw(data);
-        if (!silent) {
-          page.core.log(
-            "Profile loaded",
-            profiles.currentProfile()?.name ?? profiles.currentProfileModelKey(),
-          );
-        }
-      }
-      profiles.renderProfileSelect();
+      if (await applyProfileSnapshot(profile.data, { silent: true })) noteKeyboardProfile(state, profile);
     },
   };
 }

@@ -1,6 +1,7 @@
 import type { ProfileRecord } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
+import { forgetKeyboardProfile } from "./page-owner";
 import { profileIsDefault, profileModifiedAt, profileSettingsSignature } from "./records";
 import { LOCAL_PROFILE_STORAGE_KEY } from "./store";
 
@@ -65,6 +66,7 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
       for (const member of Object.keys(profile)) delete profile[member as keyof ProfileRecord];
       Object.assign(profile, other);
       changed = true;
+      if (differs) forgetKeyboardProfile(state, profile);
       if (differs && profile.id === state.activeProfileId) staged = profile;
       return true;
     });
@@ -72,7 +74,7 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
     if (!changed && added.length === 0 && kept.length === state.profiles.length) return false;
     state.profiles = [...kept, ...added];
     // Else this window's next edit would save what its page still shows.
-    if (staged) void profiles.applyProfileSnapshot((staged as ProfileRecord).data, { silent: true });
+    if (staged) void profiles.showActiveProfile(staged);
     profiles.renderProfileLists();
     return true;
   }

@@ -157,7 +157,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
         profiles.ensureDefaultProfile(undefined, { needsDeviceSeed: true });
       profiles.rememberActiveProfile(profile);
       try {
-        await profiles.applyProfileSnapshot(profile.data, { silent: true });
+        await profiles.showActiveProfile(profile);
       } catch (error) {
         // Its model can't be shown; the others can.
         page.core.log("Profile restore failed", errorMessage(error));

@@ -3,7 +3,7 @@ import type { ProfileData, ProfileRecord } from "../../studio/core/state/profile
 import { setText } from "../../studio/core/texts";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
-import { settingsAreMixed } from "./page-owner";
+import { noteKeyboardProfile, settingsAreMixed } from "./page-owner";
 import { cloneProfileValue, profileLayout, profileSettingsSignature } from "./records";
 
 export interface ProfileSwitching {
@@ -96,6 +96,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     if (!profiles.profileIsAvailableForCurrentUser(profile)) return undefined;
     if (profiles.profileNeedsDeviceSeed(profile)) {
       profiles.rememberActiveProfile(profile);
+      noteKeyboardProfile(state, profile);
       if (!profiles.seedProfileFromCurrentDevice(profile)) profiles.persistProfiles({ syncCloud: false });
       return true;
     }
@@ -116,6 +117,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
       return false;
     }
     profiles.rememberActiveProfile(profile);
+    noteKeyboardProfile(state, profile);
     const saved = profiles.upgradeProfileAfterVerifiedSync(profile, synced, settings);
     if (!saved) profiles.persistProfiles({ syncCloud: false });
     void profiles.recordCloudProfileApplied(profile);

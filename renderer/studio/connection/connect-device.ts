@@ -1,6 +1,7 @@
 import { isVo61Layout } from "../../devices/he-keyboard/layout-detection";
 import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { Studio } from "../core/page";
+import { createProfileOwner } from "../workspaces/profile-owner";
 import { createDeviceChoice } from "./choose-device";
 import { reportConnectionFailure } from "./connection-failure";
 import { openHeKeyboard } from "./he-session";
@@ -32,6 +33,7 @@ export interface Connection {
 export function createConnection(studio: Studio, mechanicalKeyboardLeft: MechanicalDisconnect): Connection {
   const { state, page } = studio;
   const choice = createDeviceChoice(studio);
+  const owner = createProfileOwner(studio);
   const openings = new SerialQueue();
   let inFlight = 0;
   let settled: Promise<unknown> = Promise.resolve();
@@ -51,6 +53,8 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
     page.gate.setGateState("connecting", `Opening ${page.identity.describeDevices([device])}`);
     // The saved profiles must be there before one of them is brought together with the keyboard.
     await page.startUp.waitForLocalProfiles();
+    // Its profile can't be brought to it while the profiles are those of a mouse or headset.
+    const giveBack = owner.handOver(state.layoutName, owner.isPeripheral());
 
     const mechanicalModel = page.identity.mechanicalModelForConfigDevice(device);
     const session: Session = { device, manager: null, opened: false };
@@ -77,6 +81,10 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
       const left = session.opened && !sessionIsOpen(studio, session);
       if (!left) await giveUpSession(studio, session);
       await showSavedSettings(studio);
+      giveBack();
+      if (owner.isPeripheral()) {
+        await page.profiles?.activateProfileForLayout(state.deviceLibrary.profileModelKey, { apply: false });
+      }
       if (!left) await reportConnectionFailure(studio, error, device);
       return false;
     }

@@ -76,7 +76,10 @@ export async function giveUpSession(studio: Studio, { manager }: Session): Promi
 
 /** The page has something of a keyboard that wasn't read to the end, and its profile would get that with the next save. */
 export async function showSavedSettings({ state, page }: Studio): Promise<void> {
-  // Whoever comes back from a mouse's page gets the keyboard's profile then.
-  if (peripheralTypeForModel(state.deviceLibrary.profileModelKey) !== PERIPHERAL_KEYBOARD) return;
+  // The way back from a mouse's page shows the keyboard's profile anew.
+  if (peripheralTypeForModel(state.deviceLibrary.profileModelKey) !== PERIPHERAL_KEYBOARD) {
+    state.keyboardProfileId = "";
+    return;
+  }
   await page.profiles?.activateProfileForLayout(state.layoutName);
 }

@@ -73,6 +73,7 @@ function showModel(state: StudioState, layout: LayoutRecord): void {
     macros: [],
     macroProfile: null,
     advancedKeys: [],
+    keyboardProfileId: "",
     socdList: [],
     axisList: [],
     keyAxis: [],

@@ -1,4 +1,5 @@
 import { isVo61Layout } from "../../devices/he-keyboard/layout-detection";
+import { settingsAreMixed } from "../../features/profiles/page-owner";
 import { familyForModel, isMechanicalFamily, peripheralModel, sameCatalogModel } from "../../registry";
 import type { Studio } from "../core/page";
 import { ROOT_ROUTE } from "../navigation/routes";
@@ -46,9 +47,16 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
     return true;
   }
 
-  /** Before anything on the keyboard's page can save: what is active is still the profile of the device left. */
+  /**
+   * Before anything on the keyboard's page can save: what is active is still the profile of the device left. It may have
+   * been changed on another computer meanwhile, and the keyboard gets what it lacks of it.
+   */
   async function restoreProfile(modelKey: string): Promise<void> {
-    if (state.auth.localProfilesReady) await page.profiles?.activateProfileForLayout(modelKey);
+    const { profiles } = page;
+    if (!profiles || !state.auth.localProfilesReady) return;
+    const profile = await profiles.activateProfileForLayout(modelKey);
+    if (page.core.hasDevice() && !settingsAreMixed(studio))
+      await profiles.reconcileActiveProfileAfterHydration(profile);
   }
 
   /** Another keyboard would have to be disconnected first. */

@@ -19,6 +19,8 @@ export function createProfileOwner({ state, page }: Studio) {
       const { activeProfileId } = state;
       deviceLibrary.profileModelKey = modelKey;
       return () => {
+        // The person has gone on to another device.
+        if (deviceLibrary.profileModelKey !== modelKey) return;
         deviceLibrary.profileModelKey = profileModelKey;
         state.activeProfileId = activeProfileId;
       };

@@ -31,6 +31,7 @@ function openWith(parts: PageParts = {}) {
           },
         },
         readIn: { whileSettingsAreMixed: (task) => task() },
+        core: { hasDevice: () => false },
       },
       parts,
     ),

@@ -1,5 +1,6 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
+import { forgetKeyboardProfile } from "../page-owner";
 import { profileIsDefault, profileLayout, profileSettingsSignature } from "../records";
 import {
   cloudProfileKey,
@@ -84,7 +85,10 @@ export function createRowMerging(
     }
     if (resolution === "confirmed") rows.confirmCloudProfile(profile, row, userId);
     else if (isInUse(profile) && changesSettings(profile, row, userId)) return "take-over";
-    else replace(profile, row, userId)();
+    else {
+      if (changesSettings(profile, row, userId)) forgetKeyboardProfile(state, profile);
+      replace(profile, row, userId)();
+    }
     return "nothing";
   }
 

@@ -56,7 +56,7 @@ export function createTakeOver(context: ProfileContext, { mergeRow, replace }: R
         await profiles.waitForProfileSwitchPaint();
         const complete = change();
         const settings = profileSettingsSignature(profile.data);
-        await profiles.applyProfileSnapshot(profile.data, { silent: true });
+        await profiles.showActiveProfile(profile);
         if (await profiles.syncProfileToHardware(profile)) {
           complete();
           profiles.upgradeProfileAfterVerifiedSync(profile, true, settings);

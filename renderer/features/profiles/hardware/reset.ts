@@ -6,7 +6,7 @@ import { showProfileActionConfirmation } from "../confirmation";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
 import type { FactoryReset, ResetOutcome } from "../factory-reset";
-import { settingsAreMixed } from "../page-owner";
+import { noteKeyboardProfile, settingsAreMixed } from "../page-owner";
 import {
   cloneProfileValue,
   createProfileId,
@@ -92,6 +92,7 @@ export function createReset(context: ProfileContext): FactoryReset {
   function awaitFactorySettings(): ProfileRecord {
     const profile = profiles.ensureDefaultProfile();
     profiles.rememberActiveProfile(profile);
+    noteKeyboardProfile(state, profile);
     profile.data = {
       ...profileDataWithoutGamepadMode(profile.data),
       needsDeviceSeed: true,

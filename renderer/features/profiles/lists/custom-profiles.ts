@@ -1,6 +1,6 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import { showProfileActionConfirmation } from "../confirmation";
-import { settingsAreMixed } from "../page-owner";
+import { noteKeyboardProfile, settingsAreMixed } from "../page-owner";
 import {
   cloneProfileValue,
   copyOfProfile,
@@ -94,6 +94,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     const name = `Profile ${profiles.profilesForLayout().length + 1}`;
     const profile = add({ id: createProfileId(), name, data }, user.id);
     profiles.rememberActiveProfile(profile);
+    noteKeyboardProfile(state, profile);
     show(keepManagerOpen);
     page.core.log("Profile created", name);
     return profile;
@@ -143,6 +144,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     profiles.rememberActiveProfile(next);
     if (modelKey !== profiles.currentProfileModelKey()) return;
     if (profiles.profileNeedsDeviceSeed(next)) {
+      noteKeyboardProfile(state, next);
       profiles.seedProfileFromCurrentDevice(next);
       return;
     }
@@ -153,7 +155,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
       profiles.renderProfileLists();
       try {
         const target = { name: next.name, data: cloneProfileValue(next.data) };
-        await profiles.applyProfileSnapshot(target.data, { silent: true });
+        await profiles.showActiveProfile(next);
         const synced = await profiles.syncProfileToHardware(target);
         profiles.upgradeProfileAfterVerifiedSync(next, synced, profileSettingsSignature(target.data));
       } finally {

@@ -30,6 +30,11 @@ export interface ProfilesState {
   activeProfileId: string;
   /** Model key to the profile last active on it. */
   activeProfileIds: Record<string, string>;
+  /**
+   * The profile whose settings the keyboard's screens hold, and which gets what is edited there. Empty while they hold
+   * none: since the model was switched, none has been shown to the end.
+   */
+  keyboardProfileId: string;
   profileBusy: boolean;
   profileApplyingId: string;
   /** What is proven to be on the connected keyboard, so that it isn't read again over HID. */
@@ -41,6 +46,7 @@ export function profilesState(): ProfilesState {
     profiles: [],
     activeProfileId: "",
     activeProfileIds: {},
+    keyboardProfileId: "",
     profileBusy: false,
     profileApplyingId: "",
     hardwareProfile: unverifiedHardwareProfile(),
