@@ -88,6 +88,21 @@ test("a keyboard that is pulled before it was read again saves nothing over the 
   expect(saveActiveProfile).not.toHaveBeenCalled();
 });
 
+test("an import that ended with its cable is reported when the keyboard is back", async () => {
+  const { dom, page, bench, keyboard, state, told } = await openWithKeyboard();
+  const files = new DataTransfer();
+  files.items.add(new File([await (state.manager as HeSdkManager).exportProfile({})], "profile.bin"));
+  dom.hardwareImportProfileInput.files = files.files;
+  dom.profileResetToggle.checked = true;
+  keyboard.fail("unplug", { after: 40 });
+  dom.hardwareImportProfileInput.dispatchEvent(new Event("change"));
+  await expect.poll(() => state.connected).toBe(false);
+  await expect.poll(() => page.readIn.settingsAreMixed()).toBe(false);
+  await bench.plug(MODEL, { granted: true });
+  expect(await page.connection.connectDevice(true)).toBe(true);
+  expect(told()).toEqual(["Import the .bin file again: Macros and advanced keys may be missing."]);
+});
+
 test("a file that is too large never reaches the keyboard", async () => {
   const { importHardwareProfile, keyboard, told } = await openWithKeyboard();
   const { exchanges } = keyboard;

@@ -1,12 +1,15 @@
 import type { Studio } from "../../studio/core/page";
 import { bindHardwareProfile } from "./controls";
 import { createFieldDiagnostics, type FieldDiagnostics } from "./field-diagnostics";
-import { createHardwareProfileFile } from "./profile-file";
+import { createHardwareProfileFile, type HardwareProfileFile } from "./profile-file";
 
-export type HardwareProfile = FieldDiagnostics;
+export interface HardwareProfile
+  extends FieldDiagnostics,
+    Pick<HardwareProfileFile, "reportUnfinishedImport"> {}
 
 /** What a keyboard has in its memory, as a whole and slot by slot. */
 export function createHardwareProfile(studio: Studio): HardwareProfile {
-  bindHardwareProfile(studio, createHardwareProfileFile(studio));
-  return createFieldDiagnostics(studio);
+  const file = createHardwareProfileFile(studio);
+  bindHardwareProfile(studio, file);
+  return { ...createFieldDiagnostics(studio), reportUnfinishedImport: file.reportUnfinishedImport };
 }

@@ -8,9 +8,13 @@ export interface HardwareProfileFile {
   exportHardwareProfile(): Promise<boolean>;
   /** Loads the file into the keyboard; `validateOnly` checks whether that would work. */
   importHardwareProfile(file: File, validateOnly?: boolean): Promise<boolean>;
+  /** Reports, once the keyboard is back, that its cable was pulled during an import. */
+  reportUnfinishedImport(): void;
 }
 
 export function createHardwareProfileFile({ state, dom, page }: Studio): HardwareProfileFile {
+  let unfinished = false;
+
   /** It stands nowhere but in its field. */
   function password(): { password?: string } {
     const password = dom.profilePassword.value.trim();
@@ -41,15 +45,23 @@ export function createHardwareProfileFile({ state, dom, page }: Studio): Hardwar
       if (validateOnly) return Boolean(await load());
 
       // Until the keyboard is read again, the page has what was there before.
-      const read = await page.readIn.whileSettingsAreMixed(
-        async () => (await load()) && page.readIn.hydrateFromDevice(),
-      );
+      const read = await page.readIn.whileSettingsAreMixed(async () => {
+        const loaded = await load();
+        unfinished = !loaded && !page.core.hasDevice();
+        return loaded && page.readIn.hydrateFromDevice();
+      });
       if (!read) return false;
       // Else the next start would bring the old settings back.
       page.profiles?.saveActiveProfile();
       // Once more, since the many lines of the read have pushed it out of the log.
       page.core.log(`${label} synced`);
       return true;
+    },
+
+    reportUnfinishedImport() {
+      // The profile brings everything else back.
+      if (unfinished) page.core.log("Import the .bin file again", "Macros and advanced keys may be missing.");
+      unfinished = false;
     },
   };
 }

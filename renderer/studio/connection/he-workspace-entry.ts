@@ -71,6 +71,7 @@ export async function enterHeWorkspace(
   if (gamepad) await settleGamepadMode(studio, mode, stillOpen);
   offerBootloaderRestart(studio);
   await showKeyboardPage(studio, stillOpen);
+  page.hardwareProfile.reportUnfinishedImport();
 }
 
 /** One that has hung is asked for each of its settings all the same; meanwhile the person can help. */

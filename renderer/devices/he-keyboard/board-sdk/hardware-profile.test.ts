@@ -43,6 +43,15 @@ test("a profile file brings back everything, and nothing of what came later", as
 
   await manager.importProfile(file, { password: "secret", resetBeforeImport: true });
   expect(keyboard.memory()).toEqual(before);
+
+  const macro = { steps: [{ tag: 0, type: 0, state: 1, key: plain(6), delay: 0 }] };
+  await manager.setMacroValue(
+    { key: Object.assign(new Key(), { index: 8 }), macroValue: macro, macroKey: { type: 0, count: 1 } },
+    "fn",
+  );
+  await manager.saveTGL({ keys: [plain(4)], index: 30 });
+  await manager.importProfile(file, { password: "secret" });
+  expect(keyboard.memory()).toEqual(before);
   expect(keyboard.violations()).toEqual([]);
 });
 
