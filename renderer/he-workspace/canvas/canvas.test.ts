@@ -17,7 +17,7 @@ it.each([
 });
 
 describe("what a key shows", () => {
-  const AT_REST: KeyFacts = { depth: 0, travel: { max: 40, actuation: 15 }, points: null, editedPair: null };
+  const AT_REST: KeyFacts = { depth: 0, fullTravel: 40, isPressed: false, points: null, editedPair: null };
   const action = (code: string, more = {}) => ({
     name: code,
     code,
@@ -62,7 +62,7 @@ describe("what a key shows", () => {
     ["trigger", 15, ["is-depth-active", "is-actuated"]],
     ["keymap", 40, ["is-depth-active"]],
   ])("in the section %s a press of %d steps", (tab, depth, classes) => {
-    expect(view(68, tab, { depth })).toMatchObject({ press: depth * 2.5, classes });
+    expect(view(68, tab, { depth, isPressed: depth >= 15 })).toMatchObject({ press: depth * 2.5, classes });
   });
 
   it("marks the keys of an opposing pair, and the pair that is edited", () => {

@@ -47,7 +47,8 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
     return {
       editedPair,
       depth: page.live.depthForKey(index),
-      travel: page.trigger.triggerThresholds(index),
+      fullTravel: page.trigger.getTravelMax(),
+      isPressed: page.live.keyState(index) === "active",
       points: page.trigger.triggerPointValues(index),
     };
   }

@@ -1,6 +1,5 @@
 import { hidCodeOf } from "../../devices/he-keyboard/numbers";
 import type { LayoutKey } from "../../registry/key-records";
-import type { TriggerThresholds } from "../../studio/core/panels";
 import type { StudioState } from "../../studio/core/state";
 import type { MappedKey } from "../../studio/core/state/keys";
 import { getDisplayKey, type ShownKey } from "../keys/display";
@@ -39,7 +38,8 @@ export interface TriggerPoints {
 /** What other screens know about the key; depths in steps. */
 export interface KeyFacts {
   readonly depth: number;
-  readonly travel: Pick<TriggerThresholds, "max" | "actuation">;
+  readonly fullTravel: number;
+  readonly isPressed: boolean;
   readonly points: TriggerPoints | null;
   /** Slot of the pair in the editor */
   readonly editedPair: number | null;
@@ -52,7 +52,7 @@ export function keyView(state: StudioState, key: LayoutKey, facts: KeyFacts): Ke
   const control = shown.gamepadMode ? (shown as MappedKey) : null;
   const enabled = isSelectionTargetKey(state, key);
   const selected = enabled && state.selected.has(index);
-  const { depth, travel } = facts;
+  const { depth } = facts;
   const marks: Readonly<Record<string, boolean>> = {
     "is-knob": isRotaryKnobKey(key),
     "is-config-locked": !enabled,
@@ -63,14 +63,14 @@ export function keyView(state: StudioState, key: LayoutKey, facts: KeyFacts): Ke
     "has-trigger": facts.points !== null,
     "is-calibrated": state.calibration.active && state.calibration.completedIndexes.has(index),
     "is-depth-active": depth > 0,
-    "is-actuated": isActuated(state, depth, travel),
+    "is-actuated": showsActuation(state, facts.isPressed),
   };
   return {
     title: `${shown.name || shown.code || "None"} (${index})`,
     enabled,
     selected,
     classes: ["keycap", ...Object.keys(marks).filter((name) => marks[name])].join(" "),
-    press: (depth / travel.max) * 100,
+    press: (depth / facts.fullTravel) * 100,
     color: state.keyColors.get(index) ?? "",
     content: {
       label,
@@ -82,12 +82,8 @@ export function keyView(state: StudioState, key: LayoutKey, facts: KeyFacts): Ke
 }
 
 /** Only the trigger section tells it: elsewhere a press is a press. */
-export function isActuated(
-  { activeTab }: Pick<StudioState, "activeTab">,
-  depth: number,
-  { actuation }: Pick<TriggerThresholds, "actuation">,
-): boolean {
-  return activeTab === "trigger" && depth > 0 && depth >= actuation;
+export function showsActuation({ activeTab }: Pick<StudioState, "activeTab">, isPressed: boolean): boolean {
+  return activeTab === "trigger" && isPressed;
 }
 
 /** The legend needs smaller letters to fit the cap. */

@@ -1,7 +1,8 @@
 import type { Studio } from "../../studio/core/page";
-import { isActuated } from "../canvas/key-view";
+import { showsActuation } from "../canvas/key-view";
 import { isFixedFnIndex } from "../keys/roles";
 import { showDepthBar } from "../side-panel/depth-bars";
+import { type KeyPress, type KeyState, keyPressAfter, keyStateAt } from "../trigger/key-press";
 import { createPhysicalFn } from "./physical-fn";
 
 /** A key that isn't heard of for so long comes up by itself, by so much a frame. */
@@ -15,6 +16,8 @@ export interface LiveDepths {
   takeLiveDepth: TakeLiveDepth;
   /** In steps, from 0 to the full travel. */
   depthForKey(index: number): number;
+  /** By the settings that the keyboard has, as the samples tell it. */
+  keyState(index: number): KeyState;
   clearLiveDepths(): void;
 }
 
@@ -23,9 +26,13 @@ export function createLiveDepths(studio: Studio): LiveDepths {
   const { liveDepths, liveDepthTimes } = state;
   const setPhysicalFnPressed = createPhysicalFn(studio);
   const sampled = new Set<number>();
+  /** Only samples count: what the page lets up by itself may still be held. */
+  const presses = new Map<number, KeyPress>();
   let isWatching = false;
 
   const depthForKey = (index: number) => liveDepths.get(index) ?? 0;
+  const keyState = (index: number) =>
+    keyStateAt(presses.get(index), depthForKey(index), page.trigger.storedTriggerSettings(index));
 
   function showFrame(now: number): void {
     isWatching = false;
@@ -66,17 +73,19 @@ export function createLiveDepths(studio: Studio): LiveDepths {
     const cap = state.keyButtonCache.get(index);
     cap?.style.setProperty("--press", `${(depth / max) * 100}%`);
     cap?.classList.toggle("is-depth-active", depth > 0);
-    cap?.classList.toggle("is-actuated", isActuated(state, depth, page.trigger.triggerThresholds(index)));
+    cap?.classList.toggle("is-actuated", showsActuation(state, keyState(index) === "active"));
     showDepthBar(studio, index);
     if (isFixedFnIndex(state, index)) setPhysicalFnPressed(depth >= Number(dom.triggerTravel.value));
   }
 
   return {
     depthForKey,
+    keyState,
 
     takeLiveDepth(index, depth) {
       liveDepthTimes.set(index, performance.now());
       setDepth(index, depth);
+      presses.set(index, keyPressAfter(presses.get(index), depth, page.trigger.storedTriggerSettings(index)));
       sampled.add(index);
       watch();
     },
@@ -86,6 +95,7 @@ export function createLiveDepths(studio: Studio): LiveDepths {
       liveDepths.clear();
       liveDepthTimes.clear();
       sampled.clear();
+      presses.clear();
       state.riloViewer?.clearDepths();
       setPhysicalFnPressed(false);
       if (!nothingShown) page.heWorkspace.renderKeyboard();

@@ -34,7 +34,7 @@ export function showDepthBar({ state, page }: Studio, index: number): void {
   if (!bar) return;
   const depth = page.live.depthForKey(index);
   const points = page.trigger.triggerThresholds(index);
-  bar.classList.toggle("is-actuated", depth >= points.actuation);
+  bar.classList.toggle("is-actuated", page.live.keyState(index) === "active");
   showMeter(bar, depth, points);
   setText(bar.querySelector(".axis-key-value"), page.trigger.triggerMmText(depth));
 }

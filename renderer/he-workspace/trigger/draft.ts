@@ -4,6 +4,7 @@ import type { TriggerSettings } from "../../studio/core/state/he-settings";
 import { getSelectedKeys, keymapTargetKeys } from "../keys/roles";
 import {
   defaultTriggerSettings,
+  sameTriggerSettings,
   TRIGGER_FIELDS,
   TRIGGER_MODE_RAPID_DUAL,
   type TriggerField,
@@ -23,6 +24,9 @@ export interface StagedTrigger {
 export interface TriggerDraft {
   keys(): readonly LayoutKey[];
   staged(): StagedTrigger;
+  /** Something was set that the keyboard doesn't have yet. */
+  isPending(): boolean;
+  storedFor(index: number): TriggerSettings;
   /** What Apply would write to a selected key; for all others what is stored. */
   settingsFor(index: number): TriggerSettings;
   /** As the sliders do for their fields. */
@@ -31,7 +35,10 @@ export interface TriggerDraft {
   touch(...fields: readonly TriggerField[]): void;
   /** Forgets what was set, so that the next load shows what is stored. */
   clear(): void;
-  /** Shows what is stored for the selection, except in fields that were set since it was made. */
+  /**
+   * Shows what is stored for the selection, except in fields that were set since it was made; without a selection the
+   * usual settings.
+   */
   load(): void;
 }
 
@@ -61,14 +68,18 @@ export function createTriggerDraft({ state, dom, page }: Studio, unitMm: () => n
       page.ranges.setRangeValue(dom.triggerReset, value || defaultTriggerSettings(unitMm()).interval1),
   };
 
+  function settingsFor(index: number): TriggerSettings {
+    const own = stored(index);
+    return indexes.has(index) ? settingsToWrite(own, staged(), unitMm()) : own;
+  }
+
   return {
     keys: () => keys,
     staged,
-
-    settingsFor(index) {
-      const own = stored(index);
-      return indexes.has(index) ? settingsToWrite(own, staged(), unitMm()) : own;
-    },
+    storedFor: stored,
+    settingsFor,
+    isPending: () =>
+      touched.size > 0 && keys.some(({ index }) => !sameTriggerSettings(settingsFor(index), stored(index))),
 
     stageMode: show.mode,
 
@@ -79,13 +90,17 @@ export function createTriggerDraft({ state, dom, page }: Studio, unitMm: () => n
     clear: () => touched.clear(),
 
     load() {
-      keys = state.activeTab === "trigger" ? keymapTargetKeys(state, getSelectedKeys(state)) : [];
+      const isOpen = state.activeTab === "trigger";
+      keys = isOpen ? keymapTargetKeys(state, getSelectedKeys(state)) : [];
       indexes = new Set(keys.map(({ index }) => index));
-      const selection = [...indexes].join();
+      // What was set waits while another section is open.
+      if (!isOpen) return;
+      const selection = [state.layoutName, ...indexes].join();
       if (selection !== signature) touched.clear();
       signature = selection;
 
-      const settings = keys.map(({ index }) => stored(index));
+      const unset = defaultTriggerSettings(unitMm());
+      const settings = keys.length > 0 ? keys.map(({ index }) => stored(index)) : [unset];
       const [first] = settings;
       differing = TRIGGER_FIELDS.filter((field) => settings.some((other) => other[field] !== first?.[field]));
       for (const field of TRIGGER_FIELDS) {

@@ -25,6 +25,8 @@ import { createTriggerWrites, type TriggerWrites } from "./writes";
 export interface TriggerTuning extends TravelScale, Pick<TriggerWrites, "ingestTriggerData"> {
   /** What a key with Rapid Trigger settings of its own says on its cap, in millimetres; null for all others. */
   triggerPointValues(index: number): TriggerPoints | null;
+  /** What the keyboard has for a key. */
+  storedTriggerSettings(index: number): TriggerSettings;
   /** What Apply would write to a selected key; for all others what is stored. */
   stagedTriggerSettings(index: number): TriggerSettings;
   /** As staged while the key is selected, else as stored. */
@@ -101,6 +103,7 @@ export function createTriggerTuning(studio: Studio): TriggerTuning {
       );
     },
 
+    storedTriggerSettings: draft.storedFor,
     stagedTriggerSettings: draft.settingsFor,
     triggerThresholds: (index) => setPoints(scale.getTravelMax(), draft.settingsFor(index)),
 

@@ -1,6 +1,6 @@
 import type { TriggerThresholds } from "../../studio/core/panels";
 import { setText } from "../../studio/core/texts";
-import type { KeyState } from "./set-points";
+import type { KeyState } from "./key-press";
 
 /** Depth and set points as the style sheet draws them, in parts of the full travel. */
 export function showMeter({ style }: HTMLElement, depth: number, points: TriggerThresholds): void {

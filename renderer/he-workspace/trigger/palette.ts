@@ -4,9 +4,8 @@ import { setText } from "../../studio/core/texts";
 import { followArrows } from "../keymap/arrow-focus";
 import type { TriggerDraft } from "./draft";
 import { showKeyState, showMeter } from "./meter";
-import type { TriggerView } from "./panel";
+import { NOT_APPLIED, type TriggerView } from "./panel";
 import { triggerReadings } from "./readings";
-import { keyState } from "./set-points";
 import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./show-controls";
 
 /** The tuner beside a single selected key. It repeats the panel's controls, which hold the values. */
@@ -36,7 +35,7 @@ export function createTriggerPalette({ dom, page }: Studio, draft: TriggerDraft)
     if (palette.hidden || !key) return;
     const depth = page.live.depthForKey(key.index);
     const points = page.trigger.triggerThresholds(key.index);
-    const state = keyState(depth, points);
+    const state = page.live.keyState(key.index);
     showMeter(palette, depth, points);
     showKeyState(stateLabel, state);
     setText(live, `${page.trigger.triggerMmText(depth)} mm`);
@@ -58,6 +57,10 @@ export function createTriggerPalette({ dom, page }: Studio, draft: TriggerDraft)
       const { actuation, rapid } = triggerReadings(staged, page.trigger.triggerMmText);
       const separate = hasSeparateThreshold(staged);
       palette.classList.toggle("has-separate-rt-threshold", separate);
+      const pending = draft.isPending();
+      palette.classList.toggle("is-pending", pending);
+      part('[data-trigger-action="apply"]').classList.toggle("is-primary", pending);
+      setText(part("[data-trigger-caption]"), pending ? NOT_APPLIED : "Magnetic switch");
       setText(part("[data-trigger-key]"), key.name || key.code);
       setText(part("[data-trigger-actuation]"), `${actuation} mm`);
       setText(part("[data-trigger-release]"), separate ? `${rapid} mm` : rapid);

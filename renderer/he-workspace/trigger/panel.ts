@@ -4,11 +4,13 @@ import { followArrows } from "../keymap/arrow-focus";
 import type { TriggerDraft } from "./draft";
 import { showKeyState, showMeter } from "./meter";
 import { triggerReadings } from "./readings";
-import { keyState } from "./set-points";
 import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./show-controls";
 
 /** It has no depth, and the settings of a key that nobody has changed. */
 const NO_KEY = -1;
+
+/** Stands where the settings are shown that the keyboard doesn't have yet. */
+export const NOT_APPLIED = "Not applied";
 
 export interface TriggerView {
   /** After an edit, another selection or a write. */
@@ -31,8 +33,9 @@ export function createTriggerPanel({ state, dom, page }: Studio, draft: TriggerD
     const [first, ...others] = draft.keys();
     if (!first)
       return { label: state.connected ? "No key selected" : "Live switch view", name: "Board preview" };
-    if (others.length === 0) return { label: "Selected key", name: first.name || first.code };
-    return { label: "Multiple keys", name: `${others.length + 1} selected` };
+    const name = others.length === 0 ? first.name || first.code : `${others.length + 1} selected`;
+    if (draft.isPending()) return { label: NOT_APPLIED, name };
+    return { label: others.length === 0 ? "Selected key" : "Multiple keys", name };
   }
 
   /** The deepest of the selected keys; without a selection, of all. */
@@ -54,7 +57,7 @@ export function createTriggerPanel({ state, dom, page }: Studio, draft: TriggerD
     const figures = dom.liveDepthValue.firstChild;
     if (figures) figures.nodeValue = `${page.trigger.triggerMmText(depth)} `;
     const isPreview = !state.connected && draft.keys().length === 0;
-    showKeyState(dom.triggerStateLabel, isPreview ? "preview" : keyState(depth, points));
+    showKeyState(dom.triggerStateLabel, isPreview ? "preview" : page.live.keyState(index));
   }
 
   return {
@@ -67,6 +70,7 @@ export function createTriggerPanel({ state, dom, page }: Studio, draft: TriggerD
         "has-trigger-selection": hasSelection,
         "has-mixed-trigger-settings": staged.mixed.size > 0,
         "has-separate-rt-threshold": hasSeparateThreshold(staged),
+        "is-pending": draft.isPending(),
       };
       for (const [name, on] of Object.entries(classes)) dom.triggerVisual.classList.toggle(name, on);
       for (const details of dom.triggerVisual.querySelectorAll(".trigger-stats, .trigger-status")) {
@@ -81,6 +85,7 @@ export function createTriggerPanel({ state, dom, page }: Studio, draft: TriggerD
       setText(dom.triggerResetValue, rapid);
       setText(dom.triggerWindowValue, line);
       showTriggerControls(page, controls, staged, hasSelection);
+      dom.applyTriggerButton.classList.toggle("is-primary", draft.isPending());
       showDepth();
     },
   };

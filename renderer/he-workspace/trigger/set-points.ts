@@ -3,9 +3,6 @@ import type { TriggerSettings } from "../../studio/core/state/he-settings";
 import { clamp } from "../../studio/core/texts";
 import { TRIGGER_MODE_RAPID_DUAL } from "./settings";
 
-/** Where a key is against its set points. */
-export type KeyState = "active" | "armed" | "released";
-
 /** `max` is the full travel, in steps as all the rest. */
 export function setPoints(
   max: number,
@@ -21,10 +18,4 @@ export function setPoints(
     actuationPct: `${(actuation / max) * 100}%`,
     releasePct: `${(releasePoint / max) * 100}%`,
   };
-}
-
-/** Without a distance of its own, a key lets go where it acts and is never armed. */
-export function keyState(depth: number, { actuation, releasePoint }: TriggerThresholds): KeyState {
-  if (depth >= actuation) return "active";
-  return depth > 0 && depth >= releasePoint ? "armed" : "released";
 }

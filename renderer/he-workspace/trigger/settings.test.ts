@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { type StagedTrigger, settingsToWrite } from "./draft";
+import { type KeyPress, keyPressAfter, keyStateAt } from "./key-press";
 import { triggerReadings } from "./readings";
-import { keyState, setPoints } from "./set-points";
 import {
   customizedTriggerSettings,
   normalizeTriggerSettings,
@@ -86,13 +86,21 @@ test.each<[StagedTrigger, string, string, string]>([
   expect(readings).toEqual({ actuation, rapid, line });
 });
 
+const LETTERS = { active: "A", armed: "r", released: "-" };
+
 test.each([
-  [settings(13, 15, 5), 15, "active"],
-  [settings(13, 15, 5), 12, "armed"],
-  [settings(13, 15, 5), 9, "released"],
-  [settings(12, 15, 0), 14, "released"],
-  [settings(0, 15, 5), 12, "released"],
-  [settings(13, 3, 9), 0, "released"],
-])("%o at %i steps is %s", (trigger, depth, state) => {
-  expect(keyState(depth, setPoints(40, trigger))).toBe(state);
+  ["is pressed at its actuation point", settings(13, 15, 5), [3, 10, 14, 15], "-rrA"],
+  ["lets go once raised by its distance", settings(13, 8, 2), [37, 36, 35, 23], "AArr"],
+  ["is pressed again once lowered by it", settings(13, 8, 2), [37, 23, 20, 21, 22, 30], "ArrrAA"],
+  ["starts anew above the line", settings(13, 8, 2), [37, 20, 5, 7, 8], "Ar-rA"],
+  ["lets go at its actuation point without a distance", settings(12, 15, 0), [20, 15, 14], "AA-"],
+  ["has a distance only in Dual RT", settings(0, 15, 5), [20, 15, 14], "AA-"],
+  ["rests at the top, however large its distance", settings(13, 3, 9), [3, 0], "A-"],
+])("a key %s", (_name, trigger, depths, expected) => {
+  let press: KeyPress | undefined;
+  const states = depths.map((depth) => {
+    press = keyPressAfter(press, depth, trigger);
+    return LETTERS[keyStateAt(press, depth, trigger)];
+  });
+  expect(states.join("")).toBe(expected);
 });
