@@ -31,7 +31,7 @@ it.each([
   // A click waits until nothing lies over its button.
   await page.locator('.keycap[title^="W ("]').click();
   await page.locator("#triggerPalette").getByRole("button", { name: "Hairline" }).click();
-  await page.getByRole("button", { name: "Apply Rapid Trigger to selected keys" }).click();
+  await page.getByRole("button", { name: "Apply Selected: Rapid Trigger" }).click();
   await page.getByRole("button", { name: "Typing test" }).click();
   expect(
     await page.locator("main .topbar").evaluate((bar) => bar.getBoundingClientRect().top),

@@ -74,7 +74,7 @@ export function featureCards(): string {
     (
       { name, picture, icon, kicker, title, line },
       place,
-    ) => `<article class="feature-card feature-card--${name}${place ? "" : " is-feature-active"}">
+    ) => `<div class="feature-card feature-card--${name}${place ? "" : " is-feature-active"}">
   <div class="feature-strip" aria-hidden="true"><!-- icon ${icon} --><span>${title}</span></div>
   <div class="feature-open">
     <img src="${featurePicture(picture)}" alt="" width="${width}" height="${height}" loading="lazy" />
@@ -82,6 +82,6 @@ export function featureCards(): string {
     <h3>${title}</h3>
     <p>${line}</p>
   </div>
-</article>`,
+</div>`,
   ).join("\n");
 }

@@ -25,8 +25,9 @@ export function showSelection({ state, dom }: Studio): void {
   ];
   for (const button of needSelection) button.disabled = none;
   dom.triggerPresetGroup.classList.toggle("is-disabled", none);
-  setText(dom.applyTriggerButton, allTriggers ? "Apply All" : "Apply Selected");
-  dom.applyTriggerButton.ariaLabel = `Apply Rapid Trigger to ${allTriggers ? "all" : "selected"} keys`;
+  const apply = allTriggers ? "Apply All" : "Apply Selected";
+  setText(dom.applyTriggerButton, apply);
+  dom.applyTriggerButton.ariaLabel = `${apply}: Rapid Trigger`;
 }
 
 export function countLabel(count: number): string {
