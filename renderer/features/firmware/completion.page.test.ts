@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { pressAdvanced } from "../../he-workspace/advanced/test/press-advanced";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { ProfileData } from "../../studio/core/state/profiles";
@@ -193,6 +194,18 @@ test("a controller mode is set up again, and the update ends with it", async () 
   await until(() => phase() === "done");
   const controls = Object.values(memoryOf(keyboard).keys).filter(({ base }) => base[0] === 25);
   expect([memoryOf(keyboard).usbMode, controls.length > 10]).toEqual(["xbox", true]);
+});
+
+test("what is changed is saved although the controller mode couldn't be set up", async () => {
+  const { plugIn, stage, state, page, saved, indexOf } = await openReturning({ gamepadModeBefore: "xbox" });
+  const { hidProtocol } = state.manager as HeSdkManager;
+  vi.spyOn(hidProtocol, "setGamePadMode").mockRejectedValue(new Error("No answer"));
+  await plugIn();
+  await until(() => stage() === "controller-error");
+  const remap = [{ index: indexOf("KeyW"), mapping: { code: "KeyB", hidCode: "0x05" } }];
+  await passing(page.keymap.writeKeyMappingsVerified("Key mapping", remap, "default"));
+  page.profiles?.saveActiveProfile();
+  expect(saved()).toEqual([2, true]);
 });
 
 test("a cable that is pulled in the middle of the restore only delays it", async () => {
