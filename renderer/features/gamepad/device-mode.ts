@@ -12,9 +12,12 @@ export interface DeviceMode {
   /** Keyboards that say nothing about it count as able to. */
   supportsGamepad(): boolean;
   writeGamepadHardwareMode(mode: GamepadMode): Promise<boolean>;
+  /** Why the last such write failed. */
+  gamepadModeRefusal(): string;
 }
 
-export function createDeviceMode({ state, page }: GamepadContext): DeviceMode {
+export function createDeviceMode({ state, page, texts }: GamepadContext): DeviceMode {
+  let refusal = "";
   const openDevice = () => state.manager?.hidDevice ?? null;
 
   function gamepadModeFromDevice(device: HIDDevice | null = openDevice()): GamepadMode | "" {
@@ -32,7 +35,10 @@ export function createDeviceMode({ state, page }: GamepadContext): DeviceMode {
       return isKnown || state.deviceInfo?.isGamePad !== false;
     },
 
+    gamepadModeRefusal: () => refusal,
+
     async writeGamepadHardwareMode(mode) {
+      refusal = "";
       const label = `${gamepadModeLabel(mode)} mode`;
       if (!page.core.hasDevice()) {
         page.core.log(`${label} staged`, "Connect a keyboard to sync.");
@@ -44,10 +50,18 @@ export function createDeviceMode({ state, page }: GamepadContext): DeviceMode {
         return false;
       }
       const sent = await page.core.writeHardware(label, () =>
-        page.keymap.inKeyMapTurn(async ({ hidProtocol }) => {
-          await hidProtocol.setGamePadMode(GAMEPAD_MODE_VALUES[mode]);
-          return true;
-        }),
+        page.keymap
+          .inKeyMapTurn(async ({ hidProtocol }) => {
+            await hidProtocol.setGamePadMode(GAMEPAD_MODE_VALUES[mode]);
+            return true;
+          })
+          .catch((error) => {
+            // The SDK names its own calls.
+            refusal = texts
+              .errorMessage(error)
+              .replace(/\w+ timed out \(\d+ms\)/, "The keyboard didn't answer.");
+            throw error;
+          }),
       );
       return sent ?? false;
     },

@@ -117,7 +117,7 @@ test.each([
 });
 
 test.each<[fault: string, within: number, detail: string, usbMode: string]>([
-  ["busy", 1000, "Could not switch to Xbox mode", "keyboard"],
+  ["busy", 1000, "Could not switch to Xbox mode. The keyboard can't do this right now.", "keyboard"],
   ["ignore-write", 11_000, "The keyboard did not restart its USB link. Try again.", "keyboard"],
   ["wrong-mode", 5000, "The keyboard came back in Off mode. Try again.", "keyboard"],
   [
@@ -140,6 +140,14 @@ test.each<[fault: string, within: number, detail: string, usbMode: string]>([
   ]);
 });
 
+test("keys that Clean up mode holds are named as what keeps the mode from changing", async () => {
+  const { state, gamepad, detail } = await openDesk();
+  const { vendorId = 0, productId = 0 } = state.manager?.hidDevice ?? {};
+  state.cleanupModeBackupOf = { layout: OV75, vendorId, productId };
+  await passing(gamepad.setGamepadMode("xbox"));
+  expect(detail()).toBe("Could not switch to Xbox mode. Restore the keyboard from Clean up mode first.");
+});
+
 test("who closes the question for the approval isn't asked again, and can still give it", async () => {
   const desk = await openDesk();
   const { bench, dom, gamepad, phase } = desk;
@@ -159,7 +167,7 @@ test("who closes the question for the approval isn't asked again, and can still 
 
 test("a cable that is pulled while the controls are written: they are written when it is back", async () => {
   const desk = await openDesk();
-  const { bench, state, phase, keyboard } = desk;
+  const { bench, state, dom, phase, keyboard } = desk;
   await desk.switchTo("xbox");
   await until(() => phase() === "approve");
   bench.choose(OV75);
@@ -168,6 +176,11 @@ test("a cable that is pulled while the controls are written: they are written wh
   keyboard.unplug();
   await passing(approved);
   expect([state.connected, phase()]).toEqual([false, "reconnecting"]);
+  await until(() => phase() === "approve");
+  expect([dom.gamepadTransitionTitle.textContent, dom.gamepadPowerToggle.disabled]).toEqual([
+    "Plug the keyboard in",
+    true,
+  ]);
   const again = await passing(bench.plug(OV75));
   await until(() => phase() === "done");
   const { keys } = again.memory() as Memory;

@@ -92,7 +92,9 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
     parts.clearGamepadTransition();
     state.gamepadMode = former;
     save();
-    state.gamepadMessage = `Could not switch to ${label} mode`;
+    state.gamepadMessage = [`Could not switch to ${label} mode`, parts.gamepadModeRefusal()]
+      .filter(Boolean)
+      .join(". ");
     setGamepadOverlayPhase("error", { mode, detail: state.gamepadMessage });
     void page.live.syncLiveTriggerTest();
     return false;
@@ -157,6 +159,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
     async finishGamepadTransition(transition) {
       const { mode, firmwareFinalize } = transition;
       if (!page.core.hasDevice() || gamepadModeFromDevice() !== mode) return false;
+      parts.rememberApprovedMode(mode);
       const device = state.manager?.hidDevice;
       state.gamepadBusy = true;
       state.gamepadMode = mode;

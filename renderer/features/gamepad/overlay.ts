@@ -4,7 +4,10 @@ import type { DeviceMode } from "./device-mode";
 
 export interface Overlay {
   /** Shows how far a change of the USB mode has come; the empty phase ends it. Without a mode: the same as before. */
-  setGamepadOverlayPhase(phase: GamepadOverlayPhase, options?: { mode?: GamepadMode; detail?: string }): void;
+  setGamepadOverlayPhase(
+    phase: GamepadOverlayPhase,
+    options?: { mode?: GamepadMode; title?: string; detail?: string },
+  ): void;
   /** For the person: a keyboard that waits for its approval goes on waiting beside a notice. */
   closeGamepadOverlay(): void;
 }
@@ -108,7 +111,7 @@ export function createOverlay(
 
   function setGamepadOverlayPhase(
     phase: GamepadOverlayPhase,
-    { mode = state.gamepadOverlay.mode || state.gamepadMode, detail = "" } = {},
+    { mode = state.gamepadOverlay.mode || state.gamepadMode, title = "", detail = "" } = {},
   ): void {
     const isNew = state.gamepadOverlay.phase !== phase;
     const held = overlay.contains(document.activeElement) || document.activeElement === document.body;
@@ -129,7 +132,10 @@ export function createOverlay(
 
     const off = mode === "disabled";
     const shown = { ...PHASES[phase], ...(off && OFF_PHASES[phase]) };
-    texts.setText(dom.gamepadTransitionTitle, shown.title.replace("{mode}", gamepadModeLabel(mode)));
+    texts.setText(
+      dom.gamepadTransitionTitle,
+      (title || shown.title).replace("{mode}", gamepadModeLabel(mode)),
+    );
     texts.setText(dom.gamepadTransitionDetail, detail || shown.detail);
     showSteps(phase, shown.done, off);
     if (isNew) (approve.hidden ? close : approve).focus({ preventScroll: true });

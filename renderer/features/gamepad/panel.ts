@@ -137,7 +137,8 @@ export function createGamepadPanel(
     const powered = playing || (supportsGamepad() && state.gamepadModeChoosing);
     showRailButton(playing);
     dom.gamepadPowerToggle.checked = powered;
-    dom.gamepadPowerToggle.disabled = isLocked();
+    // Until the keyboard is back in the mode that was chosen last.
+    dom.gamepadPowerToggle.disabled = isLocked() || state.gamepadTransition !== null;
     dom.gamepadFirmwareGate.hidden = !updateRequired();
     dom.gamepadPanel.classList.toggle("is-firmware-locked", updateRequired());
 

@@ -11,6 +11,11 @@ const ARRIVAL_DELAY_MS = 100;
 const RECONNECT_MAX_ATTEMPTS = 6;
 /** So often it may be absent before a permission that was given once counts as lost. */
 const PATIENT_ATTEMPTS = 2;
+const NOT_FOUND = {
+  title: "Plug the keyboard in",
+  detail:
+    "Studio can't find it. If its cable is connected, press the button below and pick the keyboard from the list.",
+};
 /** A keyboard that hasn't left the bus by then has ignored the command. */
 const LEAVES_WITHIN_MS = 10_000;
 
@@ -23,6 +28,8 @@ export interface Transitions {
   ): void;
   activeGamepadTransition(): GamepadTransition | null;
   clearGamepadTransition(): void;
+  /** The browser lets the page use the keyboard in this mode. */
+  rememberApprovedMode(mode: GamepadMode): void;
   /** Looks for the keyboard a little later, several times if need be. To be called when something arrives, too. */
   scheduleGamepadReconnect(): void;
   /** Lets the person choose the keyboard: the browser takes it for one that it doesn't know. */
@@ -124,7 +131,12 @@ export function createTransitions(
     }
     if (activeGamepadTransition() !== transition || page.core.hasDevice()) return;
     const { mode, reconnectAttempts = 0 } = transition;
-    if (!approvedModes.has(mode) || reconnectAttempts >= PATIENT_ATTEMPTS) {
+    // It was open in this mode before, so there is hardly a permission missing, but its cable.
+    const isKnown = approvedModes.has(mode);
+    if (isKnown && reconnectAttempts >= PATIENT_ATTEMPTS) {
+      state.gamepadMessage = "Keyboard not found · plug it in";
+      setGamepadOverlayPhase("approve", { mode, ...NOT_FOUND });
+    } else if (!isKnown) {
       state.gamepadMessage = `${gamepadModeLabel(mode)} selected · press Connect once to approve the new USB mode`;
       setGamepadOverlayPhase("approve", { mode });
     }
@@ -144,6 +156,7 @@ export function createTransitions(
   return {
     activeGamepadTransition,
     clearGamepadTransition,
+    rememberApprovedMode: (mode) => void approvedModes.add(mode),
     scheduleGamepadReconnect,
 
     armGamepadTransition(mode, options = {}) {
