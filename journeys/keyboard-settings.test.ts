@@ -137,7 +137,10 @@ it("a file with all settings is loaded again, the same one as often as wanted", 
   await plugBoard(page);
   const { panel, button, section, cap, drawer } = hands(page);
   const told = (message: string) => page.locator("#activityLog", { hasText: message }).waitFor();
-  const removePairs = () => page.locator(".axis-shortcut", { hasText: "Clear" }).click();
+  async function removePairs(): Promise<void> {
+    await page.locator(".axis-shortcut", { hasText: "Clear" }).click();
+    await page.locator(".axis-shortcut", { hasText: "Delete all rules?" }).click();
+  }
   await cap("Q").waitFor();
   await section("SOCD");
   await page.locator(".axis-shortcut", { hasText: "WASD" }).click();
