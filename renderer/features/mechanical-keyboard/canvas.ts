@@ -1,5 +1,5 @@
 import { hsvBytesToRgb } from "../../devices/hsv-bytes";
-import { keyButton, keyContent, showKeyPaint } from "../../he-workspace/canvas/key-button";
+import { keyButton, keyContent, showKeyPaint, shownLegend } from "../../he-workspace/canvas/key-button";
 import { layKeyboard } from "../../he-workspace/canvas/keyboard-layer";
 import { legendFitter } from "../../he-workspace/canvas/legend-fit";
 import { canvasScale } from "../../he-workspace/canvas/scale";
@@ -61,10 +61,11 @@ export function createKeyboardCanvas(context: MechanicalContext): KeyboardCanvas
       "is-inherited": isInherited,
     };
     for (const [name, on] of Object.entries(marks)) cap.classList.toggle(name, on);
-    const label = cap.querySelector(".keycap-label");
-    if (label?.textContent !== text) {
-      label?.remove();
-      cap.prepend(...keyContent({ label: text, points: null, control: null, pair: null }, () => ""));
+    if (shownLegend(cap) !== text) {
+      cap.querySelector(".keycap-label")?.remove();
+      cap.prepend(
+        ...keyContent({ label: text, points: null, control: null, pair: null, remapped: false }, () => ""),
+      );
       cap.style.setProperty("--legend-fits", `${sizeThatFits(text.split(/[ /]/), key.width)}px`);
     }
     if (cap.title !== title) {

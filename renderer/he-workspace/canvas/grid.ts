@@ -6,6 +6,9 @@ import { type KeyContent, type KeyFacts, keyView } from "./key-view";
 import { layKeyboard } from "./keyboard-layer";
 import { legendFitter } from "./legend-fit";
 
+/** Room for the dot beside a legend, in pixels of the layout. */
+const DOT = 6;
+
 export interface KeyGrid {
   /** Brings every key up to date. The buttons stay as long as the layout does, and with them focus and pointer. */
   drawKeys(): void;
@@ -59,8 +62,9 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
     contents.set(index, text);
     const drawGlyph = (control: MappedKey) => page.gamepad?.gamepadGlyphMarkup(control) ?? "";
     button.replaceChildren(...keyContent(content, drawGlyph));
-    const { label } = content;
-    const fits = Math.max(sizeThatFits([label], width), sizeThatFits(legendLines(label), width));
+    const { label, remapped } = content;
+    const room = width - (remapped ? DOT : 0);
+    const fits = Math.max(sizeThatFits([label], room), sizeThatFits(legendLines(label), room));
     button.style.setProperty("--legend-fits", `${fits}px`);
   }
 

@@ -1,10 +1,13 @@
 import type { LayoutKey } from "../../registry/key-records";
 import { span } from "../../ui/span";
-import type { KeyContent, KeyView, TriggerPoints } from "./key-view";
+import { type KeyContent, type KeyView, pointsText, type TriggerPoints } from "./key-view";
 
-/** Long words of the key library, and combos, break here on a narrow cap. */
-const WORD_BREAK =
-  /(?<=\w\+)|(?<=Favor|Direc|For|Re|Desk|Ef|Con|Com|Roll|Ad|Dis|Back|Calcu|Bat|Play\/)(?=ites|tion|ward|fresh|top|fects|vert|puter|back|vanced|abled|space|lator|tery|Pause)/;
+/** Combos break here on a narrow cap. */
+const PART_BREAK = /(?<=\w\+)|(?<=Play\/)(?=Pause)/;
+/** Long words of the key library break here, with a hyphen. */
+const SYLLABLE_BREAK =
+  /(?<=Favor|Direc|For|Re|Desk|Ef|Con|Com|Roll|Ad|Dis|Back|Calcu|Bat)(?=ites|tion|ward|fresh|top|fects|vert|puter|back|vanced|abled|space|lator|tery)/;
+const SOFT_HYPHEN = "\u00ad";
 
 /** For the smallest windows, where a cap has room for two letters. */
 const SHORT_FORMS: Readonly<Record<string, string>> = {
@@ -75,8 +78,9 @@ function change<Name extends Changing>(
   if (button[name] !== value) button[name] = value;
 }
 
-function triggerPoints({ actuation, rapid }: TriggerPoints): HTMLElement {
-  const points = span("keycap-trigger-points", rapid ? `${actuation} / ${rapid}` : actuation);
+function triggerPoints(settings: TriggerPoints): HTMLElement {
+  const { actuation, rapid } = settings;
+  const points = span("keycap-trigger-points", pointsText(settings));
   points.role = "img";
   points.ariaLabel = `Actuation ${actuation} millimeters, Rapid Trigger ${rapid ? `${rapid} millimeters` : "fixed"}`;
   return points;
@@ -84,11 +88,19 @@ function triggerPoints({ actuation, rapid }: TriggerPoints): HTMLElement {
 
 /** A legend where it may break. */
 export function legendLines(label: string): string[] {
-  return label.split(WORD_BREAK).flatMap((part) => part.split(/ |(?<=-)/));
+  const hyphenated = label.split(SYLLABLE_BREAK).join("-");
+  return hyphenated.split(PART_BREAK).flatMap((part) => part.split(/ |(?<=-)/));
 }
 
 function withBreaks(label: string): (Node | string)[] {
   return label
-    .split(WORD_BREAK)
+    .split(SYLLABLE_BREAK)
+    .join(SOFT_HYPHEN)
+    .split(PART_BREAK)
     .flatMap((part, place) => (place ? [document.createElement("wbr"), part] : part));
+}
+
+/** Returns the legend that a key shows, as it was given. */
+export function shownLegend(button: HTMLElement): string | undefined {
+  return button.querySelector(".keycap-label")?.textContent?.replaceAll(SOFT_HYPHEN, "");
 }

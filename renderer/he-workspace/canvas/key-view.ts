@@ -25,6 +25,8 @@ export interface KeyContent {
   readonly points: TriggerPoints | null;
   /** The game controller's control that the key plays. */
   readonly control: MappedKey | null;
+  /** A dot beside the legend says so. */
+  readonly remapped: boolean;
   /** Its place in a pair of opposing keys. */
   readonly pair: { readonly place: 1 | 2; readonly edited: boolean } | null;
 }
@@ -45,6 +47,14 @@ export interface KeyFacts {
   readonly editedPair: number | null;
 }
 
+/** On a cap this narrow, in pixels of the layout, trigger points of more letters take two lines. */
+const NARROW = 42;
+const LONG_POINTS = 10;
+
+export function pointsText({ actuation, rapid }: TriggerPoints): string {
+  return rapid ? `${actuation} / ${rapid}` : actuation;
+}
+
 export function keyView(state: StudioState, key: LayoutKey, facts: KeyFacts): KeyView {
   const { index } = key;
   const shown = getDisplayKey(state, key);
@@ -52,15 +62,17 @@ export function keyView(state: StudioState, key: LayoutKey, facts: KeyFacts): Ke
   const control = shown.gamepadMode ? (shown as MappedKey) : null;
   const enabled = isSelectionTargetKey(state, key);
   const selected = enabled && state.selected.has(index);
-  const { depth } = facts;
+  const { depth, points } = facts;
+  const remapped = isKeymapTargetKey(state, key) && state.keyMaps[state.layer].has(index);
   const marks: Readonly<Record<string, boolean>> = {
     "is-knob": isRotaryKnobKey(key),
     "is-config-locked": !enabled,
     "is-compact-label": isTightFor(label, key.width),
     "is-selected": selected,
-    "is-remapped": isKeymapTargetKey(state, key) && state.keyMaps[state.layer].has(index),
+    "is-remapped": remapped,
     "has-gamepad": control !== null,
-    "has-trigger": facts.points !== null,
+    "has-trigger": points !== null,
+    "has-long-points": points !== null && key.width < NARROW && pointsText(points).length > LONG_POINTS,
     "is-calibrated": state.calibration.active && state.calibration.completedIndexes.has(index),
     "is-depth-active": depth > 0,
     "is-actuated": showsActuation(state, facts.isPressed),
@@ -74,8 +86,9 @@ export function keyView(state: StudioState, key: LayoutKey, facts: KeyFacts): Ke
     color: state.keyColors.get(index) ?? "",
     content: {
       label,
-      points: facts.points,
+      points,
       control,
+      remapped,
       pair: state.activeTab === "socd" ? pairOf(state, shown, facts.editedPair) : null,
     },
   };

@@ -154,7 +154,7 @@ describe("whatever goes wrong, the keys get back what they did", () => {
     desk.keyboard.fail("ignore-write", { after: 4 });
     expect(await mode.toggle()).toMatchObject({
       phase: "error",
-      message: "Main layer verification failed.",
+      message: "Base layer verification failed.",
       recoveryPending: false,
     });
     storage.full = true;

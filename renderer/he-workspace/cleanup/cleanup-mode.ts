@@ -170,7 +170,7 @@ export function createCleanupModeController({
     await run(() => hardware.writeLayer(layer, entries));
     const held = normalizeEntries(await run(() => hardware.readLayer(layer)));
     if (!sameCleanupMappings(held, entries))
-      throw new Error(`${layerName(layer)} layer verification failed.`);
+      throw new Error(`${layer === "fn" ? "Fn" : "Base"} layer verification failed.`);
   }
 
   async function restore(run: Run, { identity, layers }: CleanupRecoveryRecord): Promise<void> {

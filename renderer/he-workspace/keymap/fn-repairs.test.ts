@@ -64,6 +64,14 @@ describe("the Fn key of a 61-size board", () => {
     }
   });
 
+  test("gets its selector back with the next key that is remapped", async () => {
+    const desk = await openKeymapDesk(DT61_PL_LAYOUT);
+    await leave(desk, { 124: NONE }, "default");
+    const updates = desk.to({ KeyQ: "Tab" });
+    expect(await desk.page.keymap.writeKeyMappingsVerified("Key mapping", updates, "default")).toBe(true);
+    expect(desk.stored("KeyFn").base).toEqual(FN);
+  });
+
   test("isn't touched on a firmware that nobody knows, or after a read that failed", async () => {
     const { page, state, logged, keyboard } = await openKeymapDesk(DT61_AL_LAYOUT);
     const { exchanges } = keyboard;
