@@ -103,6 +103,12 @@ test.each([
   const { exchanges } = keyboard;
   expect([await bring(profiles.snapshotProfileState()), keyboard.exchanges - exchanges]).toEqual([true, 0]);
 
+  // Keys that are read and found as they should be weren't written.
+  Object.assign(desk.state.hardwareProfile.signatures ?? {}, { keyMaps: "" });
+  desk.state.log = [];
+  expect(await bring(profiles.snapshotProfileState())).toBe(true);
+  expect(desk.logged("Profile ready")).toMatch(/already on the keyboard/);
+
   expect(await bring(former)).toBe(true);
   const expected = withOtherSettings(before, desk);
   for (const [code, key] of Object.entries(expected.keys)) {

@@ -64,7 +64,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
 
   async function writePart(part: Part, data: ProfileData): Promise<boolean> {
     const { WRITERS } = await loadWriters();
-    return WRITERS[part](context, inTravelSteps(data, page));
+    return Boolean(await WRITERS[part](context, inTravelSteps(data, page)));
   }
 
   function firmwareDerivedFieldsRestored(found: ProfileData, saved: ProfileData): ProfileData {
@@ -85,6 +85,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
     }
     const known = verified.verifiedHardwareSignatures();
     const wanted = partSignatures(data);
+    const isKnown = LABELS.every(([part]) => known?.[part] === wanted[part]);
     const written: string[] = [];
     const unchanged: string[] = [];
     const failed: string[] = [];
@@ -100,7 +101,9 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
           throw new Error("Keyboard disconnected during profile synchronization.");
         }
         page.core.syncSdkDeviceIdentity();
-        if (await WRITERS[part](context, data)) written.push(label);
+        const outcome = await WRITERS[part](context, data);
+        if (outcome === "unchanged") unchanged.push(label);
+        else if (outcome) written.push(label);
       } catch (error) {
         failed.push(`${label}: ${errorMessage(error)}`);
       }
@@ -110,7 +113,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
 
     if (failed.length === 0) unsettled = null;
     if (failed.length > 0) verified.forgetVerifiedHardwareProfile();
-    else if (unchanged.length < LABELS.length && state.hardwareProfile === mark) {
+    else if (!isKnown && state.hardwareProfile === mark) {
       const found = firmwareDerivedFieldsRestored(profiles.snapshotProfileState(), data);
       verified.rememberVerifiedHardwareProfile(found);
     }

@@ -21,20 +21,27 @@ type Actions = ReadonlyMap<number, KeyAction>;
 
 /**
  * Has the keys do what the profile says. In a controller mode, the controls lie over that and cover the keys that play
- * them. False when the profile says nothing about keys.
+ * them. False when the profile says nothing about keys, "unchanged" when they did it before.
  */
-export async function writeKeyMaps(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeKeyMaps(
+  context: ProfileContext,
+  data: ProfileData,
+): Promise<boolean | "unchanged"> {
   const saved = (data.keyMaps ?? {}) as Readonly<Partial<Record<KeyLayer, unknown>>>;
-  for (const layer of ["default", "fn"] as const) await writeLayer(context, data, layer, saved[layer]);
-  return Boolean(saved.default ?? saved.fn);
+  let changed = false;
+  for (const layer of ["default", "fn"] as const) {
+    changed = (await writeLayer(context, data, layer, saved[layer])) || changed;
+  }
+  return Boolean(saved.default ?? saved.fn) && (changed || "unchanged");
 }
 
+/** Returns whether keys had to be changed. */
 async function writeLayer(
   context: ProfileContext,
   { version = 1 }: ProfileData,
   layer: KeyLayer,
   saved: unknown,
-): Promise<void> {
+): Promise<boolean> {
   const { state, page } = context;
   const device = state.manager?.hidDevice;
   const includeFixedFn = layer === "default" && hasFixedFnLayer(state.layoutName);
@@ -69,10 +76,10 @@ async function writeLayer(
     const changes = gamepadMappingMismatches(state, read.recKeys, updates, layer);
     if (changes.length === 0) {
       page.keymap.ingestKeyMap(read, layer);
-      return;
+      return false;
     }
     if (state.manager?.hidDevice !== device) break;
-    if (await page.keymap.writeKeyMappingsVerified("Profile key mappings", changes, layer)) return;
+    if (await page.keymap.writeKeyMappingsVerified("Profile key mappings", changes, layer)) return true;
     failure = `${layer === "fn" ? "Fn" : "Main"} key mappings did not pass firmware read-back.`;
   }
   if (!device || state.manager?.hidDevice !== device) {

@@ -9,9 +9,12 @@ import type { Part } from "./verified";
 export { writeLighting } from "./lighting";
 export { writePollRate } from "./poll-rate";
 
-type Writer = (context: ProfileContext, data: ProfileData) => Promise<boolean>;
+type Writer = (context: ProfileContext, data: ProfileData) => Promise<boolean | "unchanged">;
 
-/** Each brings its part of a profile onto the keyboard. False when the profile says nothing about it. */
+/**
+ * Each brings its part of a profile onto the keyboard. False when the profile says nothing about it; one that can tell
+ * returns "unchanged" when the keyboard had it already.
+ */
 export const WRITERS: Readonly<Record<Part, Writer>> = {
   keyMaps: writeKeyMaps,
   triggers: writeTriggers,
