@@ -9,20 +9,20 @@ import { getSelectedKeys } from "../keys/roles";
 
 type Control = HTMLSelectElement | HTMLInputElement | HTMLButtonElement;
 
-/** What the connected keyboard can't do is said, instead of offered. */
+/** Shows which advanced remaps the connected keyboard supports. */
 export interface AdvancedRemapAvailability {
   renderAdvancedRemapAvailability(): void;
   /** Disables what changes a single key while several are selected. */
   renderBindButtons(): void;
   advancedRemapUnavailable(id: string): boolean;
-  /** A tick belongs to the key and the settings that it was for, and would keep its button from the next ones. */
+  /** Removes the ticks from the buttons, so that they can be pressed for the next key or settings. */
   endAdvancedTicks(): void;
-  /** With a title, which tells why. */
+  /** Sets a control's state. The title explains it. */
   setAdvancedControlDisabled(control: Control, disabled: boolean, title?: string): void;
 }
 
 export function createAdvancedRemapAvailability({ state, dom, page }: Studio): AdvancedRemapAvailability {
-  /** While another model is on screen, what the connected one says doesn't count. */
+  /** Returns false while another model is on screen: the connected keyboard says nothing about that one. */
   const advancedRemapUnavailable = (id: string) =>
     state.deviceInfoLayout === state.layoutName && !advancedRemapSupported(id, state.deviceInfo);
 
@@ -85,5 +85,5 @@ const ONE_KEY = "Select a single key to give it one of these";
 
 const BIND_BUTTONS = '#applyComboButton, #applyMacroButton, [data-advanced-action="bind"]';
 
-/** A select's own mirror follows its select. */
+/** Controls of a drawer. The styled copies of selects follow their selects. */
 const CONTROLS = ".drawer-body :is(select, input, button):not(.enhanced-select *)";

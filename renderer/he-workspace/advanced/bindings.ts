@@ -5,14 +5,14 @@ import type { ShownKey } from "../keys/display";
 import { layoutKeyByIndex } from "../keys/layout";
 import { codeForSdkKeyLike, keyNameByHidCode, remapKeyByCode } from "../keys/library";
 
-/** Kinds of actions that stand for more than the four numbers of a key can hold. */
+/** Kinds of actions that refer to something outside the four numbers of a key. */
 export const MACRO = 16;
 export const COMBO = 19;
 export const ADVANCED = 23;
 
 type Names = Pick<StudioState, "fixedGroups" | "advancedKeys" | "macros">;
 
-/** Returns the names of the keys, on both layers, that have a slot's content for an action. */
+/** Returns the names of the keys on both layers that play a slot's macro or advanced key. */
 export function keysOfSlot(
   { keyMaps, layout }: Pick<StudioState, "keyMaps" | "layout">,
   kind: typeof MACRO | typeof ADVANCED,
@@ -27,7 +27,7 @@ export function keysOfSlot(
   );
 }
 
-/** What a key with such an action shows; null for every other one. */
+/** Returns what a key with such an action shows, or null for any other action. */
 export function bindingName(state: Names, record: ShownKey): { name: string; code: string } | null {
   const kind = parseDec(record.code1);
   if (kind === MACRO) return { name: macroName(state, record), code: "Macro" };
@@ -38,13 +38,13 @@ export function bindingName(state: Names, record: ShownKey): { name: string; cod
   return { name: `${type} #${slot}`, code: type };
 }
 
-/** Up to three keys that are pressed together; 0 stands for none. */
+/** Returns the names of the keys that a combo presses together. Unused places hold 0. */
 function comboName(state: Names, record: ShownKey): string {
   const usages = [hidCodeOf(record), parseHex(record.code3), parseDec(record.code4)].filter(Boolean);
   return usages.map((usage) => keyNameByHidCode(state, usage)).join("+");
 }
 
-/** A key whose macro was deleted keeps its name, until another macro takes the slot and the key with it. */
+/** Returns a macro key's name. After its macro was deleted, the key keeps the name that it had. */
 function macroName(state: Names, record: ShownKey): string {
   const slot = hidCodeOf(record);
   const macro = state.macros.find(({ index }) => index === slot);
@@ -52,17 +52,17 @@ function macroName(state: Names, record: ShownKey): string {
   return output ? `Macro ${output}` : record.name || `Macro #${slot}`;
 }
 
-/** What a macro types first. */
+/** Returns the name of the first key that a macro presses. */
 export function macroOutput(state: Names, { steps = [] }: SdkMacro): string {
   return actionName(state, steps[0]?.key);
 }
 
-/** Name of an action as the keyboard stores it, "" for one that the key library doesn't have. */
+/** Returns an action's name, or "" if the key library doesn't have the action. */
 export function actionName(state: Names, key: ShownKey | undefined): string {
   return key?.name || remapKeyByCode(state, codeForSdkKeyLike(state, key))?.name || "";
 }
 
-/** Slot of the pool that the key is bound to. */
+/** Returns the advanced key slot that the key is bound to, or null. */
 export function advancedIndexFromKey({ code1, hidCode, code3 }: ShownKey): number | null {
   if (parseDec(code1) !== ADVANCED) return null;
   const slot = parseNumericCode(hidCode ?? code3);

@@ -7,7 +7,7 @@ import { COMBO } from "./bindings";
 import { bindingTarget } from "./target";
 
 export interface Combos {
-  /** Has the selected key press the chosen keys together. */
+  /** Makes the selected key press the chosen keys together. */
   applyComboKey(): Promise<boolean>;
 }
 

@@ -6,17 +6,17 @@ import { ADVANCED_MODES } from "./forms";
 import type { Macros } from "./macros";
 import type { AdvancedSlots } from "./slots";
 
-/** What only the controls ask for. */
+/** Actions that only the controls start. */
 type Actions = Combos &
   Pick<AdvancedRemapAvailability, "endAdvancedTicks"> &
   Pick<Macros, "applyMacro" | "deleteMacro"> &
   Pick<AdvancedSlots, "applyAdvancedKey" | "deleteAdvancedKey" | "showNamedSlot">;
 
-/** Combos, macros and the behaviours that share a pool of slots. */
+/** Binds the controls under "Advanced remaps". */
 export function bindAdvancedControls(studio: Studio, actions: Actions): void {
   const { dom, page } = studio;
 
-  /** The button tells how it goes. */
+  /** The button itself shows whether the task is running and whether it succeeded. */
   const press = (button: HTMLButtonElement | null, task: () => Promise<boolean>): Binding => [
     button,
     "click",

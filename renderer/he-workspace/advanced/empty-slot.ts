@@ -3,17 +3,17 @@ import type { PageFunctions } from "../../studio/core/page";
 
 interface Removal {
   readonly label: string;
-  /** What the slot is called in a message. */
+  /** The slot's name in messages. */
   readonly name: string;
   readonly remove: (manager: HeSdkManager) => Promise<unknown>;
-  /** Brings the page up to date. */
+  /** Reads the memory again, so that the page shows it. */
   readonly read: (manager: HeSdkManager) => Promise<unknown>;
   readonly isThere: () => boolean;
-  /** Names of the keys that have nothing to do without it. */
+  /** Returns the names of the keys that do nothing without the slot's content. */
   readonly keys: () => string[];
 }
 
-/** Deletes what is in a slot. True when it is gone, also when only the keyboard's answer was lost. */
+/** Deletes a slot's content. Returns whether it is gone, even if the keyboard's answer was lost. */
 export async function emptySlot(page: PageFunctions, removal: Removal): Promise<boolean> {
   const deleted = await removeVerified(page, removal);
   const keys = deleted ? removal.keys() : [];

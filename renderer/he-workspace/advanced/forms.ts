@@ -5,11 +5,11 @@ import { findKeyByCode } from "../keys/library";
 import { readNumberInput } from "../keys/number-inputs";
 import { toSdkKey } from "../keys/sdk-keys";
 
-/** Behaviours that are kept in slots of one pool. */
+/** Types of advanced keys that can be written. They share one pool of slots. */
 export type AdvancedMode = "DKS" | "MT" | "TGL" | "RS";
 export const ADVANCED_MODES: readonly AdvancedMode[] = ["DKS", "MT", "TGL", "RS"];
 
-/** The controls of one behaviour. Those that it doesn't need are missing. */
+/** The controls of one type of advanced key. Controls that the type doesn't need are missing. */
 export interface AdvancedForm {
   readonly mode: AdvancedMode;
   readonly label: string;
@@ -26,7 +26,7 @@ export interface AdvancedForm {
 
 const TRAVEL_FIELDS = ["pressStart", "pressEnd", "releaseStart", "releaseEnd"];
 
-/** The key that the selects offer first. */
+/** The keys that are chosen in the selects at first. */
 export const ADVANCED_KEY_DEFAULTS: Readonly<Record<AdvancedMode, readonly [keyA: string, keyB: string]>> = {
   DKS: ["KeyA", "KeyB"],
   MT: ["KeyA", "ControlLeft"],
@@ -54,7 +54,7 @@ export function collectAdvancedForms(section: HTMLElement): AdvancedForm[] {
   });
 }
 
-/** What the form asks the keyboard to keep; null while it names no key. */
+/** Returns what to save for a form's settings, or null if no key is chosen. */
 export function advancedPayload({ state, page }: Studio, form: AdvancedForm): AdvancedKeyPayload | null {
   const sdkKey = (code = ""): SdkKey | null => {
     const key = findKeyByCode(state, code);

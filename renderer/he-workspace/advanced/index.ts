@@ -10,7 +10,7 @@ export interface AdvancedRemaps
     Omit<Macros, "applyMacro" | "deleteMacro">,
     Omit<AdvancedSlots, "applyAdvancedKey" | "deleteAdvancedKey" | "showNamedSlot"> {}
 
-/** What a key can do beyond one action, run by the keyboard itself. */
+/** Combos, macros and advanced keys, which the keyboard runs by itself. */
 export function createAdvancedRemaps(studio: Studio): AdvancedRemaps {
   const availability = createAdvancedRemapAvailability(studio);
   const { applyMacro, deleteMacro, ...macros } = createMacros(studio, availability);

@@ -27,11 +27,11 @@ import { showSlots } from "./slot-rows";
 import { bindingTarget } from "./target";
 
 export interface Macros {
-  /** Has the selected key play a macro that holds the chosen one. */
+  /** Makes the selected key play a macro that presses the chosen key. */
   applyMacro(): Promise<boolean>;
   readMacros(): Promise<boolean>;
   deleteMacro(): Promise<boolean>;
-  /** Takes over what was read; null, for a failed read, changes nothing. */
+  /** Shows the macros that were read. Null, from a failed read, changes nothing. */
   ingestMacroData(data: MacroData | null): void;
   renderMacroModes(): void;
   renderMacroSummary(): void;
@@ -64,7 +64,7 @@ export function createMacros(studio: Studio, availability: AdvancedRemapAvailabi
     return true;
   }
 
-  /** A slot that wasn't written may still hold another macro. */
+  /** Returns whether a slot holds these steps. If the write was ignored, it may still hold another macro. */
   function isStored(slot: number, steps: readonly MacroStep[]): boolean {
     const stored = state.macros.find(({ index }) => index === slot)?.steps ?? [];
     return (
@@ -156,7 +156,7 @@ export function createMacros(studio: Studio, availability: AdvancedRemapAvailabi
   };
 }
 
-/** Pressed, and released after the pause. */
+/** Returns the steps that press a key and release it after a pause. */
 function macroStepsForKey(key: SdkKey, hold: number): MacroStep[] {
   return [
     { tag: 0, type: 0, state: 1, key, delay: 0 },
@@ -166,7 +166,7 @@ function macroStepsForKey(key: SdkKey, hold: number): MacroStep[] {
 
 type StoredMacros = NonNullable<HeSettingsState["macroProfile"]>["recMacros"];
 
-/** The keyboard's macros with their keys, in whichever form the SDK has them. */
+/** Returns the macros by slot. SDKs answer with a map or with a plain object. */
 function macroMapEntries(value: MacroData["recMacros"]): StoredMacros {
   if (value instanceof Map) return [...value];
   return isRecord(value) ? (Object.entries(value) as [string, SdkMacro][]) : [];

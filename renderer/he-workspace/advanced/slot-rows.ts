@@ -1,6 +1,6 @@
 const MOST_ROWS = 10;
 
-/** What the keyboard holds: a row for each slot, or one sentence. */
+/** Lists the slots in use, one in each row, or shows a sentence if there are none. */
 export function showSlots(
   list: HTMLElement,
   slots: readonly { index: number | undefined; text: string }[],

@@ -40,18 +40,18 @@ import { bindingTarget } from "./target";
 
 const POOL_SLOTS = 40;
 
-/** What the user wants the selected key to do, and where that is to be stored. */
+/** The advanced key that the user wants, and where to store it. */
 interface Wish {
   readonly mode: AdvancedMode;
   readonly payload: AdvancedKeyPayload;
-  /** The number in the form; null for Auto. */
+  /** The slot number in the form, or null for Auto. */
   readonly named: number | null;
-  /** The number comes from the user, not from the studio. */
+  /** The user typed the slot number. Otherwise the studio filled it in. */
   readonly typed: boolean;
   readonly isOnlyUser: (slot: number) => boolean;
 }
 
-/** Behaviours that the keyboard keeps in a pool of slots, which keys are bound to. */
+/** Advanced keys. The keyboard stores them in a pool of slots, and keys are bound to a slot. */
 export interface AdvancedSlots {
   /**
    * Saves what the form says and binds the selected key to it. Returns whether the key does that now: a slot in use
@@ -60,7 +60,7 @@ export interface AdvancedSlots {
   applyAdvancedKey(mode: AdvancedMode): Promise<boolean>;
   readAdvancedKeys(): Promise<boolean>;
   deleteAdvancedKey(mode: AdvancedMode): Promise<boolean>;
-  /** Shows the settings of the slot that a form names, in the form of its type. */
+  /** Shows the settings of the slot that the user typed, in the form of the slot's type. */
   showNamedSlot(mode: AdvancedMode): void;
   /** Shows the slot that the selected key is bound to. */
   syncAdvancedControlsFromSelection(): void;
@@ -71,7 +71,7 @@ export interface AdvancedSlots {
 export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapAvailability): AdvancedSlots {
   const { state, dom, page } = studio;
   const forms = new Map<string, AdvancedForm>();
-  /** Slot numbers in the forms that belong to the selected key, and go with it. The user may have typed them. */
+  /** Slot numbers in the forms that belong to the selected key. They are removed when the selection changes. */
   const lent = new Map<AdvancedForm, { text: string; typed: boolean }>();
 
   function allForms(): AdvancedForm[] {
@@ -136,7 +136,7 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
     }
   }
 
-  /** A part of a longer turn on the keyboard, which ends when it fails. */
+  /** Runs one step of a longer turn on the keyboard. Throws if it fails, which ends the turn. */
   async function step<Result>(label: string, task: () => Promise<Result>): Promise<Result> {
     const result = await page.core.writeHardware(label, task);
     if (result === null) throw new Error(`${label} failed.`);
@@ -145,13 +145,13 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
 
   const sdkKey = (source: SdkKeySource) => toSdkKey(page.core.sdkExports(), source);
 
-  /** The slot to bind. One that the user has named and that is in use stays as it is. */
+  /** Returns the slot to bind. If the user typed a slot that is in use, its content isn't changed. */
   async function slotWith(
     manager: HeSdkManager,
     { mode, payload, named, typed, isOnlyUser }: Wish,
   ): Promise<Placed<AdvancedKeySlot> & { reused?: AdvancedKeySlot }> {
     const save = (task: () => Promise<Placed<AdvancedKeySlot>>) => step(`${mode} save`, task);
-    // A slot that other keys use too is left to them.
+    // If other keys use the slot too, they keep it as it is.
     if (named === null || !(typed || isOnlyUser(named))) return save(() => saveSlot(manager, mode, payload));
     await step("Advanced keys read", () => readPool(manager));
     const inUse = advancedKeyByIndex(state, named);
@@ -186,7 +186,7 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
       }
 
       const { key, layer } = target;
-      // Whoever is at the next key already doesn't want the slot of this one there.
+      // If the user has selected another key meanwhile, its form must not show this slot.
       const isChosen = () => selectedPrimaryKey(state) === key && state.layer === layer;
       const typed = isTyped(form);
       if (named.index !== null) showSlotNumber(form, named.index, { typed });
@@ -202,7 +202,7 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
         },
       };
       let reused = "";
-      // All in one turn, so that what the person gives the key next comes after it.
+      // All in one turn, so that the key's next change comes after this one.
       const bound = await page.keymap.bindKeysVerified("Advanced key bind", layer, async (manager) => {
         const place = await slotWith(manager, wish);
         const { index, replaced } = place;
@@ -262,7 +262,7 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
     showNamedSlot(mode) {
       const form = formFor(mode);
       if (!form) return;
-      // From now on the number is the person's own.
+      // The user typed this number. If its slot is free, it stays when another key is selected.
       lent.delete(form);
       const { index } = readSlotInput(form.slot, { max: highestSlot() });
       const entry = index === null ? null : advancedKeyByIndex(state, index);

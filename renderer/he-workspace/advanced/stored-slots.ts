@@ -9,19 +9,19 @@ import { listed } from "../../devices/he-keyboard/sdk-types";
 import type { SdkKeySource } from "../keys/sdk-keys";
 import { advancedTypeOf } from "./bindings";
 
-/** Calls that write an advanced key, by its type. The others can only be read. */
+/** The SDK's save calls by type of advanced key. Other types can only be read. */
 export const SAVE = { DKS: "saveDKS", MT: "saveMT", TGL: "saveTGL", RS: "saveRS" } as const;
 
 type Savable = keyof typeof SAVE;
 type MakeKey = (source: SdkKeySource) => SdkKey;
 
-/** Whether all that the keyboard has to be told is known. What a DKS does at which depth isn't told by every SDK. */
+/** Returns whether a slot's content is known completely. Some SDKs don't report what a DKS does at each depth. */
 export function canBeSaved(slot: AdvancedKeySlot): boolean {
   const type = advancedTypeOf(slot);
   return type in SAVE && Boolean(type === "DKS" ? slot.bindings?.length : slot.keys?.length);
 }
 
-/** Returns what a slot's content is saved with. */
+/** Returns the payload that saves a slot's content again. */
 export function payloadOf(
   { keys = [], duration, travelPoints = [], bindings = [], ...slot }: AdvancedKeySlot,
   sdkKey: MakeKey,
@@ -42,7 +42,7 @@ export async function saveSlot(
   return saved;
 }
 
-/** Gives a slot other settings. It has its former ones back when that fails. */
+/** Replaces a slot's content. If that fails, the slot gets its former content back. */
 export async function rewriteSlot(
   manager: HeSdkManager,
   former: AdvancedKeySlot,

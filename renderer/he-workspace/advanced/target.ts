@@ -5,11 +5,11 @@ import { isKeymapTargetKey, keymapUnavailableMessage, selectedPrimaryKey } from 
 
 export interface BindingTarget {
   readonly key: LayoutKey;
-  /** The one that was on screen when the person asked. */
+  /** The layer that was on screen when the user clicked. */
   readonly layer: KeyLayer;
 }
 
-/** The key that gets a binding: the first selected one. Null, and told in the log, when there is none. */
+/** Returns the selected key. If there is none, logs the reason and returns null. */
 export function bindingTarget(
   { state, page }: Studio,
   source: string,

@@ -5,11 +5,11 @@ import type { Studio } from "../../studio/core/page";
 
 const INTERVAL_MS = 750;
 
-/** Game Lock is switched on and off at the keyboard alone, with Fn + Win. The studio only follows. */
+/** Shows whether Game Lock is on. Only Fn + Win on the keyboard switches it. */
 export interface GameLockLatch {
-  /** What the keyboard has said about itself since it was read. */
+  /** Takes over newer information from the keyboard. */
   updateGameLockActivationFromInfo(info: DeviceInfo): void;
-  /** Asks the keyboard regularly as long as someone looks at the drawer. Called whenever that may have changed. */
+  /** Asks the keyboard regularly while the drawer is on screen. Call this when that may have changed. */
   syncGameLockActivationPolling(): void;
 }
 
@@ -23,7 +23,7 @@ export function createGameLockLatch({ state, dom, page }: Studio): GameLockLatch
       !document.hidden &&
       dom.gameLockDrawer.open &&
       page.core.hasDevice() &&
-      // Which takes any report for the keyboard's answer.
+      // An update would mistake the reply to this request for its own.
       !page.firmware?.firmwareUpdateBusy() &&
       gameLockPlatformSupported(page.gameLock.hostPlatform())
     );
@@ -31,7 +31,7 @@ export function createGameLockLatch({ state, dom, page }: Studio): GameLockLatch
 
   function updateGameLockActivationFromInfo(info: DeviceInfo): void {
     const { deviceInfo } = state;
-    // Only a full answer makes a keyboard one that was read.
+    // The keyboard must have been read in full before.
     if (!deviceInfo || !("lockKeyEnable" in info)) return;
     state.deviceInfo = { ...deviceInfo, ...info };
     const changed = (["lockKeyEnable", "isAllAnd6KeySwitch"] as const).some(
@@ -49,7 +49,7 @@ export function createGameLockLatch({ state, dom, page }: Studio): GameLockLatch
       const info = await manager.initInfo();
       if (state.manager === manager && manager.hidDevice === device) updateGameLockActivationFromInfo(info);
     } catch (error) {
-      // It may be busy with something else, and is asked again in a moment.
+      // The keyboard may be busy. It is asked again in a moment.
       console.debug("Game Lock wasn't read", error);
     } finally {
       asking = false;

@@ -12,15 +12,15 @@ import type { GameLockRuleWrites } from "./rules";
 type Tone = "idle" | "working" | "success" | "error";
 
 export interface GameLockPanel {
-  /** The system that this computer runs: not every one can be locked. */
+  /** Returns this computer's system. Game Lock only works on some. */
   hostPlatform(): string;
-  /** `preserveStatus` keeps what was said about the last change. */
+  /** `preserveStatus` keeps the message about the last change. */
   renderWinLockControls(options?: { preserveStatus?: boolean }): void;
   setGameLockStatus(message: string, tone?: Tone): void;
   winLockPayloadFromDom(): WinLockSettings;
 }
 
-/** `wantedWinLock` gives the rules as the person wants them, written or not. */
+/** `wantedWinLock` returns the rules that the user has chosen, written or not. */
 export function createGameLockPanel(
   { state, dom }: Studio,
   wantedWinLock: GameLockRuleWrites["wantedWinLock"],
@@ -40,7 +40,7 @@ export function createGameLockPanel(
     dom.gameLockStatus.dataset.tone = tone;
   }
 
-  /** Elsewhere than on the platforms that it works on, the drawer stays shut. */
+  /** Keeps the drawer closed on systems that Game Lock doesn't work on. */
   function holdDrawer(supported: boolean): void {
     dom.gameLockWindowsOnly.hidden = supported;
     dom.gameLockDrawer.classList.toggle("is-platform-locked", !supported);

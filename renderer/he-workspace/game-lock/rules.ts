@@ -11,15 +11,15 @@ import type { StudioState } from "../../studio/core/state";
 import type { WinLockSettings } from "../../studio/core/state/he-settings";
 import type { GameLockPanel } from "./panel";
 
-/** Several switches in a row are one write. */
+/** Changes that follow each other within this time are written together. */
 const PAUSE_MS = 140;
 
 export interface GameLockRuleWrites {
-  /** Writes what the switches say now, as soon as the person has stopped switching. */
+  /** Writes the switches' rules after a short pause, so that quick changes are written together. */
   queueApplyWinLock(): void;
-  /** Writes these rules; the others stay. Whether the keyboard has them now. */
+  /** Writes these rules and leaves the others. Returns whether the keyboard has them now. */
   applyWinLock(rules: WinLockRequest, options?: { persist?: boolean }): Promise<boolean>;
-  /** As the person wants them: those that aren't written yet stand before those of the keyboard. */
+  /** Returns the rules that the user has chosen, including those that aren't written yet. */
   wantedWinLock(): WinLockSettings;
 }
 
@@ -45,7 +45,7 @@ export function createGameLockRules(
         try {
           return await writeWinLockVerified({ desired, write, read });
         } catch (error) {
-          // Only an answer may have got lost, and the keyboard has the last word.
+          // Perhaps only the answer was lost, so check what the keyboard has.
           const rules = await read();
           if (winLockSettingsMismatch(desired, rules)) throw error;
           return rules;
@@ -74,7 +74,7 @@ export function createGameLockRules(
       clearTimeout(timer);
       timer = setTimeout(async () => {
         await applyWinLock(rules);
-        // A later change has the switches for itself.
+        // A later change may be waiting.
         if (unwritten === rules) unwritten = null;
         panel.renderWinLockControls({ preserveStatus: true });
       }, PAUSE_MS);
@@ -83,8 +83,8 @@ export function createGameLockRules(
 }
 
 /**
- * Belongs into a turn on the keyboard, which takes all rules at once: those that aren't named go out as the studio
- * knows them.
+ * Writes Game Lock rules. Call this inside a turn on the keyboard. The keyboard takes all rules at once, so rules that
+ * aren't named are sent with their known values.
  */
 export async function writeWinLockPayload(
   { winLock }: Pick<StudioState, "winLock">,

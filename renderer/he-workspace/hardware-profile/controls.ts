@@ -19,7 +19,7 @@ export function bindHardwareProfile(studio: Studio, profileFile: HardwareProfile
     async () => {
       const [file] = picker.files ?? [];
       if (file) await press(picker, () => task(file));
-      // The same file can be chosen once more.
+      // Lets the user choose the same file again.
       picker.value = "";
     },
   ];

@@ -7,7 +7,7 @@ export interface HardwareProfile
   extends FieldDiagnostics,
     Pick<HardwareProfileFile, "reportUnfinishedImport"> {}
 
-/** What a keyboard has in its memory, as a whole and slot by slot. */
+/** The hardware profile file, and console functions that show a keyboard's memory slot by slot. */
 export function createHardwareProfile(studio: Studio): HardwareProfile {
   const file = createHardwareProfileFile(studio);
   bindHardwareProfile(studio, file);

@@ -3,7 +3,7 @@ import { downloadBlob } from "../../ui/download-blob";
 
 const MAX_HARDWARE_PROFILE_BYTES = 1024 * 1024;
 
-/** All that the keyboard stores, as a file of its own making. */
+/** Exports and imports all settings on the keyboard as one file. */
 export interface HardwareProfileFile {
   exportHardwareProfile(): Promise<boolean>;
   /** Loads the file into the keyboard; `validateOnly` checks whether that would work. */
@@ -15,7 +15,7 @@ export interface HardwareProfileFile {
 export function createHardwareProfileFile({ state, dom, page }: Studio): HardwareProfileFile {
   let unfinished = false;
 
-  /** It stands nowhere but in its field. */
+  /** Returns the typed password. It is never stored. */
   function password(): { password?: string } {
     const password = dom.profilePassword.value.trim();
     return password ? { password } : {};
@@ -44,22 +44,22 @@ export function createHardwareProfileFile({ state, dom, page }: Studio): Hardwar
         page.core.writeHardware(label, () => inTurn((manager) => manager.importProfile(file, options)));
       if (validateOnly) return Boolean(await load());
 
-      // Until the keyboard is read again, the page has what was there before.
+      // Until the keyboard is read again, the page shows the old settings.
       const read = await page.readIn.whileSettingsAreMixed(async () => {
         const loaded = await load();
         unfinished = !loaded && !page.core.hasDevice();
         return loaded && page.readIn.hydrateFromDevice();
       });
       if (!read) return false;
-      // Else the next start would bring the old settings back.
+      // Otherwise the next start would bring the old settings back.
       page.profiles?.saveActiveProfile();
-      // Once more, since the many lines of the read have pushed it out of the log.
+      // Logged again, because the lines of the read have pushed it out of sight.
       page.core.log(`${label} synced`);
       return true;
     },
 
     reportUnfinishedImport() {
-      // The profile brings everything else back.
+      // The active profile restores everything else.
       if (unfinished) page.core.log("Import the .bin file again", "Macros and advanced keys may be missing.");
       unfinished = false;
     },

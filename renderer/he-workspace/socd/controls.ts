@@ -4,7 +4,7 @@ import type { Studio } from "../../studio/core/page";
 import type { SocdEditor } from "./editor";
 import type { SocdRules } from "./rules";
 
-/** Pairs of opposing keys: the switch, the saved pairs and the editor. */
+/** Binds the SOCD section's switch, its list of saved rules and its editor. */
 export function bindSocdControls(studio: Studio, editor: SocdEditor, rules: SocdRules): void {
   const { dom, page } = studio;
   const { socdPowerToggle: toggle } = dom;
@@ -41,7 +41,7 @@ export function bindSocdControls(studio: Studio, editor: SocdEditor, rules: Socd
       dom.applySocdButton,
       "click",
       () => {
-        // The first rule needs no other beginning.
+        // The first rule can be saved without a click on "New rule".
         editor.editSocdRule();
         return page.core.runButtonFeedback(dom.applySocdButton, rules.applySocd, editor.renderSocdSummary);
       },

@@ -2,14 +2,14 @@ import type { SocdRule } from "../../studio/core/state/he-settings";
 
 export interface SocdEditorFacts {
   readonly enabled: boolean;
-  /** As the keyboard has them. */
+  /** The rules that the keyboard holds. */
   readonly rules: readonly SocdRule[];
   readonly capacity: number;
-  /** Of the editor; null when it is none that the keyboard has. */
+  /** The editor's slot, or null if the keyboard has no such slot. */
   readonly slot: number | null;
-  /** The person has begun a rule, or chosen a saved one. */
+  /** The user has begun a rule or chosen a saved one. */
   readonly started: boolean;
-  /** The rule as the controls have it; null while they make none. */
+  /** The rule in the controls, or null if it isn't complete. */
   readonly draft: SocdRule | null;
   readonly sameKey: boolean;
 }
@@ -27,7 +27,7 @@ export interface SocdEditorView {
 
 export function socdEditorView(facts: SocdEditorFacts): SocdEditorView {
   const { enabled, rules, capacity, slot, draft, sameKey } = facts;
-  // For the first rule there is nothing to choose.
+  // Without any rule there is no saved one to choose, so the editor is open for the first.
   const started = facts.started || (enabled && rules.length === 0);
   const saved = rules.find(({ index }) => index === slot) ?? null;
   const isDirty = started && draft !== null && !socdRuleMatchesDraft(saved, draft);
@@ -65,7 +65,7 @@ export function socdRuleForPair(rules: readonly SocdRule[], [first, second]: Pai
   return rules.find(isSame) ?? null;
 }
 
-/** Returns the slot for a ready-made rule, which replaces none but its own. Null when all are in use. */
+/** Returns the slot for a ready-made rule, or null if all are in use. It never replaces a rule for other keys. */
 export function slotForPair(
   rules: readonly SocdRule[],
   capacity: number,
@@ -78,7 +78,7 @@ export function slotForPair(
   return isFree ? usual : availableSocdIndex(rules, capacity);
 }
 
-/** The lowest free slot. */
+/** Returns the lowest free slot, or null if all are in use. */
 export function availableSocdIndex(rules: readonly SocdRule[], capacity: number): number | null {
   const used = new Set(rules.map(({ index }) => index));
   const free = Array.from({ length: capacity }, (_, slot) => slot).find((slot) => !used.has(slot));

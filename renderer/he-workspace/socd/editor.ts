@@ -13,32 +13,32 @@ import { drawSocdMode } from "./preview";
 import { createSlotList } from "./slot-list";
 
 export interface SocdEditor {
-  /** The pair as the controls have it, or why they make none. */
+  /** Returns the rule in the controls, or the reason why it can't be saved. */
   socdDraft(): { rule: SocdRule | null; refusal: string };
-  /** Slot of the pair in the editor; null while none is edited. */
+  /** Returns the slot of the rule in the editor, or null if none is being edited. */
   editedSocdSlot(): number | null;
   /**
-   * Returns the slot for a ready-made pair: its own, else the usual one, else any that is free. Null, and told in the
-   * log, when all are in use.
+   * Returns the slot for a ready-made rule: the one that has this pair already, else the usual one, else a free one. If
+   * all are in use, logs that and returns null.
    */
   slotForSocdPair(key1: string, key2: string, usual: number): number | null;
-  /** Loads a pair into the editor; `applySocd` writes it. */
+  /** Puts a rule into the editor. `applySocd` then writes it. */
   stageSocdRule(rule?: { key1?: string; key2?: string; slot?: number; mode?: number }): void;
-  /** False when every slot is in use. */
+  /** Begins a new rule. Returns false if all slots are in use. */
   startNewSocdRule(): boolean;
-  /** Loads the saved pair of a slot. False when there is none. */
+  /** Puts a saved rule into the editor. Returns false if the slot is empty. */
   selectSocdRule(index: number): boolean;
-  /** The person has changed something in the editor. */
+  /** Notes that the user has changed the rule in the editor. */
   editSocdRule(): void;
-  /** After all pairs were read: the editor shows what is saved. */
+  /** Shows the saved rule in the editor again, after all rules were read. */
   reloadSocdEditor(): void;
-  /** The slot has become empty: the editor turns to the next free one. Without a slot, whichever it shows. */
+  /** Shows the lowest free slot in the editor, if the emptied slot was there. Without a number it always does. */
   leaveSocdSlot(index?: number): void;
   renderSocdModes(): void;
   renderSocdSummary(): void;
 }
 
-/** Opposing keys that players use, most of them first. */
+/** Opposing keys that players use, the most common first. */
 const PAIRS = [
   ["KeyA", "KeyD"],
   ["KeyW", "KeyS"],
@@ -49,7 +49,7 @@ const PAIRS = [
 export function createSocdEditor(studio: Studio): SocdEditor {
   const { state, dom, page } = studio;
   const slots = createSlotList(studio);
-  /** A rule was begun or chosen. Until then the editor only shows the pair of its slot. */
+  /** The user has begun or chosen a rule. Until then the editor only shows the rule in its slot. */
   let started = false;
   /** Model of the keyboard whose rules the editor shows. */
   let model = "";
@@ -91,7 +91,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     if (!page.core.buttonFeedbackActive(button)) button.disabled = disabled;
   }
 
-  /** What can be done, and what is said about it. */
+  /** Updates the editor's controls and texts. */
   function showEditor(): void {
     const enabled = dom.socdPowerToggle.checked;
     const selects = [dom.socdKey1, dom.socdKey2];
@@ -164,7 +164,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     renderSocdSummary();
   }
 
-  /** Another keyboard has other rules. */
+  /** Resets the editor for another keyboard. */
   function forget(): void {
     model = state.layoutName;
     started = false;
@@ -177,7 +177,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
 
   const usageOf = (code: string) => hidCodeOf(findKeyByCode(state, code));
 
-  /** The first of the usual pairs that has no rule yet. */
+  /** Returns the first of the usual pairs that has no rule yet. */
   function unusedPair(): readonly [string, string] {
     const hasRule = ([key1, key2]: (typeof PAIRS)[number]) =>
       socdRuleForPair(state.socdList, [usageOf(key1), usageOf(key2)]);

@@ -4,11 +4,11 @@ import type { StudioState } from "../../studio/core/state";
 import type { SocdRule } from "../../studio/core/state/he-settings";
 import { normalizeSocdList, normalizeSocdPower } from "../keys/setting-lists";
 
-/** Each of these belongs into a turn on the keyboard. */
+/** Call these functions inside a turn on the keyboard. */
 
 export type SocdMemory = Pick<StudioState, "socdPower" | "socdList">;
 
-/** Fails on anything but a full answer: rules that are missing from it would be erased by the next write. */
+/** Reads the switch and all rules. Throws if the answer isn't complete: the next write would erase missing rules. */
 export async function readSocdMemory(manager: HeSdkManager): Promise<SocdMemory> {
   const power: unknown = await manager.initSocdPower();
   if (power === null || power === undefined) throw new Error("The keyboard didn't say whether SOCD is on.");
@@ -18,7 +18,7 @@ export async function readSocdMemory(manager: HeSdkManager): Promise<SocdMemory>
   return { socdPower: normalizeSocdPower(power), socdList: normalizeSocdList(rules) };
 }
 
-/** Replaces all rules of the keyboard by these. */
+/** Replaces all rules on the keyboard. */
 export async function sendSocdList(
   manager: HeSdkManager,
   list: readonly SocdRule[],

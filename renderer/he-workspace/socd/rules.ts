@@ -6,20 +6,20 @@ import type { SocdEditor } from "./editor";
 import { socdRuleMatchesDraft } from "./editor-view";
 import { readSocdMemory, sendSocdList } from "./memory";
 
-/** `renderShortcuts` is off where the caller draws the strip under the keyboard itself. */
+/** Set `renderShortcuts` to false if the caller redraws the strip under the keyboard itself. */
 interface SocdOptions {
   renderShortcuts?: boolean;
 }
 
-/** The keyboard's pairs of opposing keys. True when what was asked for is there; the log tells why it isn't. */
+/** Reads and changes the SOCD rules on the keyboard. Each function returns whether it succeeded, and logs why not. */
 export interface SocdRules {
   readSocd(): Promise<boolean>;
   applySocdPower(enabled: boolean, options?: SocdOptions): Promise<boolean>;
-  /** Saves the pair in the editor. */
+  /** Saves the rule in the editor. */
   applySocd(options?: SocdOptions): Promise<boolean>;
   readSocdSlot(index: number): Promise<boolean>;
   deleteSocd(index: number): Promise<boolean>;
-  /** Switches off, and deletes all pairs. */
+  /** Switches SOCD off and deletes all rules. */
   clearSocd(options?: SocdOptions): Promise<boolean>;
 }
 
@@ -31,8 +31,8 @@ export function createSocdRules(
   >,
 ): SocdRules {
   /**
-   * Judged by what the keyboard gives back, also when the answer to the write got lost. That is what the page shows
-   * then, whatever came of the change.
+   * Changes the rules and reads them back. What was read decides whether the change succeeded, even if the answer to
+   * the write was lost, and is what the page shows.
    */
   async function change(
     label: string,
@@ -43,7 +43,7 @@ export function createSocdRules(
     const done = await page.core.writeHardware(label, () =>
       page.keymap.inDeviceTurn(async (manager) => {
         const failure = await write(manager).then(() => null, errorMessage);
-        // A lost answer would leave the page with what was there before.
+        // If this answer is lost too, ask again: the page would show the old rules.
         const memory = await readSocdMemory(manager).catch(() => readSocdMemory(manager));
         Object.assign(state, memory);
         const reason = refusal();

@@ -5,7 +5,7 @@ import { setText } from "../../studio/core/texts";
 import { keyNameByHidCode } from "../keys/library";
 
 export interface SlotList {
-  /** `selected`: the slot in the editor. Rows stay as long as their slot is in use, and with them focus and feedback. */
+  /** `selected`: the slot in the editor. A row is kept as long as its slot is in use, so that it keeps the focus. */
   show(rules: readonly SocdRule[], selected: number | null): void;
 }
 
@@ -46,7 +46,7 @@ export function createSlotList({ state, dom }: Studio): SlotList {
         showRule(row, rule);
       }
       const inOrder = rules.flatMap(({ index }) => rows.get(index) ?? []);
-      // Moving a row would take the focus from it.
+      // A row that is moved loses the focus.
       for (const [place, row] of inOrder.entries()) {
         const there = dom.socdList.children[place];
         if (there !== row) dom.socdList.insertBefore(row, there ?? null);

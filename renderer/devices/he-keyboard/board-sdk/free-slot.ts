@@ -2,7 +2,7 @@ import type { KeyLayer } from "../sdk-types";
 import { mappingsOf, readLayer } from "./key-map";
 import type { Board } from "./link";
 
-/** Both layers as the keyboard holds them. */
+/** The tuples of all keys, by layer. */
 type KeyMaps = Readonly<Record<KeyLayer, Uint8Array<ArrayBuffer>>>;
 
 export async function readKeyMaps(board: Board): Promise<KeyMaps> {
@@ -17,8 +17,9 @@ export function slotsBehindKeys(maps: KeyMaps, kind: number): number[] {
 }
 
 /**
- * Returns the slot for a new macro or advanced key. A key whose macro was deleted still points to its slot, and would
- * play whatever comes there: only slots that no key points to are taken, and those with something in them last.
+ * Returns the slot for a new macro or advanced key: the lowest empty one that no key points to. A key whose macro was
+ * deleted still points to its slot, and would play the new one. If no such slot is left, returns one that is in use but
+ * that no key points to.
  */
 export function freeSlot(size: number, used: readonly number[], behindKeys: readonly number[]): number {
   const open = Array.from({ length: size }, (_, slot) => slot).filter((slot) => !behindKeys.includes(slot));

@@ -5,11 +5,11 @@ import type { Board } from "./link";
 import { MEMORIES } from "./memories";
 import type { Sections } from "./sealed-file";
 
-/** Sections that say which keyboard the file comes from, beside its memories. */
+/** Sections that identify the keyboard that the file comes from. */
 const MODEL = 0;
 const TRAVEL = 255;
 
-/** Whatever the keyboard keeps that a person can set. */
+/** Reads all settings that the user can change. */
 export async function readProfile(board: Board): Promise<Sections> {
   const sections = new Map<number, Uint8Array>([
     [MODEL, new TextEncoder().encode(await readModel(board))],
@@ -29,11 +29,11 @@ export async function checkProfile(board: Board, sections: Sections): Promise<vo
   if (!model || !isWhole) throw new Error("The file doesn't hold a complete hardware profile.");
   if (model !== (await readModel(board))) throw new Error(`The file belongs to another keyboard (${model}).`);
   if (!sameBytes(sections.get(TRAVEL) ?? [], await board.read(COMMAND.travel, READ))) {
-    throw new Error("The file counts travel in other steps than this keyboard.");
+    throw new Error("This file comes from a keyboard that measures key travel differently.");
   }
 }
 
-/** Writes a profile that was checked. When the keyboard refuses a part of it, all former settings come back. */
+/** Writes a checked profile. If the keyboard refuses a part of it, all former settings are restored. */
 export async function writeProfile(board: Board, sections: Sections, resetFirst: boolean): Promise<void> {
   const former = await readProfile(board);
   try {

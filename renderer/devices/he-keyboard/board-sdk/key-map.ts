@@ -45,8 +45,8 @@ export const KEY_MAP = {
 
   async getLayoutKey(board: Board, layer: KeyLayer): Promise<{ recKeys: Map<number, FirmwareMapping> }> {
     const recKeys = mappingsOf(await readLayer(board, layer));
-    // Between two listeners of an event, the browser already runs what waits for a promise. Whoever captures reports
-    // beside the SDK hears the last one only after the SDK has, and stops listening when the SDK's read resolves.
+    // The page captures the same reports, and stops when this read resolves. Wait for one task, since its listener gets
+    // the last report after the SDK's.
     await nextTask();
     return { recKeys };
   },
@@ -73,7 +73,7 @@ interface ComboKey {
   layer: KeyLayer;
 }
 
-/** All tuples of a layer as they stand in the keyboard. */
+/** Reads all tuples of a layer. */
 export async function readLayer(board: Board, layer: KeyLayer): Promise<Uint8Array<ArrayBuffer>> {
   const map = await board.read(COMMAND.keyMap, LAYERS[layer].read);
   if (map.length !== SLOTS * TUPLE) throw new Error("The keyboard's key map was incomplete.");

@@ -21,7 +21,7 @@ export const MACRO_MEMORY = {
     return { macros, recMacros: new Map(macros.map((macro) => [macro.index, macro])) };
   },
 
-  /** Stores the macro in a free slot and has the key play it. `replaced` was there, and no key played it. */
+  /** Stores the macro in a free slot and binds the key to it. */
   async setMacroValue(board: Board, spec: MacroSpec, layer: KeyLayer): Promise<Placed<StoredMacro>> {
     const { type, count } = spec.macroKey;
     const mode = inRange(type, 0, 3, "A play mode");
@@ -57,7 +57,7 @@ async function readMacros(board: Board): Promise<StoredMacro[]> {
   }));
 }
 
-/** The macros that stand behind each other, each with its slot and the number of its steps in front. */
+/** Splits the answer into macros. Each begins with its slot and the number of its steps. */
 export function macroRecords(bytes: Uint8Array): Uint8Array[] {
   const records: Uint8Array[] = [];
   for (let offset = 0; offset < bytes.length; ) {
@@ -68,7 +68,7 @@ export function macroRecords(bytes: Uint8Array): Uint8Array[] {
   return records;
 }
 
-/** A key that alone plays a macro keeps its slot: to bind another one would use up the ten slots for nothing. */
+/** Returns the key's present slot if no other key plays it, so that binding a key again doesn't take another slot. */
 function ownSlot(map: Uint8Array, key: number, behindKeys: readonly number[]): number | null {
   const current = mappingsOf(map).get(key);
   if (current?.code1 !== MACRO) return null;

@@ -25,7 +25,7 @@ export async function sealFile(sections: Sections, password?: string): Promise<B
   return joinBytes(file, await sha256(file));
 }
 
-/** Throws, in words for the person, unless the file is whole and the password fits. */
+/** Opens a file. Throws an error that can be shown to the user if the file is damaged or the password is wrong. */
 export async function openFile(file: Bytes, password = ""): Promise<Sections> {
   const isOurs = file.length >= HEADER + DIGEST && sameBytes(file.subarray(0, MAGIC.length), MAGIC);
   if (!isOurs) throw new Error("This is not a hardware profile file that this version can read.");
