@@ -19,6 +19,7 @@ export function createRefresh(studio: Studio): Refresh {
     showSelection(studio);
     if (state.activeTab === "keymap") page.keymap.renderKeyGroups();
     page.trigger.renderTriggerTuning();
+    page.performance.renderDeadband();
     page.lighting.renderLightingPalette();
     page.gamepad?.renderGamepadControls();
   }

@@ -1,4 +1,4 @@
-import { type Binding, bindAll } from "../../studio/core/bind";
+import { bindAll } from "../../studio/core/bind";
 import type { Studio } from "../../studio/core/page";
 import type { Calibration } from "./calibration";
 import type { Deadband } from "./deadband";
@@ -6,17 +6,11 @@ import type { SwitchTypes } from "./switch-type";
 
 export function bindPerformance(studio: Studio, actions: Calibration & Deadband & SwitchTypes): void {
   const { dom, page } = studio;
-  const showValue = (slider: HTMLInputElement): Binding => [
-    slider,
-    "input",
-    () => page.ranges.updateRangeProgress(slider),
-  ];
-
   bindAll(studio, [
-    showValue(dom.deadbandTop),
-    showValue(dom.deadbandBottom),
+    [dom.deadbandTop, "input", () => actions.touchDeadband("deadbandTop")],
+    [dom.deadbandBottom, "input", () => actions.touchDeadband("deadbandBottom")],
     [dom.readDeviceButton, "click", () => page.readIn.readDevice()],
-    [dom.applyDeadbandButton, "click", actions.applyDeadband],
+    [dom.applyDeadbandButton, "click", () => actions.applyDeadband()],
     [dom.readDeadbandButton, "click", actions.readDeadband],
     [dom.resetDeadbandButton, "click", actions.resetDeadband],
     [dom.applyAxisButton, "click", actions.applyAxisToSelected],

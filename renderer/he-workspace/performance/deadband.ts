@@ -4,19 +4,31 @@ import {
   listed,
   type SdkDeadband,
 } from "../../devices/he-keyboard/sdk-types";
+import type { LayoutKey } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
+import { setText } from "../../studio/core/texts";
 import { keyNames } from "../keys/layout";
 import { getSelectedKeys, layoutTargetKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
 import { normalizeDeadbandList } from "../keys/setting-lists";
 import { writeSetting } from "../setting-write";
+import { showSlider } from "../trigger/show-controls";
+
+const FIELDS = ["deadbandTop", "deadbandBottom"] as const;
+type Field = (typeof FIELDS)[number];
+type Distances = Omit<SdkDeadband, "index">;
+const NONE: Distances = { deadbandTop: 0, deadbandBottom: 0 };
 
 export interface Deadband {
-  /** Writes the sliders' values to the selected keys; without a selection to all. */
-  applyDeadband(): Promise<void>;
+  /** Shows whose deadbands the sliders hold: those of the selected keys, without a selection of all. */
+  renderDeadband(): void;
+  /** The user has set this slider for all of those keys. */
+  touchDeadband(field: Field): void;
+  /** Writes the sliders' values to those keys, or the given ones. Where the keys differ, each keeps its own. */
+  applyDeadband(values?: Distances): Promise<void>;
   readDeadband(): Promise<void>;
   resetDeadband(): Promise<void>;
-  /** Takes over what was read, and shows that of the first selected key; without a selection of the first key. */
+  /** Takes over what was read. */
   ingestDeadband(answer: Listed<SdkDeadband> | null): void;
 }
 
@@ -25,82 +37,121 @@ export function createDeadband(studio: Studio): Deadband {
   const allKeys = () => layoutTargetKeys(state).map((key) => toSdkKey(page.core.sdkExports(), key));
   /** Writes under way: what was read or reset before must not take their values off the sliders. */
   let unwritten = 0;
+  const touched = new Set<Field>();
+  let shownKeys = "";
 
-  function showDeadband({ deadbandTop, deadbandBottom }: Omit<SdkDeadband, "index">): void {
+  function subject(): { keys: readonly LayoutKey[]; isAll: boolean } {
+    const selected = getSelectedKeys(state);
+    const all = layoutTargetKeys(state);
+    const isAll = selected.length === 0 || selected.length === all.length;
+    return { keys: isAll ? all : selected, isAll };
+  }
+
+  /** As far as the keyboard has told them. */
+  function storedFor(keys: readonly LayoutKey[]): readonly SdkDeadband[] {
+    const indexes = new Set(keys.map(({ index }) => index));
+    return state.deadband.filter(({ index }) => indexes.has(index));
+  }
+
+  const isMixed = (stored: readonly SdkDeadband[], field: Field) =>
+    !touched.has(field) && stored.some((entry) => entry[field] !== stored[0]?.[field]);
+
+  function renderDeadband(): void {
+    const { keys, isAll } = subject();
+    const selection = [state.layoutName, ...keys.map(({ index }) => index)].join();
+    // What was set waits while another section is open.
+    if (state.activeTab === "performance" && selection !== shownKeys) {
+      touched.clear();
+      shownKeys = selection;
+    }
+    const [first, ...others] = keys;
+    const name = others.length > 0 ? `${keys.length} keys` : first?.name || first?.code || "";
+    setText(dom.deadbandSubject, isAll ? "All keys" : name);
+    setText(dom.applyDeadbandButton, isAll ? "Apply All" : "Apply Selected");
+    dom.applyDeadbandButton.ariaLabel = `Apply deadband to ${isAll ? "all" : "selected"} keys`;
     if (unwritten > 0) return;
-    page.ranges.setRangeValue(dom.deadbandTop, deadbandTop);
-    page.ranges.setRangeValue(dom.deadbandBottom, deadbandBottom);
+    const stored = storedFor(keys);
+    const [one] = stored;
+    for (const field of FIELDS) {
+      if (one && !touched.has(field)) page.ranges.setRangeValue(dom[field], one[field]);
+      showSlider(page, dom[field], true, isMixed(stored, field));
+    }
+  }
+
+  /** The page and the profile get what the keyboard has then. */
+  async function write(
+    label: string,
+    entries: readonly SdkDeadband[],
+    send: (manager: HeSdkManager) => Promise<unknown>,
+  ): Promise<void> {
+    unwritten += 1;
+    const { taken, held } = await writeSetting(studio, label, {
+      write: send,
+      read: async (manager) => normalizeDeadbandList(state, listed(await manager.readDeadBand(allKeys()))),
+      refusal: (held) => refusal(entries, held),
+    });
+    unwritten -= 1;
+    const known = held ?? (taken ? [...state.deadband, ...entries] : null);
+    if (!known) return;
+    state.deadband = normalizeDeadbandList(state, known);
+    renderDeadband();
+    page.profiles?.saveActiveProfile();
+  }
+
+  function refusal(wanted: readonly SdkDeadband[], held: readonly SdkDeadband[]): string {
+    const byIndex = new Map(held.map((entry) => [entry.index, entry]));
+    const refused = wanted
+      .filter((entry) => FIELDS.some((field) => entry[field] !== byIndex.get(entry.index)?.[field]))
+      .map(({ index }) => index);
+    return refused.length > 0
+      ? `The keyboard didn't take it for ${keyNames(state, refused)}. Try again.`
+      : "";
   }
 
   function ingestDeadband(answer: Listed<SdkDeadband> | null): void {
     const deadband = normalizeDeadbandList(state, answer && listed(answer));
     if (deadband.length === 0) return;
     state.deadband = deadband;
-    const [key] = getSelectedKeys(state);
-    const shown = key ? deadband.find(({ index }) => index === key.index) : deadband[0];
-    if (shown) showDeadband(shown);
-  }
-
-  /** The profile gets what the keyboard has then. True when that is what was written. */
-  async function write(
-    label: string,
-    entries: readonly SdkDeadband[],
-    send: (manager: HeSdkManager) => Promise<unknown>,
-  ): Promise<boolean> {
-    const { taken, held } = await writeSetting(studio, label, {
-      write: send,
-      read: async (manager) => normalizeDeadbandList(state, listed(await manager.readDeadBand(allKeys()))),
-      refusal: (held) => refusal(entries, held),
-    });
-    const written = taken
-      ? new Map([...state.deadband, ...entries].map((entry) => [entry.index, entry]))
-      : null;
-    const deadband = held ?? (written && normalizeDeadbandList(state, [...written.values()]));
-    if (!deadband) return false;
-    state.deadband = deadband;
-    page.profiles?.saveActiveProfile();
-    return taken;
-  }
-
-  function refusal(wanted: readonly SdkDeadband[], held: readonly SdkDeadband[]): string {
-    const byIndex = new Map(held.map((entry) => [entry.index, entry]));
-    const refused = wanted.filter(({ index, deadbandTop, deadbandBottom }) => {
-      const entry = byIndex.get(index);
-      return entry?.deadbandTop !== deadbandTop || entry.deadbandBottom !== deadbandBottom;
-    });
-    const names = keyNames(
-      state,
-      refused.map(({ index }) => index),
-    );
-    return names && `The keyboard didn't take it for ${names}. Try again.`;
+    renderDeadband();
   }
 
   return {
+    renderDeadband,
     ingestDeadband,
 
-    async applyDeadband() {
-      const selected = getSelectedKeys(state);
-      const entries = (selected.length > 0 ? selected : layoutTargetKeys(state)).map(({ index }) => ({
+    touchDeadband(field) {
+      touched.add(field);
+      page.ranges.updateRangeProgress(dom[field]);
+      renderDeadband();
+    },
+
+    async applyDeadband(values) {
+      const { keys } = subject();
+      const stored = storedFor(keys);
+      const own = new Map(stored.map((entry) => [entry.index, entry]));
+      const valueFor = (index: number, field: Field) =>
+        values?.[field] ??
+        (isMixed(stored, field) ? (own.get(index)?.[field] ?? 0) : Number(dom[field].value));
+      const entries = keys.map(({ index }) => ({
         index,
-        deadbandTop: Number(dom.deadbandTop.value),
-        deadbandBottom: Number(dom.deadbandBottom.value),
+        deadbandTop: valueFor(index, "deadbandTop"),
+        deadbandBottom: valueFor(index, "deadbandBottom"),
       }));
-      unwritten += 1;
+      touched.clear();
       await write("Deadband", entries, (manager) => manager.setDeadBand(entries, allKeys()));
-      unwritten -= 1;
     },
 
     async readDeadband() {
+      touched.clear();
       ingestDeadband(
         await page.core.writeHardware("Deadband read", (manager) => manager.readDeadBand(allKeys())),
       );
     },
 
     async resetDeadband() {
-      const none = { deadbandTop: 0, deadbandBottom: 0 };
-      const entries = layoutTargetKeys(state).map(({ index }) => ({ index, ...none }));
-      const reset = await write("Deadband reset", entries, (manager) => manager.resetDeadBand(allKeys()));
-      if (reset) showDeadband(none);
+      const entries = layoutTargetKeys(state).map(({ index }) => ({ index, ...NONE }));
+      touched.clear();
+      await write("Deadband reset", entries, (manager) => manager.resetDeadBand(allKeys()));
     },
   };
 }

@@ -18,7 +18,7 @@ export function createPerformance(studio: Studio) {
   return {
     ...createPollRate(studio),
     ...pick(calibration, "stopCalibration", "renderCalibrationStatus"),
-    ...pick(deadband, "applyDeadband", "ingestDeadband"),
+    ...pick(deadband, "renderDeadband", "applyDeadband", "ingestDeadband"),
     ...pick(switchTypes, "ingestSwitchTypes", "renderAxisControls"),
   };
 }

@@ -64,6 +64,22 @@ test("what is read is shown for the selected key, and nothing when the keyboard 
   expect(shown()).toEqual(["1", "2"]);
 });
 
+test("keys that differ keep their own deadbands but for what was set", async () => {
+  const setDeadBand = vi.fn<HeSdkManager["setDeadBand"]>(async (list) => list);
+  const studio = setUp({ setDeadBand });
+  const { state, dom } = studio;
+  const deadband = createDeadband(studio);
+  state.deadband = [entry(0, 3, 1), entry(1, 0, 1), entry(2, 0, 1)];
+  state.selected = new Set([0, 1]);
+  deadband.renderDeadband();
+  const labels = [dom.deadbandTop, dom.deadbandBottom].map((slider) => slider.getAttribute("aria-valuetext"));
+  expect([...labels, dom.deadbandSubject.textContent]).toEqual(["Mixed values", "0.1 mm", "2 keys"]);
+  dom.deadbandBottom.value = "2";
+  deadband.touchDeadband("deadbandBottom");
+  await deadband.applyDeadband();
+  expect(setDeadBand.mock.calls[0]?.[0]).toEqual([entry(0, 3, 2), entry(1, 0, 2)]);
+});
+
 test("the answer to an earlier reset leaves the sliders at what is written by now", async () => {
   let turn: Promise<unknown> = Promise.resolve();
   const studio = setUp({ resetDeadBand: async () => true, setDeadBand: (list) => turn.then(() => list) });

@@ -7,7 +7,7 @@ const POLL_RATES = [
   { label: "8K", rate: 8 },
 ] as const;
 
-export function performanceStrip({ state, dom, page }: Studio): ShortcutStrip {
+export function performanceStrip({ state, page }: Studio): ShortcutStrip {
   const withRedraw = (shortcut: Shortcut): Shortcut => ({
     ...shortcut,
     async run() {
@@ -23,10 +23,7 @@ export function performanceStrip({ state, dom, page }: Studio): ShortcutStrip {
     })),
     {
       label: "Zero deadband",
-      run() {
-        for (const slider of [dom.deadbandTop, dom.deadbandBottom]) page.ranges.setRangeValue(slider, 0);
-        return page.performance.applyDeadband();
-      },
+      run: () => page.performance.applyDeadband({ deadbandTop: 0, deadbandBottom: 0 }),
     },
     { label: "Read", run: () => page.readIn.readDevice() },
   ];

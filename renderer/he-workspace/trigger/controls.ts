@@ -1,5 +1,6 @@
 import { bindAll } from "../../studio/core/bind";
 import type { Studio } from "../../studio/core/page";
+import { isSecondClick } from "../../ui/second-click";
 import type { TriggerField } from "./settings";
 import type { TriggerWrites } from "./writes";
 
@@ -57,6 +58,10 @@ export function bindTrigger(studio: Studio, trigger: TriggerActions): void {
     trigger.setActuation(Math.round(((bottom - event.clientY) / height) * page.trigger.getTravelMax()));
   }
 
+  function resetAll(event: MouseEvent): unknown {
+    if (isSecondClick(dom.resetAllTriggerButton, "Reset all keys?", event)) return trigger.resetAllTriggers();
+  }
+
   bindAll(studio, [
     [dom.triggerPresetGroup, "click", choose],
     [dom.triggerModeGroup, "click", choose],
@@ -68,6 +73,6 @@ export function bindTrigger(studio: Studio, trigger: TriggerActions): void {
     [triggerVisual, "pointermove", moveOnMeter],
     [dom.applyTriggerButton, "click", trigger.applyTrigger],
     [dom.resetTriggerButton, "click", trigger.resetSelectedTrigger],
-    [dom.resetAllTriggerButton, "click", trigger.resetAllTriggers],
+    [dom.resetAllTriggerButton, "click", resetAll],
   ]);
 }

@@ -54,7 +54,13 @@ export function showTriggerControls(
   showSlider(page, controls.distance, enabled && hasSeparateThreshold(staged), mixed.has("interval1"));
 }
 
-function showSlider({ ranges }: Page, slider: HTMLInputElement, enabled: boolean, mixed: boolean): void {
+/** `mixed`: the keys that it stands for differ. */
+export function showSlider(
+  { ranges }: Pick<PageFunctions, "ranges">,
+  slider: HTMLInputElement,
+  enabled: boolean,
+  mixed: boolean,
+): void {
   slider.disabled = !enabled;
   ranges.updateRangeProgress(slider);
   const parts = ranges.enhanceRangeField(slider);

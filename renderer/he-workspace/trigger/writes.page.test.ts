@@ -28,6 +28,7 @@ test("what is read or reset before a change has arrived doesn't take it off the 
   dom.triggerTravel.value = "8";
   page.trigger.updateTriggerReadout("travel");
   dom.resetAllTriggerButton.click();
+  dom.resetAllTriggerButton.click();
   dom.applyTriggerButton.click();
   const written = page.performance.setPollRate(8);
   const read = [0, 1].map((index) => ({ index, mode: 13, travel: 22, interval1: 5, interval2: 5 }));

@@ -145,7 +145,7 @@ test("triggers that were reset are so again when another profile had changed the
   const desk = await openKeyboardDesk();
   const { dom, press, profiles, memory } = desk;
   const factory = memory().keys;
-  await passing(press(dom.resetAllTriggerButton));
+  await passing(press(dom.resetAllTriggerButton, dom.resetAllTriggerButton));
   const reset = profiles.snapshotProfileState();
   expect(await desk.bring(otherSettings(desk))).toBe(true);
   expect(memory().keys.ShiftRight?.trigger).not.toEqual(factory.ShiftRight?.trigger);

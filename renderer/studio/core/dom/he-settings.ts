@@ -31,6 +31,7 @@ export const HE_SETTINGS_ELEMENTS = {
   pollRateGroup: "any",
   deadbandTop: "input",
   deadbandBottom: "input",
+  deadbandSubject: "any",
   applyDeadbandButton: "button",
   readDeadbandButton: "button",
   resetDeadbandButton: "button",
