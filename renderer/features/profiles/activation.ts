@@ -1,7 +1,7 @@
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { ProfileRecord } from "../../studio/core/state/profiles";
 import type { ProfileContext } from "./context";
-import { noteKeyboardProfile } from "./page-owner";
+import { noteKeyboardProfile } from "./keyboard-profile";
 import { displayNameOfModel, profileLayout, profileSettingsSignature } from "./records";
 
 export interface ProfileActivation {
@@ -68,8 +68,13 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
         }
         return true;
       });
-      if (read) profiles.saveActiveProfile();
-      return read;
+      if (!read) return false;
+      const profile = profiles.currentProfile();
+      if (profile) noteKeyboardProfile(state, profile);
+      // All that it holds is saved, also what profiles else keep of another keyboard.
+      state.keyboardRecords = {};
+      profiles.saveActiveProfile();
+      return true;
     },
 
     async activateProfileForLayout(modelKey = profiles.currentProfileModelKey(), { apply = true } = {}) {

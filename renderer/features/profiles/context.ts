@@ -43,6 +43,7 @@ export interface ProfileContext {
     | "hardwareProfile"
     | "keyAxis"
     | "keyboardProfileId"
+    | "keyboardRecords"
     | "keyboardView"
     | "keyColors"
     | "keyMaps"

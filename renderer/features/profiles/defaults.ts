@@ -9,7 +9,7 @@ import type { ProfileData, ProfileRecord } from "../../studio/core/state/profile
 import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
-import { noteKeyboardProfile } from "./page-owner";
+import { noteKeyboardProfile } from "./keyboard-profile";
 import {
   DEFAULT_PROFILE_NAME,
   defaultProfileId,

@@ -16,7 +16,7 @@ async function openDesk() {
   const factory = memory();
   const own = { id: "profile-own", name: "Own", data: profiles.snapshotProfileState() };
   state.profiles.push(own);
-  profiles.rememberActiveProfile(own);
+  expect(await passing(profiles.selectLocalProfile(own.id))).toBe(true);
   const remap = { index: indexOf("KeyQ"), mapping: { code1: 0, hidCode: 0x68, code3: 0, code4: 0 } };
   expect(await passing(page.keymap.writeKeyMappingsVerified("Remap", [remap], "default"))).toBe(true);
   profiles.saveActiveProfile();

@@ -1,7 +1,6 @@
 import { familyForModel, PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../registry";
 import type { PageFunctions } from "../../studio/core/page";
 import type { StudioState } from "../../studio/core/state";
-import type { ProfileRecord } from "../../studio/core/state/profiles";
 
 interface Owner {
   readonly state: Pick<StudioState, "connected" | "deviceLibrary" | "firmwareUpdate" | "layoutName">;
@@ -15,22 +14,6 @@ export function showsKeyboard({ deviceLibrary }: Pick<StudioState, "deviceLibrar
 /** The model whose profiles are in use: that of the device on the page. A keyboard's follow the layout on screen. */
 export function profileModelKey(state: Pick<StudioState, "deviceLibrary" | "layoutName">): string {
   return (showsKeyboard(state) ? "" : state.deviceLibrary.profileModelKey) || state.layoutName;
-}
-
-/** From now on the keyboard's screens hold this profile's settings. Nothing changes for profiles of other devices. */
-export function noteKeyboardProfile(
-  state: Pick<StudioState, "keyboardProfileId" | "layoutName">,
-  { id, data }: ProfileRecord,
-): void {
-  if (data.layout === state.layoutName) state.keyboardProfileId = id;
-}
-
-/** The profile was changed elsewhere, and the keyboard's screens still have its former settings. */
-export function forgetKeyboardProfile(
-  state: Pick<StudioState, "keyboardProfileId">,
-  { id }: Pick<ProfileRecord, "id">,
-): void {
-  if (state.keyboardProfileId === id) state.keyboardProfileId = "";
 }
 
 /** True while the page holds settings that belong to no profile, or not to this one: nothing may be saved then. */

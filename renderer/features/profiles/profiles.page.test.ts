@@ -117,6 +117,29 @@ test("what was changed on the keyboard itself becomes its profile's once it is r
   expect(studio.stored().profiles).toMatchObject([{ data: { lighting: { brightness: 1 } } }]);
 });
 
+test("a keyboard with a polling rate and macros of its own changes no profile until somebody sets them", async () => {
+  const studio = await openStudio();
+  await studio.connect();
+  const macros = [{ name: "gg", actions: [] }];
+  const recorded = { pollRate: 4, macros, macroProfile: { macros }, advancedKeys: [] };
+  Object.assign(studio.active()?.data ?? {}, recorded);
+  studio.profiles.persistProfiles();
+  const before = studio.stored().profiles;
+  await studio.unplug();
+
+  const { page, profiles, stored, state, connect, setActuation } = await openStudio();
+  await connect();
+  expect(state.pollRate).not.toBe(4);
+  expect(profiles.saveActiveProfile()).toBe(false);
+  expect(stored().profiles).toEqual(before);
+  await setActuation("KeyA", 7);
+  expect(stored().profiles).toMatchObject([{ data: recorded }]);
+  for (const rate of [2, 1]) {
+    await page.performance.setPollRate(rate);
+    expect(stored().profiles).toMatchObject([{ data: { ...recorded, pollRate: rate } }]);
+  }
+});
+
 test("an edit that the page's end keeps from the keyboard stands in its profile", async () => {
   const studio = await openStudio();
   bindProfiles(studio);
@@ -203,16 +226,27 @@ describe("another profile", () => {
       memory().socd.on,
       studio.state.socdPower,
     ];
-    return { ...studio, keyboard, agreement };
+    return { ...studio, keyboard, memory, agreement };
   }
 
   test("takes the place of the first on the page and on the keyboard, and the first keeps its settings", async () => {
-    const { profiles, agreement, stored } = await openWithTwo();
+    const { profiles, agreement, stored, page, indexOf, memory } = await openWithTwo();
+    // The page shows it once the keyboard has it, and the other profile is chosen before that.
+    const mapping = { code1: 0, hidCode: 0x3e, code3: 0, code4: 0 };
+    const remap = page.keymap.writeKeyMappingsVerified(
+      "Remap",
+      [{ index: indexOf("KeyB"), mapping }],
+      "default",
+    );
+    const remapped = () => memory().keys.KeyB?.base[1] === mapping.hidCode;
     expect(await profiles.selectLocalProfile("profile-game")).toBe(true);
+    expect(await remap).toBe(true);
     expect(agreement()).toEqual([4, 4, 4, true, true]);
+    expect(remapped()).toBe(false);
     expect(stored().activeProfileId).toBe("profile-game");
     expect(await profiles.selectLocalProfile(`default:${OV75}`)).toBe(true);
     expect(agreement()).toEqual([7, 7, 7, false, false]);
+    expect(remapped()).toBe(true);
   });
 
   test("that the keyboard doesn't take leaves the first one on it", async () => {

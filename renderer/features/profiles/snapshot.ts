@@ -4,6 +4,7 @@ import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { keyMapEntriesWithoutGamepad } from "./hardware/saved-fields";
 import { inTravelSteps } from "./hardware/travel-steps";
+import { noteKeyboardRecords, withOwnRecords } from "./keyboard-profile";
 import { settingsAreMixed, showsKeyboard } from "./page-owner";
 import {
   cloneProfileValue,
@@ -116,15 +117,18 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
       if (settingsAreMixed(context) || state.profileBusy) return false;
       const profile = profileOnPage();
       if (!profile) return false;
-      const data = snapshotForProfile(profile);
+      const now = snapshotForProfile(profile);
+      const isPlaceholder = profiles.profileNeedsDeviceSeed(profile);
+      const data = isPlaceholder ? now : withOwnRecords(state, now, profile.data);
       // Boards of one model may count travel in other steps, which changes no setting.
       const known = inTravelSteps(profile.data, page);
       const changed = profileSettingsSignature(data) !== profileSettingsSignature(known);
-      const isSeeded = !data.needsDeviceSeed && profiles.profileNeedsDeviceSeed(profile);
+      const isSeeded = !data.needsDeviceSeed && isPlaceholder;
       if (changed || isSeeded) {
         // Another view of the keyboard changes nothing on it.
         if (profile.data.seededFromDevice && profileSettingsAgree(data, known)) data.seededFromDevice = true;
         profile.data = data;
+        if (showsKeyboard(state)) noteKeyboardRecords(state);
         touchProfile(profile);
       }
       if (persist) profiles.persistProfiles({ syncCloud: changed || isSeeded });

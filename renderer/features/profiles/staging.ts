@@ -16,7 +16,7 @@ import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "./defaults";
 import { profileDriverForModel } from "./drivers";
 import { profileFieldIsAuthoritative } from "./hardware/saved-fields";
 import { inTravelSteps } from "./hardware/travel-steps";
-import { noteKeyboardProfile } from "./page-owner";
+import { noteKeyboardProfile } from "./keyboard-profile";
 import { cloneProfileValue } from "./records";
 
 export interface ProfileStaging {

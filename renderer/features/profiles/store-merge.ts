@@ -1,7 +1,7 @@
 import type { ProfileRecord } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
-import { forgetKeyboardProfile } from "./page-owner";
+import { forgetKeyboardProfile } from "./keyboard-profile";
 import { profileIsDefault, profileModifiedAt, profileSettingsSignature } from "./records";
 import { LOCAL_PROFILE_STORAGE_KEY } from "./store";
 

@@ -3,7 +3,8 @@ import type { ProfileData, ProfileRecord } from "../../studio/core/state/profile
 import { setText } from "../../studio/core/texts";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
-import { noteKeyboardProfile, settingsAreMixed } from "./page-owner";
+import { noteKeyboardProfile } from "./keyboard-profile";
+import { settingsAreMixed } from "./page-owner";
 import { cloneProfileValue, profileLayout, profileSettingsSignature } from "./records";
 
 export interface ProfileSwitching {

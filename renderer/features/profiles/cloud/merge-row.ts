@@ -1,6 +1,6 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
-import { forgetKeyboardProfile } from "../page-owner";
+import { forgetKeyboardProfile } from "../keyboard-profile";
 import { profileIsDefault, profileLayout, profileSettingsSignature } from "../records";
 import {
   cloudProfileKey,

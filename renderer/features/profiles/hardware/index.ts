@@ -5,6 +5,7 @@ import { isRecord } from "../../../studio/core/stored";
 import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
+import { withOwnRecords } from "../keyboard-profile";
 import { profileSettingsSignature, touchProfile } from "../records";
 import type { SavedLighting } from "./lighting";
 import { inTravelSteps } from "./travel-steps";
@@ -172,7 +173,8 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
         profiles.deferCloudApply(profile);
         return false;
       }
-      const found = firmwareDerivedFieldsRestored(profiles.snapshotForProfile(profile), profile.data);
+      const now = withOwnRecords(state, profiles.snapshotForProfile(profile), profile.data);
+      const found = firmwareDerivedFieldsRestored(now, profile.data);
       const isComplete = Number(profile.data.version ?? 1) >= 2;
       // Boards of one model may count travel in other steps, which changes no setting.
       const known = inTravelSteps(profile.data, page);

@@ -6,7 +6,8 @@ import { showProfileActionConfirmation } from "../confirmation";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
 import type { FactoryReset, ResetOutcome } from "../factory-reset";
-import { noteKeyboardProfile, settingsAreMixed } from "../page-owner";
+import { noteKeyboardProfile } from "../keyboard-profile";
+import { settingsAreMixed } from "../page-owner";
 import {
   cloneProfileValue,
   createProfileId,

@@ -1,6 +1,7 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import { showProfileActionConfirmation } from "../confirmation";
-import { noteKeyboardProfile, settingsAreMixed } from "../page-owner";
+import { noteKeyboardProfile } from "../keyboard-profile";
+import { settingsAreMixed } from "../page-owner";
 import {
   cloneProfileValue,
   copyOfProfile,

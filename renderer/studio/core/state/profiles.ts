@@ -35,6 +35,8 @@ export interface ProfilesState {
    * none: since the model was switched, none has been shown to the end.
    */
   keyboardProfileId: string;
+  /** What the keyboard's screens had of the settings that profiles only record, by member, when that profile came on them. */
+  keyboardRecords: Readonly<Record<string, string>>;
   profileBusy: boolean;
   profileApplyingId: string;
   /** What is proven to be on the connected keyboard, so that it isn't read again over HID. */
@@ -47,6 +49,7 @@ export function profilesState(): ProfilesState {
     activeProfileId: "",
     activeProfileIds: {},
     keyboardProfileId: "",
+    keyboardRecords: {},
     profileBusy: false,
     profileApplyingId: "",
     hardwareProfile: unverifiedHardwareProfile(),
