@@ -1,5 +1,4 @@
 import { HE_BOARDS } from "../devices/he-keyboard/boards";
-import { DT61_AL_LAYOUT } from "../registry/usb-identities";
 
 /** The models in the workspace's header. */
 export function headerModels(): string {
@@ -11,8 +10,7 @@ export function headerModels(): string {
 
 /** Boards whose firmware can be recovered. */
 export function recoveryBoards(): string {
-  return HE_BOARDS.map(({ modelKey, names, firmware }) => {
-    const selected = modelKey === DT61_AL_LAYOUT ? " selected" : "";
-    return `<option value="${firmware.id}"${selected}>${names.firmware}</option>`;
-  }).join("\n");
+  return HE_BOARDS.map(
+    ({ names, firmware }) => `<option value="${firmware.id}">${names.firmware}</option>`,
+  ).join("\n");
 }

@@ -100,6 +100,20 @@ test("a damaged packet starts the transfer again, three times at most", async ()
   await expect(beginTransfer(device)).rejects.toMatchObject({ code: "ack-restart-limit" });
 });
 
+test("a doubled answer doesn't put the transfer one packet ahead", async () => {
+  const device = await plug("bootloader");
+  let replies = 0;
+  const repeat = ({ reportId, data }: HIDInputReportEvent) => {
+    replies += 1;
+    const again = Object.assign(new Event("inputreport"), { device, reportId, data });
+    // The next packet is on its way by then.
+    if (replies === 3) setTimeout(() => device.dispatchEvent(again));
+  };
+  device.addEventListener("inputreport", repeat);
+  await expect(beginTransfer(device)).rejects.toThrow("All were taken.");
+  expect(keyboard.violations()).toEqual([]);
+});
+
 test.each([
   ["lose-reply", "did not acknowledge the firmware packet"],
   ["refuse-update", "Unexpected firmware ACK 1."],

@@ -134,7 +134,11 @@ export async function transferFirmwareImage(
       const acknowledgement = await exchange(
         device,
         COMMAND.packet,
-        (reply) => (reply.command === COMMAND.packet ? reply.acknowledgement : undefined),
+        (reply) => {
+          // A doubled answer to the packet before would put the transfer one ahead. Not every answer has a number.
+          const isIts = reply.command === COMMAND.packet && [packet, 0].includes(reply.packet);
+          return isIts ? reply.acknowledgement : undefined;
+        },
         { packet, data },
       );
       if (acknowledgement === START_AGAIN) return packet;

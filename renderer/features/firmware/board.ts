@@ -38,7 +38,7 @@ export function createFirmwareBoard({ state, page, manifest, parts }: FirmwareCo
       const board = otherFirmwareBoard();
       if (!board) return;
       const name = `${page.identity.layoutDisplayName(board.layout)} (${board.displayName})`;
-      const question = `Is this keyboard a ${name}, as printed on it? Studio then shows it as that model, with that model's profiles, and offers the firmware made for it.`;
+      const question = `Does the label on this keyboard say ${name}? If so, Studio will show it as that model, with its profiles and its firmware.`;
       if (window.confirm(question)) await openAsFirmwareBoard(board.layout);
     },
   };

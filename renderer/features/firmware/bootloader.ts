@@ -1,58 +1,33 @@
-import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
+import { isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
 import { openHidDevice } from "../../devices/hid/hid-device";
 import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
+import { NEVER_STARTS, neverStarts } from "./image-repeats";
+import { TWO_KEYBOARDS } from "./keyboards";
+import { PHASES } from "./phases";
 import { OTHER_TAB } from "./preparation";
 import { createFirmwareTransfer } from "./transfer";
 
 export interface FirmwareBootloader {
-  /** Those that the page may use and that are plugged in. */
-  approvedFirmwareBootloaders(): Promise<HIDDevice[]>;
-  approvedFirmwareApps(): Promise<HIDDevice[]>;
-  /** This keyboard is about to restart. Those beside it aren't taken for it afterwards. */
-  followFirmwareApp(device: HIDDevice): Promise<void>;
-  /** The keyboard of the session, as it was before its update; null as long as it isn't there. */
-  unchangedFirmwareApp(session: FirmwareSession): Promise<HIDDevice | null>;
   /** Looks for the bootloader from time to time, for a while. */
   scheduleFirmwareBootloaderReconnect(): void;
-  /** Without `auto` the person may choose the device. True when the image was sent; else the person was told. */
+  /** Without `auto` the user may choose the device. True when the image was sent; else the user was told. */
   connectFirmwareBootloader(auto?: boolean): Promise<boolean>;
 }
 
-const PROBE_MS = 1400;
-const PROBES = 12;
+const TWO_BOOTLOADERS = "Two keyboards are in update mode. Unplug the one that isn't being updated.";
 
 const CONNECTION_LOST =
-  "The connection to the keyboard was lost before its firmware was complete. Reconnect the keyboard: it waits in update mode, and Studio sends the whole firmware again.";
+  "The connection to the keyboard was lost before its firmware was complete. Plug the keyboard in again. It is still in update mode, and Studio will start the transfer over.";
 
 export function createFirmwareBootloader(context: FirmwareContext): FirmwareBootloader {
   const { state, dom, page, parts } = context;
   const sendFirmware = createFirmwareTransfer(context);
-  let bystanders: readonly HIDDevice[] = [];
-
-  const approved = async (passes: (device: HIDDevice) => boolean) =>
-    ((await navigator.hid?.getDevices()) ?? []).filter(passes);
-  const approvedFirmwareBootloaders = () => approved(isFirmwareBootloaderDevice);
-  const approvedFirmwareApps = () =>
-    approved((device) => isFirmwareAppDevice(device) && page.identity.isStudioConfigDevice(device));
-
-  async function unchangedFirmwareApp({ productIdBefore }: FirmwareSession): Promise<HIDDevice | null> {
-    const isIt = (device: HIDDevice) =>
-      !bystanders.includes(device) && (!productIdBefore || device.productId === productIdBefore);
-    return (await approvedFirmwareApps()).find(isIt) ?? null;
-  }
 
   function wait(message: string): false {
-    // The count of packets would stand in the message's place.
-    parts.setFirmwareRuntime({
-      phase: "awaiting-bootloader",
-      busy: false,
-      error: "",
-      message,
-      totalPackets: 0,
-    });
+    parts.setFirmwareRuntime({ phase: "awaiting-bootloader", busy: false, error: "", message });
     return false;
   }
 
@@ -66,7 +41,6 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
       return wait(advice);
     }
     await parts.updateFirmwareSession({
-      stage: "prepared",
       lastError:
         "The normal keyboard is still connected. Restart it into bootloader before opening the bootloader chooser.",
     });
@@ -95,27 +69,26 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     return device;
   }
 
-  /** Null: there is none to choose, or nobody to ask; the person was told. */
+  /** Null: there is none to choose, or nobody to ask; the user was told. */
   async function findBootloader(session: FirmwareSession, auto: boolean): Promise<HIDDevice | null> {
-    const bootloaders = await approvedFirmwareBootloaders();
-    const { bootloaderDevice } = state.firmwareUpdate;
+    const bootloaders = await parts.approvedFirmwareBootloaders();
     // One that was plugged in again is another device.
-    const known = bootloaders.find((device) => device === bootloaderDevice);
+    const known = bootloaders.find((device) => device === state.firmwareUpdate.bootloaderDevice);
     const [device, ...others] = bootloaders;
     if (known) return known;
     if (device && others.length === 0) return device;
     if (auto) {
-      wait("Press Approve bootloader and select the OV bootloader.");
+      wait(device ? TWO_BOOTLOADERS : "Press Approve bootloader and select the OV bootloader.");
       return null;
     }
-    if (!device && (await unchangedFirmwareApp(session))) {
+    if (!device && (await parts.returnedFirmwareApps(session)).length > 0) {
       await refuseChooser(session);
       return null;
     }
     return chooseBootloader();
   }
 
-  /** Null when there is nothing to send, or nowhere to send it; the person was told. */
+  /** Null when there is nothing to send, or nowhere to send it; the user was told. */
   async function openBootloader(
     auto: boolean,
   ): Promise<{ device: HIDDevice; session: FirmwareSession } | null> {
@@ -127,6 +100,10 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
         return null;
       }
       firmwareUpdate.session = session;
+      if (auto && neverStarts(session)) {
+        parts.showFirmwareFailure(NEVER_STARTS, new Error(NEVER_STARTS));
+        return null;
+      }
       const device = await findBootloader(session, auto);
       if (!device) return null;
       parts.clearFirmwareReconnectTimer();
@@ -160,11 +137,13 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     if (!opened) return false;
     void parts.acquireFirmwareWakeLock();
     try {
-      await sendFirmware(opened.device, opened.session);
-      return true;
+      return await sendFirmware(opened.device, opened.session);
     } catch (error) {
       await reportFailure(error, opened.device);
       return false;
+    } finally {
+      // What was plugged in meanwhile is another keyboard: this one has been in its bootloader until now.
+      await parts.ignoreRunningKeyboards();
     }
   }
 
@@ -172,6 +151,8 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     const { firmwareUpdate } = state;
     const { busy, phase, bootloaderConnecting } = firmwareUpdate;
     if (bootloaderConnecting || (busy && phase !== "awaiting-bootloader")) return false;
+    // The user is naming the model, and may choose another image.
+    if (auto && phase === "recovery-select") return false;
     firmwareUpdate.bootloaderConnecting = true;
     try {
       return await connect(auto);
@@ -184,64 +165,42 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
 
   /** The session waits for its bootloader, and nothing is being done about it. */
   function isAwaited(): boolean {
-    const { session, bootloaderConnecting } = state.firmwareUpdate;
+    const { session, phase, bootloaderConnecting } = state.firmwareUpdate;
     return (
       session !== null &&
       parts.firmwareStageNeedsBootloader(session.stage) &&
       !parts.firmwareUpdateBusy() &&
+      !(phase && PHASES[phase].asks) &&
       !bootloaderConnecting
     );
   }
 
   /** Either the bootloader, or the keyboard as it was: it didn't restart, or was plugged in again. */
-  async function found(): Promise<boolean> {
+  async function look(): Promise<boolean> {
     const { firmwareUpdate } = state;
-    const [device, ...others] = await approvedFirmwareBootloaders();
-    if (device && others.length === 0) {
-      firmwareUpdate.bootloaderDevice = device;
-      if (await connectFirmwareBootloader(true)) return true;
-    }
     const { session } = firmwareUpdate;
-    if (!session || session.mode === "recovery" || !isAwaited()) return false;
-    const keyboard = await unchangedFirmwareApp(session);
-    return keyboard ? parts.connectFirmwareApp(true, keyboard) : false;
-  }
-
-  async function probe(): Promise<void> {
-    const { firmwareUpdate } = state;
-    firmwareUpdate.reconnectTimer = null;
-    if (!isAwaited()) return;
-    // The dialog's buttons stay.
-    const isFound = await found().catch(() => false);
-    // Meanwhile another series may have begun; and who reads why a transfer failed isn't disturbed by the next one.
-    const isOver = firmwareUpdate.reconnectTimer !== null || firmwareUpdate.phase === "error";
-    if (isFound || isOver || !isAwaited()) return;
-    firmwareUpdate.reconnectAttempts += 1;
-    if (firmwareUpdate.reconnectAttempts < PROBES) armProbe();
-    else if (firmwareUpdate.phase === "awaiting-bootloader") {
-      wait("Approve the bootloader, or use S + C + G while reconnecting USB.");
+    if (!session || !isAwaited()) return true;
+    if ((await parts.approvedFirmwareBootloaders()).length > 0) {
+      // Why a transfer failed must stay on screen.
+      return (await connectFirmwareBootloader(true)) || firmwareUpdate.phase === "error";
     }
-  }
-
-  function armProbe(): void {
-    state.firmwareUpdate.reconnectTimer = setTimeout(probe, PROBE_MS);
+    if (session.mode === "recovery") return false;
+    const [keyboard, ...more] = await parts.returnedFirmwareApps(session);
+    if (!keyboard) return false;
+    if (more.length === 0) return parts.connectFirmwareApp(true, keyboard);
+    firmwareUpdate.reconnectAttempts = 0;
+    return wait(TWO_KEYBOARDS);
   }
 
   return {
-    approvedFirmwareBootloaders,
-    approvedFirmwareApps,
-    unchangedFirmwareApp,
     connectFirmwareBootloader,
 
-    async followFirmwareApp(device) {
-      const keyboards = await approvedFirmwareApps().catch(() => []);
-      bystanders = keyboards.filter((other) => other !== device);
-    },
-
     scheduleFirmwareBootloaderReconnect() {
-      parts.clearFirmwareReconnectTimer();
-      state.firmwareUpdate.reconnectAttempts = 0;
-      armProbe();
+      parts.searchFirmwareKeyboard(look, () => {
+        if (isAwaited() && state.firmwareUpdate.phase === "awaiting-bootloader") {
+          wait("Approve the bootloader, or use S + C + G while reconnecting USB.");
+        }
+      });
     },
   };
 }

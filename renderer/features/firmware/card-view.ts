@@ -52,7 +52,7 @@ export function firmwareCardView(identity: FirmwareIdentity, facts: CardFacts): 
     return {
       status: `${name} firmware correction`,
       description: `This physical ${name} is running ${running} firmware. Install its exact ${version} image to correct the firmware and LED topology.`,
-      button: `Install ${name.replace(/^VO61 HE-/, "")} ${version}`,
+      button: `Install ${name} ${version}`,
       enabled,
     };
   }
@@ -106,7 +106,7 @@ export function savedUpdateCardView(
     const name = target?.displayName ?? "another keyboard";
     return {
       status: `${name}: update not finished`,
-      description: `This is the update of ${name}, not of the connected keyboard. Go on with it there, or give it up.`,
+      description: `This update is for ${name}, not for the connected keyboard. Connect ${name} to continue, or discard the update.`,
       button: "Resume firmware update",
       enabled: true,
     };

@@ -1,10 +1,12 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
+import type { HeKeyboard } from "../../../simulator/he-keyboard/firmware";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { pressAdvanced } from "../../he-workspace/advanced/test/press-advanced";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import { passing, until } from "../../studio/test/time";
+import { readKeyColors } from "./key-colors";
 import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
 
 const NEW = "3.22.13";
@@ -91,6 +93,7 @@ async function openReturning(
   const target = desk.page.firmware?.firmwareTargetById("ov75he");
   if (!target) throw new Error("The manifest lacks the board.");
   const onBoardActions = (await passing(desk.firmware.readOnBoardActions())) ?? [];
+  const keyColors = await passing(readKeyColors(desk));
   await passing(
     desk.firmware.persistFirmwareSession({
       mode: "update",
@@ -110,6 +113,7 @@ async function openReturning(
       localProfileId: state.activeProfileId,
       localProfileSnapshot: profiles.snapshotProfileState(),
       onBoardActions,
+      keyColors,
       postFlashPolicy: "",
       restoreSettings: false,
       settingsRestored: false,
@@ -158,7 +162,7 @@ describe("what only the keyboard's own memory had", () => {
     await until(() => phase() === "done");
     expect(boundOf(keyboard)).toEqual(BOUND);
     expect(dom.firmwareUpdateDetail.textContent).toMatch(
-      /restored\. Not brought back: Macro #0 \(on no key\)\.$/,
+      /restored\. Couldn't be restored: Macro #0 \(on no key\)\.$/,
     );
     expect(keyboard.violations()).toEqual([]);
   });
@@ -221,7 +225,7 @@ test("a cable that is pulled in the middle of the restore only delays it", async
 });
 
 test("settings that the keyboard refuses: factory settings end the update, and nothing that was saved is lost", async () => {
-  const { plugIn, phase, stage, state, dom, press, saved, profiles, page, indexOf } = await openReturning(
+  const { plugIn, phase, stage, state, dom, saved, profiles, page, indexOf } = await openReturning(
     {},
     bindKeys,
   );
@@ -240,7 +244,7 @@ test("settings that the keyboard refuses: factory settings end the update, and n
 
   dom.firmwareUpdateButton.click();
   await until(() => phase() === "restore-error");
-  await press();
+  dom.firmwareUpdateSecondaryButton.click();
   await until(() => phase() === "done");
   expect([settingsOf(keyboard), memoryOf(keyboard).keys.KeyW?.base, saved()]).toEqual([
     FACTORY,
@@ -248,9 +252,71 @@ test("settings that the keyboard refuses: factory settings end the update, and n
     [0, false],
   ]);
   expect(boundOf(keyboard)).toEqual(BOUND);
-  expect(dom.firmwareUpdateDetail.textContent).toContain("Macros, combos and advanced keys were kept.");
+  expect(dom.firmwareUpdateDetail.textContent).toContain(
+    "Macros, combos and advanced keys were kept. Your former settings are in the profile Before firmware update.",
+  );
   const former = state.profiles.find(({ name }) => name === "Before firmware update");
   expect(former?.data.socdPower).toBe(true);
+});
+
+test("settings that the keyboard didn't take at first come with a later try", async () => {
+  const { plugIn, phase, stage, dom } = await openReturning({}, bindKeys);
+  const keyboard = await plugIn();
+  await until(() => stage() === "restoring");
+  keyboard.fail("ignore-write", { times: 100 });
+  await until(() => phase() === "restore-error");
+  await until(() => {
+    if (phase() === "restore-error") dom.firmwareUpdatePrimaryButton.click();
+    return phase() === "done";
+  });
+  expect([settingsOf(keyboard), boundOf(keyboard)]).toEqual([OWN, BOUND]);
+});
+
+test("both layers of key colors are back, and the effect that ran over them shows", async () => {
+  const paint = async ({ page, state, indexOf }: Desk) => {
+    await passing(
+      page.keymap.inDeviceTurn(async (manager) => {
+        const effect = await manager.getLighting(false);
+        for (const [layer, color] of [
+          [0, "#ff0000"],
+          [1, "#00ff00"],
+        ] as const) {
+          manager.lightLayer = layer;
+          const colors = new Map([[indexOf("KeyQ"), color]]);
+          await manager.setCustomLighting(page.lighting.customLightingPayloadFromState(colors));
+        }
+        await manager.setLighting(page.lighting.sdkLightPayload({ ...state.lighting, ...effect }), false);
+      }),
+    );
+  };
+  const { plugIn, phase } = await openReturning({}, paint);
+  const keyboard = await plugIn();
+  await until(() => phase() === "done");
+  const { keys, lighting } = memoryOf(keyboard);
+  expect(keys.KeyQ?.colors).toEqual([
+    [255, 0, 0],
+    [0, 255, 0],
+  ]);
+  expect([lighting.layer, (keyboard.firmware as HeKeyboard).light]).toEqual([1, "effect"]);
+});
+
+test("a recovery of the same model brings back what only the saved update had", async () => {
+  const desk = await openReturning({ stage: "transfer-error" }, bindKeys);
+  const { bench, dom, firmware, phase, press } = desk;
+  firmware.setFirmwareRuntime({ phase: "error", busy: false, error: "It stopped." });
+  const ask = vi.spyOn(window, "confirm").mockReturnValue(true);
+  dom.firmwareUpdateSecondaryButton.click();
+  expect(ask.mock.lastCall?.[0]).toMatch(/If you choose another model, .* Macro S on S/);
+  dom.firmwareRecoveryModel.value = "ov75he";
+  dom.firmwareRecoveryModel.dispatchEvent(new Event("change"));
+  dom.firmwareModelConfirmationToggle.click();
+  const keyboard = await passing(bench.plug(OV75, { firmware: "bootloader" }));
+  await press();
+  await until(() => phase() === "awaiting-bootloader");
+  bench.choose(OV75);
+  await press();
+  await until(() => phase() === "done");
+  expect([settingsOf(keyboard), boundOf(keyboard)]).toEqual([OWN, BOUND]);
 });
 
 test.each([
@@ -267,7 +333,7 @@ test.each([
     const { plugIn, bench, phase, stage, state, dom } = await openReturning();
     const wrong = await passing(bench.plug(model, { firmware, granted: true }));
     await until(() => phase() === "error");
-    expect(dom.firmwareUpdateDetail.textContent).toBe(reason);
+    expect(dom.firmwareUpdateDetail.textContent).toContain(reason);
     expect([stage(), state.connected, settingsOf(wrong)]).toEqual(["verify-error", false, FACTORY]);
     const right = await plugIn();
     await until(() => phase() === "done");

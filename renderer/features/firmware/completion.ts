@@ -48,7 +48,7 @@ export interface FirmwareCompletion {
   /** Fails when the keyboard runs another program than the session's. */
   validateFirmwareAfterReconnect(
     data: StudioState["deviceData"],
-    session: Pick<FirmwareSession, "targetId">,
+    session: Pick<FirmwareSession, "targetId" | "targetVersion">,
   ): VerifiedIdentity;
   /** Shows the model that the image is for, and gives its key. */
   applyVerifiedFirmwareSessionLayout(
@@ -58,11 +58,12 @@ export interface FirmwareCompletion {
   /** False when there is no update to end. */
   finalizeFirmwareUpdateAfterController(): Promise<boolean>;
   markFirmwareControllerSetupError(reason: string): Promise<void>;
-  retryFirmwareControllerSetup(): Promise<void>;
 }
 
 const STOPPED: CompletionResult = { completed: false, gamepadTransitionStarted: false };
 const LONGEST_DIAGNOSTIC = 180;
+const WRONG_KEYBOARD =
+  "If this isn't the keyboard that was updated, unplug it and plug in the right one. If it is, press Choose recovery model to install the firmware again.";
 
 export function createFirmwareCompletion(context: FirmwareContext): FirmwareCompletion {
   const { state, page, manifest, parts } = context;
@@ -70,19 +71,11 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
   async function unknownFirmwareSession(): Promise<FirmwareSession | null> {
     if (state.firmwareUpdate.session) return null;
     try {
-      const saved = await parts.savedFirmwareSession();
-      // One that no image belongs to any more can't be ended, and must not keep the keyboard out.
-      return saved && manifest.firmwareTargetById(saved.targetId) ? saved : null;
+      return await parts.savedFirmwareSession();
     } catch (error) {
       page.core.log("Firmware recovery storage unavailable", errorMessage(error));
       return null;
     }
-  }
-
-  async function readDeviceData(): Promise<void> {
-    const { manager } = state;
-    if (!isHeSdkManager(manager)) throw new Error("Reconnect the updated keyboard.");
-    state.deviceData = await manager.initData().catch(() => manager.initData());
   }
 
   async function readProtocolIdentity(device: HIDDevice, targetBModel: string): Promise<void> {
@@ -92,7 +85,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     const [expected, received] = [targetBModel, info.bModel].map(normalizeFirmwareModel);
     if (expected && expected !== received) {
       throw new Error(
-        `Post-flash APP identity verification failed: expected ${expected}, received ${received || "unknown"}.`,
+        `Post-flash APP identity verification failed: expected ${expected}, received ${received || "unknown"}. ${WRONG_KEYBOARD}`,
       );
     }
   }
@@ -105,19 +98,22 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
   }
 
   /** What else is in the profile comes back too, as after every connection. From then on its changes are saved. */
-  async function bringProfileTogether(): Promise<void> {
+  async function bringProfileTogether({ settingsRestored }: FirmwareSession): Promise<void> {
     const { profiles } = page;
     if (!profiles) return;
     const profile = await profiles.activateProfileForLayout(state.layoutName, { apply: false });
-    // Other connections leave the rate to the keyboard, which has lost it this time.
-    await profiles
-      .writeProfilePollRateSnapshot(profile.data)
-      .catch((error) => page.core.log("Polling rate not restored", errorMessage(error)));
+    // Other connections leave the rate to the keyboard, which has lost it this time. The profile may have that of
+    // another keyboard by now, so it only counts where nothing better was saved.
+    if (!settingsRestored) {
+      await profiles
+        .writeProfilePollRateSnapshot(profile.data)
+        .catch((error) => page.core.log("Polling rate not restored", errorMessage(error)));
+    }
     await profiles.reconcileActiveProfileAfterHydration(profile);
   }
 
   async function setUpController(session: FirmwareSession): Promise<CompletionResult> {
-    await bringProfileTogether();
+    await bringProfileTogether(session);
     // Its cable was pulled in the middle: the update goes on when it is back.
     if (!page.core.hasDevice()) return STOPPED;
     const { gamepad } = page;
@@ -164,7 +160,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
 
   function validateFirmwareAfterReconnect(
     data: StudioState["deviceData"],
-    { targetId }: Pick<FirmwareSession, "targetId">,
+    { targetId, targetVersion }: Pick<FirmwareSession, "targetId" | "targetVersion">,
   ): VerifiedIdentity {
     const target = manifest.firmwareTargetById(targetId);
     if (!target) throw new Error("Saved firmware target is unsupported.");
@@ -172,11 +168,12 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     const version = parts.installedFirmwareVersion(data);
     const mismatch = (what: string, expected: string, received: string) =>
       new Error(
-        `Firmware ${what} verification failed: expected ${expected}, received ${received || "unknown"}.`,
+        `Firmware ${what} verification failed: expected ${expected}, received ${received || "unknown"}. ${WRONG_KEYBOARD}`,
       );
     if (model !== normalizeFirmwareModel(target.bModel)) throw mismatch("model", target.bModel, model);
-    if (compareFirmwareVersions(version, target.version) !== 0) {
-      throw mismatch("version", target.version, version);
+    // Studio may have come with a newer image since.
+    if (compareFirmwareVersions(version, targetVersion) !== 0) {
+      throw mismatch("version", targetVersion, version);
     }
     return { target, model, version };
   }
@@ -285,29 +282,16 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
         );
       }
       await readProtocolIdentity(device, session.targetBModel);
-      await readDeviceData();
+      state.deviceData = await readDeviceData(state.manager);
       validateFirmwareAfterReconnect(state.deviceData, session);
       await applyVerifiedFirmwareSessionLayout(session, "Installed firmware verification");
       return { pending: true };
     },
-
-    async retryFirmwareControllerSetup() {
-      const { session } = state.firmwareUpdate;
-      if (!session) return;
-      if (!page.core.hasDevice()) {
-        parts.setFirmwareRuntime({ phase: "awaiting-app", busy: false });
-        return;
-      }
-      try {
-        parts.setFirmwareRuntime({ phase: "finalizing", busy: true, error: "", message: "" });
-        await parts.updateFirmwareSession({ stage: "finalizing", lastError: "" });
-        await readDeviceData();
-        validateFirmwareAfterReconnect(state.deviceData, session);
-        await page.readIn.hydrateFromDevice();
-        await completeFirmwareUpdateAfterHydration({ pending: true });
-      } catch (error) {
-        await markFirmwareControllerSetupError(errorMessage(error));
-      }
-    },
   };
+}
+
+/** Asks the keyboard a second time when its answer got lost. */
+export async function readDeviceData(manager: StudioState["manager"]): Promise<StudioState["deviceData"]> {
+  if (!isHeSdkManager(manager)) throw new Error("Reconnect the updated keyboard.");
+  return manager.initData().catch(() => manager.initData());
 }

@@ -9,6 +9,7 @@ import type { FirmwareBootloader } from "./bootloader";
 import type { FirmwareCompletion } from "./completion";
 import type { FirmwareDialogs } from "./dialogs";
 import type { FirmwareIdentities } from "./identity";
+import type { FirmwareKeyboards } from "./keyboards";
 import type { FirmwareOnBoardRestore } from "./on-board-restore";
 import type { FirmwareOverlay } from "./overlay";
 import type { FirmwarePanel } from "./panel";
@@ -16,6 +17,7 @@ import type { FirmwarePreparation } from "./preparation";
 import type { FirmwareProfileRestore } from "./profile-restore";
 import type { FirmwareRestart } from "./restart";
 import type { FirmwareResume } from "./resume";
+import type { FirmwareRetries } from "./retries";
 import type { FirmwareRuntime } from "./runtime";
 
 /** What firmware updates are given of the page. */
@@ -30,6 +32,7 @@ export interface FirmwareContext {
     | "connected"
     | "connectedPhysicalLayout"
     | "deviceData"
+    | "deviceInfo"
     | "firmwareProtocolIdentity"
     | "firmwareUpdate"
     | "fixedGroups"
@@ -38,6 +41,7 @@ export interface FirmwareContext {
     | "keyMaps"
     | "layout"
     | "layoutName"
+    | "lighting"
     | "macros"
     | "manager"
     | "profileBusy"
@@ -90,6 +94,7 @@ export type FirmwarePage = Room<
   > &
   Room<"keymap", "bindKeysVerified" | "inDeviceTurn" | "inKeyMapTurn" | "reloadKeyMap"> &
   Room<"advanced", "readAdvancedKeys" | "readMacros"> &
+  Room<"lighting", "customLightingMapFromData" | "customLightingPayloadFromState" | "sdkLightPayload"> &
   Room<"live", "clearLiveDepths" | "stopLiveTriggerTest" | "syncLiveTriggerTest"> &
   Room<
     "modes",
@@ -137,10 +142,12 @@ export interface FirmwareParts
     FirmwareDialogs,
     FirmwarePreparation,
     FirmwareRestart,
+    FirmwareKeyboards,
     FirmwareBootloader,
     FirmwareOverlay,
     FirmwareAppReturn,
     FirmwareCompletion,
     FirmwareProfileRestore,
+    FirmwareRetries,
     FirmwareOnBoardRestore,
     FirmwareResume {}

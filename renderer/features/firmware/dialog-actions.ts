@@ -1,6 +1,7 @@
+import type { FirmwareSession } from "../../studio/core/state/firmware";
 import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
-import { giveUpQuestion } from "./give-up";
+import { discardQuestion, replaceQuestion, unrestoredSettings } from "./discard";
 import type { PrimaryAction, SecondaryAction } from "./phases";
 import { OTHER_TAB } from "./preparation";
 
@@ -10,7 +11,7 @@ export interface DialogActions {
   readonly primary: Readonly<Record<PrimaryAction, Action>>;
   readonly secondary: Readonly<Record<SecondaryAction, Action>>;
   /** Asks first. The keyboard stays as it is, and any other can be used. */
-  giveUp(): Promise<void>;
+  discard(): Promise<void>;
 }
 
 /** What the dialog's two main buttons do, by the action that they carry. */
@@ -30,6 +31,19 @@ export function createDialogActions({ state, page, parts }: FirmwareContext): Di
     }
     parts.setFirmwareRuntime({ phase: "error", busy: false, error });
     return false;
+  }
+
+  /** The saved update stays until a new one takes its place, which then gets the settings that it holds. */
+  function newRecovery(): void {
+    const { session } = state.firmwareUpdate;
+    const name = page.identity.layoutDisplayName(session?.selectedLayout);
+    if (session && !window.confirm(replaceQuestion(session, name))) return;
+    parts.chooseFirmwareRecoveryModel();
+  }
+
+  function mayDiscard(session: FirmwareSession): boolean {
+    const waitsFor = parts.firmwareStageNeedsApp(session.stage) ? "app" : "bootloader";
+    return window.confirm(discardQuestion({ waitsFor, hasKeyboard: page.core.hasDevice(), session }));
   }
 
   async function prepareRecovery(): Promise<void> {
@@ -63,22 +77,21 @@ export function createDialogActions({ state, page, parts }: FirmwareContext): Di
       "connect-bootloader": () => parts.connectFirmwareBootloader(),
       "retry-enter-bootloader": () => parts.retryFirmwareBootloaderEntry(),
       "connect-app": () => parts.connectFirmwareApp(),
+      "new-recovery": newRecovery,
       "retry-preparation": retryPreparation,
       "retry-update-dialog": () => parts.openFirmwareUpdateDialog(),
       "retry-controller": () => parts.retryFirmwareControllerSetup(),
-      "discard-profile-restore": () => parts.discardFirmwareProfileRestore(),
+      "retry-profile-restore": () => parts.retryFirmwareProfileRestore(),
       close: () => parts.closeFirmwareOverlay(),
     },
-    async giveUp() {
+    async discard() {
       const { session } = state.firmwareUpdate;
-      if (!session || parts.firmwareUpdateBusy()) return;
-      const waitsFor = parts.firmwareStageNeedsApp(session.stage) ? "app" : "bootloader";
-      if (!window.confirm(giveUpQuestion({ waitsFor, hasKeyboard: page.core.hasDevice(), session }))) return;
+      if (!session || parts.firmwareUpdateBusy() || !mayDiscard(session)) return;
       if (!(await dropSession())) return;
       parts.closeFirmwareOverlay();
       page.core.log(
-        "Firmware update given up",
-        "Recover firmware brings back a keyboard that is in update mode.",
+        "Firmware update discarded",
+        "If the keyboard is still in update mode, choose Recover firmware.",
       );
       // Without a keyboard its page is of no use.
       if (!state.connected && !(await page.connection.autoConnectApprovedDevice()))
@@ -86,13 +99,8 @@ export function createDialogActions({ state, page, parts }: FirmwareContext): Di
     },
 
     secondary: {
-      async "new-recovery"() {
-        if (parts.firmwareSessionIsActive()) {
-          const question = "Replace the saved firmware recovery session with a newly selected model?";
-          if (!window.confirm(question) || !(await dropSession())) return;
-        }
-        parts.openFirmwareRecoveryDialog();
-      },
+      "discard-profile-restore": () => parts.discardFirmwareProfileRestore(),
+      "new-recovery": newRecovery,
 
       async "restart-normal-update"() {
         if (!hasRead()) {
@@ -102,6 +110,8 @@ export function createDialogActions({ state, page, parts }: FirmwareContext): Di
             message: "Reconnect and read the normal keyboard before restarting the validated update flow.",
           });
         }
+        const { session } = state.firmwareUpdate;
+        if (session && unrestoredSettings(session).length > 0 && !mayDiscard(session)) return;
         if (await dropSession()) await parts.openFirmwareUpdateDialog();
       },
     },

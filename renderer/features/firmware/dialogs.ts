@@ -2,7 +2,11 @@ import {
   type FirmwareIdentity,
   firmwareUpdateIsActionable,
 } from "../../devices/he-keyboard/firmware-manifest";
-import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
+import {
+  isFirmwareAppDevice,
+  isFirmwareBootloaderDevice,
+  queryFirmwareProductInfo,
+} from "../../devices/he-keyboard/firmware-updater";
 import type { FirmwarePhase, FirmwareSession, FirmwareUpdateState } from "../../studio/core/state/firmware";
 import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
@@ -14,6 +18,8 @@ export interface FirmwareDialogs {
   /** False when there is nothing to install; the dialog then says why. */
   openFirmwareUpdateDialog(): Promise<boolean>;
   openFirmwareRecoveryDialog(): void;
+  /** Asks for the keyboard's model, also while an update is saved: the recovery then takes its place. */
+  chooseFirmwareRecoveryModel(): void;
   /** False when none of them is a bootloader. */
   openFirmwareRecoveryForSelectedBootloader(devices: readonly HIDDevice[]): boolean;
 }
@@ -70,11 +76,9 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       if (parts.firmwareStageNeedsApp(session.stage)) parts.scheduleFirmwareAppReconnect();
       else parts.scheduleFirmwareBootloaderReconnect();
     }
-    // An image is always sent from its start.
-    const isUnsent = !parts.firmwareStageNeedsApp(session.stage);
     parts.setFirmwareRuntime({
       diagnostic: "",
-      ...(isUnsent ? { progress: 0, totalPackets: 0, message: "" } : { progress: 100 }),
+      message: "",
       mode: session.mode || "update",
       phase,
       validationMode: Boolean(session.factoryValidation),
@@ -150,14 +154,31 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
     page.gate.updateConnectionStatus();
   }
 
-  function openFirmwareRecoveryDialog(): void {
-    if (showsSession()) return;
+  /** The list starts at what a keyboard in its bootloader calls itself. */
+  async function suggestModel(): Promise<void> {
+    const select = dom.firmwareRecoveryModel;
+    try {
+      const [device, ...others] = await parts.approvedFirmwareBootloaders();
+      if (!device || others.length > 0 || !(await page.connection.acquireHidTabLock("firmware"))) return;
+      const { bModel } = await queryFirmwareProductInfo(device);
+      const target = manifest.targets.find((target) => target.bModel === bModel);
+      if (!target || state.firmwareUpdate.phase !== "recovery-select" || select.value) return;
+      select.value = target.id;
+      page.selects.refresh(select);
+      parts.setFirmwareRuntime({ bootloaderModel: bModel });
+    } catch (error) {
+      page.core.log("Keyboard model not recognized", errorMessage(error));
+    } finally {
+      page.connection.releaseHidTabLock("firmware");
+    }
+  }
+
+  function chooseFirmwareRecoveryModel(): void {
+    parts.clearFirmwareReconnectTimer();
     const connected = parts.verifiedConnectedFirmwareTarget();
     const isOpen = page.core.hasDevice();
-    const suggested =
-      connected ?? manifest.firmwareTargetForLayout(state.layoutName) ?? manifest.targets[0] ?? null;
     const select = dom.firmwareRecoveryModel;
-    select.value = suggested?.id ?? "";
+    select.value = connected?.id ?? "";
     select.disabled = isOpen;
     select.title = "Select the exact model printed on the keyboard.";
     if (isOpen) {
@@ -175,11 +196,17 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       phase: "recovery-select",
       validationMode: false,
     });
+    if (!isOpen) void suggestModel();
+  }
+
+  function openFirmwareRecoveryDialog(): void {
+    if (!showsSession()) chooseFirmwareRecoveryModel();
   }
 
   return {
     firmwareResumePhase,
     openFirmwareRecoveryDialog,
+    chooseFirmwareRecoveryModel,
 
     async openFirmwareUpdateDialog() {
       const { session } = state.firmwareUpdate;

@@ -34,13 +34,18 @@ export interface ControllerAction {
 
 type PlannedFrom = Pick<
   FirmwareSession,
-  "mode" | "selectedLayout" | "appModelBefore" | "targetBModel" | "gamepadModeBefore" | "localProfileSnapshot"
+  | "selectedLayout"
+  | "appModelBefore"
+  | "appProtocolModelBefore"
+  | "targetBModel"
+  | "gamepadModeBefore"
+  | "localProfileSnapshot"
 >;
 
 export function firmwarePostFlashPlan(session: PlannedFrom): PostFlashPlan {
-  const { mode, selectedLayout, localProfileSnapshot: settings } = session;
-  const restoreLocalProfile = mode === "update" && settings?.layout === selectedLayout;
-  const before = normalizeFirmwareModel(session.appModelBefore);
+  const { selectedLayout, localProfileSnapshot: settings } = session;
+  const restoreLocalProfile = settings?.layout === selectedLayout;
+  const before = normalizeFirmwareModel(session.appModelBefore || session.appProtocolModelBefore);
   return {
     restoreLocalProfile,
     restoreFields: restoreLocalProfile ? FIRMWARE_PROFILE_RESTORE_FIELDS : [],

@@ -115,9 +115,7 @@ export function createFirmwareIdentities(context: FirmwareContext): FirmwareIden
 
     activeFirmwareTarget() {
       const { phase, session, identity } = state.firmwareUpdate;
-      if (phase === "recovery-select" && dom.firmwareRecoveryModel.value) {
-        return manifest.firmwareTargetById(dom.firmwareRecoveryModel.value);
-      }
+      if (phase === "recovery-select") return manifest.firmwareTargetById(dom.firmwareRecoveryModel.value);
       return (
         (session && manifest.firmwareTargetById(session.targetId)) ??
         identity?.target ??

@@ -11,6 +11,7 @@ import { createFirmwareCompletion } from "./completion";
 import type { FirmwareContext, FirmwareParts } from "./context";
 import { createFirmwareDialogs } from "./dialogs";
 import { createFirmwareIdentities } from "./identity";
+import { createFirmwareKeyboards } from "./keyboards";
 import { createFirmwareOnBoardRestore } from "./on-board-restore";
 import { createFirmwareOverlay } from "./overlay";
 import { createFirmwarePanel } from "./panel";
@@ -18,6 +19,7 @@ import { createFirmwarePreparation } from "./preparation";
 import { createFirmwareProfileRestore } from "./profile-restore";
 import { createFirmwareRestart } from "./restart";
 import { createFirmwareResume } from "./resume";
+import { createFirmwareRetries } from "./retries";
 import { createFirmwareRuntime } from "./runtime";
 
 /** Updates and recovery of a Hall-effect keyboard's own program. */
@@ -38,11 +40,13 @@ export function createFirmwareController(page: Omit<FirmwareContext, "parts">): 
       ...createFirmwareDialogs(context),
       ...createFirmwarePreparation(context),
       ...createFirmwareRestart(context),
+      ...createFirmwareKeyboards(context),
       ...createFirmwareBootloader(context),
       ...createFirmwareOverlay(context),
       ...createFirmwareAppReturn(context),
       ...createFirmwareCompletion(context),
       ...createFirmwareProfileRestore(context),
+      ...createFirmwareRetries(context),
       ...createFirmwareOnBoardRestore(context),
       ...createFirmwareResume(context),
     }),

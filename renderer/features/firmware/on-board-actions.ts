@@ -66,7 +66,7 @@ export function canBeWritten({ combo, macro, slot }: OnBoardAction): boolean {
   return slot ? canBeSaved(slot) : Boolean(combo ?? macro);
 }
 
-/** Those that a keyboard with the other ones lacks. */
+/** Returns the wanted actions that the keyboard doesn't have. */
 export function missingActions(
   wanted: readonly OnBoardAction[],
   held: readonly OnBoardAction[],

@@ -148,7 +148,10 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
       const lost = known.filter((action) => !canBeWritten(action)).map(({ name }) => name);
       dom.firmwareOnBoardNote.hidden = known.length === lost.length;
       dom.firmwareLossNote.hidden = lost.length === 0;
-      setText(dom.firmwareLossNote, `Erased for good, since it can't be written back: ${lost.join(", ")}.`);
+      setText(
+        dom.firmwareLossNote,
+        `The update will erase these, and Studio can't restore them: ${lost.join(", ")}.`,
+      );
     },
 
     readOnBoardActions: () => read(page.readIn.readSettings().groups),

@@ -1,6 +1,6 @@
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 
-/** What the person reads at the end of an update. */
+/** What the user reads at the end of an update. */
 export function outcomeText(
   version: string,
   { settingsRestored, lostActions = [] }: Pick<FirmwareSession, "settingsRestored" | "lostActions">,
@@ -13,5 +13,5 @@ export function outcomeText(
 
 /** Names what the update has erased for good. */
 export function withLost(outcome: string, lost: readonly string[]): string {
-  return lost.length > 0 ? `${outcome} Not brought back: ${lost.join(", ")}.` : outcome;
+  return lost.length > 0 ? `${outcome} Couldn't be restored: ${lost.join(", ")}.` : outcome;
 }

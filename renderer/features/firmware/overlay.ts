@@ -2,6 +2,7 @@ import type { FirmwarePhase } from "../../studio/core/state/firmware";
 import { setText } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { createDialogActions } from "./dialog-actions";
+import { neverStarts } from "./image-repeats";
 import {
   type DialogCopy,
   type DialogFacts,
@@ -16,7 +17,7 @@ export interface FirmwareOverlay {
   /** What the dialog's buttons do depends on how far the update is. */
   handleFirmwarePrimaryAction(): Promise<void>;
   handleFirmwareSecondaryAction(): Promise<void>;
-  giveUpFirmwareUpdate(): Promise<void>;
+  discardFirmwareUpdate(): Promise<void>;
 }
 
 const TRANSFERRING = 2;
@@ -45,7 +46,8 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       message,
       target: parts.activeFirmwareTarget(),
       // A restart that failed has more to say.
-      runsAgain: Boolean(session?.bootloaderModel) && page.core.hasDevice() && !diagnostic,
+      cameAnew: session !== null && session.stage !== "prepared" && page.core.hasDevice() && !diagnostic,
+      neverStarts: session !== null && neverStarts(session),
       isCorrection: identity?.status === "model-migration",
       waitsFor: !session ? "" : parts.firmwareStageNeedsApp(session.stage) ? "app" : "bootloader",
       hasKeyboard: page.core.hasDevice(),
@@ -116,10 +118,9 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
   }
 
   function showHelp({ help = [] }: DialogCopy, facts: DialogFacts): void {
-    const isChoosing = help.includes("model choice");
-    dom.firmwareUpdateIdentities.hidden = !isChoosing;
-    dom.firmwareRecoveryModelField.hidden = !isChoosing;
-    if (isChoosing) showModels(facts);
+    dom.firmwareRecoveryModelField.hidden = !help.includes("model choice");
+    dom.firmwareUpdateIdentities.hidden = !help.includes("models");
+    if (help.includes("models")) showModels(facts);
 
     const isAwaitingBootloader = help.includes("chooser hint");
     dom.firmwareDeviceChooserHint.hidden = !isAwaitingBootloader;
@@ -146,7 +147,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     dom.firmwareUpdateDownloadBackupButton.hidden = !(canSend && state.firmwareUpdate.session?.backupBlob);
     // Factory settings end an update whose settings can't be restored.
     const endsOtherwise = phase === "restore-error" && facts.hasKeyboard;
-    dom.firmwareUpdateGiveUpButton.hidden = !isWaiting || endsOtherwise;
+    dom.firmwareUpdateDiscardButton.hidden = !isWaiting || endsOtherwise;
   }
 
   function showButtons({ primary, secondary, close, help }: DialogCopy, isBlocked: boolean): void {
@@ -202,7 +203,8 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       showHelp(copy, facts);
       showWaysBack(phase, copy, facts);
       const isUnconfirmed = showConfirmation(phase, facts);
-      const isUnknown = phase === "recovery-select" && facts.hasKeyboard && !facts.verifiedTarget;
+      const isUnknown =
+        phase === "recovery-select" && (!facts.target || (facts.hasKeyboard && !facts.verifiedTarget));
       showButtons(copy, isUnconfirmed || isUnknown);
 
       if (overlay.hidden) opener = document.activeElement;
@@ -211,7 +213,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       shownPhase = phase;
     },
 
-    giveUpFirmwareUpdate: () => actions.giveUp(),
+    discardFirmwareUpdate: () => actions.discard(),
     async handleFirmwarePrimaryAction() {
       await actions.primary[primaryButton.dataset.action as PrimaryAction]?.();
     },

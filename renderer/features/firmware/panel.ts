@@ -1,7 +1,9 @@
 import {
   type FirmwareIdentity,
+  type FirmwareTarget,
   firmwareUpdateIsActionable,
 } from "../../devices/he-keyboard/firmware-manifest";
+import type { FirmwareSession } from "../../studio/core/state/firmware";
 import { setText } from "../../studio/core/texts";
 import { type CardView, firmwareCardView, savedUpdateCardView } from "./card-view";
 import type { FirmwareContext } from "./context";
@@ -50,21 +52,46 @@ export function createFirmwarePanel({ state, dom, page, manifest, parts }: Firmw
     if (rail) rail.ariaLabel = isOffered ? "Performance · firmware update available" : "Performance";
 
     const target = isOffered ? identity.target : null;
+    showNotice(
+      target && {
+        key: `${target.id}@${target.version}`,
+        title: `${target.displayName} firmware ${target.version} is available`,
+        detail: "Update your keyboard for better performance and new features.",
+        button: "Update now",
+      },
+    );
+  }
+
+  /** Whoever has closed its dialog finds the update again on every page. */
+  function showUnfinished({ createdAt, stage }: FirmwareSession, target: FirmwareTarget | null): void {
+    // The controller mode has a dialog of its own.
+    const isOpen = state.firmwareUpdate.phase !== "" || parts.firmwareUpdateBusy() || stage === "controller";
+    showNotice(
+      isOpen
+        ? null
+        : {
+            key: `unfinished@${createdAt}`,
+            title: `The firmware update of ${target?.displayName ?? "a keyboard"} isn't finished`,
+            detail: "The keyboard's settings are saved, and come back with the update.",
+            button: "Resume firmware update",
+          },
+    );
+  }
+
+  /** Null hides it, and so does a key that the user has dismissed. */
+  function showNotice(
+    texts: { readonly key: string; title: string; detail: string; button: string } | null,
+  ): void {
     const update = state.firmwareUpdate;
-    update.noticeKey = target ? `${target.id}@${target.version}` : "";
-    if (!target || update.noticeKey === update.noticeDismissedKey) {
+    update.noticeKey = texts?.key ?? "";
+    if (!texts || texts.key === update.noticeDismissedKey) {
       hideFirmwareAvailableNotice();
       return;
     }
     clearTimeout(update.noticeHideTimer ?? undefined);
-    setText(
-      dom.firmwareAvailableNoticeTitle,
-      `${target.displayName} firmware ${target.version} is available`,
-    );
-    setText(
-      dom.firmwareAvailableNoticeDetail,
-      "Update your keyboard for better performance and new features.",
-    );
+    setText(dom.firmwareAvailableNoticeTitle, texts.title);
+    setText(dom.firmwareAvailableNoticeDetail, texts.detail);
+    setText(dom.firmwareAvailableNoticeUpdateButton, texts.button);
     if (notice.classList.contains("is-visible")) return;
     notice.hidden = false;
     // Slides in from where it rests, which has to be laid out once.
@@ -101,6 +128,7 @@ export function createFirmwarePanel({ state, dom, page, manifest, parts }: Firmw
       if (session) {
         showOffer(null);
         const target = manifest.firmwareTargetById(session.targetId);
+        showUnfinished(session, target);
         const isOther = page.core.hasDevice() && !parts.firmwareSessionIsFor(state.manager?.hidDevice);
         const from = (!isOther && installed) || session.versionBefore || "Recovery";
         return showCard(savedUpdateCardView(session, target, isOther), from, target?.version ?? "Unknown");

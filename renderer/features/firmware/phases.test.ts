@@ -8,7 +8,8 @@ const FACTS: DialogFacts = {
   error: "",
   message: "",
   target: null,
-  runsAgain: false,
+  cameAnew: false,
+  neverStarts: false,
   isCorrection: false,
   waitsFor: "",
   hasKeyboard: false,
@@ -28,7 +29,8 @@ test.each<[phase: FirmwarePhase, facts: Partial<DialogFacts>, primary: string, s
   ["error", { waitsFor: "bootloader" }, "connect-bootloader", "new-recovery"],
   ["error", { waitsFor: "app" }, "connect-app", "new-recovery"],
   ["restore-error", {}, "connect-app"],
-  ["restore-error", { hasKeyboard: true }, "discard-profile-restore"],
+  ["restore-error", { hasKeyboard: true }, "retry-profile-restore", "discard-profile-restore"],
+  ["error", { waitsFor: "bootloader", neverStarts: true }, "new-recovery"],
 ])("the way on from %s, %o", (phase, facts, primary, secondary) => {
   const copy = PHASES[phase].copy({ ...FACTS, ...facts });
   expect([copy.primary[1], copy.secondary?.[1]]).toEqual([primary, secondary]);

@@ -7,12 +7,13 @@ export type PrimaryAction =
   | "connect-bootloader"
   | "retry-enter-bootloader"
   | "connect-app"
+  | "new-recovery"
+  | "retry-profile-restore"
   | "retry-preparation"
   | "retry-update-dialog"
   | "retry-controller"
-  | "discard-profile-restore"
   | "close";
-export type SecondaryAction = "new-recovery" | "restart-normal-update";
+export type SecondaryAction = "new-recovery" | "restart-normal-update" | "discard-profile-restore";
 
 /** What the dialog says depends on these. */
 export interface DialogFacts
@@ -20,8 +21,10 @@ export interface DialogFacts
   readonly target: FirmwareTarget | null;
   /** The keyboard runs the firmware of its sibling. */
   readonly isCorrection: boolean;
-  /** The connected keyboard runs, although its update was interrupted in the middle of the transfer. */
-  readonly runsAgain: boolean;
+  /** A keyboard runs, although that of the update was restarted as its bootloader: it may be another one. */
+  readonly cameAnew: boolean;
+  /** It had the whole image more than once, and was in its bootloader again. */
+  readonly neverStarts: boolean;
   /** An update waits to be finished: in the bootloader, or with the keyboard itself. */
   readonly waitsFor: "" | "bootloader" | "app";
   readonly hasKeyboard: boolean;
@@ -42,7 +45,7 @@ export interface DialogCopy {
 }
 
 /** Parts of the dialog that only some steps need. */
-export type Help = "model choice" | "profile backup" | "chooser hint" | "forced recovery";
+export type Help = "models" | "model choice" | "profile backup" | "chooser hint" | "forced recovery";
 
 interface Phase {
   /** The user can't interrupt it. */
@@ -55,6 +58,8 @@ interface Phase {
 }
 
 const UPDATE = "Firmware update";
+const MEANWHILE =
+  "This takes a few minutes, and the keyboard can't type until it is done. A pulled cable does no harm: plug the keyboard in again, and the update continues.";
 
 /** Everything that the dialog needs to know about a step of an update. */
 export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
@@ -76,7 +81,7 @@ export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
       detail: recoveryDetail(facts),
       primary: ["Prepare recovery", "prepare-recovery"],
       close: "Cancel",
-      help: ["model choice"],
+      help: ["models", "model choice"],
     }),
   },
 
@@ -125,11 +130,11 @@ export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
   },
 
   "bootloader-entry-error": {
-    copy: ({ error, runsAgain }) => ({
+    copy: ({ error, cameAnew }) => ({
       eyebrow: "Connect keyboard updater",
       title: "Restart the keyboard into update mode",
-      detail: runsAgain
-        ? "The update was interrupted, but this keyboard runs normally. Restart it to install the update again. If it is another keyboard, give up the update instead."
+      detail: cameAnew
+        ? "A keyboard of this model was plugged in. If it isn't the one that is being updated, unplug it. If it is, restart it to continue."
         : error ||
           "The keyboard is still in normal mode. Restart it once more; no firmware has been written.",
       primary: ["Restart keyboard", "retry-enter-bootloader"],
@@ -153,7 +158,7 @@ export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
         : {
             title: "Select the unknown device",
             detail:
-              "Your keyboard has restarted in firmware-update mode. In the device chooser, select Unknown Device (2E3C:2F00); this is the same keyboard and is safe to connect.",
+              "Plug the keyboard in if you unplugged it. In the device chooser, select Unknown Device (2E3C:2F00): this is your keyboard in firmware-update mode, and is safe to connect.",
             primary: ["Choose unknown device", "connect-bootloader"],
           }),
       close: "Close",
@@ -196,13 +201,14 @@ export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
 
   "awaiting-app": {
     stepsDone: 3,
-    copy: ({ target }) => ({
+    copy: ({ target, error }) => ({
       eyebrow: "Reconnect keyboard",
       title: "Approve the normal keyboard",
       detail:
-        target?.id === "vo61he-pl"
+        error ||
+        (target?.id === "vo61he-pl"
           ? "Press below and select the paired VO61 keyboard. If the chooser shows VO61HE-AL, that is normal because the models share common PCB features. Studio will continue as VO61HE-PL."
-          : "If Orvanta Studio does not reconnect automatically, press below and choose the OV HE configuration device.",
+          : "If Orvanta Studio does not reconnect automatically, press below and choose the OV HE configuration device."),
       primary: ["Reconnect keyboard", "connect-app"],
       close: "Close",
     }),
@@ -234,11 +240,14 @@ export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
     stepsDone: 3,
     copy: (facts) => ({
       eyebrow: "Firmware installed",
-      title: "Finish with factory settings",
+      title: "Your settings aren't restored yet",
       detail: unrestoredDetail(facts),
-      primary: facts.hasKeyboard
-        ? ["Use factory settings", "discard-profile-restore"]
-        : ["Reconnect keyboard", "connect-app"],
+      ...(facts.hasKeyboard
+        ? {
+            primary: ["Try again", "retry-profile-restore"],
+            secondary: ["Use factory settings", "discard-profile-restore"],
+          }
+        : { primary: ["Reconnect keyboard", "connect-app"] }),
       close: "Close",
     }),
   },
@@ -268,30 +277,39 @@ export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
   },
 
   error: {
-    copy: ({ error, mode, waitsFor }) =>
-      waitsFor
+    copy: ({ error, mode, waitsFor, neverStarts }) =>
+      neverStarts
         ? {
             eyebrow: "Update paused",
-            title: "The update needs attention",
-            detail: error || "Reconnect the keyboard and continue. Your saved update can resume safely.",
-            primary:
-              waitsFor === "app"
-                ? ["Reconnect keyboard", "connect-app"]
-                : ["Reconnect bootloader", "connect-bootloader"],
-            secondary: ["Choose recovery model", "new-recovery"],
+            title: "The keyboard doesn't start",
+            detail: error,
+            primary: ["Choose recovery model", "new-recovery"],
             close: "Close",
-            help: ["forced recovery"],
+            help: ["models", "forced recovery"],
           }
-        : {
-            eyebrow: "Update not started",
-            title: "Preparation stopped safely",
-            detail:
-              error ||
-              "No firmware was written. Keep the normal keyboard connected and try the preparation again.",
-            primary: [mode === "recovery" ? "Choose recovery model" : "Retry update", "retry-preparation"],
-            close: "Close",
-            help: mode === "recovery" ? ["forced recovery"] : [],
-          },
+        : waitsFor
+          ? {
+              eyebrow: "Update paused",
+              title: "The update needs attention",
+              detail: error || "Reconnect the keyboard and continue. Your saved update can resume safely.",
+              primary:
+                waitsFor === "app"
+                  ? ["Reconnect keyboard", "connect-app"]
+                  : ["Reconnect bootloader", "connect-bootloader"],
+              secondary: ["Choose recovery model", "new-recovery"],
+              close: "Close",
+              help: ["forced recovery"],
+            }
+          : {
+              eyebrow: "Update not started",
+              title: "Preparation stopped safely",
+              detail:
+                error ||
+                "No firmware was written. Keep the normal keyboard connected and try the preparation again.",
+              primary: [mode === "recovery" ? "Choose recovery model" : "Retry update", "retry-preparation"],
+              close: "Close",
+              help: mode === "recovery" ? ["forced recovery"] : [],
+            },
   },
 
   done: {
@@ -307,10 +325,10 @@ export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
 function confirmation({ target, isCorrection, validationMode }: DialogFacts) {
   const name = target?.displayName;
   const detail = isCorrection
-    ? `Install the exact firmware for this physical ${name ?? "VO61 keyboard"}. Confirm the printed model below before continuing.`
+    ? `Install the exact firmware for this physical ${name ?? "VO61 keyboard"}. ${MEANWHILE} Confirm the printed model below before continuing.`
     : validationMode
-      ? `Install the ${name ?? "keyboard"} test firmware. Typing and lighting pause temporarily while the keyboard restarts, then Studio finishes setup automatically.`
-      : "Install the latest firmware. Typing and lighting pause temporarily while the keyboard restarts; keep it connected and follow the one on-screen device approval.";
+      ? `Install the ${name ?? "keyboard"} test firmware. ${MEANWHILE}`
+      : `Install the latest firmware. ${MEANWHILE}`;
   const [eyebrow, label] = validationMode
     ? ["Firmware test", "Install test update"]
     : isCorrection
@@ -333,8 +351,8 @@ function unrestoredDetail({ error, hasKeyboard }: DialogFacts): string {
     return `${error} Keep the keyboard connected and press Use factory settings again.`;
   }
   return hasKeyboard
-    ? "The new firmware is installed and verified, but your saved profile could not be restored onto it. Press Use factory settings to finish the update — your profiles stay saved in Studio and can be reapplied later."
-    : "The new firmware is installed, but your saved profile could not be restored onto it. Reconnect the keyboard, then finish the update with factory settings.";
+    ? "The new firmware is installed, but the keyboard didn't take all of your saved settings. Try again, or finish with factory settings: your profiles stay saved in Studio."
+    : "The new firmware is installed, but the keyboard didn't take all of your saved settings. Reconnect the keyboard to try again.";
 }
 
 const STEPS = ["backup", "bootloader", "flash", "restore"] as const;

@@ -90,7 +90,7 @@ test("another keyboard that is plugged in during the download doesn't get the im
 
 test.each([
   [1, "awaiting-bootloader", ""],
-  [2, "error", "could not read all settings"],
+  [2, "error", "couldn't read some of"],
 ])(
   "settings that were only on the keyboard aren't erased (reads that fail: %i)",
   async (reads, phase, reason) => {
@@ -187,6 +187,24 @@ describe("a keyboard that is in its bootloader", () => {
     expect(keyboard.violations()).toEqual([]);
   });
 
+  test("and doesn't start the image of another model isn't given it for ever", async () => {
+    const { dom, press, phase, keyboard } = await chosen(true);
+    await until(() => dom.firmwareRecoveryModel.value === "vo61he-pl");
+    dom.firmwareRecoveryModel.value = "ov75he";
+    dom.firmwareRecoveryModel.dispatchEvent(new Event("change"));
+    dom.firmwareModelConfirmationToggle.click();
+    const ask = vi.spyOn(window, "confirm").mockReturnValue(true);
+    await press();
+    await until(() => phase() === "error");
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(ask.mock.calls).toEqual([
+      ["This keyboard calls itself RI61 VO-ZE. Install the firmware of RI75 RO?"],
+    ]);
+    expect(dom.firmwareUpdateDetail.textContent).toMatch(/doesn't start this firmware/);
+    expect(dom.firmwareUpdatePrimaryButton.textContent).toBe("Choose recovery model");
+    expect(keyboard.violations()).toEqual(Array(2).fill("An image that doesn't start on this keyboard"));
+  });
+
   test("is left alone by a studio without images", async () => {
     const { phase, status } = await chosen(false);
     expect(phase()).toBe("");
@@ -207,5 +225,10 @@ describe("a keyboard that is in its bootloader", () => {
     await until(() => desk.phase() === "error");
     expect(desk.dom.firmwareUpdateDetail.textContent).toMatch(/Bootloader identity changed/);
     expect(other.exchanges).toBe(1);
+    // Refused once, it isn't asked again: the user can choose the right one.
+    const ask = vi.spyOn(navigator.hid, "requestDevice").mockResolvedValue([]);
+    await desk.press();
+    await until(() => desk.phase() === "awaiting-bootloader");
+    expect([ask.mock.calls.length, other.exchanges]).toEqual([1, 1]);
   });
 });

@@ -15,14 +15,18 @@ import type {
 import type { FirmwareContext } from "./context";
 import { FIRMWARE_POST_FLASH_POLICY } from "./firmware-post-flash";
 import { KEYBOARD_LEFT, takeHardwareBackup } from "./hardware-backup";
+import { readKeyColors } from "./key-colors";
 
 export interface FirmwarePreparation {
   fetchVerifiedFirmware(target: FirmwareTarget): Promise<VerifiedImage>;
   /** Empty when an update may start now. */
   firmwarePreflightError(): string;
-  /** Until this has saved a session, nothing has happened to the keyboard, and nothing is left behind. */
-  prepareNormalFirmwareUpdate(): Promise<FirmwareSession>;
-  /** For the model that the person has chosen: a bootloader doesn't know its board. */
+  /**
+   * Until this has saved a session, the keyboard is unchanged and a failure leaves nothing to clean up. Null when
+   * another update waits to be finished: the dialog shows that one.
+   */
+  prepareNormalFirmwareUpdate(): Promise<FirmwareSession | null>;
+  /** For the model that the user has chosen: a bootloader doesn't know its board. */
   prepareRecoveryFirmwareUpdate(): Promise<void>;
 }
 
@@ -36,7 +40,7 @@ export const OTHER_TAB =
   "Another Orvanta Studio tab owns the keyboard. Close the other tab, then continue here.";
 
 const UNREAD =
-  "Studio could not read all settings of this keyboard, and the update would erase them. Unplug the keyboard, plug it in again, then retry the update. No firmware was written.";
+  "Studio couldn't read some of this keyboard's settings, and the update would erase them. Unplug the keyboard, plug it in again, then retry the update. No firmware was written.";
 
 const PREPARING: Partial<FirmwareUpdateState> = {
   phase: "preparing",
@@ -124,17 +128,49 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
     return takeHardwareBackup(context);
   }
 
-  /** Gives the session as it came back from the store, with the image proven once more. */
-  async function save(session: NewFirmwareSession, target: FirmwareTarget): Promise<FirmwareSession> {
+  /**
+   * Returns the session as it came back from the store, with the image proven once more. A failure leaves the `former`
+   * one, or none: the keyboard is as it was.
+   */
+  async function save(
+    session: NewFirmwareSession,
+    target: FirmwareTarget,
+    former: FirmwareSession | null = null,
+  ): Promise<FirmwareSession> {
     try {
       const stored = await parts.persistFirmwareSession(session);
       await verifyFirmwareImage(stored.firmwareBytes, target);
       return stored;
     } catch (error) {
-      // The keyboard is as it was, so there is nothing that a later start would have to go on with.
-      await parts.clearFirmwareSession().catch(() => {});
+      await (former ? parts.persistFirmwareSession(former) : parts.clearFirmwareSession()).catch(() => {});
       throw error;
     }
+  }
+
+  /** Another window may have left an update in the middle. It is shown in place of a new one. */
+  async function showsSavedUpdate(): Promise<boolean> {
+    const saved = state.firmwareUpdate.session ? null : await parts.savedFirmwareSession();
+    if (!saved) return false;
+    parts.setFirmwareRuntime({ session: saved, phase: "", busy: false });
+    await parts.openFirmwareUpdateDialog();
+    return true;
+  }
+
+  /** A keyboard in its bootloader can't be asked for its settings any more, but an update of it may have saved them. */
+  async function savedSettings(target: FirmwareTarget): Promise<Partial<NewFirmwareSession>> {
+    const former = await parts.storedFirmwareSession();
+    if (former?.selectedLayout !== target.layout) return {};
+    const { localProfileId, localProfileName, localProfileSnapshot, onBoardActions, keyColors } = former;
+    const { gamepadModeBefore, appModelBefore, appProtocolModelBefore = appModelBefore } = former;
+    return {
+      localProfileId,
+      localProfileName,
+      localProfileSnapshot,
+      onBoardActions,
+      keyColors,
+      gamepadModeBefore,
+      appProtocolModelBefore,
+    };
   }
 
   async function prepareRecovery(): Promise<void> {
@@ -154,7 +190,8 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
     parts.setFirmwareRuntime({ ...PREPARING, message });
     void parts.acquireFirmwareWakeLock();
     const image = await fetchVerifiedFirmware(target);
-    await save({ ...newSession(target, image), ...RECOVERY }, target);
+    const session = { ...newSession(target, image), ...RECOVERY, ...(await savedSettings(target)) };
+    await save(session, target, await parts.storedFirmwareSession());
     parts.setFirmwareRuntime({
       phase: "awaiting-bootloader",
       busy: false,
@@ -190,6 +227,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
 
       const message = "Downloading and verifying the official firmware…";
       parts.setFirmwareRuntime({ ...PREPARING, message });
+      if (await showsSavedUpdate()) return null;
       void parts.acquireFirmwareWakeLock();
       const image = await fetchVerifiedFirmware(target);
       checkKeyboard();
@@ -199,7 +237,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
       checkKeyboard();
       const settings = await currentSettings(context);
       checkKeyboard();
-      if (!settings.onBoardActions) throw new Error(UNREAD);
+      if (!settings.onBoardActions || !settings.keyColors) throw new Error(UNREAD);
 
       const session: NewFirmwareSession = {
         ...newSession(target, image),
@@ -219,11 +257,10 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
       if (!dom.firmwareModelConfirmationToggle.checked) {
         throw new Error("Confirm the physical keyboard model before preparing recovery firmware.");
       }
-      if (parts.firmwareSessionIsActive()) throw new Error("A firmware recovery session is already active.");
       // All tabs share the one saved session, and another one may be in the middle of it.
       if (!(await page.connection.acquireHidTabLock("firmware"))) throw new Error(OTHER_TAB);
       try {
-        await prepareRecovery();
+        if (!(await showsSavedUpdate())) await prepareRecovery();
       } finally {
         // Kept as long as a session is active.
         page.connection.releaseHidTabLock("firmware");
@@ -233,10 +270,13 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
 }
 
 /** What the keyboard gets back after the update. */
-export async function currentSettings({ state, page, parts }: FirmwareContext) {
+export async function currentSettings(context: FirmwareContext) {
+  const { state, page, parts } = context;
   const onBoardActions = await parts.readOnBoardActions();
+  const keyColors = await readKeyColors(context).catch(() => null);
   return {
     ...(onBoardActions && { onBoardActions }),
+    ...(keyColors && { keyColors }),
     localProfileId: state.activeProfileId,
     localProfileName: page.profiles?.currentProfile()?.name ?? "",
     localProfileSnapshot: page.profiles?.snapshotProfileState() ?? null,

@@ -1,8 +1,9 @@
-import type { FirmwareSession } from "../../studio/core/state/firmware";
+import type { FirmwareSession, KeyColorLayer } from "../../studio/core/state/firmware";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext, FirmwareProfiles } from "./context";
 import { FIRMWARE_POST_FLASH_POLICY, firmwarePostFlashPlan, type PostFlashPlan } from "./firmware-post-flash";
+import { writeKeyColors } from "./key-colors";
 import { withLost } from "./outcome";
 
 export interface RestoreResult {
@@ -16,7 +17,9 @@ export interface RestoreResult {
 export interface FirmwareProfileRestore {
   /** Brings back what the keyboard held before. A part that it doesn't take ends the restore, with an error. */
   restorePortableProfileAfterFirmware(session: FirmwareSession, plan?: PostFlashPlan): Promise<RestoreResult>;
-  /** The person goes on with factory settings. False when that has to be tried again. */
+  /** The user can try again, or take factory settings. */
+  reportProfileRestoreFailure(error: unknown, patch?: Partial<FirmwareSession>): Promise<void>;
+  /** The user goes on with factory settings. False when that has to be tried again. */
   discardFirmwareProfileRestore(): Promise<boolean>;
 }
 
@@ -34,12 +37,18 @@ const RESTORES: Readonly<Record<string, Restore>> = {
 export function createFirmwareProfileRestore(context: FirmwareContext): FirmwareProfileRestore {
   const { state, page, parts } = context;
 
-  async function restoreField(label: string, settings: ProfileData): Promise<void> {
+  async function restoreField(
+    label: string,
+    settings: ProfileData,
+    keyColors: readonly KeyColorLayer[],
+  ): Promise<void> {
     parts.setFirmwareRuntime({ phase: "restoring", busy: true, error: "", message: `Restoring ${label}…` });
     try {
       const restore = RESTORES[label];
       if (!restore || !page.profiles) throw new Error(`${label} restore did not complete.`);
       page.core.syncSdkDeviceIdentity();
+      // Before the profile's own lighting, which has the effect.
+      if (label === "lighting") await writeKeyColors(context, keyColors);
       await restore(page.profiles, settings);
     } catch (error) {
       throw new Error(`${label} could not be restored: ${errorMessage(error)}`, { cause: error });
@@ -55,12 +64,25 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     }
   }
 
+  async function reportProfileRestoreFailure(
+    error: unknown,
+    patch: Partial<FirmwareSession> = {},
+  ): Promise<void> {
+    const lastError = errorMessage(error);
+    await storeQuietly({ ...patch, stage: "restore-error", settingsRestored: false, lastError });
+    parts.showFirmwareFailure("Firmware profile restore stopped", error, { phase: "restore-error" });
+    page.core.log("Profile restore paused", lastError);
+  }
+
   async function loadFactorySettings(session: FirmwareSession): Promise<void> {
     if (!page.profiles) throw new Error("The saved profiles aren't loaded.");
     const { target } = parts.validateFirmwareAfterReconnect(state.deviceData, session);
     // A keyboard that restarts meanwhile must not find an update to go on with.
     await parts.clearFirmwareSession();
-    const { hydrated } = await page.profiles.resetDefaultProfileAfterFirmware();
+    const { hydrated, profile } = await page.profiles.resetDefaultProfileAfterFirmware();
+    // The former Default profile has a new name since.
+    const isDefault = session.localProfileId === profile.id;
+    const formerName = isDefault ? "Before firmware update" : session.localProfileName;
     // No profile has them, so they would be gone for good.
     const onBoard = session.onBoardActions ?? [];
     const lost = await parts.writeOnBoardActions(onBoard);
@@ -68,7 +90,10 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     const outcome = hydrated
       ? `Firmware ${version} installed and verified. The failed profile restore was discarded and Default now uses factory settings.`
       : `Firmware ${version} is installed. Factory settings were selected; reconnect once to load them into the Default profile.`;
-    const kept = onBoard.length > lost.length ? " Macros, combos and advanced keys were kept." : "";
+    const kept = [
+      onBoard.length > lost.length ? " Macros, combos and advanced keys were kept." : "",
+      formerName ? ` Your former settings are in the profile ${formerName}.` : "",
+    ].join("");
     parts.showFirmwareOutcome(
       withLost(`${outcome}${kept}`, lost),
       `${target.displayName} ${version} · factory settings selected.`,
@@ -86,6 +111,8 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
   }
 
   return {
+    reportProfileRestoreFailure,
+
     async restorePortableProfileAfterFirmware(session, plan = firmwarePostFlashPlan(session)) {
       const settings = session.localProfileSnapshot;
       if (!plan.restoreLocalProfile || !settings) return { restored: false, fields: [] };
@@ -102,7 +129,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
       const fields: string[] = [];
       try {
         for (const label of plan.restoreFields) {
-          await restoreField(label, settings);
+          await restoreField(label, settings, session.keyColors ?? []);
           fields.push(label);
         }
         await parts.updateFirmwareSession({
@@ -118,15 +145,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
         const message = errorMessage(error);
         // Its cable was pulled in the middle: the restore begins again when it is back.
         if (!page.core.hasDevice()) return { restored: false, fields, error: message };
-        await storeQuietly({
-          ...progress,
-          stage: "restore-error",
-          settingsRestored: false,
-          restoredProfileFields: fields,
-          lastError: message,
-        });
-        parts.showFirmwareFailure("Firmware profile restore stopped", error, { phase: "restore-error" });
-        page.core.log("Profile restore paused", message);
+        await reportProfileRestoreFailure(error, { ...progress, restoredProfileFields: fields });
         return { restored: false, fields, error: message };
       }
     },

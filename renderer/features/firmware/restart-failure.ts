@@ -19,6 +19,9 @@ const UNRESPONSIVE = [
   "app-handshake-write-failed",
 ];
 
+/** Their own texts say what to do. */
+const SELF_EXPLAINING = ["firmware-app-identity-changed", "several-keyboards"];
+
 export function isUncertain(code: string): boolean {
   return UNCERTAIN.includes(code);
 }
@@ -27,9 +30,9 @@ export function mayHaveRestarted({ code, hasLeft, present }: RestartFacts): bool
   return isUncertain(code) && (hasLeft || Boolean(present && (present.bootloader || !present.keyboard)));
 }
 
-/** What the person can do about it; `text` is the failure's own. */
+/** What the user can do about it; `text` is the failure's own. */
 export function restartAdvice({ code, present }: RestartFacts, text: string): string {
-  if (code === "firmware-app-identity-changed") return text;
+  if (SELF_EXPLAINING.includes(code)) return text;
   if (isUncertain(code) && present?.keyboard) {
     return "The keyboard is still connected in normal mode, so the firmware chooser was not opened. No firmware was written. Unplug the keyboard for 5 seconds, reconnect it, then press Restart keyboard. If it repeats, use the S + C + G recovery steps below.";
   }

@@ -10,6 +10,7 @@ import { pause } from "../../devices/hid/pause";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
+import { TWO_KEYBOARDS } from "./keyboards";
 import { currentSettings } from "./preparation";
 import { isUncertain, mayHaveRestarted, type RestartFacts, restartAdvice } from "./restart-failure";
 
@@ -34,6 +35,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
   const { state, page, parts } = context;
   /** Connecting the keyboard on the way offers the restart anew. */
   let isRestarting = false;
+  let preparedKeyboard: HIDDevice | null = null;
   const say = (message: string) => parts.setFirmwareRuntime({ message });
 
   async function handshakeFirmwareAppWithRetry(device: HIDDevice): Promise<void> {
@@ -104,7 +106,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
       );
     }
     await parts.updateFirmwareSession({ stage: "prepared", lastError: "" });
-    await parts.followFirmwareApp(device);
+    await parts.ignoreRunningKeyboards(device);
     await page.live.stopLiveTriggerTest();
     page.live.clearLiveDepths();
     // Any report counts as an answer here, so nobody else may ask the keyboard anything.
@@ -136,8 +138,8 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     const { session } = state.firmwareUpdate;
     try {
       const bootloaders = await parts.approvedFirmwareBootloaders();
-      const keyboard = session && (await parts.unchangedFirmwareApp(session));
-      return { bootloader: bootloaders.length > 0, keyboard: keyboard !== null };
+      const keyboards = session ? await parts.returnedFirmwareApps(session) : [];
+      return { bootloader: bootloaders.length > 0, keyboard: keyboards.length > 0 };
     } catch {
       return null;
     }
@@ -191,8 +193,9 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
   async function reconnected(session: FirmwareSession): Promise<HIDDevice | null> {
     const connected = await parts.connectedFirmwareAppDevice();
     if (connected) return connected;
-    const device = await parts.unchangedFirmwareApp(session);
+    const [device, ...others] = await parts.returnedFirmwareApps(session);
     if (!device) return null;
+    if (others.length > 0) throw new FirmwareProtocolError("several-keyboards", TWO_KEYBOARDS);
     const isOpen = (await parts.connectFirmwareApp(true, device)) && parts.activeFirmwareAppDevice();
     if (!isOpen) {
       throw new FirmwareProtocolError(
@@ -207,9 +210,11 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     handshakeFirmwareAppWithRetry,
 
     async beginNormalFirmwareUpdate() {
-      let session: FirmwareSession;
+      let session: FirmwareSession | null;
       try {
         session = await parts.prepareNormalFirmwareUpdate();
+        if (!session) return;
+        preparedKeyboard = state.manager?.hidDevice ?? null;
       } catch (error) {
         void parts.releaseFirmwareWakeLock();
         parts.showFirmwareFailure("Firmware update preparation failed", error);
@@ -217,7 +222,8 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
         void page.live.syncLiveTriggerTest();
         return;
       }
-      await restartOrReport(() => restart(session));
+      const prepared = session;
+      await restartOrReport(() => restart(prepared));
     },
 
     async retryFirmwareBootloaderEntry() {
@@ -239,9 +245,12 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
         isWaiting = !(await reconnected(firmwareUpdate.session));
         if (isWaiting) return;
         void parts.acquireFirmwareWakeLock();
-        // Since the update was prepared, the person may have changed settings.
+        // The user may have changed settings since. What came anew may be another keyboard, or half read.
         const isRead =
-          page.readIn.readSettings().complete && !page.readIn.settingsAreMixed() && !state.profileBusy;
+          state.manager?.hidDevice === preparedKeyboard &&
+          page.readIn.readSettings().complete &&
+          !page.readIn.settingsAreMixed() &&
+          !state.profileBusy;
         await restart(await parts.updateFirmwareSession(isRead ? await currentSettings(context) : {}));
       });
       if (!isWaiting) return done;

@@ -58,7 +58,7 @@ test("an update that was saved and not resumed has no say about another keyboard
   ]);
 });
 
-test("meanwhile another keyboard can be used, and the update given up", async () => {
+test("meanwhile another keyboard can be used, and the update discarded", async () => {
   const { resume, phase, state, dom, page, bench, firmware } = await openReloaded();
   await resume();
   await passing(bench.plug(ALUMINIUM, { granted: true }));
@@ -76,27 +76,44 @@ test("meanwhile another keyboard can be used, and the update given up", async ()
   await until(() => phase() === "awaiting-bootloader");
   expect(page.core.hasDevice()).toBe(false);
   const ask = vi.spyOn(window, "confirm").mockReturnValueOnce(false).mockReturnValueOnce(true);
-  dom.firmwareUpdateGiveUpButton.click();
+  dom.firmwareUpdateDiscardButton.click();
   expect(await passing(firmware.savedFirmwareSession())).not.toBeNull();
-  dom.firmwareUpdateGiveUpButton.click();
+  dom.firmwareUpdateDiscardButton.click();
   await until(() => page.core.hasDevice());
   expect([phase(), await passing(firmware.savedFirmwareSession())]).toEqual(["", null]);
   expect(ask.mock.lastCall?.[0]).toContain("Recover firmware");
 });
 
-test.each([
-  ["given up", "firmwareUpdateGiveUpButton"],
-  ["replaced", "firmwareUpdateSecondaryButton"],
-] as const)("an update that can't be %s stays, and the dialog says why", async (_, button) => {
-  const { resume, state, dom, firmware } = await openReloaded();
+test("an update that can't be discarded stays, and the dialog says why", async () => {
+  const { resume, state, dom } = await openReloaded();
   await resume();
-  firmware.setFirmwareRuntime({ phase: "error", error: "" });
   vi.spyOn(window, "confirm").mockReturnValue(true);
   vi.spyOn(IDBObjectStore.prototype, "delete").mockImplementation(() => {
     throw new Error("The disk is full.");
   });
-  dom[button].click();
+  dom.firmwareUpdateDiscardButton.click();
   await until(() => state.firmwareUpdate.error !== "");
   expect(dom.firmwareUpdateDetail.textContent).toBe("The disk is full.");
   expect(state.firmwareUpdate.session).not.toBeNull();
+});
+
+test("an update whose image was replaced by a newer one is deleted when its keyboard runs", async () => {
+  const { bench, firmware, phase, page } = await openReloaded({
+    damage: (image) => void image.fill(0),
+  });
+  await passing(bench.plug(OV75, { firmware: OLD, granted: true }));
+  await until(() => page.core.hasDevice() && page.readIn.readSettings().complete);
+  expect([phase(), await passing(firmware.storedFirmwareSession())]).toEqual(["", null]);
+});
+
+test("a recovery that another window began later shows the unfinished update in place of a new one", async () => {
+  const { firmware, dom, phase, press, state } = await openReloaded();
+  const before = await passing(firmware.storedFirmwareSession());
+  firmware.openFirmwareRecoveryDialog();
+  dom.firmwareRecoveryModel.value = "ov75he";
+  dom.firmwareRecoveryModel.dispatchEvent(new Event("change"));
+  dom.firmwareModelConfirmationToggle.click();
+  await press();
+  await until(() => phase() === "awaiting-bootloader");
+  expect(state.firmwareUpdate.session).toEqual(before);
 });

@@ -1,4 +1,3 @@
-import { verifyFirmwareImage } from "../../devices/he-keyboard/firmware-manifest";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import { errorMessage } from "../../studio/core/texts";
 import { downloadBlob } from "../../ui/download-blob";
@@ -15,10 +14,7 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
   const { state, page, manifest, parts } = context;
 
   /** A trial of another image than the page's address names by now, before anything was written. */
-  async function dropStaleTrial(
-    { factoryValidation, stage }: FirmwareSession,
-    targetId: string,
-  ): Promise<boolean> {
+  async function dropStaleTrial({ factoryValidation, stage, targetId }: FirmwareSession): Promise<boolean> {
     const trial = page.modes.localFirmwareValidationTarget();
     const isUnwritten = stage === "prepared" || stage === "awaiting-bootloader";
     if (!factoryValidation || !trial || trial.id === targetId || !isUnwritten) return false;
@@ -32,10 +28,7 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
   }
 
   async function resume(session: FirmwareSession): Promise<boolean> {
-    const target = manifest.firmwareTargetById(session.targetId);
-    if (!target) throw new Error("Saved recovery target is no longer supported.");
-    await verifyFirmwareImage(session.firmwareBytes, target);
-    if (await dropStaleTrial(session, target.id)) return false;
+    if (await dropStaleTrial(session)) return false;
 
     parts.setFirmwareRuntime({ session });
     const { selectedLayout } = session;
@@ -48,7 +41,6 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
       mode: session.mode,
       phase,
       busy: false,
-      progress: parts.firmwareStageNeedsApp(session.stage) ? 100 : 0,
       validationMode: Boolean(session.factoryValidation),
       error:
         phase === "bootloader-entry-error"
@@ -66,6 +58,10 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
       let session: FirmwareSession | null;
       try {
         session = await parts.savedFirmwareSession();
+        // Its keyboard needs another image, unless it runs.
+        const isRefused = !session && (await parts.storedFirmwareSession()) !== null;
+        if (isRefused && (await parts.approvedFirmwareApps()).length === 0)
+          parts.openFirmwareRecoveryDialog();
       } catch (error) {
         page.core.log("Firmware recovery storage unavailable", errorMessage(error));
         return false;
@@ -79,9 +75,7 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
       try {
         return await resume(session);
       } catch (error) {
-        // The person names the keyboard again, and gets a fresh image.
-        parts.setFirmwareRuntime({ session: null });
-        parts.openFirmwareRecoveryDialog();
+        parts.showFirmwareFailure("Firmware recovery session failed", error);
         page.core.log("Firmware recovery session failed", errorMessage(error));
         return false;
       } finally {

@@ -5,7 +5,11 @@ import { createFirmwareRuntime } from "./runtime";
 
 function openRuntime() {
   const state = createStudioState();
-  const parts = { renderFirmwarePanel: vi.fn(), renderFirmwareOverlay: vi.fn() };
+  const parts = {
+    renderFirmwarePanel: vi.fn(),
+    renderFirmwareOverlay: vi.fn(),
+    clearFirmwareReconnectTimer: vi.fn(),
+  };
   const runtime = createFirmwareRuntime({ state, parts } as unknown as FirmwareContext);
   return { ...runtime, state, update: state.firmwareUpdate };
 }

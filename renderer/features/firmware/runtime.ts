@@ -1,4 +1,8 @@
-import { formatFirmwareVersion, normalizeFirmwareModel } from "../../devices/he-keyboard/firmware-manifest";
+import {
+  formatFirmwareVersion,
+  normalizeFirmwareModel,
+  verifyFirmwareImage,
+} from "../../devices/he-keyboard/firmware-manifest";
 import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
 import type { StudioState } from "../../studio/core/state";
 import {
@@ -38,7 +42,13 @@ export interface FirmwareRuntime {
   activeFirmwareAppDevice(): HIDDevice | null;
   firmwareAppModel(data?: StudioState["deviceData"]): string;
   installedFirmwareVersion(data?: StudioState["deviceData"]): string;
+  /**
+   * The saved update, as long as somebody can continue it: its image may have been replaced by a newer one. What is of
+   * no use to anybody is deleted.
+   */
   savedFirmwareSession(): Promise<FirmwareSession | null>;
+  /** Also one that nobody can continue: it may hold the only copy of the keyboard's settings. */
+  storedFirmwareSession(): Promise<FirmwareSession | null>;
   /** These three change what is stored, and then what the page holds. A failure changes neither. */
   persistFirmwareSession(session: NewFirmwareSession): Promise<FirmwareSession>;
   updateFirmwareSession(patch: Partial<FirmwareSession>): Promise<FirmwareSession>;
@@ -46,7 +56,6 @@ export interface FirmwareRuntime {
   /** Keeps the computer awake. Never fails. */
   acquireFirmwareWakeLock(): Promise<void>;
   releaseFirmwareWakeLock(): Promise<void>;
-  clearFirmwareReconnectTimer(): void;
   /** Not while something runs. */
   closeFirmwareOverlay(): void;
 }
@@ -55,7 +64,7 @@ export interface FirmwareRuntime {
 const MODEL_INFO = 4;
 const VERSION_INFO = 5;
 
-export function createFirmwareRuntime({ state, page, parts }: FirmwareContext): FirmwareRuntime {
+export function createFirmwareRuntime({ state, page, manifest, parts }: FirmwareContext): FirmwareRuntime {
   const update = state.firmwareUpdate;
   const store = createFirmwareSessionStore();
   const wakeLock = createWakeLock();
@@ -77,9 +86,32 @@ export function createFirmwareRuntime({ state, page, parts }: FirmwareContext): 
   const isGivenUp = () =>
     update.phase === "bootloader-entry-error" && !update.session?.bootloaderModel && page.core.hasDevice();
 
-  function endSearch(): void {
-    clearTimeout(update.reconnectTimer ?? undefined);
-    update.reconnectTimer = null;
+  /** Why nobody can continue it; empty when somebody can. Once the keyboard has the image, nobody needs that again. */
+  async function refusal({ targetId, stage, firmwareBytes }: FirmwareSession): Promise<string> {
+    const target = manifest.firmwareTargetById(targetId);
+    if (!target) return "Saved recovery target is no longer supported.";
+    if (FIRMWARE_STAGES[stage] === "app") return "";
+    return verifyFirmwareImage(firmwareBytes, target).then(() => "", errorMessage);
+  }
+
+  async function savedFirmwareSession(): Promise<FirmwareSession | null> {
+    const session = await store.read();
+    const reason = session && (await refusal(session));
+    if (!session || !reason) return session;
+    page.core.log("Firmware recovery session failed", reason);
+    const [bootloaders, keyboards] = await Promise.all([
+      parts.approvedFirmwareBootloaders(),
+      parts.approvedFirmwareApps(),
+    ]);
+    const runs = keyboards.some((device) =>
+      page.identity.studioConfigDeviceMatchesModel(device, session.selectedLayout),
+    );
+    // Another window may be in the middle of it.
+    if (runs && bootloaders.length === 0 && (await page.connection.acquireHidTabLock("firmware"))) {
+      await store.clear().finally(() => page.connection.releaseHidTabLock("firmware"));
+      page.core.log("Saved firmware update deleted", "Its keyboard runs without it.");
+    }
+    return null;
   }
 
   function hold(session: FirmwareSession): FirmwareSession {
@@ -103,7 +135,7 @@ export function createFirmwareRuntime({ state, page, parts }: FirmwareContext): 
     },
 
     showFirmwareOutcome(message, detail) {
-      endSearch();
+      parts.clearFirmwareReconnectTimer();
       void wakeLock.release();
       page.gamepad?.setGamepadOverlayPhase("");
       const packetIndex = update.totalPackets;
@@ -137,7 +169,8 @@ export function createFirmwareRuntime({ state, page, parts }: FirmwareContext): 
     installedFirmwareVersion: (data = state.deviceData) =>
       formatFirmwareVersion(state.firmwareProtocolIdentity?.version || infoOf(data, VERSION_INFO)),
 
-    savedFirmwareSession: store.read,
+    savedFirmwareSession,
+    storedFirmwareSession: store.read,
     persistFirmwareSession: async (session) => hold(await store.write(session)),
     updateFirmwareSession: async (patch) => hold(await store.update(patch)),
 
@@ -152,8 +185,6 @@ export function createFirmwareRuntime({ state, page, parts }: FirmwareContext): 
     acquireFirmwareWakeLock: wakeLock.acquire,
     releaseFirmwareWakeLock: wakeLock.release,
 
-    clearFirmwareReconnectTimer: endSearch,
-
     closeFirmwareOverlay() {
       if (isBusy()) return;
       if (isGivenUp()) {
@@ -161,9 +192,10 @@ export function createFirmwareRuntime({ state, page, parts }: FirmwareContext): 
           .clearFirmwareSession()
           .catch((error: unknown) => page.core.log("Firmware session not cleared", errorMessage(error)));
       }
-      endSearch();
+      parts.clearFirmwareReconnectTimer();
       update.phase = "";
       parts.renderFirmwareOverlay();
+      parts.renderFirmwarePanel();
       void wakeLock.release();
       // Another keyboard may be waiting for its turn.
       if (update.session && !state.connected) void page.connection.autoConnectApprovedDevice();

@@ -1,5 +1,6 @@
 import { prepareFirmwareTransferImage, RECORD_BYTES } from "../../devices/he-keyboard/firmware-image";
 import {
+  type FirmwareTarget,
   normalizeFirmwareModel,
   resolveFirmwareBootloaderIdentity,
   verifyFirmwareImage,
@@ -38,23 +39,39 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
     parts.renderFirmwareOverlay();
   }
 
-  /** Gives the bootloader's model when the image of this session may be sent to it. */
-  async function checkedModel(device: HIDDevice, session: FirmwareSession): Promise<string> {
+  /** Returns the bootloader's model. Fails when it belongs to another keyboard than the one that was prepared. */
+  async function bootloaderModel(device: HIDDevice, session: FirmwareSession): Promise<string> {
     const { bModel } = await queryFirmwareProductInfo(device);
     const { accepted, expected, actual } = resolveFirmwareBootloaderIdentity(session.appModelBefore, bModel);
     state.firmwareUpdate.bootloaderModel = actual;
     // Once an image was sent, it may have started, and the keyboard has a new name since.
     const runsTarget = session.bootloaderModel && actual === normalizeFirmwareModel(session.targetBModel);
-    if (!accepted && !runsTarget) {
-      throw new Error(
-        `Bootloader identity changed from ${expected} to ${actual}. Disconnect other OV keyboards and use the saved recovery session with the original device.`,
-      );
-    }
-    return actual;
+    if (accepted || runsTarget) return actual;
+    parts.refuseFirmwareBootloader(device);
+    throw new Error(
+      `Bootloader identity changed from ${expected} to ${actual}. Disconnect other OV keyboards and use the saved recovery session with the original device.`,
+    );
   }
 
-  /** Sends the session's image to an open bootloader, and has the keyboard awaited when it was sent. */
-  return async function sendFirmware(device: HIDDevice, session: FirmwareSession): Promise<void> {
+  /** Asks when the keyboard calls itself a model that the image isn't for. Whoever has agreed isn't asked again. */
+  function isWanted(
+    model: string,
+    { layout, displayName }: FirmwareTarget,
+    session: FirmwareSession,
+  ): boolean {
+    const facts = { layout, appModel: model, currentVersion: "" };
+    const { status, reportedTarget } = manifest.resolveFirmwareIdentity(facts);
+    if (status !== "model-conflict" || session.bootloaderModel === model) return true;
+    return window.confirm(
+      `This keyboard calls itself ${reportedTarget?.displayName}. Install the firmware of ${displayName}?`,
+    );
+  }
+
+  /**
+   * Sends the session's image to an open bootloader, and has the keyboard awaited then. False when the user names
+   * another model instead.
+   */
+  return async function sendFirmware(device: HIDDevice, session: FirmwareSession): Promise<boolean> {
     const target = manifest.firmwareTargetById(session.targetId);
     if (!target) throw new Error("The saved firmware target is unsupported.");
     const { bytes } = await verifyFirmwareImage(session.firmwareBytes, target);
@@ -68,15 +85,18 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
       totalPackets: Math.ceil(image.length / RECORD_BYTES),
       attempt: 1,
     });
-    const bootloaderModel = await checkedModel(device, session);
-    await parts.updateFirmwareSession({ stage: "flashing", bootloaderModel, lastError: "" });
+    const model = await bootloaderModel(device, session);
+    if (!isWanted(model, target, session)) {
+      parts.chooseFirmwareRecoveryModel();
+      return false;
+    }
+    await parts.updateFirmwareSession({ stage: "flashing", bootloaderModel: model, lastError: "" });
     parts.setFirmwareRuntime({ phase: "flashing", busy: true });
     await transferFirmwareImage(device, image, {
       onProgress: showProgress,
       // From the last packet on, the keyboard may start its new firmware at any moment.
       onBeforeFinalize: () => parts.updateFirmwareSession({ stage: "awaiting-app", lastError: "" }),
     });
-    state.firmwareUpdate.bootloaderDevice = null;
     parts.setFirmwareRuntime({
       phase: "rebooting",
       busy: true,
@@ -84,5 +104,6 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
       message: "Final packet sent. Waiting for the normal keyboard APP…",
     });
     parts.scheduleFirmwareAppReconnect();
+    return true;
   };
 }

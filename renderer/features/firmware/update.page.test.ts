@@ -63,7 +63,7 @@ test("an aluminium board with the plastic one's program gets its own, also when 
   await until(() => state.firmwareUpdate.progress > 1);
   keyboard.unplug();
   await until(() => phase() === "error");
-  expect(dom.firmwareUpdateDetail.textContent).toMatch(/was lost .* Reconnect the keyboard/);
+  expect(dom.firmwareUpdateDetail.textContent).toMatch(/was lost .* Plug the keyboard in again/);
   expect(stage()).toBe("transfer-error");
 
   const again = await passing(bench.plug(ALUMINIUM, { firmware: PLASTIC_FIRMWARE }));
@@ -144,7 +144,7 @@ describe("a restart into the bootloader", () => {
     expect(page.core.hasDevice()).toBe(false);
   });
 
-  test("that fails can be given up", async () => {
+  test("that fails can be left alone", async () => {
     const { page, dom, firmware, stage } = await restarting(["ignore-write", { after: 3 }]);
     expect(page.connection.keyboardSwitchBlockedReason()).toBe("Finish the firmware update first.");
     dom.firmwareUpdateCloseButton.click();

@@ -131,7 +131,6 @@ function offerBootloaderRestart({ state, page }: Studio): void {
   if (!firmware.firmwareStageNeedsBootloader(session.stage) || !firmware.activeFirmwareAppDevice()) return;
   firmware
     .updateFirmwareSession({
-      stage: "prepared",
       lastError: "The normal keyboard is connected and ready to retry the protected bootloader restart.",
     })
     .catch((error: unknown) => page.core.log("Firmware session not saved", errorMessage(error)));

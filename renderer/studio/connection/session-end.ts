@@ -90,6 +90,8 @@ export function createSessionEnd(
     // The update's dialog was closed, and this was another keyboard.
     const isIts = keyboardModelsShareHardware(state.layoutName, session.selectedLayout);
     if (!isIts && !firmware.firmwareUpdateClaims()) return false;
+    // Those that are still there are others.
+    if (isIts) void firmware.ignoreRunningKeyboards();
     if (firmware.firmwareStageNeedsApp(session.stage)) {
       const message = "Waiting for the normal keyboard APP after firmware installation.";
       firmware.setFirmwareRuntime({ phase: "rebooting", busy: true, message });

@@ -68,7 +68,10 @@ export interface ProfileController {
   writeProfilePollRateSnapshot(data: ProfileData): Promise<unknown>;
   writeProfileWinLockSnapshot(data: ProfileData): Promise<unknown>;
   /** Asks nobody. `hydrated`: the Default profile holds the factory settings; else it does after the next connection. */
-  resetDefaultProfileAfterFirmware(): Promise<{ readonly hydrated: boolean }>;
+  resetDefaultProfileAfterFirmware(): Promise<{
+    readonly hydrated: boolean;
+    readonly profile: ProfileRecord;
+  }>;
 
   prefetchPublicAuthConfig(): Promise<unknown>;
   initializeProfileAuth(): Promise<unknown>;
@@ -109,8 +112,6 @@ export interface FirmwareController {
   firmwareSessionIsActive(session?: FirmwareSession | null): boolean;
   /** As it was stored, for a page that was closed during an update. */
   savedFirmwareSession(): Promise<FirmwareSession | null>;
-  /** Fails when the image isn't the target's. */
-  verifyFirmwareImage(image: ArrayBuffer, target: FirmwareTarget): Promise<unknown>;
   firmwareUpdateBusy(): boolean;
   /** The update goes first: before any device, or only with its own keyboard once its dialog was closed. */
   firmwareUpdateClaims(device?: HIDDevice | null): boolean;
@@ -122,6 +123,8 @@ export interface FirmwareController {
   connectFirmwareBootloader(auto: boolean): Promise<boolean>;
   resumeFirmwareAppFromConnectEvent(device: HIDDevice): Promise<boolean>;
   resumeFirmwareFromBootloader(device?: HIDDevice): Promise<boolean>;
+  /** The keyboard of the update has left: those that run now are others. */
+  ignoreRunningKeyboards(): Promise<void>;
   openFirmwareRecoveryForSelectedBootloader(devices: readonly HIDDevice[]): boolean;
   restorePendingFirmwareSession(): Promise<boolean>;
   probeConnectedFirmwareProtocolIdentity(device: HIDDevice): Promise<unknown>;
@@ -157,7 +160,7 @@ export interface FirmwareController {
   /** The person reads another model on the keyboard than its firmware names. */
   nameOtherFirmwareBoard(): Promise<unknown>;
   /** Asks first. */
-  giveUpFirmwareUpdate(): Promise<unknown>;
+  discardFirmwareUpdate(): Promise<unknown>;
   /** What the dialog's buttons do depends on how far the update is. */
   handleFirmwarePrimaryAction(): Promise<unknown>;
   handleFirmwareSecondaryAction(): Promise<unknown>;

@@ -1,4 +1,3 @@
-import { resumeSavedFirmwareSession } from "../connection/firmware-reconnect";
 import { bindAll, onBackdrop } from "../core/bind";
 import type { FirmwareController } from "../core/controllers";
 import type { Studio } from "../core/page";
@@ -16,6 +15,7 @@ export function bindFirmware(studio: Studio, firmware: FirmwareController): void
 
   // The notice stands on the pages of other devices too.
   const openPanel = async () => {
+    if (state.firmwareUpdate.session) return firmware.openFirmwareUpdateDialog();
     if (!keyboardPageIsOpen(state)) await page.workspaces.openHeKeyboardWorkspace(state.layoutName);
     firmware.openFirmwarePanelFromNotice();
   };
@@ -29,9 +29,9 @@ export function bindFirmware(studio: Studio, firmware: FirmwareController): void
     [dom.firmwareAvailableNoticeCloseButton, "click", () => firmware.dismissFirmwareAvailableNotice()],
     [dom.firmwareUpdatePrimaryButton, "click", () => firmware.handleFirmwarePrimaryAction()],
     [dom.firmwareUpdateSecondaryButton, "click", () => firmware.handleFirmwareSecondaryAction()],
-    [dom.firmwareUpdateRecoveryButton, "click", () => resumeSavedFirmwareSession(studio)],
+    [dom.firmwareUpdateRecoveryButton, "click", () => firmware.connectFirmwareBootloader(false)],
     [dom.firmwareUpdateDownloadBackupButton, "click", () => firmware.downloadFirmwareBackup()],
-    [dom.firmwareUpdateGiveUpButton, "click", () => firmware.giveUpFirmwareUpdate()],
+    [dom.firmwareUpdateDiscardButton, "click", () => firmware.discardFirmwareUpdate()],
     [dom.firmwareDownloadProfileButton, "click", () => page.profiles?.downloadFirmwareProfileBackup()],
     [dom.firmwareModelConfirmationToggle, "change", () => firmware.renderFirmwareOverlay()],
     [dom.firmwareRecoveryModel, "change", chooseModel],

@@ -29,7 +29,6 @@ export function deviceArrived({ state, page }: Studio, device: HIDDevice): unkno
   // Whoever uses another keyboard meanwhile isn't disturbed.
   const isAside = state.connected && !firmware?.firmwareUpdateClaims();
   if (session && !isAside && firmware?.firmwareUpdateClaims(device)) {
-    if (firmware.isFirmwareBootloaderDevice(device)) state.firmwareUpdate.bootloaderDevice = device;
     return returnedForUpdate(firmware, session, device);
   }
 

@@ -42,7 +42,7 @@ export const FIRMWARE_ELEMENTS = {
   firmwareUpdateSecondaryButton: "button",
   firmwareUpdateRecoveryButton: "button",
   firmwareUpdateDownloadBackupButton: "button",
-  firmwareUpdateGiveUpButton: "button",
+  firmwareUpdateDiscardButton: "button",
   firmwareProfileBackup: "any",
   firmwareOnBoardNote: "any",
   firmwareLossNote: "any",

@@ -56,6 +56,12 @@ export interface OnBoardAction {
   slot?: AdvancedKeySlot;
 }
 
+export interface KeyColorLayer {
+  layer: 0 | 1;
+  /** By key index, without the black ones. */
+  colors: [index: number, color: string][];
+}
+
 /** Everything that is needed to finish an update after a crash, without the network. */
 export interface FirmwareSession {
   id: string;
@@ -83,6 +89,8 @@ export interface FirmwareSession {
   localProfileName?: string;
   localProfileSnapshot: ProfileData | null;
   onBoardActions?: OnBoardAction[];
+  /** Colors of the keys on the keyboard's two layers. The one that is shown comes last. */
+  keyColors?: KeyColorLayer[];
   /** Names of those that the new firmware didn't get, once that is known. */
   lostActions?: string[];
   postFlashPolicy: string;
@@ -92,6 +100,8 @@ export interface FirmwareSession {
   lastError: string;
   appProtocolModelBefore?: string;
   bootloaderModel?: string;
+  /** How often the keyboard had the whole image and was in its bootloader again. */
+  failedStarts?: number;
 }
 
 /** The store adds the rest. */

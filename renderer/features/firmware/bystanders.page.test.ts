@@ -1,0 +1,79 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { passing, until } from "../../studio/test/time";
+import { memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
+
+/** Two keyboards of one model are on the desk, and look alike. */
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const FACTORY_RATE = 1;
+const OWN_RATE = 8;
+
+/** An update whose keyboard waits in its bootloader, with a polling rate of its own. */
+async function openRestarted() {
+  const desk = await openFirmwareDesk();
+  const { dom, page, bench, phase, stage, state } = desk;
+  const keyboard = await desk.connect(OV75, { firmware: OLD });
+  await passing(page.performance.setPollRate(OWN_RATE));
+  dom.firmwareUpdateButton.click();
+  await until(() => phase() === "confirm");
+  await desk.press();
+  await until(() => stage() === "awaiting-bootloader");
+  await vi.advanceTimersByTimeAsync(3000);
+  return {
+    ...desk,
+    keyboard,
+    plugSecond: (firmware = "") => passing(bench.plug(OV75, { granted: true, firmware })),
+    async choose() {
+      bench.choose(OV75);
+      await desk.press();
+      await until(() => state.firmwareUpdate.progress > 1);
+    },
+  };
+}
+
+test("one that is plugged in during the transfer is left alone", async () => {
+  const { choose, plugSecond, keyboard, phase } = await openRestarted();
+  await choose();
+  const second = await plugSecond();
+  await until(() => phase() === "done");
+  expect([memoryOf(keyboard).pollRate, memoryOf(second).pollRate, second.exchanges]).toEqual([
+    OWN_RATE,
+    FACTORY_RATE,
+    0,
+  ]);
+});
+
+test("of two that appear after the transfer the user unplugs the other one", async () => {
+  const { choose, plugSecond, keyboard, phase, dom } = await openRestarted();
+  await choose();
+  await until(() => phase() === "rebooting");
+  const second = await plugSecond();
+  await until(() => dom.firmwareUpdateDetail.textContent?.startsWith("Two keyboards of this model"));
+  expect(second.exchanges).toBe(0);
+  second.unplug();
+  await until(() => phase() === "done");
+  expect(memoryOf(keyboard).pollRate).toBe(OWN_RATE);
+});
+
+test("one that appears while the first waits in its bootloader doesn't replace what was saved", async () => {
+  const { choose, plugSecond, keyboard, phase, state, dom, press, stage } = await openRestarted();
+  const saved = state.firmwareUpdate.session?.localProfileSnapshot;
+  const second = await plugSecond(OLD);
+  await until(() => phase() === "bootloader-entry-error");
+  expect(dom.firmwareUpdateDetail.textContent).toMatch(
+    /If it isn't the one that is being updated, unplug it/,
+  );
+  state.winLock = { ...state.winLock, lockAltF4: true };
+  await press();
+  await until(() => stage() === "awaiting-bootloader" && phase() === "awaiting-bootloader");
+  expect(state.firmwareUpdate.session?.localProfileSnapshot).toEqual(saved);
+  second.unplug();
+  await choose();
+  await until(() => phase() === "done");
+  expect(memoryOf(keyboard).pollRate).toBe(OWN_RATE);
+});

@@ -1,0 +1,49 @@
+import type { FirmwareSession } from "../../studio/core/state/firmware";
+
+type Saved = Pick<FirmwareSession, "onBoardActions" | "lostActions" | "keyColors">;
+
+export interface DiscardFacts {
+  readonly waitsFor: "" | "bootloader" | "app";
+  /** The update's own is connected, and runs. */
+  readonly hasKeyboard: boolean;
+  readonly session: (Saved & Pick<FirmwareSession, "stage" | "backupBlob">) | null;
+}
+
+/** Asks whether the update may be discarded, with what that means for the keyboard as it is now. */
+export function discardQuestion({ waitsFor, hasKeyboard, session }: DiscardFacts): string {
+  const lines = [`Discard this update? ${meaning(waitsFor, hasKeyboard)}`];
+  // A keyboard that was never restarted has them all.
+  const deleted = session && session.stage !== "prepared" ? unrestoredSettings(session) : [];
+  if (deleted.length > 0) {
+    lines.push(`This also deletes the settings that no profile has: ${deleted.join(", ")}.`);
+  }
+  if (session?.backupBlob) {
+    lines.push(
+      "This also deletes the backup of the keyboard's memory. To keep it, press Cancel, then Download backup.",
+    );
+  }
+  return lines.join("\n\n");
+}
+
+/** Asks whether a recovery may take the place of a saved update of the model `name`. */
+export function replaceQuestion(session: Saved, name: string): string {
+  const question = "Replace the saved firmware recovery session with a newly selected model?";
+  const deleted = unrestoredSettings(session);
+  if (deleted.length === 0) return question;
+  return `${question}\n\nIf you choose ${name} again, it gets its settings back. If you choose another model, these will be deleted: ${deleted.join(", ")}.`;
+}
+
+/** Returns the names of settings that no profile has, and that the keyboard doesn't have back yet. */
+export function unrestoredSettings({ onBoardActions = [], lostActions, keyColors = [] }: Saved): string[] {
+  if (lostActions) return [];
+  const names = onBoardActions.map(({ name }) => name);
+  return keyColors.some(({ colors }) => colors.length > 0) ? [...names, "colors of single keys"] : names;
+}
+
+function meaning(waitsFor: DiscardFacts["waitsFor"], hasKeyboard: boolean): string {
+  if (waitsFor === "app") {
+    return "The new firmware is installed, but Studio hasn't finished checking it. Your profiles are safe.";
+  }
+  if (hasKeyboard) return "The keyboard keeps its current firmware. Your profiles are safe.";
+  return "If the keyboard is still in update mode, it won't work until you install firmware. You can do that at any time: choose Recover firmware on the start page, or open the keyboard's card in your devices. Your profiles are safe.";
+}

@@ -1,0 +1,55 @@
+import type { FirmwareSession } from "../../studio/core/state/firmware";
+import { errorMessage } from "../../studio/core/texts";
+import { readDeviceData } from "./completion";
+import type { FirmwareContext } from "./context";
+
+/** What the user can try again once the keyboard runs its new firmware. */
+export interface FirmwareRetries {
+  retryFirmwareControllerSetup(): Promise<void>;
+  retryFirmwareProfileRestore(): Promise<void>;
+}
+
+export function createFirmwareRetries({ state, page, parts }: FirmwareContext): FirmwareRetries {
+  /** Begins after the transfer. What the keyboard already has back isn't written again. */
+  async function completeAgain(session: FirmwareSession): Promise<void> {
+    parts.setFirmwareRuntime({ phase: "finalizing", busy: true, error: "", message: "" });
+    await parts.updateFirmwareSession({ stage: "finalizing", lastError: "" });
+    state.deviceData = await readDeviceData(state.manager);
+    parts.validateFirmwareAfterReconnect(state.deviceData, session);
+    await page.readIn.hydrateFromDevice();
+    await parts.completeFirmwareUpdateAfterHydration({ pending: true });
+  }
+
+  return {
+    async retryFirmwareControllerSetup() {
+      const { session } = state.firmwareUpdate;
+      if (!session) return;
+      if (!page.core.hasDevice()) {
+        parts.setFirmwareRuntime({ phase: "awaiting-app", busy: false });
+        return;
+      }
+      try {
+        await completeAgain(session);
+      } catch (error) {
+        await parts.markFirmwareControllerSetupError(errorMessage(error));
+      }
+    },
+
+    async retryFirmwareProfileRestore() {
+      const { session } = state.firmwareUpdate;
+      if (!session) return;
+      if (!page.core.hasDevice()) {
+        const message = "Reconnect the updated keyboard to retry your saved profile.";
+        parts.setFirmwareRuntime({ phase: "awaiting-app", busy: false, message });
+        await parts.connectFirmwareApp();
+        return;
+      }
+      try {
+        await completeAgain(session);
+      } catch (error) {
+        // Its cable was pulled: the update continues when it is back.
+        if (page.core.hasDevice()) await parts.reportProfileRestoreFailure(error);
+      }
+    },
+  };
+}
