@@ -49,9 +49,9 @@ test("one that is plugged in during the transfer is left alone", async () => {
 });
 
 test("of two that appear after the transfer the user unplugs the other one", async () => {
-  const { choose, plugSecond, keyboard, phase, dom } = await openRestarted();
+  const { choose, plugSecond, keyboard, phase, dom, state } = await openRestarted();
   await choose();
-  await until(() => phase() === "rebooting");
+  await until(() => state.firmwareUpdate.message.startsWith("Final packet sent"));
   const second = await plugSecond();
   await until(() => dom.firmwareUpdateDetail.textContent?.startsWith("Two keyboards of this model"));
   expect(second.exchanges).toBe(0);
