@@ -15,4 +15,6 @@ export interface KeyboardManager {
   getSDKVersion?(): string;
   /** Keyboards behind a receiver: notices when the keyboard leaves it. */
   startReceiverMonitoring?(): void;
+  /** Its receiver lost it, because it sleeps, is far away or was switched to another connection. */
+  readonly isOutOfReach?: boolean;
 }

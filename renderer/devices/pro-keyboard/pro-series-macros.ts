@@ -21,9 +21,11 @@ export function encodeProSeriesMacros(macros: readonly (readonly MacroEvent[])[]
 
 export function assertProSeriesMacrosFit(macros: readonly (readonly MacroEvent[])[]): void {
   const slots = slotsOf(macros);
-  const most = Math.max(...slots.map(({ length }) => length));
-  if (most > EVENTS_PER_MACRO) {
-    throw new Error(`A macro of this keyboard has at most ${EVENTS_PER_MACRO} steps, not ${most}.`);
+  const long = slots.findIndex(({ length }) => length > EVENTS_PER_MACRO);
+  if (long >= 0) {
+    throw new Error(
+      `M${long + 1} is too long: this keyboard keeps ${EVENTS_PER_MACRO} presses and releases.`,
+    );
   }
   assertMacrosFit(slots, PRO_SERIES_MACRO_MEMORY_BYTES);
 }

@@ -52,6 +52,7 @@ export class HIDManager extends ProManager {
   override readonly protocolFamily = "r-pro";
   override macroMemoryBytes = 3072;
   override macroSlotCount = R_PRO_MACRO_SLOT_COUNT;
+  isOutOfReach = false;
   #info: RProDeviceInfo | null = null;
   #link: ReceiverLink | null = null;
   /** The colour bank that was last read or written. */
@@ -163,6 +164,7 @@ export class HIDManager extends ProManager {
   startReceiverMonitoring(): void {
     this.#link?.watch({
       lost: async () => {
+        this.isOutOfReach = true;
         await this.close().catch(() => {});
         this.emit("disconnected", undefined);
       },

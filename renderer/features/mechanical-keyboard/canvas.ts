@@ -88,7 +88,8 @@ export function createKeyboardCanvas(context: MechanicalContext): KeyboardCanvas
   }
 
   function renderEdgeLight(): void {
-    const { enabled, hue, saturation, value } = runtime.knobLighting;
+    const { enabled, colorMode, hue, saturation, value } = runtime.knobLighting;
+    canvas.classList.toggle("has-rainbow-accent", colorMode === model.rainbow());
     edgeLight.hidden = model.can("accentLightLocation") !== "left-edge";
     edgeLight.classList.toggle("is-off", !enabled);
     edgeLight.style.setProperty("background-color", `rgb(${hsvBytesToRgb({ hue, saturation, value })})`);

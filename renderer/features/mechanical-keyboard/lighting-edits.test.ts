@@ -105,6 +105,14 @@ test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, obj
     { colorMode: 1 },
   ],
   [
+    "dimmed to nothing, then off and on",
+    "OV75PROV2",
+    PRO_STATIC,
+    [brightness(0), switchOff, switchOn],
+    "Static",
+    { brightness: 85 },
+  ],
+  [
     "a VIA board that was dark when it came",
     "VO61PRO",
     { mode: 0, colorMode: 0 },

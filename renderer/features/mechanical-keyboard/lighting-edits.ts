@@ -48,7 +48,10 @@ export function switchOn(model: MechanicalModel, light: Backlight): Edited {
   const lastColor = model.can("rainbowModeIsEffect") ? model.oneColor() : light.lastColorMode;
   const ownColor = color ? lastColor : light.lighting.colorMode;
   const colorMode = fixedRainbow ? model.rainbow() : ownColor;
-  return { lighting: visible(model, light, { ...light.lighting, mode, colorMode }) };
+  // Dimmed to nothing, it would stay dark.
+  const brightness =
+    light.lighting.brightness || (model.firmware().backlight.dimsByColor ? 0 : model.brightest());
+  return { lighting: visible(model, light, { ...light.lighting, mode, colorMode, brightness }) };
 }
 
 export function switchRainbow(model: MechanicalModel, light: Backlight, on: boolean): Edited {

@@ -7,6 +7,7 @@ import { sameAction } from "./default-mappings";
 import { differingFields } from "./hardware-read";
 import { keyColorEntries, keyMapEntries, type SavedSettings } from "./profile-data";
 import { byIndex, type HardwareMirror } from "./runtime";
+import { storesSleepTimes } from "./settings";
 
 const DISCONNECTED = "Keyboard disconnected during profile synchronization.";
 const LAYERS = ["base-layer keymap", "Fn-layer keymap", "Fn 2-layer keymap", "Fn 3-layer keymap"];
@@ -101,7 +102,8 @@ export async function writeProfile(
   });
 
   await attempt(async () => {
-    const { settings } = saved;
+    const { autoSleepTime: _, deepSleepTime: __, ...others } = saved.settings;
+    const settings = storesSleepTimes(hardware.config) ? saved.settings : others;
     const fields = Object.keys(settings);
     if (differingFields(fields, settings, hardware.config ?? {}).length === 0) return;
     hardware.config = null;

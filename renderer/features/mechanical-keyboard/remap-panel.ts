@@ -61,10 +61,14 @@ export function createRemapPanel(context: MechanicalContext): RemapPanel {
     if (offered !== drawnList) drawList(shown);
     drawnList = offered;
     const current = parts.selectedAction()?.id;
+    const isUsable = keys.length > 0 && runtime.manager !== null;
+    // Without a button to reach, the list itself is scrolled with the keyboard.
+    if (isUsable) list.removeAttribute("tabindex");
+    else list.tabIndex = 0;
     for (const { action, button } of chips) {
       const slot = macroSlotOf(action);
       if (slot !== null) showMacroSlot(button, runtime.macros[slot] ?? []);
-      button.disabled = keys.length === 0 || !runtime.manager;
+      button.disabled = !isUsable;
       mark(button, action.id === current);
     }
     settleChips();

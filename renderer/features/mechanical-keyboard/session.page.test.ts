@@ -113,6 +113,25 @@ describe("what is changed on the keyboard itself", () => {
   });
 });
 
+test("a keyboard that its receiver has lost is disconnected, and the page says how to wake it", async () => {
+  const { keyboard, wait, state, dom, page } = await connect("OV87RPRO", { link: "receiver" });
+  page.mechanical?.setTab("lighting");
+  for (let reads = 0; reads < 6 && state.connected; reads += 1) {
+    keyboard.fail("link-down");
+    await wait(2000);
+  }
+  expect(state.connected).toBe(false);
+  expect(dom.gateStatus.textContent).toContain("press a key to wake it");
+});
+
+test("a factory reset isn't taken for a change on the keyboard", async () => {
+  const { keyboard, wait, state, told } = await connect("OV75PROV2");
+  state.profileBusy = true;
+  keyboard.press("Fn+ArrowUp");
+  await wait(4000);
+  expect(told("Changed on the keyboard")).toBeUndefined();
+});
+
 describe("settings", () => {
   function choose(control: HTMLInputElement | HTMLSelectElement, value: string): void {
     control.value = value;
@@ -142,6 +161,19 @@ describe("settings", () => {
     dom.proMacMode.click();
     await until(() => told("OV75 Pro V2 action failed"));
     expect([dom.proMacMode.checked, document.activeElement]).toEqual([false, dom.proMacMode]);
+  });
+
+  test("older firmware takes a sleep time that it never tells, and the first PRO firmware none", async () => {
+    const older = await connect("OVR61", { firmware: "older" });
+    choose(older.dom.mechanicalSleepTime, "600");
+    await until(() => older.saveActiveProfile.mock.calls.length > 0);
+    await older.wait(2000);
+    expect((older.keyboard.memory() as { sleep: number }).sleep).toBe(600);
+    expect(older.dom.mechanicalSleepTime.value).toBe("600");
+
+    const { dom } = await connect("OV75PROV2", { firmware: "first" });
+    expect([dom.mechanicalSleepTime.disabled, dom.proDeepSleepTime.disabled]).toEqual([true, true]);
+    expect(dom.mechanicalSleepTime.closest("label")?.querySelector("small")?.hidden).toBe(false);
   });
 
   test("an R Series board sleeps when it is told to, and shows times that aren't on the list", async () => {

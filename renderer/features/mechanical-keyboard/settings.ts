@@ -31,6 +31,11 @@ const LABELS: Readonly<Record<Setting, string>> = {
   scanDelay: "Key delay",
 };
 
+/** The first firmware of PRO keyboards has no room for them. */
+export function storesSleepTimes(config: Partial<MechanicalKeyboardConfig> | null): boolean {
+  return config?.protocol !== 1;
+}
+
 export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   const { dom, model, runtime, ports, parts } = context;
   const renderPhysicalControls = createPhysicalControls(context);
@@ -93,6 +98,10 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
       select.add(new Option(seconds === 0 ? "Off" : otherLabel(seconds), String(seconds)));
     }
     select.value = String(seconds);
+    const isStored = storesSleepTimes(runtime.config);
+    select.disabled = !isStored;
+    const reason = select.closest(".field-row")?.querySelector("small");
+    if (reason) reason.hidden = isStored;
     ports.selectChanged(select);
   }
 
@@ -137,7 +146,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     if (model.can("proSettings")) await manager.updateSettings?.(settings);
     else await manager.setAutoSleepTime(autoSleepTime);
     return readUntilTaken(
-      () => manager.getKeyboardConfig(),
+      async () => withSleepTime(await manager.getKeyboardConfig(), autoSleepTime),
       (config) => differingFields(fields, settings, config),
       ([field]) =>
         `${model.label()} ${model.can("proSettings") ? field : "auto-sleep"} setting did not verify.`,
@@ -150,16 +159,16 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     if (runtime.hardware) runtime.hardware.config = { ...config };
   }
 
+  /** Older R Series firmware takes a sleep time without ever telling it, and 0 isn't one there. */
+  function withSleepTime(config: MechanicalKeyboardConfig, written: number): MechanicalKeyboardConfig {
+    return model.can("proSettings") || config.autoSleepTime ? config : { ...config, autoSleepTime: written };
+  }
+
   /** Only this setting is written, so that quick changes of several never undo each other. */
   async function write(manager: MechanicalManager, setting: Setting, value: number | boolean): Promise<void> {
     if (runtime.manager !== manager) return;
     try {
-      if (model.can("proSettings")) {
-        takeConfig(manager, await writeVerifiedSettings({ [setting]: value }, manager));
-        return;
-      }
-      await manager.setAutoSleepTime(Number(value));
-      takeConfig(manager, await manager.getKeyboardConfig());
+      takeConfig(manager, await writeVerifiedSettings({ [setting]: value }, manager));
     } catch (error) {
       // It may hold the setting all the same: only its answer got lost then.
       const held = await manager.getKeyboardConfig().catch(() => null);

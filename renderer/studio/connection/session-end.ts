@@ -105,11 +105,10 @@ export function createSessionEnd(
     return true;
   }
 
-  async function leaveKeyboardPage(): Promise<void> {
+  async function leaveKeyboardPage(reason = "Keyboard disconnected"): Promise<void> {
     const { family, category } = state.deviceLibrary;
     // Its keys are dead until the studio has it back.
-    const message =
-      state.cleanupModePhase === "recovery" ? state.cleanupModeMessage : "Keyboard disconnected";
+    const message = state.cleanupModePhase === "recovery" ? state.cleanupModeMessage : reason;
     // Also in place of what stands there about a connection that this has ended.
     page.gate.setGateState("idle", message);
     if (family === "tormak-mouse" || family === "headset") page.hub.renderDeviceHub();
@@ -185,8 +184,9 @@ export function createSessionEnd(
     handleMechanicalKeyboardDisconnect(manager, modelName) {
       if (state.manager !== manager) return;
       endMechanicalSession();
-      void leaveKeyboardPage();
-      page.core.log(`${modelName} disconnected`);
+      const advice = manager.isOutOfReach ? "Set the keyboard to 2.4 GHz and press a key to wake it." : "";
+      void leaveKeyboardPage(advice || undefined);
+      page.core.log(`${modelName} disconnected`, advice);
       releaseKeyboard();
     },
 
