@@ -101,7 +101,7 @@ describe("slots", () => {
     expect(keyboard.violations()).toEqual([]);
   });
 
-  test("who has gone on to the next key finds neither slot nor tick of the former one there", async () => {
+  test("the next key shows neither the slot nor the tick of the former one", async () => {
     const { dom, page, field, select, shown, advanced } = await openWith();
     select("KeyQ");
     field("mt", "slot").value = "3";

@@ -94,7 +94,7 @@ test("the commands of its family work, and only the facts that are known are tol
   expect(keyboard.received.slice(-2)).toEqual(["18/2/9", "24/0/1"]);
 });
 
-test("who captures the key map's pages beside the SDK hears all of them", async () => {
+test("a listener beside the SDK gets all pages of the key map", async () => {
   let pages = 0;
   const capture = () => {
     pages += 1;
