@@ -3,7 +3,7 @@ import { Color } from "three";
 /** How far a keycap goes down, in metres of the model. */
 export const KEY_PRESS_TRAVEL = 0.0042;
 
-const SELECTED = new Color(0xff5a1f);
+export const SELECTED = new Color(0xff5a1f);
 const PRESSED = new Color(0xff7a2c);
 const PRESSED_ABOVE = 0.015;
 

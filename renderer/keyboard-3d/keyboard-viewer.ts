@@ -85,6 +85,8 @@ export class OV75RiloViewer implements KeyboardViewer, ViewerState {
   readonly keyRecords = new Map<number, KeycapRecord>();
   readonly interactiveMeshes: Mesh[] = [];
   selected = new Set<number>();
+  outlinesSelection = false;
+  selectionOutline: ViewerState["selectionOutline"] = null;
   calibrationKeys = new Set<number>();
   keyLabels = new Map<number, KeyLegend | string>();
   legendsVisible = true;
@@ -213,6 +215,12 @@ export class OV75RiloViewer implements KeyboardViewer, ViewerState {
 
   setSelected(indices: Iterable<number>, options?: { force?: boolean }): void {
     setSelected(this, indices, options);
+  }
+
+  setSelectionOutlined(outlined: boolean): void {
+    if (outlined === this.outlinesSelection) return;
+    this.outlinesSelection = outlined;
+    setSelected(this, this.selected, { force: true });
   }
 
   setCalibrationKeys(indices: Iterable<number>): void {

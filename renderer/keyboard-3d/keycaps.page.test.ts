@@ -1,10 +1,12 @@
 import {
+  Box3,
   BoxGeometry,
   Group,
   type Material,
   Mesh,
   MeshStandardMaterial,
   OrthographicCamera,
+  Scene,
   type Vector3Tuple,
 } from "three";
 import { expect, test } from "vitest";
@@ -103,6 +105,25 @@ test("keys mapped anew while caps fall or are held find the model as it was load
   expect(look()).toEqual(first);
   expect(freed).toBe(copies.size);
   expect(recordOf(viewer, 0).targetPress).toBeCloseTo(0.0042);
+});
+
+test("a selected key shines, or gets a frame where keys show their own colours", () => {
+  const viewer = mappedViewer();
+  viewer.scene = new Scene();
+  endIntro(viewer);
+  const shines = () => recordOf(viewer, 1).glow.visible;
+  const framed = () => {
+    const box = viewer.selectionOutline && new Box3().setFromObject(viewer.selectionOutline);
+    return [0, 1].filter((index) =>
+      box?.containsPoint(recordOf(viewer, index).root.position.clone().setY(box.max.y)),
+    );
+  };
+  viewer.setSelected([1]);
+  expect([shines(), framed()]).toEqual([true, []]);
+  viewer.setSelectionOutlined(true);
+  expect([shines(), framed()]).toEqual([false, [1]]);
+  viewer.setSelected([]);
+  expect(framed()).toEqual([]);
 });
 
 test("a held key that is told anew isn't pressed again, a released one is", () => {

@@ -4,6 +4,7 @@ import { requestRender } from "./frames";
 import { type Highlight, KEY_PRESS_TRAVEL, keyHighlight } from "./highlight";
 import { keycapBase, type ModelMaterial } from "./keycap-materials";
 import { meshesOf, restoreMesh } from "./originals";
+import { outlineKeycaps } from "./selection-outline";
 import { disposeRgbGlowMesh } from "./underglow";
 import type { KeycapRecord, ViewerState } from "./viewer-state";
 
@@ -17,7 +18,8 @@ export function updateRecordVisuals(viewer: ViewerState, record: KeycapRecord): 
   const selected = viewer.selected.has(index);
   const calibrated = viewer.calibrationKeys.has(index);
   const press = clamp(Math.max(targetPress / KEY_PRESS_TRAVEL, currentPress / KEY_PRESS_TRAVEL, pressPulse));
-  const highlight = keyHighlight({ selected, calibrated, press, flash: clamp(introPulse) });
+  const shines = selected && !viewer.outlinesSelection;
+  const highlight = keyHighlight({ selected: shines, calibrated, press, flash: clamp(introPulse) });
 
   const materials: readonly ModelMaterial[] = record.materials;
   for (const material of materials) shine(material, highlight);
@@ -59,7 +61,13 @@ export function setSelected(viewer: ViewerState, indices: Iterable<number>, { fo
     updateRecordWorldEffects(viewer, record);
     updateRecordVisuals(viewer, record);
   }
-  if (changed.length) requestRender(viewer);
+  if (changed.length === 0) return;
+  const outlined = viewer.outlinesSelection ? recordsOf(viewer, [...viewer.selected]) : [];
+  outlineKeycaps(
+    viewer,
+    outlined.map(({ modelBounds }) => modelBounds),
+  );
+  requestRender(viewer);
 }
 
 export function setCalibrationKeys(viewer: ViewerState, indices: Iterable<number>): void {
@@ -83,6 +91,7 @@ export function recordsOf({ keyRecords }: ViewerState, indices: readonly number[
 
 /** Leaves the model as it was loaded. */
 export function disposeKeyRecords(viewer: ViewerState): void {
+  outlineKeycaps(viewer, []);
   for (const record of viewer.keyRecords.values()) {
     const { root, baseY, baseZ, baseRotationX, baseRotationZ, glow } = record;
     root.position.y = baseY;

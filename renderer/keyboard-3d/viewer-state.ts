@@ -179,6 +179,9 @@ export interface ViewerState {
   readonly keyRecords: Map<number, KeycapRecord>;
   readonly interactiveMeshes: Mesh[];
   selected: Set<number>;
+  /** Selected keys get a frame and keep their own colour. */
+  outlinesSelection: boolean;
+  selectionOutline: Mesh<BufferGeometry, Material> | null;
   calibrationKeys: Set<number>;
   keyLabels: Map<number, KeyLegend | string>;
   legendsVisible: boolean;

@@ -67,8 +67,9 @@ export function createDeadband(studio: Studio): Deadband {
     const [first, ...others] = keys;
     const name = others.length > 0 ? `${keys.length} keys` : first?.name || first?.code || "";
     setText(dom.deadbandSubject, isAll ? "All keys" : name);
-    setText(dom.applyDeadbandButton, isAll ? "Apply All" : "Apply Selected");
-    dom.applyDeadbandButton.ariaLabel = `Apply deadband to ${isAll ? "all" : "selected"} keys`;
+    const apply = isAll ? "Apply All" : "Apply Selected";
+    setText(dom.applyDeadbandButton, apply);
+    dom.applyDeadbandButton.ariaLabel = `${apply}: deadband`;
     if (unwritten > 0) return;
     const stored = storedFor(keys);
     const [one] = stored;

@@ -67,6 +67,7 @@ export function syncViewer(studio: Studio, viewer: KeyboardViewer, active: boole
   viewer.setKeyLabels(riloLegendLabels(studio));
   syncViewerLighting(studio, viewer);
   viewer.setLegendsVisible(state.riloLegendsVisible);
+  viewer.setSelectionOutlined(state.activeTab === "lighting");
   viewer.setSelected(mechanical(studio)?.selectedIndexes() ?? state.selected);
   viewer.setCalibrationKeys(calibration.active ? calibration.completedIndexes : []);
   viewer.setVisible(active);

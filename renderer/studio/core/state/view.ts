@@ -30,6 +30,8 @@ export interface KeyboardViewer {
   setLegendsVisible(visible: boolean): void;
   setLightingState(lighting: object, keyColors?: ReadonlyMap<number, unknown>, accent?: object | null): void;
   setSelected(indices: Iterable<number>, options?: { force?: boolean }): void;
+  /** Where keys show their own colours, a selected one is framed. */
+  setSelectionOutlined(outlined: boolean): void;
   setCalibrationKeys(indices: Iterable<number>): void;
   setKeyDepth(index: number, depth: number, maxTravel?: number): void;
   clearDepths(): void;
