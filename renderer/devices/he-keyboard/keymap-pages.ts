@@ -19,7 +19,7 @@ const TUPLES_A_PAGE = 14;
 const MOUSE = 18;
 
 const LAYERS: Readonly<Record<KeyLayer, { name: string; read: number; write: number }>> = {
-  default: { name: "Main", read: 0x80, write: 0x00 },
+  default: { name: "Base", read: 0x80, write: 0x00 },
   fn: { name: "Fn", read: 0x82, write: 0x02 },
 };
 

@@ -1,7 +1,7 @@
-import { sameFirmwareMapping } from "../../devices/he-keyboard/controller-modes";
 import { FN_SELECTOR_MAPPING } from "../../devices/he-keyboard/fn-layer";
-import { layerName, normalizeCleanupKey } from "../../devices/he-keyboard/keymap-pages";
-import type { FirmwareMapping, KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { layerName } from "../../devices/he-keyboard/keymap-pages";
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { type Entries, newRecord, normalizeEntries, sameCleanupMappings } from "./backup";
 import {
   type CleanupIdentity,
   type CleanupRecoveryRecord,
@@ -32,8 +32,6 @@ export interface CleanupModeState {
   /** The keyboard that it belongs to. */
   readonly backupOf: CleanupIdentity | null;
 }
-
-type Entries = Iterable<readonly [index: number, mapping: FirmwareMapping]>;
 
 /** The keyboard, by layout index. A layer's entries are those of all keys that can be remapped. */
 export interface CleanupHardware {
@@ -170,7 +168,7 @@ export function createCleanupModeController({
     await run(() => hardware.writeLayer(layer, entries));
     const held = normalizeEntries(await run(() => hardware.readLayer(layer)));
     if (!sameCleanupMappings(held, entries))
-      throw new Error(`${layer === "fn" ? "Fn" : "Base"} layer verification failed.`);
+      throw new Error(`${layerName(layer)} layer verification failed.`);
   }
 
   async function restore(run: Run, { identity, layers }: CleanupRecoveryRecord): Promise<void> {
@@ -234,7 +232,7 @@ export function createCleanupModeController({
     show({
       busy: true,
       phase: "backing-up",
-      message: "Reading and saving the current Main and Fn mappings…",
+      message: "Reading and saving the current Base and Fn mappings…",
     });
     let backup: CleanupRecoveryRecord | null = null;
     try {
@@ -277,7 +275,7 @@ export function createCleanupModeController({
     }
     const run = startRun();
     blockInput(true);
-    show({ busy: true, phase: "restoring", message: "Restoring the saved Main and Fn mappings…" });
+    show({ busy: true, phase: "restoring", message: "Restoring the saved Base and Fn mappings…" });
     try {
       await restore(run, backup);
       return end("idle");
@@ -335,43 +333,6 @@ export function createCleanupModeController({
       blockInput(false);
     },
   };
-}
-
-function newRecord(
-  identity: CleanupIdentity,
-  layers: Record<KeyLayer, MappingEntries>,
-): CleanupRecoveryRecord {
-  const { default: main, fn } = layers;
-  if (main.length === 0 || main.length !== fn.length) {
-    throw new Error("The complete keyboard mapping could not be read.");
-  }
-  if (main.some(([index], place) => index !== fn[place]?.[0])) {
-    throw new Error("Main and Fn mapping indexes do not match.");
-  }
-  const now = Date.now();
-  const id = `${now.toString(36)}-${Math.random().toString(36).slice(2, 10)}`;
-  return {
-    version: 2,
-    id,
-    status: "prepared",
-    createdAt: now,
-    updatedAt: now,
-    identity: { ...identity },
-    layers: { default: main, fn },
-  };
-}
-
-function normalizeEntries(entries: Entries): MappingEntries {
-  return [...entries]
-    .map(([index, mapping]) => [Number(index), normalizeCleanupKey(mapping)] as const)
-    .sort(([left], [right]) => left - right);
-}
-
-function sameCleanupMappings(held: MappingEntries, wanted: MappingEntries): boolean {
-  const byIndex = new Map(held);
-  const isHeld = ([index, mapping]: MappingEntries[number]) =>
-    byIndex.has(index) && sameFirmwareMapping(byIndex.get(index), mapping);
-  return byIndex.size === new Map(wanted).size && wanted.every(isHeld);
 }
 
 function textOf(error: unknown): string {

@@ -16,10 +16,10 @@ const ERROR_SHOWN_MS = 8000;
 const TOLD = {
   paused: [
     "Clean up mode on",
-    "Main and Fn mappings are backed up, paused, and verified. Use the mouse toggle to resume.",
+    "Base and Fn mappings are backed up, paused, and verified. Use the mouse toggle to resume.",
   ],
   resumed: ["Clean up mode off", "Keyboard mappings restored and verified."],
-  recovered: ["Clean up recovery complete", "The saved Main and Fn mappings were restored and verified."],
+  recovered: ["Clean up recovery complete", "The saved Base and Fn mappings were restored and verified."],
 } as const;
 
 /** Clean up mode on the page: its switch, and the keyboard that it pauses. */
@@ -63,10 +63,10 @@ export function createCleanup(studio: Studio): CleanupController {
 
   /** A connection that found the keys paused has ended there, before it read anything. */
   async function readKeyboard(): Promise<void> {
-    const device = state.manager?.hidDevice ?? null;
+    const device = state.manager?.hidDevice;
     if (state.deviceInfo) await page.readIn.readDevice();
-    else if (await page.connection.disconnectCurrentKeyboard())
-      await page.connection.connectDevice(true, device);
+    else if (device && (await page.connection.disconnectCurrentKeyboard()))
+      await page.connection.openApprovedDevice(device);
   }
 
   async function resume([title, detail]: readonly [string, string]): Promise<void> {

@@ -50,7 +50,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
     ),
     reading("Fn key read", undefined, (manager) => manager.getFnKey(), page.keymap.ingestFnKeyData),
     reading(
-      "Main layer read",
+      "Base layer read",
       "keyMap",
       () => page.keymap.readFirmwareKeyMap("default", { includeFixedFn: true }),
       (answer) => {

@@ -80,7 +80,7 @@ async function writeLayer(
     }
     if (state.manager?.hidDevice !== device) break;
     if (await page.keymap.writeKeyMappingsVerified("Profile key mappings", changes, layer)) return true;
-    failure = `${layer === "fn" ? "Fn" : "Main"} key mappings did not pass firmware read-back.`;
+    failure = `${layer === "fn" ? "Fn" : "Base"} key mappings did not pass firmware read-back.`;
   }
   if (!device || state.manager?.hidDevice !== device) {
     throw new Error("Keyboard disconnected while synchronizing key mappings.");
