@@ -34,6 +34,6 @@ it.each([
   await page.getByRole("button", { name: "Apply Selected: Rapid Trigger" }).click();
   await page.getByRole("button", { name: "Typing test" }).click();
   expect(
-    await page.locator("main .topbar").evaluate((bar) => bar.getBoundingClientRect().top),
+    await page.locator("main .topbar:visible").evaluate((bar) => bar.getBoundingClientRect().top),
   ).toBeGreaterThanOrEqual(0);
 });
