@@ -1,14 +1,10 @@
 import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
 import { normalizeColorHex } from "../../he-workspace/keys/colors";
-import {
-  defaultLighting,
-  type LightingState,
-  type WinLockSettings,
-} from "../../studio/core/state/he-settings";
 import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
+import { DEFAULT_PROFILE_LIGHTING, HE_MEMBER_NAMES, HE_MEMBERS } from "./he-profile";
 import { noteKeyboardProfile } from "./keyboard-profile";
 import {
   DEFAULT_PROFILE_NAME,
@@ -35,16 +31,6 @@ export interface ProfileDefaults {
   seedProfileFromCurrentDevice(profile: ProfileRecord | null): boolean;
 }
 
-export const DEFAULT_PROFILE_LIGHTING: Readonly<LightingState> = Object.freeze(defaultLighting());
-
-export const DEFAULT_PROFILE_WIN_LOCK: Readonly<WinLockSettings> = Object.freeze({
-  lockWin: false,
-  lockShiftTab: false,
-  lockAltTab: false,
-  lockAltF4: false,
-  is6Key: false,
-});
-
 /** Lists that are empty in a placeholder of an older save; those of two parts are named by part. */
 const LEGACY_LISTS: readonly (readonly [member: string, part?: string])[] = [
   ["keyMaps", "default"],
@@ -60,27 +46,8 @@ const LEGACY_LISTS: readonly (readonly [member: string, part?: string])[] = [
 ];
 
 function neutralHeData(): Omit<ProfileData, "layout"> {
-  return {
-    layer: "default",
-    keyboardView: "3d",
-    gamepadPresets: { xbox: [], classical: [] },
-    keyMaps: { default: [], fn: [] },
-    triggers: [],
-    keyColors: [],
-    lighting: structuredClone(DEFAULT_PROFILE_LIGHTING),
-    sideLighting: structuredClone(DEFAULT_PROFILE_LIGHTING),
-    customLightLayer: 0,
-    pollRate: 1,
-    winLock: { ...DEFAULT_PROFILE_WIN_LOCK },
-    socdList: [],
-    socdPower: false,
-    keyAxis: [],
-    deadband: [],
-    macros: [],
-    macroProfile: null,
-    advancedKeys: [],
-    needsDeviceSeed: true,
-  };
+  const members = HE_MEMBER_NAMES.map((name) => [name, HE_MEMBERS[name].neutral?.()] as const);
+  return { ...Object.fromEntries(members.filter(([, value]) => value !== undefined)), needsDeviceSeed: true };
 }
 
 export function createProfileDefaults(context: ProfileContext): ProfileDefaults {

@@ -2,8 +2,8 @@ import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
-import { keyMapEntriesWithoutGamepad } from "./hardware/saved-fields";
 import { inTravelSteps } from "./hardware/travel-steps";
+import { HE_MEMBER_NAMES, HE_MEMBERS } from "./he-profile";
 import { noteKeyboardRecords, withOwnRecords } from "./keyboard-profile";
 import { settingsAreMixed, showsKeyboard } from "./page-owner";
 import {
@@ -25,43 +25,15 @@ export interface ProfileSnapshots {
   saveActiveProfile(options?: { persist?: boolean }): boolean;
 }
 
-/** In the order of the keys, so that the same settings are always the same list. */
-function pairs<Value>(map: Iterable<readonly [number, Value]>): (readonly [number, Value])[] {
-  return [...map].sort(([one], [other]) => one - other);
-}
-
 export function createProfileSnapshots(context: ProfileContext): ProfileSnapshots {
   const { state, page, profiles } = context;
 
   function snapshotHeSettings(): ProfileData {
-    const { keyMaps, gamepadPresets } = state;
     return {
       app: "Orvanta Studio",
       version: 2,
       layout: profiles.currentProfileModelKey(),
-      layer: state.layer,
-      keyboardView: state.keyboardView,
-      riloSkin: state.riloSkin,
-      gamepadPresets: { xbox: pairs(gamepadPresets.xbox), classical: pairs(gamepadPresets.classical) },
-      keyMaps: {
-        default: pairs(keyMapEntriesWithoutGamepad(context, keyMaps.default, "default")),
-        fn: pairs(keyMapEntriesWithoutGamepad(context, keyMaps.fn, "fn")),
-      },
-      triggers: pairs(state.triggers),
-      keyColors: pairs(state.keyColors),
-      lighting: state.lighting,
-      sideLighting: state.sideLighting,
-      customLightLayer: state.customLightLayer,
-      pollRate: state.pollRate,
-      winLock: state.winLock,
-      socdList: state.socdList,
-      socdPower: state.socdPower,
-      keyAxis: state.keyAxis,
-      deadband: state.deadband,
-      macros: state.macros,
-      macroProfile: state.macroProfile,
-      advancedKeys: state.advancedKeys,
-      travelStepMm: page.trigger.triggerUnitMm(),
+      ...Object.fromEntries(HE_MEMBER_NAMES.map((name) => [name, HE_MEMBERS[name].take(context)])),
       exportedAt: new Date().toISOString(),
     };
   }

@@ -1,23 +1,17 @@
 import { gamepadTargetByCode, gamepadTargetForMapping } from "../../devices/he-keyboard/controller-modes";
-import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
-import { applyLocalKeyUpdates, normalizedKeyMapEntries } from "../../he-workspace/keymap/mapped-keys";
-import { safeMapEntries, sanitizedColorMap } from "../../he-workspace/keys/colors";
-import { normalizeDeadbandList, normalizeSocdList } from "../../he-workspace/keys/setting-lists";
-import { normalizeTriggerSettings } from "../../he-workspace/trigger/settings";
+import { applyLocalKeyUpdates } from "../../he-workspace/keymap/mapped-keys";
+import { safeMapEntries } from "../../he-workspace/keys/colors";
 import { modelSupports } from "../../registry";
-import type { StudioState } from "../../studio/core/state";
 import type { GamepadState } from "../../studio/core/state/gamepad";
 import type { MappedKey } from "../../studio/core/state/keys";
 import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
 import { errorMessage } from "../../studio/core/texts";
 import type { ProfileContext } from "./context";
-import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "./defaults";
 import { profileDriverForModel } from "./drivers";
-import { profileFieldIsAuthoritative } from "./hardware/saved-fields";
 import { inTravelSteps } from "./hardware/travel-steps";
+import { HE_MEMBER_NAMES, HE_MEMBERS } from "./he-profile";
 import { noteKeyboardProfile } from "./keyboard-profile";
-import { cloneProfileValue } from "./records";
 
 export interface ProfileStaging {
   /** Onto the page only; the device is written by the caller. False when the page shows another model. */
@@ -61,61 +55,6 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
       const preset = state.gamepadPresets[target.gamepadMode];
       if (!preset.has(index)) preset.set(index, target.code);
     }
-  }
-
-  /** What the keyboard told stays: profiles don't write it. */
-  function stageMacros(data: ProfileData): void {
-    const { groups } = page.readIn.readSettings();
-    const isTold = (group: "macros" | "advancedKeys") => page.core.hasDevice() && groups.has(group);
-    if (!isTold("advancedKeys")) state.advancedKeys = list(data.advancedKeys);
-    if (isTold("macros")) return;
-    if (isRecord(data.macroProfile)) {
-      state.macroProfile = cloneProfileValue(data.macroProfile) as unknown as StudioState["macroProfile"];
-    }
-    const macros = state.macroProfile?.macros ?? data.macros;
-    if (Array.isArray(macros)) state.macros = cloneProfileValue(macros);
-  }
-
-  function stageKeys(data: ProfileData): void {
-    const stored = isRecord(data.keyMaps) ? data.keyMaps : {};
-    state.keyMaps = {
-      default: normalizedKeyMapEntries(state, stored.default, "default").map,
-      fn: normalizedKeyMapEntries(state, stored.fn, "fn").map,
-    };
-    state.gamepadPresets = sanitizedGamepadPresets(data.gamepadPresets);
-    harvestLegacyGamepadEntries(state.keyMaps.default);
-    harvestLegacyGamepadEntries(state.keyMaps.fn);
-  }
-
-  function stagePerformance(data: ProfileData): void {
-    page.trigger.clearTriggerDraft();
-    state.triggers = new Map(
-      safeMapEntries(data.triggers).flatMap(([index, stored]) => {
-        const settings = normalizeTriggerSettings(stored, page.trigger.triggerUnitMm());
-        return settings ? [[Number(index), settings] as const] : [];
-      }),
-    );
-    if ("deadband" in data) state.deadband = normalizeDeadbandList(state, data.deadband);
-    if (profileFieldIsAuthoritative(data, "keyAxis") && Array.isArray(data.keyAxis)) {
-      state.keyAxis = cloneProfileValue(data.keyAxis);
-    }
-  }
-
-  function stageLighting(data: ProfileData): void {
-    state.keyColors = sanitizedColorMap(data.keyColors);
-    for (const member of ["lighting", "sideLighting"] as const) {
-      if (!profileFieldIsAuthoritative(data, member)) continue;
-      state[member] = cloneProfileValue({ ...DEFAULT_PROFILE_LIGHTING, ...(data[member] as object) });
-    }
-    state.customLightLayer = data.customLightLayer === 1 ? 1 : 0;
-  }
-
-  function stageGames(data: ProfileData): void {
-    if (profileFieldIsAuthoritative(data, "winLock")) {
-      state.winLock = { ...DEFAULT_PROFILE_WIN_LOCK, ...supportedWinLockSettings(data.winLock) };
-    }
-    state.socdList = normalizeSocdList(data.socdList);
-    state.socdPower = Boolean(data.socdPower);
   }
 
   /** The keyboard stays in its USB mode, and its keys play that mode's controls. */
@@ -169,13 +108,8 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     if (driver) await driver.apply(data, { silent });
     else {
       const own = inTravelSteps(data, page);
-      stageMacros(own);
-      stageKeys(own);
-      stagePerformance(own);
-      stageLighting(own);
-      stageGames(own);
+      for (const name of HE_MEMBER_NAMES) HE_MEMBERS[name].stage?.(context, own);
       stageGamepadMode(gamepadMode);
-      if (typeof data.riloSkin === "string") page.view.setRiloSkin(data.riloSkin, { persist: false });
       redraw(data);
       if (!silent) {
         page.core.log("Profile loaded", profiles.currentProfile()?.name ?? profiles.currentProfileModelKey());
@@ -199,8 +133,4 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
       if (await applyProfileSnapshot(profile.data, { silent: true })) noteKeyboardProfile(state, profile);
     },
   };
-}
-
-function list<Item>(value: unknown): Item[] {
-  return Array.isArray(value) ? cloneProfileValue(value) : [];
 }

@@ -4,7 +4,7 @@ import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import { CLOUD_PROFILES_TABLE } from "../../features/profiles/cloud/calls";
 import { cloudRowForProfile } from "../../features/profiles/cloud/rows";
 import type { ProfileParts } from "../../features/profiles/context";
-import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "../../features/profiles/defaults";
+import { DEFAULT_PROFILE_LIGHTING, DEFAULT_PROFILE_WIN_LOCK } from "../../features/profiles/he-profile";
 import { cloneProfileValue, profileIsDefault } from "../../features/profiles/records";
 import {
   cloudProfileKey,

@@ -5,11 +5,12 @@ import { isRecord } from "../../../studio/core/stored";
 import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
+import { HE_PARTS, type HePart } from "../he-profile";
 import { withOwnRecords } from "../keyboard-profile";
 import { profileSettingsSignature, touchProfile } from "../records";
 import type { SavedLighting } from "./lighting";
 import { inTravelSteps } from "./travel-steps";
-import { createVerifiedHardware, type Part, partSignatures, type VerifiedHardware } from "./verified";
+import { createVerifiedHardware, partSignatures, type VerifiedHardware } from "./verified";
 
 export { keyMapEntriesWithoutGamepad, profileFieldIsAuthoritative } from "./saved-fields";
 
@@ -44,16 +45,7 @@ export interface ProfileHardware extends VerifiedHardware {
   ): boolean;
 }
 
-/** In the order in which they are written. */
-const LABELS: readonly (readonly [part: Part, label: string])[] = [
-  ["keyMaps", "key mappings"],
-  ["triggers", "trigger tuning"],
-  ["lighting", "lighting"],
-  ["deadband", "deadband"],
-  ["socd", "SOCD"],
-  ["keyAxis", "switch axis"],
-  ["winLock", "Game Lock"],
-];
+const PARTS = Object.entries(HE_PARTS) as [part: HePart, label: string][];
 
 /** Only who has a keyboard with other settings needs them. */
 const loadWriters = () => import("./writers");
@@ -63,7 +55,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
   const verified = createVerifiedHardware(context);
   let unsettled: HIDDevice | null = null;
 
-  async function writePart(part: Part, data: ProfileData): Promise<boolean> {
+  async function writePart(part: HePart, data: ProfileData): Promise<boolean> {
     const { WRITERS } = await loadWriters();
     return Boolean(await WRITERS[part](context, inTravelSteps(data, page)));
   }
@@ -86,12 +78,12 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
     }
     const known = verified.verifiedHardwareSignatures();
     const wanted = partSignatures(data);
-    const isKnown = LABELS.every(([part]) => known?.[part] === wanted[part]);
+    const isKnown = PARTS.every(([part]) => known?.[part] === wanted[part]);
     const written: string[] = [];
     const unchanged: string[] = [];
     const failed: string[] = [];
     let mark = state.hardwareProfile;
-    for (const [part, label] of LABELS) {
+    for (const [part, label] of PARTS) {
       if (known?.[part] === wanted[part]) {
         unchanged.push(label);
         continue;

@@ -11,9 +11,9 @@ import { factoryKeyForLayer, hasFixedFnLayer } from "../../../he-workspace/keys/
 import { layoutTargetKeys } from "../../../he-workspace/keys/roles";
 import type { LayoutKey } from "../../../registry/key-records";
 import type { KeyMapUpdate } from "../../../studio/core/state/keys";
-import type { ProfileData } from "../../../studio/core/state/profiles";
 import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
+import type { SavedHeProfile } from "../he-profile";
 import { belongsToKeyboard } from "./saved-fields";
 import { ATTEMPTS } from "./write-verified";
 
@@ -25,7 +25,7 @@ type Actions = ReadonlyMap<number, KeyAction>;
  */
 export async function writeKeyMaps(
   context: ProfileContext,
-  data: ProfileData,
+  data: SavedHeProfile,
 ): Promise<boolean | "unchanged"> {
   const saved = (data.keyMaps ?? {}) as Readonly<Partial<Record<KeyLayer, unknown>>>;
   let changed = false;
@@ -38,7 +38,7 @@ export async function writeKeyMaps(
 /** Returns whether keys had to be changed. */
 async function writeLayer(
   context: ProfileContext,
-  { version = 1 }: ProfileData,
+  { version = 1 }: SavedHeProfile,
   layer: KeyLayer,
   saved: unknown,
 ): Promise<boolean> {

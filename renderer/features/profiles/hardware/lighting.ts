@@ -4,8 +4,8 @@ import { normalizeColor, sanitizedColorMap } from "../../../he-workspace/keys/co
 import { isLightingTargetKey } from "../../../he-workspace/keys/roles";
 import { lightingDifferences } from "../../../he-workspace/lighting/held-lighting";
 import type { LightingState } from "../../../studio/core/state/he-settings";
-import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
+import type { SavedHeProfile } from "../he-profile";
 import { profileFieldIsAuthoritative } from "./saved-fields";
 import { readSurely, SLOW_ATTEMPTS, writeVerified } from "./write-verified";
 
@@ -20,7 +20,7 @@ const COLORS = ["foregroundColor", "backgroundColor"] as const;
 const BLACK = "#000000";
 
 /** Puts the lighting onto the page and the keyboard. Fails with what the keyboard doesn't hold then. */
-export function writeLighting(context: ProfileContext, data: ProfileData): Promise<SavedLighting> {
+export function writeLighting(context: ProfileContext, data: SavedHeProfile): Promise<SavedLighting> {
   const { state, page } = context;
   const settleWithin = SLOW_ATTEMPTS;
 
@@ -29,8 +29,8 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
   }
 
   /** Older profiles leave out what they didn't know. That stays as the keyboard has it. */
-  async function completed(manager: HeSdkManager): Promise<ProfileData> {
-    const lacks = (member: string) => !profileFieldIsAuthoritative(data, member);
+  async function completed(manager: HeSdkManager): Promise<SavedHeProfile> {
+    const lacks = (member: "keyColors" | "lighting") => !profileFieldIsAuthoritative(data, member);
     const found = { ...data };
     if (lacks("lighting")) {
       found.lighting = await readSurely(context, manager, "lighting settings", () =>
@@ -48,7 +48,7 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
     return found;
   }
 
-  function savedLighting(known: ProfileData): SavedLighting {
+  function savedLighting(known: SavedHeProfile): SavedLighting {
     const saved = (known.lighting ?? {}) as Partial<LightingState>;
     const now = state.lighting;
     const numbers = NUMBERS.map((field) => {
@@ -137,7 +137,7 @@ export function writeLighting(context: ProfileContext, data: ProfileData): Promi
   });
 }
 
-export async function writeSavedLighting(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeSavedLighting(context: ProfileContext, data: SavedHeProfile): Promise<boolean> {
   const { page } = context;
   const { fullColor } = (await writeLighting(context, data)).lighting;
   // What the keyboard tells about it hangs on its effect, and the next edit would put that into the profile.
@@ -146,6 +146,6 @@ export async function writeSavedLighting(context: ProfileContext, data: ProfileD
   return true;
 }
 
-function layerOf({ customLightLayer }: ProfileData): 0 | 1 {
+function layerOf({ customLightLayer }: SavedHeProfile): 0 | 1 {
   return Number(customLightLayer) === 1 ? 1 : 0;
 }

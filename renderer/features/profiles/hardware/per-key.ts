@@ -5,8 +5,8 @@ import { layoutTargetKeys } from "../../../he-workspace/keys/roles";
 import { toSdkKey } from "../../../he-workspace/keys/sdk-keys";
 import { normalizeDeadbandList } from "../../../he-workspace/keys/setting-lists";
 import { normalizeTriggerSettings } from "../../../he-workspace/trigger/settings";
-import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
+import type { SavedHeProfile } from "../he-profile";
 import { profileFieldIsAuthoritative } from "./saved-fields";
 import { ATTEMPTS, SLOW_ATTEMPTS, writeVerified } from "./write-verified";
 
@@ -51,7 +51,7 @@ function writeEntries<Entry extends { readonly index: number }>(
   );
 }
 
-export async function writeTriggers(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeTriggers(context: ProfileContext, data: SavedHeProfile): Promise<boolean> {
   const { state, page } = context;
   const keys = layoutTargetKeys(state);
   const indexes = new Set(keys.map(({ index }) => index));
@@ -89,7 +89,7 @@ export async function writeTriggers(context: ProfileContext, data: ProfileData):
   return data.triggers !== undefined;
 }
 
-export async function writeDeadband(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeDeadband(context: ProfileContext, data: SavedHeProfile): Promise<boolean> {
   const { state, page } = context;
   if (state.deviceInfo?.isDeadBand === false) return false;
   const isSaved = profileFieldIsAuthoritative(data, "deadband");
@@ -116,7 +116,7 @@ export async function writeDeadband(context: ProfileContext, data: ProfileData):
 }
 
 /** Which kind of switch each key has. */
-export async function writeSwitchTypes(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeSwitchTypes(context: ProfileContext, data: SavedHeProfile): Promise<boolean> {
   const { state, page } = context;
   if (state.deviceInfo?.isMoreSwitch === false) return false;
   const saved = Array.isArray(data.keyAxis) ? data.keyAxis : [];

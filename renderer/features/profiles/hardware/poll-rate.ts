@@ -1,8 +1,8 @@
-import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
+import type { SavedHeProfile } from "../he-profile";
 import { writeVerified } from "./write-verified";
 
-export async function writePollRate(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writePollRate(context: ProfileContext, data: SavedHeProfile): Promise<boolean> {
   const { state, page } = context;
   const rate = Number(data.pollRate);
   if (!Number.isFinite(rate) || rate <= 0) return false;

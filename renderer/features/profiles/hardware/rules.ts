@@ -3,13 +3,13 @@ import { writeWinLockPayload } from "../../../he-workspace/game-lock/rules";
 import { normalizeSocdList } from "../../../he-workspace/keys/setting-lists";
 import { readSocdMemory, sendSocdList } from "../../../he-workspace/socd/memory";
 import type { SocdRule } from "../../../studio/core/state/he-settings";
-import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
-import { DEFAULT_PROFILE_WIN_LOCK } from "../defaults";
+import type { SavedHeProfile } from "../he-profile";
+import { DEFAULT_PROFILE_WIN_LOCK } from "../he-profile";
 import { profileFieldIsAuthoritative } from "./saved-fields";
 import { writeVerified } from "./write-verified";
 
-export async function writeSocd(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeSocd(context: ProfileContext, data: SavedHeProfile): Promise<boolean> {
   const { state, page } = context;
   if (state.deviceInfo?.isSocd === false) return false;
   const members = ["socdList", "socdPower"] as const;
@@ -46,7 +46,7 @@ function sameRules(wanted: readonly SocdRule[], held: readonly SocdRule[]): bool
   );
 }
 
-export async function writeGameLock(context: ProfileContext, data: ProfileData): Promise<boolean> {
+export async function writeGameLock(context: ProfileContext, data: SavedHeProfile): Promise<boolean> {
   const { state, page } = context;
   const saved = profileFieldIsAuthoritative(data, "winLock")
     ? { ...DEFAULT_PROFILE_WIN_LOCK, ...supportedWinLockSettings(data.winLock) }

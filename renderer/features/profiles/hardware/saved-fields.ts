@@ -9,13 +9,13 @@ import { normalizedKeyMapEntries } from "../../../he-workspace/keymap/mapped-key
 import { factoryKeyForLayer } from "../../../he-workspace/keys/display";
 import { layoutKeyByIndex } from "../../../he-workspace/keys/layout";
 import type { MappedKey } from "../../../studio/core/state/keys";
-import type { ProfileData } from "../../../studio/core/state/profiles";
 import { isRecord } from "../../../studio/core/stored";
 import type { ProfileContext } from "../context";
+import type { HeProfile, SavedHeProfile } from "../he-profile";
 import { profileLayout } from "../records";
 
 /** What a profile holds was chosen by a person. Only older profiles also have empty members that nobody chose. */
-export function profileFieldIsAuthoritative(data: ProfileData, field: string): boolean {
+export function profileFieldIsAuthoritative(data: SavedHeProfile, field: keyof HeProfile): boolean {
   if (!Object.hasOwn(data, field)) return false;
   const value = data[field];
   if (Number(data.version ?? 1) >= 2) return true;

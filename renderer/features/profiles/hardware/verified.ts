@@ -4,39 +4,13 @@ import {
   normalizeGamepadMode,
 } from "../../../devices/he-keyboard/controller-modes";
 import type { ProfileData } from "../../../studio/core/state/profiles";
-import type { SettingsGroup } from "../../../studio/read-in/readings";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
+import { HE_MEMBERS, HE_PARTS, type HePart, type HeProfile, membersOfPart } from "../he-profile";
 import { stableProfileJson } from "../signatures";
 import { belongsToKeyboard } from "./saved-fields";
 
-/** Settings that are read and written together. */
-export type Part = "keyMaps" | "triggers" | "lighting" | "deadband" | "socd" | "keyAxis" | "winLock";
 type Signatures = Readonly<Record<string, string>>;
-
-/** Members of a profile's data. */
-const PARTS: Readonly<Record<Part, readonly string[]>> = {
-  keyMaps: ["keyMaps", "gamepadPresets"],
-  triggers: ["triggers", "travelStepMm"],
-  lighting: ["lighting", "keyColors", "customLightLayer"],
-  deadband: ["deadband", "travelStepMm"],
-  socd: ["socdList", "socdPower"],
-  keyAxis: ["keyAxis"],
-  winLock: ["winLock"],
-};
-
-/** What a read-in has to have brought for a member. */
-const READ_WITH: Readonly<Record<string, readonly SettingsGroup[]>> = {
-  keyMaps: ["keyMap", "fnKeyMap"],
-  triggers: ["triggers"],
-  lighting: ["lighting"],
-  keyColors: ["keyColors"],
-  deadband: ["deadband"],
-  socdList: ["socd"],
-  socdPower: ["socd"],
-  keyAxis: ["switches"],
-  winLock: ["gameLock"],
-};
 
 /** Knows what is on the connected keyboard, so that it needn't be read again. */
 export interface VerifiedHardware {
@@ -49,12 +23,11 @@ export interface VerifiedHardware {
   withoutUnreadSettings(data: ProfileData): ProfileData;
 }
 
-export function partSignatures(data: ProfileData): Record<Part, string> {
-  const signatures = Object.entries(PARTS).map(([part, members]) => [
-    part,
-    stableProfileJson(members.map((member) => data[member] ?? null)),
-  ]);
-  return Object.fromEntries(signatures);
+export function partSignatures(data: ProfileData): Record<HePart, string> {
+  const parts = Object.keys(HE_PARTS) as HePart[];
+  const signature = (part: HePart) =>
+    stableProfileJson(membersOfPart(part).map((member) => data[member] ?? null));
+  return Object.fromEntries(parts.map((part) => [part, signature(part)])) as Record<HePart, string>;
 }
 
 export function createVerifiedHardware({ state, page, profiles }: ProfileContext): VerifiedHardware {
@@ -75,7 +48,7 @@ export function createVerifiedHardware({ state, page, profiles }: ProfileContext
 
   function wasRead(member: string): boolean {
     const { groups } = page.readIn.readSettings();
-    return (READ_WITH[member] ?? []).every(
+    return (HE_MEMBERS[member as keyof HeProfile]?.readWith ?? []).every(
       (group) => groups.has(group) || (group === "keyColors" && !state.deviceInfo?.isCustomLight),
     );
   }
@@ -84,7 +57,8 @@ export function createVerifiedHardware({ state, page, profiles }: ProfileContext
     rememberVerifiedHardwareProfile(data) {
       const key = connectedHardwareKey();
       const signatures = Object.entries(partSignatures(data ?? profiles.snapshotProfileState())).filter(
-        ([part]) => (data || PARTS[part as Part].every(wasRead)) && !(part === "keyMaps" && coversRemaps()),
+        ([part]) =>
+          (data || membersOfPart(part as HePart).every(wasRead)) && !(part === "keyMaps" && coversRemaps()),
       );
       state.hardwareProfile = { key, signatures: key ? Object.fromEntries(signatures) : null };
     },

@@ -1,0 +1,280 @@
+import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { normalizedKeyMapEntries } from "../../he-workspace/keymap/mapped-keys";
+import { safeMapEntries, sanitizedColorMap } from "../../he-workspace/keys/colors";
+import { normalizeDeadbandList, normalizeSocdList } from "../../he-workspace/keys/setting-lists";
+import { normalizeTriggerSettings } from "../../he-workspace/trigger/settings";
+import type { StudioState } from "../../studio/core/state";
+import {
+  defaultLighting,
+  type HeSettingsState,
+  type LightingState,
+  type TriggerSettings,
+  type WinLockSettings,
+} from "../../studio/core/state/he-settings";
+import type { MappedKey } from "../../studio/core/state/keys";
+import type { ProfileData } from "../../studio/core/state/profiles";
+import { isRecord } from "../../studio/core/stored";
+import type { SettingsGroup } from "../../studio/read-in/readings";
+import type { ProfileContext } from "./context";
+import { keyMapEntriesWithoutGamepad, profileFieldIsAuthoritative } from "./hardware/saved-fields";
+import { cloneProfileValue } from "./records";
+
+type Pairs<Value> = readonly (readonly [index: number, value: Value])[];
+
+/** What a profile holds of a Hall-effect keyboard. Keys are named by layout index. */
+export interface HeProfile
+  extends Pick<
+    HeSettingsState,
+    | "advancedKeys"
+    | "customLightLayer"
+    | "deadband"
+    | "keyAxis"
+    | "lighting"
+    | "macroProfile"
+    | "macros"
+    | "pollRate"
+    | "sideLighting"
+    | "socdList"
+    | "socdPower"
+    | "winLock"
+  > {
+  layer: KeyLayer;
+  keyboardView: string;
+  riloSkin: string;
+  keyMaps: Record<KeyLayer, Pairs<MappedKey>>;
+  gamepadPresets: Record<"xbox" | "classical", Pairs<string>>;
+  triggers: Pairs<TriggerSettings>;
+  keyColors: Pairs<string>;
+  /** Distances are counted in steps of this length. */
+  travelStepMm: number;
+}
+
+/** As it is stored: older versions left members out, and a file may hold anything. */
+export type SavedHeProfile = Pick<ProfileData, "layout" | "version"> & {
+  readonly [Name in keyof HeProfile]?: unknown;
+};
+
+/** Settings that are written and verified together, in this order, and what the log calls them. */
+export const HE_PARTS = {
+  keyMaps: "key mappings",
+  triggers: "trigger tuning",
+  lighting: "lighting",
+  deadband: "deadband",
+  socd: "SOCD",
+  keyAxis: "switch axis",
+  winLock: "Game Lock",
+} as const;
+
+export type HePart = keyof typeof HE_PARTS;
+
+interface Member<Value> {
+  /** None for what is never written to a keyboard. */
+  readonly part?: HePart | readonly HePart[];
+  /** What a read-in has to have brought for it. */
+  readonly readWith?: readonly SettingsGroup[];
+  /** Before any keyboard was read. */
+  neutral?(): Value;
+  /** As the page has it. */
+  take(context: ProfileContext): Value;
+  /** Puts it onto the page. */
+  stage?(context: ProfileContext, data: SavedHeProfile): void;
+}
+
+export const DEFAULT_PROFILE_LIGHTING: Readonly<LightingState> = Object.freeze(defaultLighting());
+
+export const DEFAULT_PROFILE_WIN_LOCK: Readonly<WinLockSettings> = Object.freeze({
+  lockWin: false,
+  lockShiftTab: false,
+  lockAltTab: false,
+  lockAltF4: false,
+  is6Key: false,
+});
+
+/** In the order in which they come onto the page. */
+export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[Name]> } = {
+  advancedKeys: {
+    neutral: () => [],
+    take: ({ state }) => state.advancedKeys,
+    stage(context, { advancedKeys }) {
+      if (isTold(context, "advancedKeys")) return;
+      context.state.advancedKeys = Array.isArray(advancedKeys) ? cloneProfileValue(advancedKeys) : [];
+    },
+  },
+  macroProfile: {
+    neutral: () => null,
+    take: ({ state }) => state.macroProfile,
+    stage(context, { macroProfile }) {
+      if (isTold(context, "macros") || !isRecord(macroProfile)) return;
+      context.state.macroProfile = cloneProfileValue(macroProfile) as unknown as StudioState["macroProfile"];
+    },
+  },
+  macros: {
+    neutral: () => [],
+    take: ({ state }) => state.macros,
+    stage(context, data) {
+      const macros = context.state.macroProfile?.macros ?? data.macros;
+      if (!isTold(context, "macros") && Array.isArray(macros))
+        context.state.macros = cloneProfileValue(macros);
+    },
+  },
+  keyMaps: {
+    part: "keyMaps",
+    readWith: ["keyMap", "fnKeyMap"],
+    neutral: () => ({ default: [], fn: [] }),
+    take: (context) =>
+      byLayer((layer) => pairs(keyMapEntriesWithoutGamepad(context, context.state.keyMaps[layer], layer))),
+    stage({ state }, { keyMaps }) {
+      const stored = isRecord(keyMaps) ? keyMaps : {};
+      state.keyMaps = byLayer((layer) => normalizedKeyMapEntries(state, stored[layer], layer).map);
+    },
+  },
+  gamepadPresets: {
+    part: "keyMaps",
+    neutral: () => ({ xbox: [], classical: [] }),
+    take: ({ state: { gamepadPresets } }) => ({
+      xbox: pairs(gamepadPresets.xbox),
+      classical: pairs(gamepadPresets.classical),
+    }),
+    stage({ state, profiles }, { gamepadPresets }) {
+      state.gamepadPresets = profiles.sanitizedGamepadPresets(gamepadPresets);
+      profiles.harvestLegacyGamepadEntries(state.keyMaps.default);
+      profiles.harvestLegacyGamepadEntries(state.keyMaps.fn);
+    },
+  },
+  triggers: {
+    part: "triggers",
+    readWith: ["triggers"],
+    neutral: () => [],
+    take: ({ state }) => pairs(state.triggers),
+    stage({ state, page }, { triggers }) {
+      page.trigger.clearTriggerDraft();
+      state.triggers = new Map(
+        safeMapEntries(triggers).flatMap(([index, stored]) => {
+          const settings = normalizeTriggerSettings(stored, page.trigger.triggerUnitMm());
+          return settings ? [[Number(index), settings] as const] : [];
+        }),
+      );
+    },
+  },
+  deadband: {
+    part: "deadband",
+    readWith: ["deadband"],
+    neutral: () => [],
+    take: ({ state }) => state.deadband,
+    stage({ state }, data) {
+      if ("deadband" in data) state.deadband = normalizeDeadbandList(state, data.deadband);
+    },
+  },
+  travelStepMm: {
+    part: ["triggers", "deadband"],
+    take: ({ page }) => page.trigger.triggerUnitMm(),
+  },
+  keyAxis: {
+    part: "keyAxis",
+    readWith: ["switches"],
+    neutral: () => [],
+    take: ({ state }) => state.keyAxis,
+    stage({ state }, data) {
+      const { keyAxis } = data;
+      if (profileFieldIsAuthoritative(data, "keyAxis") && Array.isArray(keyAxis)) {
+        state.keyAxis = cloneProfileValue(keyAxis);
+      }
+    },
+  },
+  lighting: {
+    part: "lighting",
+    readWith: ["lighting"],
+    neutral: defaultLighting,
+    take: ({ state }) => state.lighting,
+    stage: stageLight("lighting"),
+  },
+  sideLighting: {
+    neutral: defaultLighting,
+    take: ({ state }) => state.sideLighting,
+    stage: stageLight("sideLighting"),
+  },
+  keyColors: {
+    part: "lighting",
+    readWith: ["keyColors"],
+    neutral: () => [],
+    take: ({ state }) => pairs(state.keyColors),
+    stage({ state }, { keyColors }) {
+      state.keyColors = sanitizedColorMap(keyColors);
+    },
+  },
+  customLightLayer: {
+    part: "lighting",
+    neutral: () => 0,
+    take: ({ state }) => state.customLightLayer,
+    stage({ state }, { customLightLayer }) {
+      state.customLightLayer = customLightLayer === 1 ? 1 : 0;
+    },
+  },
+  winLock: {
+    part: "winLock",
+    readWith: ["gameLock"],
+    neutral: () => ({ ...DEFAULT_PROFILE_WIN_LOCK }),
+    take: ({ state }) => state.winLock,
+    stage({ state }, data) {
+      if (!profileFieldIsAuthoritative(data, "winLock")) return;
+      state.winLock = { ...DEFAULT_PROFILE_WIN_LOCK, ...supportedWinLockSettings(data.winLock) };
+    },
+  },
+  socdList: {
+    part: "socd",
+    readWith: ["socd"],
+    neutral: () => [],
+    take: ({ state }) => state.socdList,
+    stage({ state }, { socdList }) {
+      state.socdList = normalizeSocdList(socdList);
+    },
+  },
+  socdPower: {
+    part: "socd",
+    readWith: ["socd"],
+    neutral: () => false,
+    take: ({ state }) => state.socdPower,
+    stage({ state }, { socdPower }) {
+      state.socdPower = Boolean(socdPower);
+    },
+  },
+  // The keyboard's own, which no profile changes
+  pollRate: { neutral: () => 1, take: ({ state }) => state.pollRate },
+  // How the page shows the keyboard. The layer and the view follow when the rest is there.
+  layer: { neutral: () => "default", take: ({ state }) => state.layer },
+  keyboardView: { neutral: () => "3d", take: ({ state }) => state.keyboardView },
+  riloSkin: {
+    take: ({ state }) => state.riloSkin,
+    stage({ page }, { riloSkin }) {
+      if (typeof riloSkin === "string") page.view.setRiloSkin(riloSkin, { persist: false });
+    },
+  },
+};
+
+export const HE_MEMBER_NAMES = Object.keys(HE_MEMBERS) as readonly (keyof HeProfile)[];
+
+export function membersOfPart(part: HePart): (keyof HeProfile)[] {
+  return HE_MEMBER_NAMES.filter((name) => [HE_MEMBERS[name].part].flat().includes(part));
+}
+
+/** What the keyboard told stays: profiles don't write it. */
+function isTold({ page }: ProfileContext, group: SettingsGroup): boolean {
+  return page.core.hasDevice() && page.readIn.readSettings().groups.has(group);
+}
+
+function stageLight(member: "lighting" | "sideLighting") {
+  return ({ state }: ProfileContext, data: SavedHeProfile): void => {
+    if (!profileFieldIsAuthoritative(data, member)) return;
+    state[member] = cloneProfileValue({ ...DEFAULT_PROFILE_LIGHTING, ...(data[member] as object) });
+  };
+}
+
+function byLayer<Value>(of: (layer: KeyLayer) => Value): Record<KeyLayer, Value> {
+  return { default: of("default"), fn: of("fn") };
+}
+
+/** In the order of the keys, so that the same settings are always the same list. */
+function pairs<Value>(map: Iterable<readonly [number, Value]>): Pairs<Value> {
+  return [...map].sort(([one], [other]) => one - other);
+}
