@@ -28,7 +28,7 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
   /** Any other file would leave the profile empty. */
   function holdsSettings(data: unknown): data is Record<string, unknown> {
     const settings = Object.keys(profiles.neutralProfileData()).filter((member) => !FACTS.includes(member));
-    return isRecord(data) && settings.some((member) => member in data);
+    return isRecord(data) && settings.some((member) => data[member] != null);
   }
 
   async function readFile(file: File): Promise<ProfileData> {

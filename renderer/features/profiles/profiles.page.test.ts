@@ -415,6 +415,7 @@ describe("a profile as a file", () => {
     ["{", /JSON/],
     ["[]", "The file holds no profile."],
     ['{ "name": "shopping", "version": 3 }', "The file holds no profile."],
+    ['{ "app": "Other", "layout": "", "keyMaps": null }', "The file holds no profile."],
     ['{ "layout": "OVR87" }', /^This profile belongs to .+, not .+\.$/],
     ['{ "layout": "OV99" }', "This profile belongs to OV99, not RI75 RO."],
   ])("that can't be one changes nothing", async (text, reason) => {
