@@ -29,6 +29,8 @@ export interface ProfileRecords {
 }
 
 export const DEFAULT_PROFILE_NAME = "Default profile";
+/** The server's own limit for a model, tested first for the sake of a clear message. */
+export const MAX_CLOUD_PROFILES_PER_MODEL = 20;
 const COPIED_NAME_LENGTH = 73;
 
 export function defaultProfileId(modelKey: string): string {

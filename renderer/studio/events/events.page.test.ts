@@ -149,3 +149,13 @@ test("a failure that nobody waits for is told", async () => {
   );
   failing.mockRestore();
 });
+
+test("the account is asked when the computer is online again, and at a look at the page after a while", () => {
+  const asks = (event: string, syncedBefore: number) => {
+    state.auth.cloudProfilesSyncedAt = Date.now() - syncedBefore;
+    asked.length = 0;
+    dispatchEvent(new Event(event));
+    return asked.filter((operation) => operation === "synchronizeCloudProfiles").length;
+  };
+  expect([asks("online", 0), asks("focus", 11_000), asks("focus", 9000)]).toEqual([1, 1, 0]);
+});

@@ -374,6 +374,25 @@ test("a profile that is made while another one is uploaded raises no alarm, and 
   await expect.poll(() => row("second")).toBeDefined();
 });
 
+test.each([
+  ["the later one wins and the other one", "2099-01-01T00:00:00.000Z", 0, 3, [2]],
+  ["the account's wins and this computer's", LONG_AGO, 0, 2, [3]],
+  ["the later one wins, without room for the other one, which", "2099-01-01T00:00:00.000Z", 18, 3, []],
+])("of two edits apart, %s stays as a copy", async (_name, updatedAt, others, winner, copies) => {
+  const { sync, add, edit, elsewhere, row, local, backend, state } = await openStudio();
+  add("work", 1);
+  for (let index = 0; index < others; index += 1) add(`other ${index}`, 1);
+  await sync();
+  await elsewhere.edit("work", 2);
+  edit("work", 3, updatedAt);
+  await sync();
+  expect([row("work")?.payload, local("work")?.data].map(brightnessOf)).toEqual([winner, winner]);
+  await expect.poll(() => state.auth.syncPromise ?? state.auth.syncTimer).toBeNull();
+  const kept = backend.rows(TABLE).filter(({ name }) => String(name).endsWith(" - Copy"));
+  expect(kept.map(({ payload }) => brightnessOf(payload))).toEqual(copies);
+  expect(state.auth.syncErrorProfileKeys.size).toBe(0);
+});
+
 test("an edit that is undone before its turn costs no upload, and revives nothing", async () => {
   const { sync, add, edit, elsewhere, during, row, local, requests } = await openStudio();
   for (const id of ["first", "undone", "undone-and-deleted"]) add(id, 1);

@@ -34,6 +34,8 @@ export interface RowMerging {
   mergeRow(profile: ProfileRecord, row: CloudProfileRow | undefined, userId: string): Rest;
   /** The profile takes the row's content. What is given adds a copy of the edits that it had here. */
   replace(profile: ProfileRecord, row: CloudProfileRow, userId: string): () => void;
+  /** Adds the copy of what lost against other settings. */
+  keep(copy: ProfileRecord | null, whose: string): void;
   /** A profile of another computer. */
   addFromCloud(row: CloudProfileRow, userId: string): void;
   /** Uploads whose answer got lost, by their key: the account may have them all the same. */
@@ -93,13 +95,15 @@ export function createRowMerging(
   }
 
   function replace(profile: ProfileRecord, row: CloudProfileRow, userId: string): () => void {
-    const copy = rows.copyOfLostEdits(profile, row, userId);
+    const copy = rows.copyOfLoser(profile, row, userId, "remote");
     rows.replaceProfileWithCloudRow(profile, row, userId);
-    return () => {
-      if (!copy) return;
-      state.profiles.push(copy);
-      page.core.log("Settings of this computer kept", copy.name);
-    };
+    return () => keep(copy, "this computer");
+  }
+
+  function keep(copy: ProfileRecord | null, whose: string): void {
+    if (!copy) return;
+    state.profiles.push(copy);
+    page.core.log(`Settings of ${whose} kept`, copy.name);
   }
 
   function changesSettings(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean {
@@ -111,6 +115,7 @@ export function createRowMerging(
     describeProfile,
     describeRow,
     replace,
+    keep,
     unanswered,
     findProfile: (key) => state.profiles.find((profile) => cloudProfileKey(profile) === key),
 

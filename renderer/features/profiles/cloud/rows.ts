@@ -7,6 +7,7 @@ import {
   copyOfProfile,
   DEFAULT_PROFILE_NAME,
   defaultProfileId,
+  MAX_CLOUD_PROFILES_PER_MODEL,
   profileIsDefault,
   profileLayout,
   profileModifiedAt,
@@ -48,8 +49,16 @@ export interface CloudRows {
     row: CloudProfileRow | null,
     userId: string,
   ): CloudResolution;
-  /** What the user has changed here and the row would replace, as a profile of its own; or null. */
-  copyOfLostEdits(profile: ProfileRecord, row: CloudProfileRow, userId: string): ProfileRecord | null;
+  /**
+   * Where both sides were changed, one of them loses. What the user chose there, as a profile of its own; null when there
+   * is nothing to keep.
+   */
+  copyOfLoser(
+    profile: ProfileRecord,
+    row: CloudProfileRow,
+    userId: string,
+    winner: "remote" | "local",
+  ): ProfileRecord | null;
   /** True when its content has changed. */
   replaceProfileWithCloudRow(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean;
   /**
@@ -129,6 +138,20 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
     return eligibility.profileIsCloudSynced(profile, userId);
   }
 
+  /** Which sides have changed since they agreed; null when they never did. */
+  function changes(profile: ProfileRecord, row: CloudProfileRow, userId: string) {
+    const agreed = storedCloudSignatureDigest(profile);
+    if (profile.cloudOwnerId !== userId || !agreed) return null;
+    return {
+      here: profileCloudSignatureDigest(profile) !== agreed,
+      there: cloudSignatureDigest(cloudRowSignature(row)) !== agreed,
+    };
+  }
+
+  /** Else its settings are just what its device came with, and may be those of a new one. */
+  const wasChosen = (profile: ProfileRecord) =>
+    Boolean(profile.updatedAt && !profile.data.seededFromDevice) && !profiles.profileNeedsDeviceSeed(profile);
+
   return {
     profileFromCloudRow,
 
@@ -136,26 +159,25 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
       if (!row) return "local";
       if (cloudRowMatchesProfile(row, profile)) return "confirmed";
       if (!rowHoldsSettings(row)) return "local";
-      const agreed = storedCloudSignatureDigest(profile);
-      const profileChanged = profileCloudSignatureDigest(profile) !== agreed;
       // One try on a computer that is new to the account must not replace what all others have.
       if (profileIsDefault(profile) && profile.cloudOwnerId !== userId) return "remote";
-      if (profile.cloudOwnerId === userId && agreed) {
-        const rowChanged = cloudSignatureDigest(cloudRowSignature(row)) !== agreed;
-        if (rowChanged !== profileChanged) return rowChanged ? "remote" : "local";
-      }
+      const changed = changes(profile, row, userId);
+      if (changed && changed.here !== changed.there) return changed.there ? "remote" : "local";
       return (Date.parse(row.updated_at ?? "") || 0) > profileModifiedAt(profile) ? "remote" : "local";
     },
 
-    copyOfLostEdits(profile, row, userId) {
-      const next = profileFromCloudRow(row, userId);
-      if (!next || profileSettingsAgree(next.data, profile.data)) return null;
-      // Of another account it holds what another person has chosen, which is none of this one's business.
-      if (!profileIsDefault(profile) || profile.cloudOwnerId) return null;
-      // Its settings are just what its device came with, and may be those of a new one.
-      const isUntouched =
-        !profile.updatedAt || profile.data.seededFromDevice || profiles.profileNeedsDeviceSeed(profile);
-      return isUntouched ? null : copyOfProfile(profile);
+    copyOfLoser(profile, row, userId, winner) {
+      const incoming = rowHoldsSettings(row) ? profileFromCloudRow(row, userId) : null;
+      if (!incoming || profileSettingsAgree(incoming.data, profile.data)) return null;
+      if (winner === "remote" && !wasChosen(profile)) return null;
+      if (!profile.cloudOwnerId) {
+        return winner === "remote" && profileIsDefault(profile) ? copyOfProfile(profile) : null;
+      }
+      const changed = changes(profile, row, userId);
+      const hasRoom =
+        profiles.profilesForLayout(profileLayout(profile)).length < MAX_CLOUD_PROFILES_PER_MODEL;
+      if (!changed?.here || !changed.there || !hasRoom) return null;
+      return { ...copyOfProfile(winner === "remote" ? profile : incoming), ownerId: userId };
     },
 
     replaceProfileWithCloudRow(profile, row, userId) {

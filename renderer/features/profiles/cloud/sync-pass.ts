@@ -127,6 +127,7 @@ export function createSyncPass(
     const revision = note(key, mergeRow(profile, row, userId), row, outcome);
     if (revision === null) return false;
 
+    const overwritten = row ? rows.copyOfLoser(profile, row, userId, "local") : null;
     // It may be edited while it is on its way.
     const sent = cloneProfileValue(profile);
     const writing = calls.writeCloudProfile(sent, userId, { expectedRevision: revision, client });
@@ -144,6 +145,7 @@ export function createSyncPass(
     }
     known.set(key, stored);
     merging.unanswered.delete(key);
+    merging.keep(overwritten, "another computer");
     if (!cloudRowMatchesProfile(stored, sent)) throw new Error(MISMATCH);
     // The record may be another one by now.
     const live = findProfile(key);

@@ -6,6 +6,7 @@ import {
   cloneProfileValue,
   copyOfProfile,
   createProfileId,
+  MAX_CLOUD_PROFILES_PER_MODEL,
   profileIsDefault,
   profileLayout,
   profileSettingsSignature,
@@ -13,9 +14,6 @@ import {
 } from "../records";
 import { OVERLAY_DELAY_MS } from "../switching";
 import type { ListContext } from "./parts";
-
-/** The server's own limit for a model, tested first for the sake of a clear message. */
-const MAX_CLOUD_PROFILES_PER_MODEL = 20;
 
 export interface CreationOptions {
   keepManagerOpen?: boolean;
