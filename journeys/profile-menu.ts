@@ -15,7 +15,7 @@ export async function chooseProfile(page: Page, name: string): Promise<void> {
 }
 
 /** Fills the dialog that is open, with the code that the simulated account's mail brings. */
-async function signIn(page: Page, address: string): Promise<void> {
+export async function signIn(page: Page, address: string): Promise<void> {
   await page.getByLabel("Email address").fill(address);
   await page.getByRole("button", { name: "Email me a code" }).click();
   const mail = page.frameLocator('[title="Simulated devices"]').getByText(`Mail to ${address.toLowerCase()}`);

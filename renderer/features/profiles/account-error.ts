@@ -4,7 +4,7 @@ import { errorMessage } from "../../studio/core/texts";
 const MEANINGS: readonly (readonly [pattern: RegExp, meaning: string])[] = [
   [/token has expired or is invalid/i, "This code is wrong or too old. Send a new one."],
   [
-    /failed to fetch|networkerror|failed to send a request|jwt|permission denied|row-level security/i,
+    /failed to fetch|networkerror|failed to send a request|json|jwt|session missing|permission denied|row-level security/i,
     "Your account can't be reached.",
   ],
 ];

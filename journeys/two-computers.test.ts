@@ -1,0 +1,66 @@
+import type { Page } from "playwright";
+import { expect, it } from "vitest";
+import { plugInstead } from "./desk";
+import { signIn } from "./profile-menu";
+import { useStudio } from "./studio";
+
+const ACCOUNTS = "simulated-account:backend";
+const ADDRESS = "mara@player.example";
+const studio = useStudio();
+
+const log = (page: Page, text: string | RegExp) => page.locator("#activityLog", { hasText: text }).waitFor();
+
+const actuation = (page: Page) =>
+  page.evaluate(() => {
+    const memory = simulator.devices()[0]?.memory() as
+      | { keys: Record<string, { trigger: { actuation: number } }> }
+      | undefined;
+    return memory?.keys.KeyA?.trigger.actuation;
+  });
+
+async function tune(page: Page, preset: string): Promise<void> {
+  await page.locator('.keycap[title^="A ("]').click();
+  await page.locator(".trigger-preset", { hasText: preset }).click();
+  await page.locator("#applyTriggerButton").click();
+  await log(page, "Trigger synced");
+}
+
+/** Both computers ask one server: what one has sent there is there for the other. */
+async function carryAccounts(from: Page, to: Page): Promise<void> {
+  const memory = await from.evaluate((key) => localStorage[key], ACCOUNTS);
+  await to.evaluate(([key, value]) => localStorage.setItem(key, value), [ACCOUNTS, memory] as const);
+}
+
+async function openComputer(): Promise<Page> {
+  const page = await studio.open();
+  await plugInstead(page, "VE75VIRADU");
+  await log(page, "Device profile seeded");
+  return page;
+}
+
+const uploaded = (page: Page, text: string) =>
+  page.waitForFunction(([key, text]) => localStorage[key]?.includes(text), [ACCOUNTS, text] as const);
+
+it("one try on a second computer takes nothing from the first, and stays as a copy", async () => {
+  const home = await openComputer();
+  await tune(home, "Hairline");
+  await home.getByRole("button", { name: "Log in" }).first().click();
+  await signIn(home, ADDRESS);
+  await uploaded(home, '"Default profile"');
+  const tuned = await actuation(home);
+
+  const office = await openComputer();
+  await tune(office, "Stable");
+  const tried = await actuation(office);
+  await carryAccounts(home, office);
+  await office.getByRole("button", { name: "Log in" }).first().click();
+  await signIn(office, ADDRESS);
+  await uploaded(office, "Default profile - Copy");
+  expect([tuned, tried, await actuation(office)]).toEqual([8, 22, 8]);
+
+  await carryAccounts(office, home);
+  await home.evaluate(() => dispatchEvent(new Event("online")));
+  await home.locator("#profileSelectButton").click();
+  await home.locator("#profileSelectMenu").getByText("Default profile - Copy").waitFor();
+  expect(await actuation(home)).toBe(8);
+});
