@@ -184,7 +184,9 @@ export function createSessionEnd(
     handleMechanicalKeyboardDisconnect(manager, modelName) {
       if (state.manager !== manager) return;
       endMechanicalSession();
-      const advice = manager.isOutOfReach ? "Set the keyboard to 2.4 GHz and press a key to wake it." : "";
+      const advice = manager.isOutOfReach
+        ? "Keyboard out of reach. Set it to 2.4 GHz and press a key to wake it."
+        : "";
       void leaveKeyboardPage(advice || undefined);
       page.core.log(`${modelName} disconnected`, advice);
       releaseKeyboard();
