@@ -60,9 +60,16 @@ export function withSample(samples: readonly TypingSample[], sample: TypingSampl
   return [...samples, sample].filter((one, place, all) => stretchOf(one) !== stretchOf(all[place + 1]));
 }
 
-/** How even the speed was, in percent. Too few samples say nothing against it. */
+/** At the start a rate over so few letters jumps, however evenly they are typed. */
+const UNSTEADY_SECONDS = 3;
+/** Words a minute that the first letter adds after one second. It was typed when the clock started. */
+const FIRST_LETTER = 60 / 5;
+
+/** Returns how even the speed was, in percent. Too few samples say nothing against it. */
 export function consistency(samples: readonly TypingSample[]): number {
-  const speeds = samples.map(({ wpm }) => wpm).filter((wpm) => wpm > 0);
+  const speeds = samples.flatMap(({ t, wpm }) =>
+    t >= UNSTEADY_SECONDS && wpm > 0 ? [wpm - FIRST_LETTER / t] : [],
+  );
   if (speeds.length < 3) return 100;
   const mean = average(speeds);
   const deviation = Math.sqrt(average(speeds.map((wpm) => (wpm - mean) ** 2)));

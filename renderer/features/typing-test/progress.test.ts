@@ -75,12 +75,20 @@ test("an error at the first letters doesn't spoil an even run", () => {
   expect(score(figures(state, now), 100)).toBe(119);
 });
 
+test("an even run without errors scores its speed", () => {
+  const text = "steady hands ".repeat(20).trim();
+  const { state, now } = typed(text, { customText: text }, 120);
+  expect([score(figures(state, now), consistency(state.samples)), figures(state, now).wpm]).toEqual([
+    100, 100,
+  ]);
+});
+
 test.each([
   [[0, 60, 80], 100],
   [[60, 80, 100], 80],
   [[1, 1, 1, 900], 0],
 ])("speeds of %j are even to %i %%", (speeds, expected) => {
-  expect(consistency(speeds.map((wpm) => ({ t: 0, wpm, raw: wpm, accuracy: 100, errors: 0 })))).toBe(
+  expect(consistency(speeds.map((wpm) => ({ t: 1e6, wpm, raw: wpm, accuracy: 100, errors: 0 })))).toBe(
     expected,
   );
 });

@@ -105,6 +105,20 @@ test("Escape belongs to the typing test first, then ends the selection", async (
   expect(clearSelection).toHaveBeenCalledOnce();
 });
 
+test("a key that is held while another window comes to the front doesn't stay down on the drawn keyboard", async () => {
+  vi.spyOn(page.view, "isRilo3dActive").mockReturnValue(true);
+  const depths = new Map([[9, 2]]); // key 9 is down on the real keyboard
+  const setKeyDepth = (index: number, depth: number) => depths.set(index, depth);
+  Object.assign(state, { riloViewer: { setKeyDepth }, layout: { keys: [{ code: "KeyQ", index: 3 }] } });
+  await userEvent.keyboard("{q>}");
+  expect(depths.get(3)).toBeGreaterThan(0);
+  window.dispatchEvent(new Event("blur"));
+  expect([depths.get(3), depths.get(9)]).toEqual([0, 2]);
+  await userEvent.keyboard("{/q}");
+  Object.assign(state, { riloViewer: null, layout: null });
+  vi.restoreAllMocks();
+});
+
 test("a sign-in code has six digits, and Escape keeps an account that was to be deleted", async () => {
   dom.profileAuthOtp.value = "12a 34-5678";
   dom.profileAuthOtp.dispatchEvent(new Event("input"));

@@ -5,7 +5,15 @@ import { setLayoutSelectOpen } from "../navigation/layout-select";
 
 export function bindKeys(studio: Studio): void {
   const { state, dom, page } = studio;
+  /** The presses that the drawn keyboard shows, by key code. */
+  const shown = new Map<string, KeyboardEvent>();
   const palettes = [dom.remapPalette, dom.triggerPalette, dom.lightingPalette];
+
+  function release(code: string): void {
+    const press = shown.get(code);
+    shown.delete(code);
+    if (press) handlePhysicalPreviewKey(studio, press, false);
+  }
 
   function closeEverything(): void {
     const { profiles } = page;
@@ -27,8 +35,10 @@ export function bindKeys(studio: Studio): void {
   document.addEventListener("keydown", (event) => {
     // The typing test takes every key that it can use, Escape too.
     if (page.typingTest?.handleKeydown(event)) return;
-    handlePhysicalPreviewKey(studio, event, true);
+    if (handlePhysicalPreviewKey(studio, event, true) && !event.repeat) shown.set(event.code, event);
     if (event.key === "Escape") closeEverything();
   });
-  document.addEventListener("keyup", (event) => handlePhysicalPreviewKey(studio, event, false));
+  document.addEventListener("keyup", ({ code }) => release(code));
+  // Another window gets the end of a press that began here, after Alt+Tab for example.
+  window.addEventListener("blur", () => [...shown.keys()].forEach(release));
 }
