@@ -30,18 +30,45 @@ afterEach(() => {
   form.remove();
 });
 
-test("keys choose at once, skip what is disabled, wrap, and tell the page each time", async () => {
+test("keys move a mark past what is disabled, and only Enter or Space chooses it", async () => {
   const events: string[] = [];
   for (const type of ["input", "change"]) {
     form.addEventListener(type, () => events.push(`${type} ${output.value}`));
   }
-  await page.getByRole("button", { name: "Output: B" }).click();
-  await userEvent.keyboard("{ArrowDown}{ArrowDown}{Control>}{ArrowDown}{/Control}{End}{Home}");
-  expect(events).toEqual(["D", "A", "D", "A"].flatMap((value) => [`input ${value}`, `change ${value}`]));
-  await expect.element(page.getByRole("option", { name: "A" })).toHaveAttribute("aria-selected", "true");
-  await userEvent.keyboard(" ");
-  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
-  expect(output.value).toBe("A");
+  const marked = () => {
+    const list = document.activeElement as HTMLElement;
+    expect(list.role).toBe("listbox");
+    return document.getElementById(list.getAttribute("aria-activedescendant") ?? "")?.textContent;
+  };
+  const button = page.getByRole("button", { name: "Output: B" });
+  (button.element() as HTMLElement).focus();
+  const steps = {
+    "{ArrowDown}": "D",
+    "{ArrowDown} ": "A",
+    "{ArrowUp}": "D",
+    "{Home}": "A",
+    "{End}": "D",
+    a: "A",
+  };
+  for (const [key, option] of Object.entries(steps)) {
+    await userEvent.keyboard(key.trim());
+    expect(marked()).toBe(option);
+  }
+  // New options and a value from the device leave the mark alone.
+  output.replaceChildren(...["New", "B", "A"].map((text) => new Option(text)));
+  await expect.element(page.getByRole("option", { name: "New" })).toBeVisible();
+  expect(marked()).toBe("A");
+  for (const leave of ["{Escape}", "{ArrowUp}{Tab}"]) {
+    await userEvent.keyboard(leave);
+    await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
+  }
+  expect([events, output.value]).toEqual([[], "New"]);
+
+  (page.getByRole("button", { name: "Output: New" }).element() as HTMLElement).focus();
+  await userEvent.keyboard("{ArrowDown}{Enter}");
+  await userEvent.keyboard("{End} ");
+  expect(events).toEqual(["input B", "change B", "input A", "change A"]);
+  await expect.element(page.getByRole("button", { name: "Output: A" })).toHaveFocus();
 });
 
 test("one list is open at a time, and Escape closes it before anything around it", async () => {

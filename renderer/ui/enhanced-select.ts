@@ -7,6 +7,8 @@ interface Mirror {
   root: HTMLElement;
   button: HTMLButtonElement;
   menu: HTMLElement;
+  /** The option in an open list that Enter would choose. */
+  mark: HTMLOptionElement | undefined;
   search: string;
   searchTimer: number;
   originalTabIndex: string | null;
@@ -16,7 +18,8 @@ interface Mirror {
 
 /**
  * Shows every native `select.control` as a button with a list box of its own look. The native select stays
- * the one source of truth: a choice here sets its value and emits its events.
+ * the one source of truth: a choice here sets its value and emits its events. Keys only move a mark in the list until
+ * Enter or Space chooses, since many choices are written to a device at once.
  */
 export function createEnhancedSelectController() {
   const mirrors = new Map<HTMLSelectElement, Mirror>();
@@ -36,7 +39,7 @@ export function createEnhancedSelectController() {
       event.stopPropagation();
       setOpen(mirror, !isOpen(mirror));
     });
-    button.addEventListener("keydown", (event) => handleKey(mirror, event));
+    root.addEventListener("keydown", (event) => handleKey(mirror, event));
     // A click on the list's own edge must not count as one on the label around it.
     menu.addEventListener("click", (event) => event.preventDefault());
     select.addEventListener("change", () => refresh(select), { signal });
@@ -60,46 +63,54 @@ export function createEnhancedSelectController() {
     button.ariaLabel = label ? `${label}: ${button.textContent}` : null;
     menu.ariaLabel = label || null;
     showOptions(mirror);
-    showActiveOption(mirror);
+    showMark(mirror);
   }
 
-  /** Only an open list has them: the page has thousands, and most are never looked at. */
+  /** Fills an open list, and empties a closed one: the page has thousands of options, and most are never looked at. */
   function showOptions(mirror: Mirror): void {
     const { select, menu } = mirror;
     const options = isOpen(mirror) ? [...select.options] : [];
     menu.replaceChildren(
       ...options.map((option) => {
         const item = createOptionButton(option);
-        item.addEventListener("click", () => {
-          mirror.search = "";
-          // The option goes with the list, and the next key press should still be for this select.
-          mirror.button.focus();
-          if (choose(select, option)) setOpen(mirror, false);
+        item.addEventListener("click", () => choose(mirror, option));
+        item.addEventListener("pointermove", () => {
+          if (option.disabled || mirror.mark === option) return;
+          mirror.mark = option;
+          showMark(mirror, false);
         });
         return item;
       }),
     );
   }
 
-  /** Sets the native select as a person would; false when the option can't be chosen. */
-  function choose(select: HTMLSelectElement, option: HTMLOptionElement | undefined): boolean {
-    if (!option || option.disabled) return false;
+  /** Closes the list and sets the native select as the user would there. Does nothing for a disabled option. */
+  function choose(mirror: Mirror, option: HTMLOptionElement | undefined): void {
+    if (!option || option.disabled) return;
+    const { select } = mirror;
+    mirror.search = "";
+    setOpen(mirror, false);
     select.selectedIndex = option.index;
     select.dispatchEvent(new Event("input", { bubbles: true }));
     select.dispatchEvent(new Event("change", { bubbles: true }));
     refresh(select);
-    return true;
   }
 
   function setOpen(mirror: Mirror, open: boolean): void {
     if (open === isOpen(mirror)) return;
-    if (open) close(mirror.root);
-    mirror.root.classList.toggle("is-open", open);
-    mirror.button.ariaExpanded = String(open);
+    const { root, button, menu, select } = mirror;
+    if (open) close(root);
+    // The focus doesn't get lost with the list.
+    else if (menu.contains(document.activeElement)) button.focus({ preventScroll: true });
+    root.classList.toggle("is-open", open);
+    button.ariaExpanded = String(open);
+    mirror.mark = open ? select.selectedOptions[0] : undefined;
     showOptions(mirror);
     // In the top layer the list is cut off by no panel or dialog around it.
-    if (mirror.root.isConnected) mirror.menu.togglePopover({ force: open, source: mirror.button });
-    showActiveOption(mirror);
+    if (root.isConnected) menu.togglePopover({ force: open, source: button });
+    showMark(mirror);
+    // A screen reader reads the marked option of the list that has the focus.
+    if (open) menu.focus({ preventScroll: true });
   }
 
   function close(except: Element | null = null): void {
@@ -114,30 +125,39 @@ export function createEnhancedSelectController() {
     if (event.key === "Tab") setOpen(mirror, false);
     // Escape closes the open list first; only the next one is for the dialog around it.
     if (event.key === "Escape" && isOpen(mirror)) event.stopPropagation();
-    const { select } = mirror;
-    const options = [...select.options];
-    const step = (option: HTMLOptionElement | undefined) => {
-      if (!option) return;
-      setOpen(mirror, true);
-      choose(select, option);
+    const options = [...mirror.select.options];
+    const markFrom = (start: number | undefined, direction: 1 | -1) =>
+      moveTo(mirror, findEnabledOption(options, start ?? -1, direction));
+    const current = () => (isOpen(mirror) ? mirror.mark?.index : mirror.select.selectedIndex);
+    const chooseOrOpen = () => {
+      if (isOpen(mirror)) choose(mirror, mirror.mark);
+      else setOpen(mirror, true);
     };
     const keys: Record<string, () => void> = {
       Escape: () => setOpen(mirror, false),
-      Enter: () => setOpen(mirror, !isOpen(mirror)),
-      " ": () => setOpen(mirror, !isOpen(mirror)),
-      ArrowDown: () => step(findEnabledOption(options, select.selectedIndex, 1)),
-      ArrowUp: () => step(findEnabledOption(options, select.selectedIndex, -1)),
-      Home: () => step(findEnabledOption(options, -1, 1)),
-      End: () => step(findEnabledOption(options, -1, -1)),
+      Enter: chooseOrOpen,
+      " ": chooseOrOpen,
+      ArrowDown: () => markFrom(current(), 1),
+      ArrowUp: () => markFrom(current(), -1),
+      Home: () => markFrom(-1, 1),
+      End: () => markFrom(-1, -1),
       Backspace: () => setSearch(mirror, mirror.search.slice(0, -1)),
     };
     const command = keys[event.key];
     if (command) command();
     else if (event.key.length === 1) {
       setSearch(mirror, mirror.search + event.key);
-      step(findTypedOption(options, mirror.search));
+      moveTo(mirror, findTypedOption(options, mirror.search));
     } else return;
     event.preventDefault();
+  }
+
+  /** Opens the list if need be, and marks an option that was found. */
+  function moveTo(mirror: Mirror, option: HTMLOptionElement | undefined): void {
+    if (!option) return;
+    setOpen(mirror, true);
+    mirror.mark = option;
+    showMark(mirror);
   }
 
   function destroy(root: Document | Element = document): void {
@@ -170,6 +190,7 @@ function createMirror(select: HTMLSelectElement, onMutation: () => void): Mirror
   menu.className = "enhanced-select-menu";
   menu.role = "listbox";
   menu.popover = "manual";
+  menu.tabIndex = -1;
   root.append(button, menu);
   const observer = new MutationObserver(onMutation);
   observer.observe(select, {
@@ -180,13 +201,26 @@ function createMirror(select: HTMLSelectElement, onMutation: () => void): Mirror
   });
   const originalTabIndex = select.getAttribute("tabindex");
   const listeners = new AbortController();
-  return { select, root, button, menu, search: "", searchTimer: 0, originalTabIndex, observer, listeners };
+  return {
+    select,
+    root,
+    button,
+    menu,
+    mark: undefined,
+    search: "",
+    searchTimer: 0,
+    originalTabIndex,
+    observer,
+    listeners,
+  };
 }
 
 function createOptionButton(option: HTMLOptionElement): HTMLButtonElement {
   const item = document.createElement("button");
   item.type = "button";
   item.className = "enhanced-select-option";
+  // Unique, as only one list is open at a time.
+  item.id = `enhancedSelectOption${option.index}`;
   item.role = "option";
   item.tabIndex = -1;
   item.disabled = option.disabled;
@@ -201,11 +235,23 @@ function isOpen(mirror: Mirror): boolean {
   return mirror.root.classList.contains("is-open");
 }
 
-function showActiveOption({ menu }: Mirror): void {
-  menu.querySelector(".is-active")?.scrollIntoView({ block: "nearest" });
+/** Shows the mark in an open list. It stays on its option when the list is drawn again, even with new elements. */
+function showMark(mirror: Mirror, scrolls = true): void {
+  const { select, menu, mark } = mirror;
+  const options = [...menu.children];
+  if (options.length === 0) return;
+  if (!mark || !select.contains(mark)) {
+    mirror.mark = [...select.options].find(({ value }) => value === mark?.value) ?? select.selectedOptions[0];
+  }
+  const marked = options[mirror.mark?.index ?? -1];
+  for (const item of options) item.classList.toggle("is-marked", item === marked);
+  if (marked) menu.setAttribute("aria-activedescendant", marked.id);
+  else menu.removeAttribute("aria-activedescendant");
+  // Under the pointer the list stays where it is.
+  if (scrolls) marked?.scrollIntoView({ block: "nearest" });
 }
 
-/** What is typed counts as one word until the person pauses. */
+/** What is typed counts as one word until the user pauses. */
 function setSearch(mirror: Mirror, search: string): void {
   mirror.search = search;
   clearTimeout(mirror.searchTimer);
