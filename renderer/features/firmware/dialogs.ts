@@ -154,14 +154,16 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
     page.gate.updateConnectionStatus();
   }
 
-  /** The list starts at what a keyboard in its bootloader calls itself. */
+  const targetOfProgram = (model = "") => manifest.targets.find(({ bModel }) => bModel === model);
+
+  /** Starts the list at what a keyboard in its bootloader calls itself. */
   async function suggestModel(): Promise<void> {
     const select = dom.firmwareRecoveryModel;
     try {
       const [device, ...others] = await parts.approvedFirmwareBootloaders();
       if (!device || others.length > 0 || !(await page.connection.acquireHidTabLock("firmware"))) return;
       const { bModel } = await queryFirmwareProductInfo(device);
-      const target = manifest.targets.find((target) => target.bModel === bModel);
+      const target = targetOfProgram(bModel);
       if (!target || state.firmwareUpdate.phase !== "recovery-select" || select.value) return;
       select.value = target.id;
       page.selects.refresh(select);
@@ -178,7 +180,8 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
     const connected = parts.verifiedConnectedFirmwareTarget();
     const isOpen = page.core.hasDevice();
     const select = dom.firmwareRecoveryModel;
-    select.value = connected?.id ?? "";
+    const named = targetOfProgram(state.firmwareUpdate.session?.bootloaderModel);
+    select.value = (connected ?? named)?.id ?? "";
     select.disabled = isOpen;
     select.title = "Select the exact model printed on the keyboard.";
     if (isOpen) {
@@ -196,7 +199,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       phase: "recovery-select",
       validationMode: false,
     });
-    if (!isOpen) void suggestModel();
+    if (!select.value) void suggestModel();
   }
 
   function openFirmwareRecoveryDialog(): void {

@@ -37,7 +37,9 @@ export function replaceQuestion(session: Saved, name: string): string {
 export function unrestoredSettings({ onBoardActions = [], lostActions, keyColors = [] }: Saved): string[] {
   if (lostActions) return [];
   const names = onBoardActions.map(({ name }) => name);
-  return keyColors.some(({ colors }) => colors.length > 0) ? [...names, "colors of single keys"] : names;
+  return keyColors.some(({ colors }) => colors.length > 0)
+    ? [...names, "colors of single keys on both lighting layers"]
+    : names;
 }
 
 function meaning(waitsFor: DiscardFacts["waitsFor"], hasKeyboard: boolean): string {

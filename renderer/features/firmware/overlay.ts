@@ -76,7 +76,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     setText(dom.firmwareUpdateTargetModel, target?.displayName ?? "Select below");
   }
 
-  function showProgress(phase: FirmwarePhase): void {
+  function showProgress(phase: FirmwarePhase, { detail }: DialogCopy): void {
     const { progress, packetIndex, totalPackets, attempt, maxAttempts, message } = state.firmwareUpdate;
     const { stepsDone } = PHASES[phase];
     const isTransferring = stepsDone === TRANSFERRING;
@@ -88,7 +88,9 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     dom.firmwareUpdateProgress.style.width = `${percent}%`;
     setText(dom.firmwareUpdatePercent, percent);
     const packets = `Packet ${packetIndex.toLocaleString()} of ${totalPackets.toLocaleString()} · attempt ${attempt}/${maxAttempts}`;
-    setText(dom.firmwareUpdatePacket, isTransferring ? packets : message || "Ready");
+    // Often the dialog says it above.
+    const news = message === detail ? "" : message || "Ready";
+    setText(dom.firmwareUpdatePacket, isTransferring ? packets : news);
 
     const states: Readonly<Record<string, string>> = firmwarePhaseStepStates(phase);
     dom.firmwareUpdateSteps.hidden = stepsDone === undefined;
@@ -199,7 +201,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       const facts = dialogFacts();
       const copy = PHASES[phase].copy(facts);
       showHead(phase, copy);
-      showProgress(phase);
+      showProgress(phase, copy);
       showHelp(copy, facts);
       showWaysBack(phase, copy, facts);
       const isUnconfirmed = showConfirmation(phase, facts);
