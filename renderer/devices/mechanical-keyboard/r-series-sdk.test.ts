@@ -46,6 +46,15 @@ test("each on-board profile has keys and colours of its own", async () => {
   expect([await manager.readKeyMap(0), await manager.readKeyColors()]).toEqual([keys, colors]);
 });
 
+test("one slow answer doesn't hold up what is read after it", async () => {
+  const { manager, keyboard } = await open("OVR87");
+  keyboard.fail("late-reply", { delay: 1500 });
+  await manager.readLighting();
+  const start = performance.now();
+  for (let reads = 0; reads < 3; reads += 1) await manager.readLighting();
+  expect(performance.now() - start).toBeLessThan(300);
+});
+
 test("selecting an effect brings its own colours, switching off clears them", async () => {
   const { manager } = await open("OVR100");
   const chosen = await manager.setLightingEffect(5);
