@@ -150,6 +150,18 @@ test("an edit that the page's end keeps from the keyboard stands in its profile"
   await write;
 });
 
+test("what was tuned while the keyboard was away is on it once it is back", async () => {
+  const studio = await openStudio();
+  const { dom, press } = studio;
+  const first = await studio.connect();
+  await studio.unplug();
+  dom.deadbandTop.value = "3";
+  await press(dom.applyDeadbandButton);
+  await studio.setActuation("KeyA", 7);
+  const again = await studio.connect(first.memory());
+  expect(again.memory().keys.KeyA).toMatchObject({ trigger: { actuation: 7 }, deadband: { top: 3 } });
+});
+
 test("a keyboard that wasn't read in full doesn't become a profile, nor does an edit make it one", async () => {
   const studio = await openStudio();
   const first = await studio.connect(undefined, (keyboard) => keyboard.fail("busy", { after: 15 }));

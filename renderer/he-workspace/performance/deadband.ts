@@ -92,7 +92,9 @@ export function createDeadband(studio: Studio): Deadband {
       refusal: (held) => refusal(entries, held),
     });
     unwritten -= 1;
-    const known = held ?? (taken ? [...state.deadband, ...entries] : null);
+    // A keyboard that is gone gets the change when it is back.
+    const isKept = taken || !page.core.hasDevice();
+    const known = isKept ? [...state.deadband, ...entries, ...(held ?? [])] : held;
     if (!known) return;
     state.deadband = normalizeDeadbandList(state, known);
     renderDeadband();

@@ -84,9 +84,8 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
     const isLatest = ([index, settings]: [number, TriggerSettings]) => unwritten.get(index) === settings;
     const latest = [...changes].filter(isLatest);
     for (const [index] of latest) unwritten.delete(index);
-    // A keyboard that is gone keeps nobody from the change.
-    if (!taken && !page.core.hasDevice()) return;
-    if (!taken) {
+    // A keyboard that is gone gets the change when it is back.
+    if (!taken && page.core.hasDevice()) {
       for (const [index] of latest) {
         const settings = confirmed.get(index);
         if (settings) state.triggers.set(index, settings);
