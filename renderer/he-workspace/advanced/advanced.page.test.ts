@@ -244,7 +244,7 @@ test("a binding that the keyboard ignores is named with its key, which keeps wha
   // Both layers and the macros are read, and the macro is written before its key.
   keyboard.fail("ignore-write", { after: 4 });
   expect(await advanced.applyMacro()).toBe(false);
-  expect(logged()[0]).toBe("Macro failed: Firmware read-back failed for 1 key. Not taken: Q.");
+  expect(logged()[0]).toBe("Macro failed: Firmware read-back failed for 1 key. Not changed: Q.");
   expect(shown("KeyQ")).toBe("L-Ctrl+C");
 });
 

@@ -47,14 +47,14 @@ export function bindCanvas(studio: Studio): void {
     state.keyButtonCache.get(next.index)?.focus();
   }
 
-  /** The key on screen that was clicked last, unless the person has gone on by Tab or arrows. */
+  /** The key on screen that was clicked last, unless the focus has moved on by Tab or arrows since. */
   let clicked: Element | null = null;
 
   function rememberClicked({ target }: PointerEvent): void {
     clicked = target instanceof Element ? target.closest(".keycap, .axis-key") : null;
   }
 
-  /** Whoever has clicked a key on screen presses the real one next, to see it move: that isn't another click. */
+  /** After a click on a key, users press the real one to see it move. That press must not click the key again. */
   function ignoreRealKey(event: KeyboardEvent): void {
     const { target, key } = event;
     if (key === "Tab" || key.startsWith("Arrow")) clicked = null;

@@ -3,7 +3,7 @@ import type { StudioState } from "../../studio/core/state";
 import { getSelectedKeys } from "../keys/roles";
 import { type Box, palettePlace } from "./palette-place";
 
-/** The floating palettes that are open go beside the keys they act on. */
+/** Places the open floating palettes beside the selected keys. */
 export function placeKeyPalettes({ state, dom, page }: Studio): void {
   const selected = getSelectedKeys(state).map(({ index }) => index);
   for (const palette of [dom.triggerPalette, dom.lightingPalette]) {
@@ -20,8 +20,8 @@ export function placeKeyPalettes({ state, dom, page }: Studio): void {
 }
 
 /**
- * Places a palette in the stage around it and points its notch at the anchor. `boxes` are all keys where the window shows
- * them, by layout index.
+ * Places a palette in the stage around it and points its notch at the anchor. `boxes` holds the places of all keys in
+ * the window, by layout index.
  */
 export function placePalette(
   palette: HTMLElement,

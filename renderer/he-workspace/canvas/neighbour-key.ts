@@ -11,7 +11,7 @@ const DIRECTIONS: Readonly<Record<string, { x: number; y: number }>> = {
 /** Keys whose middles are closer than this stand in one row. */
 const ROW = 20;
 
-/** Where an arrow leads from a key; null at the edge of the board, and for other keys than arrows. */
+/** Returns the key that an arrow leads to. Null at the edge of the board, and for other keys than arrows. */
 export function neighbourKey<Key extends Place>(keys: readonly Key[], from: Key, arrow: string): Key | null {
   const direction = DIRECTIONS[arrow];
   if (!direction) return null;

@@ -19,7 +19,7 @@ export interface PalettePlace {
   readonly side: PaletteSide;
   readonly left: number;
   readonly top: number;
-  /** Where the notch begins, along the edge that faces the keys. */
+  /** Start of the notch, along the edge that faces the keys. */
   readonly notch: number;
 }
 
@@ -91,7 +91,7 @@ function centre({ left, right, top, bottom }: Box): { x: number; y: number } {
   return { x: (left + right) / 2, y: (top + bottom) / 2 };
 }
 
-/** Where a palette of that size begins, so that all of it is in the room. */
+/** Returns `start`, moved so that the whole palette is inside the stage. */
 function within(start: number, size: number, room: number): number {
   return clamp(start, INSET, Math.max(INSET, room - size - INSET));
 }

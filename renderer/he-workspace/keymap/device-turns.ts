@@ -5,13 +5,13 @@ import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../cleanup/holds-keys";
 
 export interface DeviceTurns {
   /**
-   * Runs a task on the open keyboard as soon as all earlier ones have ended. Whoever changes a part of what the
+   * Runs a task on the open keyboard as soon as all earlier ones have ended. Code that changes a part of what the
    * keyboard stores as a whole reads, changes and writes in one turn: a second change in between would be lost.
    * A task that asks for another turn waits for ever.
    */
   inDeviceTurn<Result>(task: Task<Result>): Promise<Result>;
   /**
-   * The same for whoever reads or changes what keys do. Fails as long as Clean up mode has them, also when it began
+   * Like `inDeviceTurn`, for tasks that read or write key actions. Fails while Clean up mode is on, also when it began
    * while the task was waiting.
    */
   inKeyMapTurn<Result>(task: Task<Result>): Promise<Result>;

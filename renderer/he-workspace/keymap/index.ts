@@ -20,7 +20,7 @@ export interface Keymap
     KeyPanel,
     KeySelects {}
 
-/** What the keys do: as the keyboard holds it, and as a person changes it. */
+/** The key map: as the keyboard holds it, and as the user changes it. */
 export function createKeymap(studio: Studio): Keymap {
   const { holdKeyUpdates, ...keyMap } = createKeyMap(studio);
   const { clearPendingRemap, ...remap } = createRemap(studio, { holdKeyUpdates });

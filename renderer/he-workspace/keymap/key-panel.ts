@@ -44,7 +44,7 @@ export function createKeyPanel({ state, dom, page }: Studio): KeyPanel {
     const { keyGroups } = dom;
     const { scrollTop, scrollHeight } = keyGroups;
     keyGroups.replaceChildren(...(sections.length > 0 ? sections : [nothingFound()]));
-    // Recently used actions come in above; what a person looks at stays where it is.
+    // Recently used actions come in above; what the user is looking at stays where it is.
     const sameFilter = filter === JSON.stringify(state.remapPalette);
     keyGroups.scrollTop = sameFilter && scrollTop > 0 ? scrollTop + keyGroups.scrollHeight - scrollHeight : 0;
     filter = JSON.stringify(state.remapPalette);

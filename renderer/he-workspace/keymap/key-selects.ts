@@ -36,7 +36,7 @@ export function createKeySelects({ state, dom, page }: Studio): KeySelects {
     page.selects.refresh(select);
   }
 
-  /** "None" is a choice too, so what stands there counts as soon as there was something to choose from. */
+  /** "None" is a choice too, so keep the current value once the list has had options. */
   function refill(select: HTMLSelectElement, first: string, ...offer: [blankLabel: string, filter?: Filter]) {
     populateKeySelect(select, select.options.length > 0 ? select.value : first, ...offer);
   }

@@ -64,9 +64,9 @@ describe.each([[OV75_RILO_LAYOUT], [DT61_PL_LAYOUT]])("%s", (modelKey) => {
   });
 
   test.each([
-    ["skipped-key", "Firmware read-back failed for 1 key. Not taken: A."],
-    ["ignore-write", "Firmware read-back failed for 2 keys. Not taken: A, S."],
-    ["forgotten-write", "Firmware persistence check failed for 2 keys. Not taken: A, S."],
+    ["skipped-key", "Firmware read-back failed for 1 key. Not changed: A."],
+    ["ignore-write", "Firmware read-back failed for 2 keys. Not changed: A, S."],
+    ["forgotten-write", "Firmware persistence check failed for 2 keys. Not changed: A, S."],
     ["refuse-write", "Failed to write the report."],
   ])("a write that fails (%s) is told, and the page keeps what it showed", async (fault, reason) => {
     const { page, state, to, keyboard, logged } = await openKeymapDesk(modelKey);

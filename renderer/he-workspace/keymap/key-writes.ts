@@ -19,7 +19,7 @@ export interface KeyWrites {
    * is there. Null when that can't be read.
    */
   readAgain<Result>(label: string, read: (manager: HeSdkManager) => Promise<Result>): Promise<Result | null>;
-  /** The same for what keys do. */
+  /** Reads a layer of the key map again, after a failed write, and shows what the keyboard has. Null if that fails. */
   reloadKeyMap(layer: KeyLayer): Promise<KeyMapRead | null>;
   /**
    * The one way to change what keys do. True once the keyboard has given back what it was told, and the page's key map
@@ -58,7 +58,7 @@ export function createKeyWrites(studio: Studio): KeyWrites {
       if (refused.length === 0) return read;
       const keys = refused.length === 1 ? "1 key" : `${refused.length} keys`;
       throw new Error(
-        `${failure} for ${keys}. Not taken: ${keyNames(
+        `${failure} for ${keys}. Not changed: ${keyNames(
           state,
           refused.map(({ index }) => index),
         )}.`,
@@ -143,7 +143,7 @@ export function createKeyWrites(studio: Studio): KeyWrites {
   };
 }
 
-/** What spoiled a write may last a moment longer and spoil the read after it too. */
+/** Milliseconds until a read is tried again: a fault that spoiled a write may spoil the read after it too. */
 const RECOVERS_WITHIN = 500;
 
 /** Belongs into a turn on the keyboard. Nothing is read back. */

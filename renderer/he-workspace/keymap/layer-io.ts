@@ -16,7 +16,7 @@ import { isKeymapTargetKey, isRotaryKnobKey } from "../keys/roles";
 
 const KEYBOARD_REPORT = 1;
 
-/** What a read of one layer gives: actions by layout index, and the reports that they came in. */
+/** One layer as it was read: actions by layout index, and the reports that they came in. */
 export interface KeyMapRead {
   readonly recKeys: Map<number, FirmwareMapping>;
   readonly packets: readonly KeymapPacket[];

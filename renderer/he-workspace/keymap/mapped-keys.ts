@@ -39,7 +39,7 @@ interface LayerMap {
   detectedGamepadMode: GamepadMode | "";
 }
 
-/** What differs from the factory, out of pairs of a layout index and an action as keyboards and profiles keep them. */
+/** Returns the actions that differ from the factory's, from the pairs that keyboards and profiles store. */
 export function normalizedKeyMapEntries(state: Layout, entries: unknown, layer: KeyLayer): LayerMap {
   const map = new Map<number, MappedKey>();
   let detectedGamepadMode: LayerMap["detectedGamepadMode"] = "";

@@ -11,7 +11,7 @@ import { noSuggestions, suggestionButton } from "./suggestions";
 export interface RemapPalette {
   /** The bar under the keyboard: which keys are changed, on which layer, and to what. */
   renderRemapPalette(): void;
-  /** Back to the keyboard on screen, for who works without a mouse. */
+  /** Returns the focus to the selected key, for users without a mouse. */
   focusSelectedKey(): void;
 }
 
@@ -22,7 +22,7 @@ export function createRemapPalette({ state, dom }: Studio): RemapPalette {
   const part = <Part extends HTMLElement>(selector: string) => palette.querySelector(selector) as Part;
   const action = (name: string) => part<Button>(`[data-remap-action="${name}"]`);
 
-  /** What the selected keys will do, or do all the same already. */
+  /** Returns the staged action, or the one that all selected keys have; null if they differ. */
   function destination(shown: readonly ShownKey[]): ShownKey | null {
     const [first, ...others] = shown;
     const same = first && others.every((key) => keyIdentity(key) === keyIdentity(first));

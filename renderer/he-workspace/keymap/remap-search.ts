@@ -34,7 +34,7 @@ function groupLabel(name: string | undefined): string {
   return GROUP_LABELS[(name ?? "").toLowerCase()] ?? (name || "Keys");
 }
 
-/** Where the action belongs. The numeric keypad's keys have the names of others. */
+/** Returns the group that an action belongs to. Keys of the numeric keypad have the same names as others. */
 export function actionPlace({ code, groupName }: Pick<MappedKey, "code" | "groupName">): string {
   return code?.startsWith("Numpad") ? "Numeric keypad" : groupLabel(groupName);
 }
@@ -44,7 +44,7 @@ function remapMatchesCategory({ code, groupName }: LibraryKey, category: string)
   return category === "all" || groupName.toLowerCase() === category;
 }
 
-/** What the panel offers: all that matches the query, else the category. */
+/** Returns the actions that the panel offers: all matches of the query, or the category if there is none. */
 export function filteredRemapKeys(
   state: Library & Pick<StudioState, "remapPalette">,
   query = state.remapPalette.query,

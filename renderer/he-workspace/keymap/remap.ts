@@ -15,7 +15,7 @@ import { dropStagedRemap, resetRemapSearch } from "./staged";
 export interface Remap {
   /** Stages an action for the selected keys. One that all of them have already unstages what was staged. */
   selectPendingKey(action: MappedKey): void;
-  /** The same, but false, and told in the log under `source`, when no selected key can take an action. */
+  /** Like `selectPendingKey`, but logs under `source` and returns false if no selected key can take an action. */
   stageRemapForSelection(action: MappedKey, source: string): boolean;
   clearPendingRemap(): void;
   /** Gives the staged action to the selected keys. True when there was something to write. */
@@ -52,7 +52,7 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
     showStaged();
   }
 
-  /** Shown at once, and written as soon as the changes before it are. Whether the keys have their actions now. */
+  /** Shows the change at once and writes it after all earlier ones. Returns whether the keys have their actions now. */
   async function write(
     label: string,
     updates: readonly KeyMapUpdate[],
@@ -75,13 +75,13 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
     return written;
   }
 
-  /** A keyboard that is gone keeps nobody from the change: it stays on the page, and in the profile. */
+  /** Returns false if the keyboard is disconnected. The change then stays on the page and in the profile. */
   async function keyboardHolds(updates: readonly KeyMapUpdate[], layer: KeyLayer): Promise<boolean> {
     const read = await page.keymap.reloadKeyMap(layer);
     return read !== null && gamepadMappingMismatches(state, read.recKeys, updates, layer).length === 0;
   }
 
-  /** One click repeats what didn't work, unless the person has gone on to something else. */
+  /** One click repeats what didn't work, unless the user has done something else since. */
   function offerAgain(staged: MappedKey | null, updates: readonly KeyMapUpdate[], layer: KeyLayer): void {
     const selected = keymapTargetKeys(state).map(({ index }) => index);
     const isSame = selected.join() === updates.map(({ index }) => index).join() && state.layer === layer;

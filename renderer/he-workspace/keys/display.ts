@@ -32,7 +32,7 @@ export function hasFixedFnLayer(modelKey: string): boolean {
   return modelSupports(modelKey, "fixedFnLayer");
 }
 
-/** What the key does as long as nothing is mapped to it. */
+/** Returns the action that a key has while nothing is mapped to it. */
 export function factoryKeyForLayer(
   state: FactoryState,
   layoutKey: LayoutKey,
@@ -47,7 +47,7 @@ function fnDisplayKeyForLayoutKey(layoutKey: LayoutKey): LayoutKey {
   return { ...layoutKey, name: "Fn", code: "KeyFn", hidCode: layoutKey.hidCode || "0x00" };
 }
 
-/** What the key shows and does on the current layer. */
+/** Returns the action that a key has on the current layer. */
 export function getDisplayKey(
   state: FactoryState & Pick<StudioState, "fixedFnIndexes" | "keyMaps">,
   layoutKey: LayoutKey,

@@ -48,12 +48,12 @@ function comboLegend(name: string): string {
 /** Longest label that still fits a cap with its first "Arrow". */
 const FITTING_LENGTH = 9;
 
-/** What the action is called. Only controls of a game controller have a short label. */
+/** Returns the name of an action. Only controls of a game controller have a short label. */
 export function getActionLabel(key: ShownKey): string {
   return key.shortLabel || key.name || key.code || "None";
 }
 
-/** The same, short enough for a cap. */
+/** Returns the name of an action, short enough for a keycap. */
 export function getKeyLabel(key: ShownKey): string {
   const alias = KEY_LEGEND_ALIASES[key.code ?? ""];
   if (alias) return alias;

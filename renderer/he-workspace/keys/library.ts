@@ -28,7 +28,7 @@ export function remapKeyByCode({ fixedGroups }: Library, code: string): LibraryK
   return null;
 }
 
-/** What makes two records the same choice. It compares texts as they stand, not the numbers behind them. */
+/** Returns a text that is the same for two records of the same action. It compares texts, not numbers. */
 export function keyIdentity(key: { [Part in keyof KeyRecord]?: string | number }): string {
   return [key.code, key.code1, key.hidCode, key.code3, key.code4].map((part) => part ?? "").join(":");
 }

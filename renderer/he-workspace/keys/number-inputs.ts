@@ -1,6 +1,6 @@
 import { clamp } from "../../studio/core/texts";
 
-/** The slot that a person typed. `index` is null when the field is blank or holds no slot. */
+/** Reads the slot that the user typed. `index` is null if the field is blank or holds no slot. */
 export function readSlotInput(
   input: { value: string },
   { required = false, max = 31 } = {},
@@ -12,7 +12,7 @@ export function readSlotInput(
   return { ok, index: ok ? index : null };
 }
 
-/** The whole number that the field's own limits leave of what a person typed. The field shows it from now on. */
+/** Reads the number that the user typed, rounded and within the field's limits, and shows it in the field. */
 export function readNumberInput(input: HTMLInputElement): number {
   const number = clamp(Math.round(Number(input.value)), Number(input.min), Number(input.max));
   input.value = String(number);

@@ -17,7 +17,7 @@ export interface KeySelection {
   setGestureSelection(indices: Iterable<number>, options?: SelectionOptions): void;
   selectAllKeys(): void;
   clearSelection(): void;
-  /** The same for who leaves a palette, which goes with the selection: he is back at the key. */
+  /** Clears the selection, which closes the palette, and returns the focus to the key. */
   closeKeyPalette(): void;
   /** Shows and edits the other layer of the key map. */
   setLayer(layer: KeyLayer): void;

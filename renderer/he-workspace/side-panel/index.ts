@@ -61,7 +61,7 @@ export function createSidePanel(studio: Studio): SidePanel {
       return;
     const focused = present.indexOf(document.activeElement as Element);
     axisBars.replaceChildren(...buttons);
-    // Who works with the keyboard alone stays where he was.
+    // Users without a mouse keep their place.
     if (focused >= 0) buttons[focused]?.focus();
   }
 

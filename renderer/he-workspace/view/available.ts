@@ -3,7 +3,7 @@ import type { StudioState } from "../../studio/core/state";
 
 type View = Pick<StudioState, "layoutName" | "layout" | "riloSkin">;
 
-/** Whether the model in use has a 3D model in its finish. */
+/** Returns whether there is a 3D model of the keyboard in its current finish. */
 export function modelHas3dView({ layoutName, layout, riloSkin }: View): boolean {
   const { has3dModel, model3dSkins, launchLocked } = modelCapabilities(layoutName);
   const finishIsDrawn = !model3dSkins || model3dSkins.includes(riloSkin);

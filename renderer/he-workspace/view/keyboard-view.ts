@@ -15,7 +15,7 @@ import { viewerOptions } from "./viewer-options";
 export interface KeyboardView {
   /** The 3D view is on screen. */
   isRilo3dActive(): boolean;
-  /** What is on screen; `state.keyboardView` is what the person chose. */
+  /** Returns the view on screen. `state.keyboardView` is the one that the user chose. */
   effectiveKeyboardView(): "2d" | "3d";
   setKeyboardView(view: "2d" | "3d", options?: { persistProfile?: boolean; persistAccount?: boolean }): void;
   /** Shows the chosen view, as far as that is possible, and brings it up to date. */

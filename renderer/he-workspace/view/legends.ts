@@ -8,7 +8,7 @@ import { getActionLabel, getKeyLabel } from "../keys/labels";
 
 const USUAL_KEY_WIDTH = 35;
 
-/** What the 3D view writes over the keys, by layout index. */
+/** Returns the legends that the 3D view shows over the keys, by layout index. */
 export function riloLegendLabels(studio: Studio): Map<number, KeyLegend> {
   const { state, page } = studio;
   const keys = state.layout?.keys ?? [];

@@ -9,7 +9,7 @@ export interface WorkspaceTabs {
 }
 
 export function createWorkspaceTabs({ state, dom, page }: Studio): WorkspaceTabs {
-  /** Keys that the new section can't change must not stay selected behind the person's back. */
+  /** Drops the keys that the new section can't change from the selection, since it doesn't show them as selected. */
   function pruneSelection(): void {
     const targets = page.selection.getSelectedKeys();
     if (targets.length === state.selected.size) return;
