@@ -159,7 +159,6 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
     async finishGamepadTransition(transition) {
       const { mode, firmwareFinalize } = transition;
       if (!page.core.hasDevice() || gamepadModeFromDevice() !== mode) return false;
-      parts.rememberApprovedMode(mode);
       const device = state.manager?.hidDevice;
       state.gamepadBusy = true;
       state.gamepadMode = mode;

@@ -264,6 +264,7 @@ describe("a keyboard that restarts is waited for", () => {
     const scheduleGamepadReconnect = vi.fn();
     const gamepad = {
       activeGamepadTransition: () => ({ mode: "xbox" }),
+      rememberApprovedMode: () => {},
       gamepadModeFromDevice: () => "disabled",
       gamepadModeLabel: () => "Xbox",
       mappedGamepadEntries: () => [],

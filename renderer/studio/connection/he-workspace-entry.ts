@@ -33,6 +33,7 @@ export async function enterHeWorkspace(
 
   const mode = gamepad?.gamepadModeFromDevice(device) ?? "";
   if (gamepad && mode) {
+    gamepad.rememberApprovedMode(mode);
     state.gamepadMode = mode;
     state.gamepadMessage =
       mode === "disabled"

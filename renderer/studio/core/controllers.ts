@@ -184,6 +184,8 @@ export interface GamepadController {
   scheduleGamepadReconnect(): void;
   /** Tells the keyboard to change its USB mode. False when it refused. */
   writeGamepadHardwareMode(mode: GamepadMode): Promise<boolean>;
+  /** The browser lets the page use the keyboard in this mode. */
+  rememberApprovedMode(mode: GamepadMode): void;
   gamepadModeFromDevice(device?: HIDDevice | null): GamepadMode | "";
   gamepadModeLabel(mode: string): string;
   /** Keeps changes of the Main layer in the preset of a mode; the keyboard's own mode has none. */
