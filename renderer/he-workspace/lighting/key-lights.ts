@@ -131,7 +131,7 @@ export function createKeyLights(studio: Studio): KeyLights {
           ([index, color]) => (held.colors.get(index) ?? BLACK) !== (color ?? BLACK),
         );
         const keys = refused.map(([index]) => index);
-        if (keys.length > 0) return `The keyboard didn't take it for ${keyNames(state, keys)}. Try again.`;
+        if (keys.length > 0) return `Not taken: ${keyNames(state, keys)}. Try again.`;
         return effect && held.effect ? lightingRefusal(effect, held.effect) : "";
       }
 

@@ -106,9 +106,7 @@ export function createDeadband(studio: Studio): Deadband {
     const refused = wanted
       .filter((entry) => FIELDS.some((field) => entry[field] !== byIndex.get(entry.index)?.[field]))
       .map(({ index }) => index);
-    return refused.length > 0
-      ? `The keyboard didn't take it for ${keyNames(state, refused)}. Try again.`
-      : "";
+    return refused.length > 0 ? `Not taken: ${keyNames(state, refused)}. Try again.` : "";
   }
 
   function ingestDeadband(answer: Listed<SdkDeadband> | null): void {

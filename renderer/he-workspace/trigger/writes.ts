@@ -48,9 +48,7 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
   const read = async (manager: HeSdkManager) => settingsByKey(await manager.readTriggerData(sdkKeys()));
 
   function refusal(indexes: readonly number[]): string {
-    return indexes.length > 0
-      ? `The keyboard didn't take it for ${keyNames(state, indexes)}. Try again.`
-      : "";
+    return indexes.length > 0 ? `Not taken: ${keyNames(state, indexes)}. Try again.` : "";
   }
 
   /** The page shows the settings at once, and what the keyboard has when it doesn't take them. */
