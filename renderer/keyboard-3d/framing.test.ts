@@ -30,7 +30,7 @@ test.each([
     ),
     camera,
     canvasHost: { clientWidth: width, clientHeight: height },
-    renderer: { setSize() {} },
+    renderer: { setSize() {}, getPixelRatio: () => 1 },
     modelSize: new Vector3(),
     viewTarget: new Vector3(),
     modelConfig: null,

@@ -6,8 +6,13 @@ import type { ViewerState } from "./viewer-state";
 
 const VIEW_FIT_ZOOM = 0.66;
 const SIDE_MARGIN = 1.04;
+/** Beside what hangs over the case, as a share of its width. */
+const STRAP_AIR = 0.01;
 /** Hang over the edge of the case. */
 const FRAME_EXCLUDE_PATTERN = /strap|buckle/i;
+
+/** Sharper pictures cost more than they show. */
+const MAX_PIXEL_RATIO = 1.75;
 
 const LABEL_REFERENCE_WIDTH = 720;
 const LABEL_MIN_VISUAL_SCALE = 1;
@@ -69,6 +74,12 @@ export function resize(viewer: ViewerState): void {
   camera.updateProjectionMatrix();
 
   const labelScale = clamp(width / LABEL_REFERENCE_WIDTH, LABEL_MIN_VISUAL_SCALE, LABEL_MAX_VISUAL_SCALE);
+  // A browser zoom and another monitor change it.
+  const pixelRatio = Math.min(
+    globalThis.devicePixelRatio || 1,
+    viewer.modelConfig?.render?.maxPixelRatio ?? MAX_PIXEL_RATIO,
+  );
+  if (renderer.getPixelRatio() !== pixelRatio) renderer.setPixelRatio(pixelRatio);
   labelLayer?.style.setProperty("--keyboard-3d-label-scale", String(labelScale));
   renderer.setSize(width, height, false);
   viewer.labelsNeedUpdate = true;
@@ -80,5 +91,9 @@ function sides({ model, modelSize, viewTarget }: ViewerState) {
   const half = (modelSize.x / 2) * SIDE_MARGIN;
   if (!model) return { left: half, right: half };
   const { min, max } = new Box3().setFromObject(model);
-  return { left: Math.max(half, viewTarget.x - min.x), right: Math.max(half, max.x - viewTarget.x) };
+  const air = modelSize.x * STRAP_AIR;
+  return {
+    left: Math.max(half, viewTarget.x - min.x + air),
+    right: Math.max(half, max.x - viewTarget.x + air),
+  };
 }

@@ -21,7 +21,6 @@ import type { SceneLights, ViewerState } from "./viewer-state";
 
 const DEFAULT_RENDER_PROFILE = {
   toneMappingExposure: 1.02,
-  maxPixelRatio: 1.75,
   hemisphereIntensity: 1.2,
   softboxIntensity: 4.4,
   frontFillIntensity: 1.15,
@@ -93,13 +92,12 @@ function directionalLight(x: number, y: number, z: number): DirectionalLight {
   return light;
 }
 
-/** Exposure, sharpness and light as the model asks for them. */
+/** Exposure and light as the model asks for them. */
 export function applyRenderProfile(viewer: ViewerState, config: KeyboardModelConfig = OV75_CONFIG): void {
   const { renderer, sceneLights } = viewer;
   if (!renderer || !sceneLights) return;
   const profile = { ...DEFAULT_RENDER_PROFILE, ...config.render };
   renderer.toneMappingExposure = profile.toneMappingExposure;
-  renderer.setPixelRatio(Math.min(devicePixelRatio || 1, profile.maxPixelRatio));
   sceneLights.hemisphere.intensity = profile.hemisphereIntensity;
   sceneLights.softbox.intensity = profile.softboxIntensity;
   sceneLights.frontFill.intensity = profile.frontFillIntensity;

@@ -106,7 +106,7 @@ function pieces(): Piece[] {
       { depth: 3, edge: 0.6, gap: 0.25 },
     ),
     { name: "BUTTONS_SIDE", ...sideKeyParts(mouse, KEYS, sideKeys(KEYS)) },
-    inlay(mouse, palmMark(36, 13), { name: "CASE_BACK_RGB", surface: "Logo" }, 0.1, 0.04),
+    inlay(mouse, palmMark(36, 13), { name: "CASE_BACK_RGB", surface: "Logo" }, 0.03, 0.03),
     inlay(mouse, inner(band), { name: "CASE_EDGE_BACK_RGB", surface: "Light" }, 0.12, 0.2),
     inlay(mouse, band, { name: "CASE_EDGE_BACK", surface: "Frost" }, -0.1, 0.2),
     inlay(mouse, inner(strip), { name: "LED_FRONT_SIDE_RGB", surface: "Light" }, 0.12, 0.2),
