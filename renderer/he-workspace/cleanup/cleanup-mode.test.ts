@@ -53,6 +53,17 @@ async function remappedDesk(modelKey: string, options?: object): Promise<KeymapD
   return desk;
 }
 
+/** Lets the page go over to another model. */
+function switchModels({ state, page }: KeymapDesk) {
+  const setLayout = async (modelKey: string) => {
+    const { layoutName, layout, fixedFnIndexes } = stateWithLayout(modelKey);
+    Object.assign(state, { layoutName, layout, fixedFnIndexes });
+    return true;
+  };
+  addParts(page, { readIn: { setLayout } });
+  return setLayout;
+}
+
 const keysOf = (desk: KeymapDesk) => ({ ...(desk.keyboard.memory() as { keys: object }).keys });
 
 test.each([
@@ -169,17 +180,12 @@ describe("whatever goes wrong, the keys get back what they did", () => {
 
   test("a 61-size board that a new page takes for its twin, whose keys are elsewhere", async () => {
     const desk = await remappedDesk(DT61_PL_LAYOUT, { firmware: "VO61USQMJDLHEARGB" });
-    const { state, page } = desk;
+    const { state } = desk;
     const storage = memoryStorage();
     const before = keysOf(desk);
     await openPage(desk, storage).mode.toggle();
 
-    const setLayout = async (modelKey: string) => {
-      const { layoutName, layout, fixedFnIndexes } = stateWithLayout(modelKey);
-      Object.assign(state, { layoutName, layout, fixedFnIndexes });
-      return true;
-    };
-    addParts(page, { readIn: { setLayout } });
+    const setLayout = switchModels(desk);
     for (const model of [DT61_AL_LAYOUT, DT61_PL_LAYOUT]) {
       // As much as a connection knows before it has read anything.
       await setLayout(model);
@@ -189,6 +195,20 @@ describe("whatever goes wrong, the keys get back what they did", () => {
       expect(keysOf(desk)).toEqual(before);
       await mode.toggle();
     }
+  });
+
+  test("the twin of the paused board, as long as the page takes it for that one", async () => {
+    const storage = memoryStorage();
+    await openPage(await remappedDesk(DT61_PL_LAYOUT), storage).mode.toggle();
+    const twin = await remappedDesk(DT61_AL_LAYOUT);
+    const before = keysOf(twin);
+    await switchModels(twin)(DT61_PL_LAYOUT);
+    Object.assign(twin.state, { deviceData: null, rawLayouts: new Map([[DT61_AL_LAYOUT, {}]]) });
+    expect(await openPage(twin, storage).mode.recover()).toMatchObject({
+      phase: "idle",
+      recoveryPending: true,
+    });
+    expect([twin.state.layoutName, keysOf(twin)]).toEqual([DT61_AL_LAYOUT, before]);
   });
 
   test("a restore that fails is tried again, and only on the keyboard that it belongs to", async () => {
