@@ -14,7 +14,7 @@ async function withoutServerTime(response: Response): Promise<Response> {
   return Response.json(session);
 }
 
-/** Sends the requests of the accounts' client. `client` is asked for a new session when the server takes the old one for expired. */
+/** Sends the requests of the accounts' client, with a new session where the server takes the old one for expired. */
 export function createRequests(client: () => SupabaseClient): Fetch {
   return async (input, init) => {
     const address = input instanceof Request ? input.url : String(input);
