@@ -139,11 +139,9 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     try {
       return await sendFirmware(opened.device, opened.session);
     } catch (error) {
+      await parts.ignoreRunningKeyboards();
       await reportFailure(error, opened.device);
       return false;
-    } finally {
-      // What was plugged in meanwhile is another keyboard: this one has been in its bootloader until now.
-      await parts.ignoreRunningKeyboards();
     }
   }
 
@@ -186,10 +184,17 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     }
     if (session.mode === "recovery") return false;
     const [keyboard, ...more] = await parts.returnedFirmwareApps(session);
-    if (!keyboard) return false;
-    if (more.length === 0) return parts.connectFirmwareApp(true, keyboard);
-    firmwareUpdate.reconnectAttempts = 0;
-    return wait(TWO_KEYBOARDS);
+    if (session.stage === "prepared" && more.length === 0) {
+      return keyboard ? parts.connectFirmwareApp(true, keyboard) : false;
+    }
+    // It was restarted since, so one that runs may be another. Only the user knows, and has all the time for it.
+    const isAsked = firmwareUpdate.phase === "bootloader-entry-error";
+    if (keyboard) firmwareUpdate.reconnectAttempts = 0;
+    if (more.length > 0) return wait(TWO_KEYBOARDS);
+    if (keyboard && !isAsked) {
+      parts.setFirmwareRuntime({ phase: "bootloader-entry-error", busy: false, error: "", message: "" });
+    } else if (!keyboard && isAsked) wait("Waiting for the bootloader USB device.");
+    return false;
   }
 
   return {

@@ -46,7 +46,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       message,
       target: parts.activeFirmwareTarget(),
       // A restart that failed has more to say.
-      cameAnew: session !== null && session.stage !== "prepared" && page.core.hasDevice() && !diagnostic,
+      cameAnew: session !== null && session.stage !== "prepared" && !diagnostic,
       neverStarts: session !== null && neverStarts(session),
       isCorrection: identity?.status === "model-migration",
       waitsFor: !session ? "" : parts.firmwareStageNeedsApp(session.stage) ? "app" : "bootloader",

@@ -83,8 +83,7 @@ export function createFirmwareRuntime({ state, page, manifest, parts }: Firmware
    * The keyboard runs, and nothing was ever sent to it. Whoever closes the dialog then doesn't want to try again, and
    * a session that stays would keep the studio from other keyboards for ever.
    */
-  const isGivenUp = () =>
-    update.phase === "bootloader-entry-error" && !update.session?.bootloaderModel && page.core.hasDevice();
+  const isGivenUp = () => update.phase === "bootloader-entry-error" && !update.session?.bootloaderModel;
 
   /** Why nobody can continue it; empty when somebody can. Once the keyboard has the image, nobody needs that again. */
   async function refusal({ targetId, stage, firmwareBytes }: FirmwareSession): Promise<string> {
@@ -112,6 +111,14 @@ export function createFirmwareRuntime({ state, page, manifest, parts }: Firmware
       page.core.log("Saved firmware update deleted", "Its keyboard runs without it.");
     }
     return null;
+  }
+
+  async function dropSession(): Promise<void> {
+    try {
+      await parts.clearFirmwareSession();
+    } catch (error) {
+      page.core.log("Firmware session not cleared", errorMessage(error));
+    }
   }
 
   function hold(session: FirmwareSession): FirmwareSession {
@@ -187,18 +194,15 @@ export function createFirmwareRuntime({ state, page, manifest, parts }: Firmware
 
     closeFirmwareOverlay() {
       if (isBusy()) return;
-      if (isGivenUp()) {
-        parts
-          .clearFirmwareSession()
-          .catch((error: unknown) => page.core.log("Firmware session not cleared", errorMessage(error)));
-      }
+      const { session } = update;
+      const settled = isGivenUp() ? dropSession() : Promise.resolve();
       parts.clearFirmwareReconnectTimer();
       update.phase = "";
       parts.renderFirmwareOverlay();
       parts.renderFirmwarePanel();
       void wakeLock.release();
       // Another keyboard may be waiting for its turn.
-      if (update.session && !state.connected) void page.connection.autoConnectApprovedDevice();
+      if (session && !state.connected) void settled.then(() => page.connection.autoConnectApprovedDevice());
     },
   };
 }

@@ -95,7 +95,11 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
     await transferFirmwareImage(device, image, {
       onProgress: showProgress,
       // From the last packet on, the keyboard may start its new firmware at any moment.
-      onBeforeFinalize: () => parts.updateFirmwareSession({ stage: "awaiting-app", lastError: "" }),
+      onBeforeFinalize: async () => {
+        // This one is still in its bootloader.
+        await parts.ignoreRunningKeyboards();
+        await parts.updateFirmwareSession({ stage: "awaiting-app", lastError: "" });
+      },
     });
     parts.setFirmwareRuntime({
       phase: "rebooting",

@@ -126,7 +126,9 @@ async function settleGamepadMode(
 /** The keyboard was asked to restart into its bootloader and came back as it was. */
 function offerBootloaderRestart({ state, page }: Studio): void {
   const { firmware } = page;
-  const { session } = state.firmwareUpdate;
+  const { session, phase } = state.firmwareUpdate;
+  // It was connected for its restart.
+  if (phase === "switching") return;
   if (!session || session.mode === "recovery" || !firmware?.firmwareUpdateClaims(state.manager?.hidDevice))
     return;
   if (!firmware.firmwareStageNeedsBootloader(session.stage) || !firmware.activeFirmwareAppDevice()) return;
