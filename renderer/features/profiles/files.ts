@@ -39,7 +39,7 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
       const [owner, model] = [String(layout), current].map(profiles.currentProfileModelName);
       throw new Error(`This profile belongs to ${owner}, not ${model}.`);
     }
-    if (!holdsSettings(data)) throw new Error("The file holds no profile.");
+    if (!holdsSettings(data)) throw new Error("This file doesn't contain a profile.");
     return profileDataWithoutGamepadMode(data) as ProfileData;
   }
 

@@ -425,9 +425,9 @@ describe("a profile as a file", () => {
   test.each([
     ["x".repeat(1_048_577), "File is too large."],
     ["{", /JSON/],
-    ["[]", "The file holds no profile."],
-    ['{ "name": "shopping", "version": 3 }', "The file holds no profile."],
-    ['{ "app": "Other", "layout": "", "keyMaps": null }', "The file holds no profile."],
+    ["[]", "This file doesn't contain a profile."],
+    ['{ "name": "shopping", "version": 3 }', "This file doesn't contain a profile."],
+    ['{ "app": "Other", "layout": "", "keyMaps": null }', "This file doesn't contain a profile."],
     ['{ "layout": "OVR87" }', /^This profile belongs to .+, not .+\.$/],
     ['{ "layout": "OV99" }', "This profile belongs to OV99, not RI75 RO."],
   ])("that can't be one changes nothing", async (text, reason) => {

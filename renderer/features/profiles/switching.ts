@@ -146,7 +146,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
       if (id === state.activeProfileId) return true;
 
       if (settingsAreMixed(context)) {
-        page.core.log("Profile unavailable", "Choose it again when the device has been read.");
+        page.core.log("Profile unavailable", "Studio is still reading the device. Choose the profile again in a moment.");
         return undefined;
       }
 

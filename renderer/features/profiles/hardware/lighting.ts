@@ -82,7 +82,7 @@ export function writeLighting(context: ProfileContext, data: SavedHeProfile): Pr
       },
       difference({ shown, held }) {
         // The keyboard shows the layer that was written last.
-        if (shown !== layer) return "The keyboard shows the colours of its other layer.";
+        if (shown !== layer) return "The keyboard is showing its other color layer.";
         const isSame =
           held.size === colors.size && [...colors].every(([index, color]) => held.get(index) === color);
         const counts = `expected ${colors.size} colored keys, received ${held.size}`;

@@ -86,7 +86,7 @@ export function createReset(context: ProfileContext): FactoryReset {
     };
     touchProfile(copy);
     state.profiles.push(copy);
-    page.core.log("Former Default profile kept", copy.name);
+    page.core.log("Previous Default profile saved", copy.name);
   }
 
   /** From now on the keyboard's own settings count: should it leave, they fill the profile when it is back. */

@@ -59,7 +59,7 @@ export async function readSurely<Held>(
       failure = told(error);
     }
   }
-  throw new Error(`The keyboard didn't tell its ${name}: ${failure}`);
+  throw new Error(`Couldn't read the keyboard's ${name}: ${failure}`);
 }
 
 /** Puts an error into words. Fails when trying again would be in vain, since the keyboard has left. */

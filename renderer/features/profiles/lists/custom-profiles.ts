@@ -83,7 +83,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     }
     if (!roomForOneMore()) return null;
     if (settingsAreMoving()) {
-      page.core.log("New profile skipped", "Wait until the device's settings are loaded.");
+      page.core.log("Profile not created", "Wait until the device's settings are loaded.");
       return null;
     }
     saveEdits();
