@@ -8,13 +8,13 @@ export interface ProfileActivation {
   /** Makes the model's last profile the active one; a new model gets a Default. */
   activateProfileForLayout(modelKey?: string, options?: { apply?: boolean }): Promise<ProfileRecord>;
   /**
-   * A device was read: its settings fill a placeholder, or the profile is written to it. True when the device holds
-   * the profile now.
+   * Brings a device that was just read together with its profile: fills a placeholder from the device, or writes the
+   * profile to it. Returns true if the device now holds the profile.
    */
   reconcileActiveProfileAfterHydration(profile: ProfileRecord | null): Promise<boolean>;
   /**
-   * For the person who asks for it. What the device holds becomes the profile's; but where the two couldn't be brought
-   * together before, that is tried again. False when the device wasn't read.
+   * Reads the device at the user's request and saves what it holds in the profile. If the last attempt to write the
+   * profile failed, writes it again instead. Returns false if the device couldn't be read.
    */
   readDeviceIntoProfile(): Promise<boolean>;
 }
@@ -25,7 +25,7 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
   async function reconcile(profile: ProfileRecord): Promise<boolean> {
     if (profiles.profileNeedsDeviceSeed(profile)) return profiles.seedProfileFromCurrentDevice(profile);
     const settings = profileSettingsSignature(profile.data);
-    // Most keyboards come back as they left, and to draw everything anew would only hold up their page.
+    // Most keyboards return unchanged. Drawing everything again would only delay their page.
     const isShown = profileSettingsSignature(profiles.snapshotProfileState()) === settings;
     if (isShown) noteKeyboardProfile(state, profile);
     else await profiles.showActiveProfile(profile);
@@ -71,7 +71,7 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
       if (!read) return false;
       const profile = profiles.currentProfile();
       if (profile) noteKeyboardProfile(state, profile);
-      // All that it holds is saved, also what profiles else keep of another keyboard.
+      // Save all that the keyboard holds, including settings that the profile otherwise keeps from another one.
       state.keyboardRecords = {};
       profiles.saveActiveProfile();
       return true;
@@ -81,7 +81,7 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
       const profile = profiles.profileInUse(modelKey) ?? profiles.ensureDefaultProfile(modelKey);
       profiles.rememberActiveProfile(profile);
       profiles.applyProfilePresentation(profile.data);
-      // What is edited until its device fills a placeholder belongs to that already.
+      // Edits that are made before the device fills a placeholder belong to that profile too.
       if (profiles.profileNeedsDeviceSeed(profile)) noteKeyboardProfile(state, profile);
       else if (apply) await profiles.showActiveProfile(profile);
       profiles.renderProfileLists();

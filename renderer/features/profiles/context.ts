@@ -18,7 +18,7 @@ import type { ProfileStore } from "./store";
 import type { StoreMerge } from "./store-merge";
 import type { ProfileSwitching } from "./switching";
 
-/** What profiles see of the page, and the operations of all their parts, which meet here at call time. */
+/** What the profiles may use of the page, and the operations of all their parts. Look those up when you call them. */
 export interface ProfileContext {
   readonly state: Pick<
     StudioState,

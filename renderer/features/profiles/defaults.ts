@@ -18,20 +18,20 @@ import {
 export interface ProfileDefaults {
   defaultProfileRecord(modelKey?: string): ProfileRecord;
   neutralProfileData(modelKey?: string): ProfileData;
-  /** With `needsDeviceSeed` also one that exists becomes a placeholder. */
+  /** Returns the model's Default profile, and creates it if needed. `needsDeviceSeed` makes it a placeholder. */
   ensureDefaultProfile(modelKey?: string, options?: { needsDeviceSeed?: boolean }): ProfileRecord;
-  /** Saves a new one, without a cloud pass. */
+  /** Returns the model's Default profile. Saves a new one, but doesn't sync it. */
   ensureLayoutDefaultProfile(modelKey?: string): ProfileRecord;
-  /** A placeholder: its device fills it when it connects, and it is never written to a device. */
+  /** Returns true for a placeholder. Its device fills it when it connects; it is never written to a device. */
   profileNeedsDeviceSeed(profile: ProfileRecord): boolean;
-  /** Older saves had no mark for a placeholder, which holds nothing but what the page starts with. */
+  /** Returns true for a placeholder of an older version, which has no mark but only the page's first settings. */
   legacyDefaultProfileNeedsDeviceSeed(profile: ProfileRecord): boolean;
   captureConnectedGamepadPreset(): void;
-  /** A placeholder takes its device's settings. False when they can't be had. */
+  /** Fills a profile with the settings of its device. Returns false if the device wasn't read. */
   seedProfileFromCurrentDevice(profile: ProfileRecord | null): boolean;
 }
 
-/** Lists that are empty in a placeholder of an older save; those of two parts are named by part. */
+/** Lists that are empty in a placeholder of an older version. */
 const LEGACY_LISTS: readonly (readonly [member: string, part?: string])[] = [
   ["keyMaps", "default"],
   ["keyMaps", "fn"],
@@ -76,7 +76,7 @@ export function createProfileDefaults(context: ProfileContext): ProfileDefaults 
     const existing = state.profiles.find((profile) => profile.id === id);
     const profile = existing ?? defaultProfileRecord(modelKey);
     if (!existing) state.profiles.unshift(profile);
-    // Whatever the page shows without having read the device must never be written to it.
+    // Settings that weren't read from the device must never be written to it.
     if (needsDeviceSeed || (!existing && !profiles.profileDeviceWasRead(modelKey))) {
       profile.data.needsDeviceSeed = true;
     }
@@ -146,7 +146,7 @@ export function createProfileDefaults(context: ProfileContext): ProfileDefaults 
       profile.data = profile.data.discardFactoryCustomLightingSeed
         ? profiles.snapshotFactoryResetProfileState()
         : profiles.snapshotProfileState();
-      // Nobody chose these settings here, so those of the account come first.
+      // The user didn't choose these settings, so the account's settings take priority.
       if (wasPlaceholder) profile.data.seededFromDevice = true;
       const changed = wasPlaceholder || profileSettingsSignature(profile.data) !== signature;
       if (changed) touchProfile(profile);

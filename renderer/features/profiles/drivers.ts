@@ -5,7 +5,7 @@ import type { ProfileData } from "../../studio/core/state/profiles";
 
 const placeholder = () => ({ needsDeviceSeed: true }) as ProfileData;
 
-/** For models whose controller hasn't been needed yet. What the page shows is never theirs. */
+/** The driver of models whose controller isn't loaded yet. */
 const EMPTY_PROFILES: ProfileDriver = Object.freeze({
   snapshot: placeholder,
   neutral: placeholder,
@@ -14,7 +14,7 @@ const EMPTY_PROFILES: ProfileDriver = Object.freeze({
   hydrate: async () => false,
 });
 
-/** Null for Hall-effect keyboards, whose settings the profiles handle themselves. */
+/** Returns the driver of the model's family, or null for Hall-effect keyboards, which need none. */
 export function profileDriverForModel(
   page: Pick<PageFunctions, "headset" | "mechanical" | "mouse">,
   modelKey: string,

@@ -5,23 +5,23 @@ import type { ProfileContext } from "./context";
 /** Brings a keyboard back to its factory settings, and makes the model's Default profile a copy of them. */
 export interface FactoryReset {
   confirmFactoryReset(deviceName: string): Promise<boolean>;
-  /** True once the keyboard has taken the command, even if it still has to be read. */
+  /** Returns true if the keyboard has accepted the reset, even if it hasn't been read yet. */
   factoryResetKeyboard(): Promise<boolean>;
   factoryResetIsRunning(): boolean;
   /**
-   * For a firmware update, which asks the person itself and promises that their profiles stay: the former Default is
-   * kept beside the new one. Fails when the keyboard can't be reset.
+   * Resets the keyboard after a firmware update, without asking the user. Keeps the previous Default profile as a copy.
+   * Throws if the keyboard can't be reset.
    */
   resetDefaultProfileAfterFirmware(): Promise<ResetOutcome>;
 }
 
 export interface ResetOutcome {
-  /** The Default profile holds the factory settings; else it does so when the keyboard connects the next time. */
+  /** False if the Default profile gets the factory settings only at the next connection. */
   readonly hydrated: boolean;
   readonly profile: ProfileRecord;
 }
 
-/** Loads the work when somebody asks for it. */
+/** Creates the factory reset. Its code is loaded at the first use. */
 export function createFactoryReset(context: ProfileContext): FactoryReset {
   const { page } = context;
   let loaded: FactoryReset | null = null;

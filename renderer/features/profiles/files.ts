@@ -9,15 +9,15 @@ import { profileDataWithoutGamepadMode } from "./records";
 const MAX_LOCAL_PROFILE_BYTES = 1024 * 1024;
 
 export interface ProfileFiles {
-  /** The file's settings take the place of the active profile's. */
+  /** Replaces the active profile's settings with those in the file. */
   importProfile(file: File | null | undefined): Promise<void>;
   exportProfile(): void;
   downloadLocalProfileJson(data?: ProfileData): void;
-  /** The profile that the keyboard had before its firmware update. */
+  /** Downloads the profile as it is before a firmware update. */
   downloadFirmwareProfileBackup(): void;
 }
 
-/** What a profile says besides its settings, as other files do. */
+/** Members that aren't settings. Files of other kinds can have them too. */
 const FACTS = ["app", "version", "layout", "exportedAt", "needsDeviceSeed"];
 
 export function createProfileFiles(context: ProfileContext): ProfileFiles {
@@ -25,7 +25,7 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
 
   const settingsAreMoving = () => state.profileBusy || settingsAreMixed(context);
 
-  /** Any other file would leave the profile empty. */
+  /** Returns true if the file has at least one setting. Importing any other file would empty the profile. */
   function holdsSettings(data: unknown): data is Record<string, unknown> {
     const settings = Object.keys(profiles.neutralProfileData()).filter((member) => !FACTS.includes(member));
     return isRecord(data) && settings.some((member) => data[member] != null);
@@ -60,7 +60,7 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
     page.core.log("Profile imported", file.name);
   }
 
-  /** The page may hold a mixture just now; then the profile is as it was saved last. */
+  /** Returns the settings on the page, or the last saved ones while the page is still being filled. */
   function currentSettings(): ProfileData {
     profiles.saveActiveProfile();
     const saved = settingsAreMoving() && profiles.profileInUse()?.data;

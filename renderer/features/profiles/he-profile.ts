@@ -22,7 +22,7 @@ import { cloneProfileValue } from "./records";
 
 type Pairs<Value> = readonly (readonly [index: number, value: Value])[];
 
-/** What a profile holds of a Hall-effect keyboard. Keys are named by layout index. */
+/** The settings in a Hall-effect keyboard's profile. Lists name keys by their layout index. */
 export interface HeProfile
   extends Pick<
     HeSettingsState,
@@ -46,16 +46,16 @@ export interface HeProfile
   gamepadPresets: Record<"xbox" | "classical", Pairs<string>>;
   triggers: Pairs<TriggerSettings>;
   keyColors: Pairs<string>;
-  /** Distances are counted in steps of this length. */
+  /** Length of one step in which distances are counted. */
   travelStepMm: number;
 }
 
-/** As it is stored: older versions left members out, and a file may hold anything. */
+/** A stored profile. Older versions left members out, and an imported file may hold anything. */
 export type SavedHeProfile = Pick<ProfileData, "layout" | "version"> & {
   readonly [Name in keyof HeProfile]?: unknown;
 };
 
-/** Settings that are written and verified together, in this order, and what the log calls them. */
+/** Groups of settings that are written and verified together, with their names in the log. Written in this order. */
 export const HE_PARTS = {
   keyMaps: "key mappings",
   triggers: "trigger tuning",
@@ -69,15 +69,15 @@ export const HE_PARTS = {
 export type HePart = keyof typeof HE_PARTS;
 
 interface Member<Value> {
-  /** None for what is never written to a keyboard. */
+  /** Groups that the member belongs to. A member without one is never written to a keyboard. */
   readonly part?: HePart | readonly HePart[];
-  /** What a read-in has to have brought for it. */
+  /** Readings that bring the member from the keyboard. */
   readonly readWith?: readonly SettingsGroup[];
-  /** Before any keyboard was read. */
+  /** Returns the value for a profile whose keyboard was never read. */
   neutral?(): Value;
-  /** As the page has it. */
+  /** Returns the value on the page. */
   take(context: ProfileContext): Value;
-  /** Puts it onto the page. */
+  /** Shows the stored value on the page. */
   stage?(context: ProfileContext, data: SavedHeProfile): void;
 }
 
@@ -91,7 +91,7 @@ export const DEFAULT_PROFILE_WIN_LOCK: Readonly<WinLockSettings> = Object.freeze
   is6Key: false,
 });
 
-/** In the order in which they come onto the page. */
+/** Describes each member, in the order in which they are shown. To add one, add it here and to `HeProfile`. */
 export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[Name]> } = {
   advancedKeys: {
     neutral: () => [],
@@ -239,9 +239,9 @@ export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[
       state.socdPower = Boolean(socdPower);
     },
   },
-  // The keyboard's own, which no profile changes
+  // Recorded only: selecting a profile doesn't change it
   pollRate: { neutral: () => 1, take: ({ state }) => state.pollRate },
-  // How the page shows the keyboard. The layer and the view follow when the rest is there.
+  // How the page shows the keyboard. `applyProfileSnapshot` sets the layer and the view itself.
   layer: { neutral: () => "default", take: ({ state }) => state.layer },
   keyboardView: { neutral: () => "3d", take: ({ state }) => state.keyboardView },
   riloSkin: {
@@ -258,7 +258,7 @@ export function membersOfPart(part: HePart): (keyof HeProfile)[] {
   return HE_MEMBER_NAMES.filter((name) => [HE_MEMBERS[name].part].flat().includes(part));
 }
 
-/** What the keyboard told stays: profiles don't write it. */
+/** Returns true if the page has these settings from the keyboard. Profiles don't replace them then. */
 function isTold({ page }: ProfileContext, group: SettingsGroup): boolean {
   return page.core.hasDevice() && page.readIn.readSettings().groups.has(group);
 }
@@ -274,7 +274,7 @@ function byLayer<Value>(of: (layer: KeyLayer) => Value): Record<KeyLayer, Value>
   return { default: of("default"), fn: of("fn") };
 }
 
-/** In the order of the keys, so that the same settings are always the same list. */
+/** Lists the entries by key, so that equal settings give equal lists. */
 function pairs<Value>(map: Iterable<readonly [number, Value]>): Pairs<Value> {
   return [...map].sort(([one], [other]) => one - other);
 }

@@ -17,7 +17,7 @@ import { createProfileStore } from "./store";
 import { createStoreMerge } from "./store-merge";
 import { createProfileSwitching } from "./switching";
 
-/** The named settings of every device: kept here and in the account, and brought onto the device. */
+/** Creates the controller of the profiles, the named settings of each device. */
 export function createProfileController(page: Omit<ProfileContext, "profiles">): ProfileController {
   const profiles = {} as ProfileParts;
   const context: ProfileContext = { ...page, profiles };

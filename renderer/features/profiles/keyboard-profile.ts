@@ -3,22 +3,22 @@ import type { ProfileData, ProfileRecord } from "../../studio/core/state/profile
 import { stableProfileJson } from "./signatures";
 
 /**
- * Settings that a profile records but never brings onto a connected keyboard: another one of the same model goes on
- * having its own.
+ * Settings that a profile records but never writes to a keyboard when it is selected. Two keyboards of one model can
+ * have different ones.
  */
 const ONLY_RECORDED = ["pollRate", "macros", "macroProfile", "advancedKeys"] as const;
 
 type Recorded = Pick<StudioState, (typeof ONLY_RECORDED)[number]>;
 type KeyboardPage = Pick<StudioState, "keyboardProfileId" | "keyboardRecords" | "layoutName"> & Recorded;
 
-/** From now on the keyboard's screens hold this profile's settings. Nothing changes for profiles of other devices. */
+/** Records that the keyboard's screens now hold this profile's settings. Ignores profiles of other models. */
 export function noteKeyboardProfile(state: KeyboardPage, { id, data }: ProfileRecord): void {
   if (data.layout !== state.layoutName) return;
   state.keyboardProfileId = id;
   noteKeyboardRecords(state);
 }
 
-/** The profile was changed elsewhere, and the keyboard's screens still have its former settings. */
+/** Records that the profile was changed elsewhere, and the keyboard's screens still show its old settings. */
 export function forgetKeyboardProfile(
   state: Pick<StudioState, "keyboardProfileId">,
   { id }: Pick<ProfileRecord, "id">,
@@ -26,14 +26,14 @@ export function forgetKeyboardProfile(
   if (state.keyboardProfileId === id) state.keyboardProfileId = "";
 }
 
-/** What the page has of the recorded settings is known by now: only a later change is one for the profile. */
+/** Remembers the recorded settings on the page, so that only later changes are saved in the profile. */
 export function noteKeyboardRecords(state: Pick<StudioState, "keyboardRecords"> & Recorded): void {
   state.keyboardRecords = Object.fromEntries(
     ONLY_RECORDED.map((member) => [member, stableProfileJson(state[member])]),
   );
 }
 
-/** Settings from the page, where `saved` keeps what it has recorded of another keyboard as long as nobody changes it. */
+/** Returns `found`, but with the recorded settings of `saved` where the user hasn't changed them on the page. */
 export function withOwnRecords(
   { keyboardRecords }: Pick<StudioState, "keyboardRecords">,
   found: ProfileData,

@@ -11,12 +11,12 @@ export function showsKeyboard({ deviceLibrary }: Pick<StudioState, "deviceLibrar
   return peripheralTypeForModel(deviceLibrary.profileModelKey) === PERIPHERAL_KEYBOARD;
 }
 
-/** The model whose profiles are in use: that of the device on the page. A keyboard's follow the layout on screen. */
+/** Returns the model whose profiles are in use. For keyboards, that is the layout on screen. */
 export function profileModelKey(state: Pick<StudioState, "deviceLibrary" | "layoutName">): string {
   return (showsKeyboard(state) ? "" : state.deviceLibrary.profileModelKey) || state.layoutName;
 }
 
-/** True while the page holds settings that belong to no profile, or not to this one: nothing may be saved then. */
+/** Returns true while the page mixes settings of the device and the profile. Don't save a profile then. */
 export function settingsAreMixed(owner: Owner): boolean {
   return (
     owner.page.readIn.settingsAreMixed() ||
@@ -25,20 +25,20 @@ export function settingsAreMixed(owner: Owner): boolean {
   );
 }
 
-/** A mouse is chosen before its page opens, and until then the profiles are those of the mouse before. */
+/** Returns true after another mouse was chosen and before its page has opened. */
 function showsAnotherMouse({ state, page }: Owner): boolean {
   const { profileModelKey } = state.deviceLibrary;
   return familyForModel(profileModelKey) === "tormak-mouse" && page.mouse?.modelKey() !== profileModelKey;
 }
 
-/** After a firmware update the keyboard has factory settings, which no profile may get. */
+/** Returns true if the keyboard still has the factory settings of a firmware update. Don't save them in a profile. */
 export function awaitsItsProfile({
   state,
   page,
 }: Pick<Owner, "state"> & { page: Pick<PageFunctions, "firmware"> }): boolean {
   const { session } = state.firmwareUpdate;
   if (!state.connected || state.layoutName !== session?.selectedLayout) return false;
-  // Its own settings are back by the time when its controller mode is set up.
+  // Its own settings are restored before its controller mode is set up.
   if (session.stage === "controller" || session.stage === "controller-error") return false;
   return page.firmware?.firmwareStageNeedsApp(session.stage) ?? false;
 }

@@ -2,11 +2,11 @@ import type { ProfileContext } from "./context";
 
 export interface ProfileWork {
   /**
-   * A profile is brought onto its device. Meanwhile nothing is saved from the page, which holds a mixture, and the
-   * cloud waits with what it has.
+   * Runs a task that writes a profile to its device. Until it ends, no profile is saved from the page, and settings
+   * from the account wait.
    */
   whileProfileBusy<Result>(task: () => Promise<Result>): Promise<Result>;
-  /** Resolves when no profile is being brought onto its device any more. */
+  /** Resolves when no profile is being written to a device. */
   profileWorkEnded(): Promise<unknown>;
 }
 

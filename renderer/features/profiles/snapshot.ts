@@ -15,13 +15,13 @@ import {
 } from "./records";
 
 export interface ProfileSnapshots {
-  /** The settings on the page, in the form of their device's family. */
+  /** Returns the settings on the page, in the form of their device's family. */
   snapshotProfileState(): ProfileData;
-  /** A keyboard that was reset has colours of its own, which nobody chose. */
+  /** Returns the settings of a keyboard that was just reset, without its own key colors. */
   snapshotFactoryResetProfileState(): ProfileData;
-  /** For a profile that takes the place of this one: it waits for its device as long as that one did. */
+  /** Returns the settings on the page to replace those of `former`. A placeholder stays one until its device is read. */
   snapshotForProfile(former: ProfileRecord | null): ProfileData;
-  /** True when the settings differ from what the profile held. */
+  /** Saves the settings on the page in their profile. Returns true if they have changed. */
   saveActiveProfile(options?: { persist?: boolean }): boolean;
 }
 
@@ -54,8 +54,8 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
   }
 
   /**
-   * The one whose settings the page holds. Null when there is none, or it is gone, or its owner is: no other profile may
-   * get them.
+   * Returns the profile whose settings the page holds, or null if there is none, or if it was deleted or its owner has
+   * signed out. These settings must not be saved in another profile.
    */
   function profileOnPage(): ProfileRecord | null {
     if (showsKeyboard(state)) {

@@ -14,9 +14,9 @@ import { HE_MEMBER_NAMES, HE_MEMBERS } from "./he-profile";
 import { noteKeyboardProfile } from "./keyboard-profile";
 
 export interface ProfileStaging {
-  /** Onto the page only; the device is written by the caller. False when the page shows another model. */
+  /** Shows the settings on the page, without writing the device. Returns false if the page shows another model. */
   applyProfileSnapshot(data: unknown, options?: { silent?: boolean }): Promise<boolean>;
-  /** The same with a profile that is active: the page's settings are its own from then on. */
+  /** Shows the active profile's settings. Later edits on the page are saved in this profile. */
   showActiveProfile(profile: ProfileRecord): Promise<void>;
   /** Shows the profile's view of the keyboard. */
   applyProfilePresentation(data: ProfileData): void;
@@ -57,7 +57,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     }
   }
 
-  /** The keyboard stays in its USB mode, and its keys play that mode's controls. */
+  /** Keeps the keyboard's USB mode, and shows that mode's controls on the keys. */
   function stageGamepadMode(mode: GamepadState["gamepadMode"]): void {
     state.gamepadMode = mode;
     if (mode === "disabled" || !page.gamepad) return;
@@ -99,7 +99,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     ) {
       await page.readIn.setLayout(layout);
     }
-    // Settings mean nothing to another model.
+    // Another model can't use these settings.
     if (layout && layout !== profiles.currentProfileModelKey()) return false;
     applyProfilePresentation(data);
 
@@ -126,7 +126,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     applyProfileSnapshot,
 
     async showActiveProfile(profile) {
-      // Until all of its settings are there, the page holds a mixture.
+      // While the profile is being shown, the page mixes settings of two profiles.
       if (profile.data.layout === state.layoutName && state.keyboardProfileId !== profile.id) {
         state.keyboardProfileId = "";
       }

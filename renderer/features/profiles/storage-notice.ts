@@ -5,7 +5,7 @@ export type StorageWarning = "" | "almost-full" | "full";
 
 export interface StorageNotice {
   setProfileStorageNotice(warning: StorageWarning): void;
-  /** Until the storage is in another state. */
+  /** Hides the notice until the warning changes. */
   dismissProfileStorageNotice(): void;
 }
 

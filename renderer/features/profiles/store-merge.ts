@@ -6,12 +6,12 @@ import { profileIsDefault, profileModifiedAt, profileSettingsSignature } from ".
 import { LOCAL_PROFILE_STORAGE_KEY } from "./store";
 
 export interface StoreMerge {
-  /** Takes in what another window has saved. True when profiles changed. */
+  /** Merges what another window has saved. Returns true if profiles have changed. */
   mergeExternalProfileStore(text: string): boolean;
   handleExternalProfileStoreChange(event: StorageEvent): boolean;
 }
 
-/** Else an older edit that the other window has uploaded would pass for a newer one of another computer. */
+/** Adopts what the other window has synced. Otherwise its upload would look like an edit on another computer. */
 function adoptAgreement(profile: ProfileRecord, other: ProfileRecord): void {
   const { cloudOwnerId, cloudRevision = 0, cloudUpdatedAt, cloudSignatureDigest } = other;
   const isOfSameAccount = !profile.cloudOwnerId || profile.cloudOwnerId === cloudOwnerId;
@@ -22,7 +22,7 @@ function adoptAgreement(profile: ProfileRecord, other: ProfileRecord): void {
 export function createStoreMerge(context: ProfileContext): StoreMerge {
   const { state, profiles } = context;
 
-  /** Null for what can't be read. */
+  /** Returns the stored profiles by id, or null if the text can't be read. */
   function readStore(text: string): Map<string, ProfileRecord> | null {
     let store: unknown;
     try {
@@ -45,7 +45,7 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
     const isDeleted = (profile: ProfileRecord) =>
       (deletedAt.get(profile.id) ?? Number.NEGATIVE_INFINITY) >= profileModifiedAt(profile);
     const isLive = ({ id }: ProfileRecord) => id === state.activeProfileId || id === state.profileApplyingId;
-    /** Its settings are on a device by now, or on the way there. */
+    /** Returns true if the profile's settings are on a device, or are being written to it. */
     const isOnDevice = (profile: ProfileRecord) =>
       profile.id === state.profileApplyingId ||
       (profile.id === state.activeProfileId && (state.profileBusy || profiles.profileDeviceConnected()));
@@ -73,7 +73,7 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
     const added = [...incoming.values()].filter((profile) => !isDeleted(profile));
     if (!changed && added.length === 0 && kept.length === state.profiles.length) return false;
     state.profiles = [...kept, ...added];
-    // Else this window's next edit would save what its page still shows.
+    // Otherwise this window's next edit would save the old settings again.
     if (staged) void profiles.showActiveProfile(staged);
     profiles.renderProfileLists();
     return true;

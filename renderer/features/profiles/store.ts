@@ -14,12 +14,12 @@ export const LOCAL_PROFILE_STORAGE_KEY = "ov-he-studio-profiles-v1";
 export interface ProfileStore {
   persistProfiles(options?: { syncCloud?: boolean }): void;
   loadStoredProfiles(): Promise<void>;
-  /** False until `loadStoredProfiles` has ended: nothing may be written over what is stored. */
+  /** Returns false until `loadStoredProfiles` has read the storage. Don't write to the storage before. */
   storedProfilesWereRead(): boolean;
-  /** What another window has written: the next save compares with it. */
+  /** Remembers what another window has written, so that the next save can compare with it. */
   noteStoredProfiles(text: string): void;
 
-  /** A deletion that other windows are to follow. */
+  /** Records a deletion, so that other windows delete the profile too. */
   rememberProfileDeletion(id: string, deletedAt?: string): void;
   profileDeletionTombstones(): ProfileTombstone[];
   rememberStoredProfileDeletions(store: Record<string, unknown>): void;
@@ -30,7 +30,7 @@ export interface ProfileTombstone {
   readonly deletedAt: string;
 }
 
-/** Browsers give a page five million characters, to share with all that it stores. */
+/** Characters. Browsers allow a page about five million for everything that it stores. */
 const ALMOST_FULL_CHARACTERS = 4_000_000;
 const TOMBSTONE_LIFETIME_MS = 30 * 24 * 60 * 60 * 1000;
 const TOMBSTONE_LIMIT = 100;
@@ -65,7 +65,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
   }
 
   function write(): void {
-    // Another window may have saved just now, and its news is still on its way here.
+    // Another window may have saved a moment ago, and its event hasn't arrived yet.
     const present = localStorage.getItem(LOCAL_PROFILE_STORAGE_KEY) ?? "";
     const isNews = present !== "" && present !== stored;
     stored = present;
@@ -83,7 +83,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
     profiles.setProfileStorageNotice(text.length >= ALMOST_FULL_CHARACTERS ? "almost-full" : "");
   }
 
-  /** What could be read before a failure counts. */
+  /** Reads the storage. After a failure, returns what was read before it. */
   function read(): { records: ProfileRecord[]; activeProfileId: string; pointers: Record<string, unknown> } {
     const result = { records: [] as ProfileRecord[], activeProfileId: "", pointers: {} };
     try {
@@ -159,7 +159,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
       try {
         await profiles.showActiveProfile(profile);
       } catch (error) {
-        // Its model can't be shown; the others can.
+        // This model can't be shown, so show the current one.
         page.core.log("Profile restore failed", errorMessage(error));
         await profiles.activateProfileForLayout();
       }

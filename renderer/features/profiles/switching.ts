@@ -8,7 +8,7 @@ import { settingsAreMixed } from "./page-owner";
 import { cloneProfileValue, profileLayout, profileSettingsSignature } from "./records";
 
 export interface ProfileSwitching {
-  /** True: active now. False: the switch failed. Nothing: it was ignored. */
+  /** Returns true if the profile is active now, false if the switch failed, and undefined if it was ignored. */
   selectLocalProfile(id: string): Promise<boolean | undefined>;
   setProfileSwitchBusy(
     active: boolean,
@@ -16,11 +16,11 @@ export interface ProfileSwitching {
     options?: { deferOverlayMs?: number },
   ): void;
   waitForProfileSwitchPaint(): Promise<void>;
-  /** Some stand on the page only when the device has them, and they belong to the profile that they were made in. */
+  /** Waits for edits that the device hasn't confirmed yet, so that they are saved in the right profile. */
   waitForLastEdits(): Promise<void>;
-  /** What the person had, to go back to when the device doesn't take something else. */
+  /** Returns the current settings, to restore them if the device refuses a new profile. */
   profileRollbackPoint(): RollbackPoint;
-  /** True when the device holds the data again. */
+  /** Returns true if the device holds the data again. */
   restoreProfileHardwareSnapshot(name: string, data: ProfileData): Promise<boolean>;
 }
 
@@ -30,7 +30,7 @@ export interface RollbackPoint {
   readonly data: ProfileData;
 }
 
-/** A switch that is done by then needs no overlay. */
+/** Milliseconds before the overlay appears. Faster switches need none. */
 export const OVERLAY_DELAY_MS = 400;
 
 export function createProfileSwitching(context: ProfileContext): ProfileSwitching {
@@ -84,7 +84,6 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     return profiles.syncProfileToHardware({ name: name || "Previous profile", data }, { logResult: false });
   }
 
-  /** Some stand on the page only when the keyboard has them, and they belong to the profile that they were made in. */
   async function waitForLastEdits(): Promise<void> {
     const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
     if (driver) await driver.settled?.();
@@ -92,7 +91,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     await nextTask();
   }
 
-  /** The page and the device have the settings of the profile that is active by now. */
+  /** Shows the profile and writes it to the device. If the device refuses it, restores the previous profile. */
   async function switchTo(profile: ProfileRecord): Promise<boolean | undefined> {
     if (!profiles.profileIsAvailableForCurrentUser(profile)) return undefined;
     if (profiles.profileNeedsDeviceSeed(profile)) {
@@ -146,7 +145,10 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
       if (id === state.activeProfileId) return true;
 
       if (settingsAreMixed(context)) {
-        page.core.log("Profile unavailable", "Studio is still reading the device. Choose the profile again in a moment.");
+        page.core.log(
+          "Profile unavailable",
+          "Studio is still reading the device. Choose the profile again in a moment.",
+        );
         return undefined;
       }
 

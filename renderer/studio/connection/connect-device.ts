@@ -53,7 +53,7 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
     page.gate.setGateState("connecting", `Opening ${page.identity.describeDevices([device])}`);
     // The saved profiles must be there before one of them is brought together with the keyboard.
     await page.startUp.waitForLocalProfiles();
-    // Its profile can't be brought to it while the profiles are those of a mouse or headset.
+    // While a mouse's or headset's profiles are in use, the keyboard wouldn't get its own.
     const giveBack = owner.handOver(state.layoutName, owner.isPeripheral());
 
     const mechanicalModel = page.identity.mechanicalModelForConfigDevice(device);

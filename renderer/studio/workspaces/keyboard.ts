@@ -48,8 +48,8 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
   }
 
   /**
-   * Before anything on the keyboard's page can save: what is active is still the profile of the device left. It may have
-   * been changed on another computer meanwhile, and the keyboard gets what it lacks of it.
+   * Activates the keyboard's profile before its page can save anything. If the profile was changed on another computer,
+   * writes the changes to the keyboard.
    */
   async function restoreProfile(modelKey: string): Promise<void> {
     const { profiles } = page;

@@ -2,24 +2,23 @@ import { PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../registry";
 import type { Studio } from "../core/page";
 
 /**
- * The profile menu, and whatever saves a profile, belongs to one device at a time: the one on screen. Handing it
- * over keeps the settings of the device that is left, in memory.
+ * Decides whose profiles are in use. The profile menu and all saving belong to one device at a time, the one on screen.
  */
 export function createProfileOwner({ state, page }: Studio) {
   const { deviceLibrary } = state;
 
   return {
-    /** The person comes from the page of a mouse or headset. */
+    /** Returns true if the profiles in use are those of a mouse or headset. */
     isPeripheral: () => peripheralTypeForModel(deviceLibrary.profileModelKey) !== PERIPHERAL_KEYBOARD,
 
-    /** `save` false when the model was only switched, or was saved already. Gives back what undoes it. */
+    /** Puts another model's profiles to use. `save` keeps the current settings. Returns a function that undoes it. */
     handOver(modelKey: string, save: boolean): () => void {
       const { profileModelKey } = deviceLibrary;
       if (save) page.profiles?.saveActiveProfile({ persist: false });
       const { activeProfileId } = state;
       deviceLibrary.profileModelKey = modelKey;
       return () => {
-        // The person has gone on to another device.
+        // The user has opened another device's page.
         if (deviceLibrary.profileModelKey !== modelKey) return;
         deviceLibrary.profileModelKey = profileModelKey;
         state.activeProfileId = activeProfileId;

@@ -47,7 +47,7 @@ export interface ProfileHardware extends VerifiedHardware {
 
 const PARTS = Object.entries(HE_PARTS) as [part: HePart, label: string][];
 
-/** Only who has a keyboard with other settings needs them. */
+/** Loads the code that writes settings. It isn't needed if the keyboard already has them. */
 const loadWriters = () => import("./writers");
 
 export function createProfileHardware(context: ProfileContext): ProfileHardware {

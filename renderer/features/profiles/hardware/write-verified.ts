@@ -3,25 +3,25 @@ import { pause } from "../../../devices/hid/pause";
 import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 
-/** Settings that a keyboard is to hold. */
+/** Settings to be written to a keyboard. */
 export interface Wanted<Held> {
-  /** Stands in messages. */
+  /** Name in messages */
   readonly name: string;
   read(manager: HeSdkManager): Promise<Held>;
-  /** What is still to be written; "" when nothing is. */
+  /** Returns what still has to be written, in words, or "" if nothing has. */
   difference(held: Held, isWritten: boolean): string;
-  /** `attempt`: how often the keyboard didn't take them before. */
+  /** Writes the settings. `attempt` counts the writes that failed before. */
   write(manager: HeSdkManager, held: Held, attempt: number): Promise<unknown>;
-  /** Milliseconds after which each attempt can be judged. */
+  /** Milliseconds to wait before each attempt is read back. */
   readonly settleWithin?: readonly number[];
 }
 
-/** Answers may get lost, and a keyboard may be busy for a moment. */
+/** Milliseconds to wait at each attempt. Answers can get lost, and a keyboard can be busy for a moment. */
 export const ATTEMPTS: readonly number[] = [0, 160, 350];
-/** For settings that a keyboard takes some time to store. */
+/** The same for settings that a keyboard needs more time to store. */
 export const SLOW_ATTEMPTS: readonly number[] = [160, 350, 700];
 
-/** Writes only what differs, and gives what the keyboard holds then. Belongs into a turn on the keyboard. */
+/** Writes settings that differ, and returns what the keyboard then holds. Call it inside `inDeviceTurn`. */
 export async function writeVerified<Held>(
   context: ProfileContext,
   manager: HeSdkManager,
@@ -62,7 +62,7 @@ export async function readSurely<Held>(
   throw new Error(`Couldn't read the keyboard's ${name}: ${failure}`);
 }
 
-/** Puts an error into words. Fails when trying again would be in vain, since the keyboard has left. */
+/** Turns an error into a message. Throws if the keyboard has disconnected, because retrying would be pointless. */
 function faultTeller({ page }: ProfileContext, manager: HeSdkManager, name: string) {
   const device = manager.hidDevice;
   return (error: unknown): string => {

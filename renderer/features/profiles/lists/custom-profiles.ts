@@ -88,7 +88,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     }
     saveEdits();
     const data = profiles.snapshotProfileState();
-    // Its device is to fill it, not to be overwritten by it.
+    // The device hasn't been read yet, so fill this profile from it instead of overwriting it.
     if (!profiles.profileDeviceWasRead()) data.needsDeviceSeed = true;
     const name = `Profile ${profiles.profilesForLayout().length + 1}`;
     const profile = add({ id: createProfileId(), name, data }, user.id);

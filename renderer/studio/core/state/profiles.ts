@@ -31,11 +31,11 @@ export interface ProfilesState {
   /** Model key to the profile last active on it. */
   activeProfileIds: Record<string, string>;
   /**
-   * The profile whose settings the keyboard's screens hold, and which gets what is edited there. Empty while they hold
-   * none: since the model was switched, none has been shown to the end.
+   * Id of the profile whose settings the keyboard's screens hold. Edits there are saved in this profile. Empty after a
+   * switch of the model, until a profile has been shown completely. Nothing is saved then.
    */
   keyboardProfileId: string;
-  /** What the keyboard's screens had of the settings that profiles only record, by member, when that profile came on them. */
+  /** Settings that profiles only record, as they were when that profile was shown. JSON by member. */
   keyboardRecords: Readonly<Record<string, string>>;
   profileBusy: boolean;
   profileApplyingId: string;
