@@ -1,14 +1,11 @@
 import type { Studio } from "../studio/core/page";
 import { showSelection } from "./canvas/selection-info";
 
-/**
- * What is drawn again, and in which order, after a change that several screens show. Screens never call each
- * other for it.
- */
+/** Redraws what several screens show, in the right order. Screens don't call each other for that. */
 export interface Refresh {
-  /** After a change of what the keys show. Depth samples change single keys instead: see `keyButtonCache`. */
+  /** Call this after a change of what the keys show. Depth samples update single keys instead: see `keyButtonCache`. */
   renderKeyboard(): void;
-  /** After a change of the selection, or of what is stored for the selected keys. */
+  /** Call this after a change of the selection or of the selected keys' settings. */
   updateSelectionInfo(): void;
 }
 

@@ -5,7 +5,7 @@ import { openTestBench } from "../studio/test/bench";
 
 const OV75 = "VE75VIRADU";
 
-/** A connected keyboard with J selected, and what the page would save for it. */
+/** Opens a connected keyboard with J selected. `saved` holds what the page saves for it. */
 async function openWithJ() {
   const saved: unknown[] = [];
   const desk = await openTestBench((studio) => ({
@@ -61,7 +61,7 @@ async function openWithJ() {
   const named = (group: HTMLElement, label: string) =>
     [...group.querySelectorAll("button")].find(({ textContent }) => textContent === label) ?? null;
 
-  /** Each changes one setting as the user does. */
+  /** Functions that each change one setting like a user. */
   const changes = {
     triggers() {
       open("trigger");
@@ -92,7 +92,7 @@ type Change = keyof Awaited<ReturnType<typeof openWithJ>>["changes"];
 
 describe.each([
   ["ignores", "ignore-write"],
-  // Nothing can be read then either.
+  // Reads fail too.
   ["refuses", "refuse-write"],
 ])("what the keyboard %s is a failure, and neither shown nor saved", (_does, fault) => {
   test.each<[Change, label: string]>([

@@ -2,27 +2,27 @@ import type { HeSdkManager } from "../devices/he-keyboard/sdk-types";
 import { pause } from "../devices/hid/pause";
 import type { Studio } from "../studio/core/page";
 
-/** A keyboard that was busy is ready by then. */
+/** Time after which a busy keyboard is ready again. */
 const SECOND_TRY_MS = 100;
 
-/** A change for which it makes no difference how often it is written. */
+/** A change that can be written twice without harm. */
 export interface SettingWrite<Held> {
-  /** `held`: what the keyboard has instead, when it didn't take the first write. */
+  /** Writes the setting. For the second try, `held` is what the keyboard has after the first one. */
   write(manager: HeSdkManager, held: Held | null): Promise<unknown>;
   read(manager: HeSdkManager): Promise<Held | null>;
-  /** What the keyboard didn't take, in words; "" when it has everything. */
+  /** Returns what the keyboard didn't take, as a message, or "" if it took everything. */
   refusal(held: Held): string;
 }
 
 export interface SettingResult<Held> {
   readonly taken: boolean;
-  /** What was read last; null when the keyboard told nothing. */
+  /** The last settings that were read, or null if the keyboard couldn't be read. */
   readonly held: Held | null;
 }
 
 /**
- * Writes settings and reads them back. What was refused, got lost or wasn't taken is written once more, before a later
- * change has its turn. A write that the keyboard has confirmed counts as taken when the settings can't be read.
+ * Writes settings and reads them back. If the write fails or the keyboard has other values then, it is tried once more
+ * before later changes. If the settings can't be read, a write that the keyboard has confirmed counts as successful.
  */
 export async function writeSetting<Held>(
   { page }: Pick<Studio, "page">,
@@ -31,7 +31,7 @@ export async function writeSetting<Held>(
 ): Promise<SettingResult<Held>> {
   let held: Held | null = null;
 
-  /** Why the keyboard doesn't have the settings; null when it has. */
+  /** Writes and reads once. Returns why the keyboard doesn't have the settings, or null if it does. */
   async function attempt(manager: HeSdkManager): Promise<unknown> {
     const failure = await write(manager, held).then(
       () => null,

@@ -15,7 +15,7 @@ import { createTriggerTuning, type TriggerTuning } from "./trigger";
 import { createView, type View } from "./view";
 import type { LoadViewerModule } from "./view/viewer";
 
-/** The page functions of the Hall-effect keyboard's screens. */
+/** Page functions of the Hall-effect keyboards' screens. */
 export interface HeWorkspace {
   readonly heWorkspace: Refresh;
   readonly canvas: Canvas;
@@ -33,7 +33,7 @@ export interface HeWorkspace {
   readonly hardwareProfile: HardwareProfile;
 }
 
-/** Without a 3D viewer, keyboards are shown flat. */
+/** Creates these screens. Without a 3D viewer, keyboards are shown in 2D. */
 export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule | null): HeWorkspace {
   return {
     heWorkspace: createRefresh(studio),

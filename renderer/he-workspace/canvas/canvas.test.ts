@@ -49,7 +49,7 @@ describe("what a key shows", () => {
     [47, "keymap", "A", ["is-remapped", "has-gamepad"]],
     [48, "keymap", "C+S+=+", ["is-compact-label", "is-remapped"]],
     [102, "trigger", "Up", []],
-    // Chosen for its colour: in other sections Fn isn't selected any more.
+    // Selected to change its color. Other sections don't show it as selected.
     [121, "lighting", "Fn", ["is-selected"]],
     [121, "trigger", "Fn", ["is-config-locked"]],
     [15, "lighting", "Knob", ["is-knob", "is-config-locked", "is-compact-label"]],
@@ -123,7 +123,7 @@ describe("a palette beside the selected keys", () => {
     const rows = [100, 200, 300].flatMap((top) => [key(100, top), key(400, top), key(800, top)]);
     const place = (height: number) => palettePlace(flat, { width: 1000, height }, [selected], selected, rows);
     expect(place(500)).toMatchObject({ side: "below", left: 12, top: 364, notch: 307 });
-    // No band is left below: the lowest row is covered.
+    // There is no room below, because the lowest row of keys is covered.
     expect(place(380)).toMatchObject({ side: "above", top: 12 });
   });
 

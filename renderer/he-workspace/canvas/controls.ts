@@ -6,7 +6,7 @@ import { isSelectionTargetKey } from "../keys/roles";
 import { keepsOtherKeys } from "../selection/additive";
 import { neighbourKey } from "./neighbour-key";
 
-/** The Hall-effect keyboard's 2D canvas, and the strip under it. */
+/** Binds the 2D canvas of Hall-effect keyboards and the strip under it. */
 export function bindCanvas(studio: Studio): void {
   const { state, dom, page } = studio;
   const { keyboardCanvas } = dom;
@@ -35,7 +35,7 @@ export function bindCanvas(studio: Studio): void {
     onEmptyClick: () => page.selection.clearSelection(),
   });
 
-  /** The board is one stop of the Tab key, and arrows lead from key to key. */
+  /** Moves the focus from key to key with the arrow keys. The Tab key stops at the keyboard only once. */
   function moveFocus(event: KeyboardEvent): void {
     const { target, key: arrow } = event;
     const index = target instanceof HTMLElement ? Number(target.dataset.index ?? Number.NaN) : Number.NaN;
@@ -47,7 +47,7 @@ export function bindCanvas(studio: Studio): void {
     state.keyButtonCache.get(next.index)?.focus();
   }
 
-  /** The key on screen that was clicked last, unless the focus has moved on by Tab or arrows since. */
+  /** The key on screen that was clicked last, unless Tab or an arrow key has moved the focus since. */
   let clicked: Element | null = null;
 
   function rememberClicked({ target }: PointerEvent): void {
@@ -66,7 +66,7 @@ export function bindCanvas(studio: Studio): void {
     if (bar) page.selection.selectKey(Number(bar.dataset.index), event.shiftKey);
   }
 
-  /** The next key that joins the selection may lie under a palette. */
+  /** Lets the user see and click keys under a palette while adding keys to the selection. */
   function revealKeys(event: KeyboardEvent | FocusEvent): void {
     const adds = event instanceof KeyboardEvent && hasSelectionModifier(event);
     for (const wrap of [dom.keyboardWrap, dom.mechanicalKeyboardWrap]) {

@@ -6,23 +6,23 @@ import { type KeyContent, type KeyFacts, keyView } from "./key-view";
 import { layKeyboard } from "./keyboard-layer";
 import { legendFitter } from "./legend-fit";
 
-/** Room for the dot beside a legend, in pixels of the layout. */
+/** Space for the dot next to a legend, in pixels of the layout. */
 const DOT = 6;
 
 export interface KeyGrid {
-  /** Brings every key up to date. The buttons stay as long as the layout does, and with them focus and pointer. */
+  /** Updates every key. The buttons are kept until the layout changes, so that they keep focus and pointer. */
   drawKeys(): void;
 }
 
 export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
   const buttons = new Map<number, HTMLButtonElement>();
-  /** What the buttons hold, so that only what has changed is laid out again. */
+  /** Content of each button, so that only changed ones are laid out again. */
   const contents = new Map<number, string>();
   const sizeThatFits = legendFitter(getComputedStyle(dom.keyboardCanvas).fontFamily);
   let drawn: LayoutRecord | null = null;
   let tabStop: HTMLButtonElement | null = null;
 
-  /** The board is one stop of the Tab key; arrows lead on from there. */
+  /** Makes one key the stop of the Tab key. Arrow keys move the focus from there. */
   function setTabStop(wanted: EventTarget | null): void {
     const enabled = [...buttons.values()].filter((button) => !button.disabled);
     const next = enabled.find((button) => button === wanted) ?? enabled[0] ?? null;

@@ -5,7 +5,7 @@ import { createResponsiveLayout, type ResponsiveLayout } from "./responsive-layo
 
 export interface Canvas extends KeyGrid, ResponsiveLayout {}
 
-/** The keys as they lie on the keyboard, in 2D. */
+/** The keyboard in 2D. */
 export function createCanvas(studio: Studio): Canvas {
   bindCanvas(studio);
   return { ...createKeyGrid(studio), ...createResponsiveLayout(studio) };

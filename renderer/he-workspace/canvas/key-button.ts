@@ -2,14 +2,14 @@ import type { LayoutKey } from "../../registry/key-records";
 import { span } from "../../ui/span";
 import { type KeyContent, type KeyView, pointsText, type TriggerPoints } from "./key-view";
 
-/** Combos break here on a narrow cap. */
+/** Places where combos break on a narrow cap. */
 const PART_BREAK = /(?<=\w\+)|(?<=Play\/)(?=Pause)/;
-/** Long words of the key library break here, with a hyphen. */
+/** Places where long words of the key library break, with a hyphen. */
 const SYLLABLE_BREAK =
   /(?<=Favor|Direc|For|Re|Desk|Ef|Con|Com|Roll|Ad|Dis|Back|Calcu|Bat)(?=ites|tion|ward|fresh|top|fects|vert|puter|back|vanced|abled|space|lator|tery)/;
 const SOFT_HYPHEN = "\u00ad";
 
-/** For the smallest windows, where a cap has room for two letters. */
+/** Legends for the smallest windows, where a cap has room for two letters. */
 const SHORT_FORMS: Readonly<Record<string, string>> = {
   Home: "Hm",
   PgUp: "PU",
@@ -40,14 +40,14 @@ export function showKey(button: HTMLButtonElement, view: KeyView): void {
   showKeyPaint(button, view.color);
 }
 
-/** The key's own colour, "" for none. */
+/** Shows the key's own color, or none for "". */
 export function showKeyPaint(button: HTMLElement, color: string): void {
   const paint = button.querySelector<HTMLElement>(".paint");
   if (!color) paint?.remove();
   else (paint ?? button.appendChild(span("paint"))).style.setProperty("background-color", color);
 }
 
-/** `drawGlyph` gives the markup of a game controller's control. */
+/** Returns the content of a keycap. `drawGlyph` returns the markup of a game controller's control. */
 export function keyContent(
   { label, points, control, pair }: KeyContent,
   drawGlyph: (control: NonNullable<KeyContent["control"]>) => string,
@@ -69,7 +69,9 @@ export function keyContent(
 
 type Changing = "className" | "title" | "disabled" | "ariaDisabled" | "ariaPressed";
 
-/** Of a whole board few keys change at once, and for the others the browser has nothing to do. */
+/**
+ * Sets a property only if it changes. Most keys stay the same when the keyboard is drawn, and cost the browser nothing.
+ */
 function change<Name extends Changing>(
   button: HTMLButtonElement,
   name: Name,
@@ -86,7 +88,7 @@ function triggerPoints(settings: TriggerPoints): HTMLElement {
   return points;
 }
 
-/** A legend where it may break. */
+/** Returns the parts of a legend between the places where it may break. */
 export function legendLines(label: string): string[] {
   const hyphenated = label.split(SYLLABLE_BREAK).join("-");
   return hyphenated.split(PART_BREAK).flatMap((part) => part.split(/ |(?<=-)/));
@@ -100,7 +102,7 @@ function withBreaks(label: string): (Node | string)[] {
     .flatMap((part, place) => (place ? [document.createElement("wbr"), part] : part));
 }
 
-/** Returns the legend that a key shows, as it was given. */
+/** Returns the legend of a key without its hyphenation. */
 export function shownLegend(button: HTMLElement): string | undefined {
   return button.querySelector(".keycap-label")?.textContent?.replaceAll(SOFT_HYPHEN, "");
 }

@@ -3,7 +3,7 @@ import type { StudioState } from "../../studio/core/state";
 import { getSelectedKeys } from "../keys/roles";
 import { type Box, palettePlace } from "./palette-place";
 
-/** Places the open floating palettes beside the selected keys. */
+/** Places the open floating palettes next to the selected keys. */
 export function placeKeyPalettes({ state, dom, page }: Studio): void {
   const selected = getSelectedKeys(state).map(({ index }) => index);
   for (const palette of [dom.triggerPalette, dom.lightingPalette]) {
@@ -20,8 +20,8 @@ export function placeKeyPalettes({ state, dom, page }: Studio): void {
 }
 
 /**
- * Places a palette in the stage around it and points its notch at the anchor. `boxes` holds the places of all keys in
- * the window, by layout index.
+ * Places a palette in the stage around it and points its notch at the anchor. `boxes` holds the positions of all keys
+ * in the window, by layout index.
  */
 export function placePalette(
   palette: HTMLElement,
@@ -37,7 +37,7 @@ export function placePalette(
   if (!first) return;
 
   const others = [...boxes.keys()].filter((index) => !selected.includes(index)).flatMap(boxOf);
-  // The switches under the keyboard stay in reach too.
+  // The switches under the keyboard must stay reachable too.
   const switches = palette.parentElement?.querySelector(".keyboard-toggles")?.getBoundingClientRect();
   const { side, left, top, notch } = palettePlace(
     size,
@@ -54,7 +54,7 @@ export function placePalette(
   palette.style.removeProperty(acrossTop ? "--palette-notch-top" : "--palette-notch-left");
 }
 
-/** The key that the user touched last, as far as it is still selected. */
+/** Returns the key that the user touched last and that is still selected. */
 function paletteAnchor(state: StudioState, indexes: readonly number[]): number {
   const latestFirst = [state.selectionAnchorIndex ?? -1, ...[...state.selected].reverse()];
   return latestFirst.find((index) => indexes.includes(index)) ?? -1;

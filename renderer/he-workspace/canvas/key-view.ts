@@ -6,14 +6,14 @@ import { getDisplayKey, type ShownKey } from "../keys/display";
 import { getKeyLabel } from "../keys/labels";
 import { isKeymapTargetKey, isRotaryKnobKey, isSelectionTargetKey } from "../keys/roles";
 
-/** What one key of the canvas shows. */
+/** Everything that one key of the canvas shows. */
 export interface KeyView {
   readonly title: string;
-  /** The open section can change the key. */
+  /** True if the open section can change the key. */
   readonly enabled: boolean;
   readonly selected: boolean;
   readonly classes: string;
-  /** Per cent of the full travel */
+  /** Percentage of the full travel. */
   readonly press: number;
   readonly color: string;
   readonly content: KeyContent;
@@ -21,33 +21,33 @@ export interface KeyView {
 
 export interface KeyContent {
   readonly label: string;
-  /** In millimetres; null while the key has no Rapid Trigger settings of its own. */
+  /** Trigger points in millimeters, or null if the key has no Rapid Trigger settings of its own. */
   readonly points: TriggerPoints | null;
   /** The game controller's control that the key plays. */
   readonly control: MappedKey | null;
-  /** A dot beside the legend says so. */
+  /** True if the key is remapped. A dot next to the legend shows it. */
   readonly remapped: boolean;
-  /** Its place in a pair of opposing keys. */
+  /** The key's place in a pair of opposing keys. */
   readonly pair: { readonly place: 1 | 2; readonly edited: boolean } | null;
 }
 
 export interface TriggerPoints {
   readonly actuation: string;
-  /** Empty where the keyboard decides it. */
+  /** Empty if the keyboard chooses the value. */
   readonly rapid: string;
 }
 
-/** What other screens know about the key; depths in steps. */
+/** Facts about the key from other screens. Depths are in steps. */
 export interface KeyFacts {
   readonly depth: number;
   readonly fullTravel: number;
   readonly isPressed: boolean;
   readonly points: TriggerPoints | null;
-  /** Slot of the pair in the editor */
+  /** Slot of the pair that is open in the editor. */
   readonly editedPair: number | null;
 }
 
-/** On a cap this narrow, in pixels of the layout, trigger points of more letters take two lines. */
+/** Width in pixels of the layout up to which long trigger points take two lines. */
 const NARROW = 42;
 const LONG_POINTS = 10;
 
@@ -94,17 +94,19 @@ export function keyView(state: StudioState, key: LayoutKey, facts: KeyFacts): Ke
   };
 }
 
-/** Only the trigger section tells it: elsewhere a press is a press. */
+/** Returns whether a pressed key is marked as actuated. Only the trigger section shows that. */
 export function showsActuation({ activeTab }: Pick<StudioState, "activeTab">, isPressed: boolean): boolean {
   return activeTab === "trigger" && isPressed;
 }
 
-/** The legend needs smaller letters to fit the cap. */
+/** Returns whether the legend needs smaller letters to fit the cap. */
 function isTightFor(label: string, width: number): boolean {
   return width <= 34 || (label.length >= 4 && width <= 42) || (label.length >= 5 && width <= 56);
 }
 
-/** Pairs are stored by usage, so they follow what a key types. */
+/**
+ * Returns the key's place in a pair of opposing keys. Pairs are stored by usage, so they depend on what a key types.
+ */
 function pairOf({ socdList }: StudioState, shown: ShownKey, edited: number | null): KeyContent["pair"] {
   const usage = Number(shown.code1 ?? 0) === 0 ? hidCodeOf(shown) : 0;
   if (!usage) return null;

@@ -1,6 +1,9 @@
 import type { LayoutRecord } from "../../registry/key-records";
 
-/** The board that a layout's keys stand on, put into its canvas. `holder` is around it, and knows its size. */
+/**
+ * Adds an element for a layout's keys to its canvas and returns it. `holder`, which is around the canvas, gets the
+ * size.
+ */
 export function layKeyboard(canvas: HTMLElement, holder: HTMLElement, layout: LayoutRecord): HTMLElement {
   const { width, height, keys } = layout;
   holder.style.setProperty("--layout-aspect", String(width / height));
@@ -10,7 +13,7 @@ export function layKeyboard(canvas: HTMLElement, holder: HTMLElement, layout: La
   layer.className = "keyboard-layer";
   layer.style.setProperty("width", `${width}px`);
   layer.style.setProperty("height", `${height}px`);
-  // Some layouts leave more room after the last key than before the first.
+  // Some layouts have more space after the last key than before the first, so center the keys themselves.
   const first = { x: Math.min(...keys.map(({ x }) => x)), y: Math.min(...keys.map(({ y }) => y)) };
   const right = Math.max(...keys.map((key) => key.x + key.width));
   const bottom = Math.max(...keys.map((key) => key.y + key.height));

@@ -28,7 +28,7 @@ const meet = (one: Box, other: Box) =>
   Math.min(one.right, other.right) - Math.max(one.left, other.left) > 1 &&
   Math.min(one.bottom, other.bottom) - Math.max(one.top, other.top) > 1;
 
-/** The lines of a legend, as far as its box shows them. */
+/** Returns the lines of a legend that are visible in its box. */
 function visibleLines(label: Element): Box[] {
   const range = document.createRange();
   range.selectNodeContents(label);

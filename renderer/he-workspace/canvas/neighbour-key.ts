@@ -8,10 +8,10 @@ const DIRECTIONS: Readonly<Record<string, { x: number; y: number }>> = {
   ArrowUp: { x: 0, y: -1 },
   ArrowDown: { x: 0, y: 1 },
 };
-/** Keys whose middles are closer than this stand in one row. */
+/** Keys whose centers are closer than this are in one row. */
 const ROW = 20;
 
-/** Returns the key that an arrow leads to. Null at the edge of the board, and for other keys than arrows. */
+/** Returns the key that an arrow key leads to, or null at the edge of the keyboard and for other keys. */
 export function neighbourKey<Key extends Place>(keys: readonly Key[], from: Key, arrow: string): Key | null {
   const direction = DIRECTIONS[arrow];
   if (!direction) return null;
@@ -22,7 +22,7 @@ export function neighbourKey<Key extends Place>(keys: readonly Key[], from: Key,
     const ahead = x * direction.x + y * direction.y;
     const aside = Math.abs(direction.x ? y : x);
     if (direction.x ? ahead <= 0 || aside > ROW : ahead < ROW) continue;
-    // The next row counts before the nearer column.
+    // Prefer the next row to the nearer column.
     const distance = direction.x ? ahead : Math.round(ahead / ROW) * 1000 + aside;
     if (!nearest || distance < nearest.distance) nearest = { key, distance };
   }

@@ -1,6 +1,6 @@
 import { clamp } from "../../studio/core/texts";
 
-/** Pixels of the stage that palettes float over. */
+/** A rectangle in pixels of the stage, the area that palettes float over. */
 export interface Box {
   readonly left: number;
   readonly right: number;
@@ -23,16 +23,17 @@ export interface PalettePlace {
   readonly notch: number;
 }
 
-/** Between the keys and the palette */
+/** Distance between the keys and the palette. */
 const GAP = 14;
-/** Between the palette and the edge of the stage */
+/** Distance between the palette and the edge of the stage. */
 const INSET = 12;
 const NOTCH = 12;
 const NOTCH_FROM_CORNER = 20;
 
 /**
- * Returns where the palette covers the least of the selected keys, and among equals the fewest of the others, which may
- * be wanted next. Below and above mean past all of them. The palette points at the anchor.
+ * Returns the position where the palette covers the fewest selected keys. If several are equal, it takes the one that
+ * covers the fewest other keys, since the user may want those next. "Above" and "below" are past all selected keys. The
+ * notch points at the anchor.
  */
 export function palettePlace(
   palette: Size,
@@ -58,7 +59,7 @@ export function palettePlace(
     const covered = keys.reduce((sum, key) => sum + overlap(key, area), 0);
     return { side, left, top, covered, hidden: others.filter((other) => overlap(other, area) > 0).length };
   });
-  // Of equals, the first: the sides stand in the order in which they are preferred.
+  // If several places are equal, take the first: they are in order of preference.
   const { side, left, top } = places.reduce((best, place) =>
     (place.covered - best.covered || place.hidden - best.hidden) < 0 ? place : best,
   );

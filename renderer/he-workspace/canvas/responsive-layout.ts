@@ -3,16 +3,16 @@ import type { Studio } from "../../studio/core/page";
 import { placeKeyPalettes } from "./key-palettes";
 import { canvasScale } from "./scale";
 
-/** The size counts as settled this long after its last change. */
+/** Time after its last change at which the size counts as settled. */
 const SETTLED_MS = 140;
 
-/** Below this scale two trigger points don't fit a cap. */
+/** Scale below which two trigger points don't fit a cap. */
 const ROOM_FOR_TRIGGER_POINTS = 0.95;
 
 export interface ResponsiveLayout {
   /** Fits the keys to their box in the next frame. */
   scheduleKeyboardScale(): void;
-  /** Places the open palettes beside the selected keys in the next frame. */
+  /** Places the open palettes next to the selected keys in the next frame. */
   schedulePalettePosition(): void;
 }
 
@@ -31,7 +31,7 @@ export function createResponsiveLayout(studio: Studio): ResponsiveLayout {
   });
   const schedulePalettePosition = oncePerFrame(() => placeKeyPalettes(studio));
 
-  /** The window or the canvas changes its size: transitions rest until it has settled. */
+  /** Follows a change of the window's or the canvas's size. Transitions are off until the size has settled. */
   function scheduleResponsiveLayout(): void {
     body.classList.add("is-resizing");
     clearTimeout(settling);

@@ -1,4 +1,4 @@
-/** Legends never look smaller than at full size, and grow to this at most. */
+/** Largest scale of the legends. They are never smaller than at full size. */
 const LARGEST_LEGEND = 1.65;
 
 interface Size {
@@ -6,7 +6,10 @@ interface Size {
   readonly height: number;
 }
 
-/** How far the layout is scaled to fill its box, and its legends within that. Null for a box that isn't shown. */
+/**
+ * Returns the scale of the layout that fills its box, and the scale of the legends within it. Null if the box is
+ * hidden.
+ */
 export function canvasScale(box: Size, layout: Size): { keys: number; legends: number } | null {
   if (box.width <= 0 || box.height <= 0) return null;
   const keys = Math.max(0.01, Math.min(box.width / layout.width, box.height / layout.height));

@@ -3,7 +3,7 @@ import type { StudioState } from "../../studio/core/state";
 import { setText } from "../../studio/core/texts";
 import { getSelectedKeys, isSelectionTargetKey, keymapTargetKeys } from "../keys/roles";
 
-/** Titles, counts and buttons that follow the selection. */
+/** Updates the titles, counts and buttons that depend on the selection. */
 export function showSelection({ state, dom }: Studio): void {
   const selected = getSelectedKeys(state).length;
   const selectable = (state.layout?.keys ?? []).filter((key) => isSelectionTargetKey(state, key)).length;

@@ -3,10 +3,10 @@ import { normalizeCleanupKey } from "../../devices/he-keyboard/keymap-pages";
 import type { FirmwareMapping, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { CleanupIdentity, CleanupRecoveryRecord, MappingEntries } from "./recovery";
 
-/** A layer's keys as the keyboard gives them. */
+/** A layer's keys as read from the keyboard. */
 export type Entries = Iterable<readonly [index: number, mapping: FirmwareMapping]>;
 
-/** Fails unless it would bring every key back. */
+/** Creates a backup. Throws if it couldn't restore every key. */
 export function newRecord(
   identity: CleanupIdentity,
   layers: Record<KeyLayer, MappingEntries>,

@@ -10,7 +10,7 @@ import { createCleanupRecoveryStore, PRIMARY_RECOVERY_KEY, SHADOW_RECOVERY_KEY }
 
 passTimeAtOnce();
 
-/** What a browser's storage does here, without the browser. */
+/** Behaves like a browser's storage. */
 function memoryStorage(): Storage & { full: boolean } {
   const items = new Map<string, string>();
   const storage = {
@@ -25,7 +25,7 @@ function memoryStorage(): Storage & { full: boolean } {
   return storage as Storage & { full: boolean };
 }
 
-/** A page that has the keyboard. Several share the storage, one after the other. */
+/** Opens a page that has the keyboard. Several pages share the storage, one after the other. */
 function openPage(desk: KeymapDesk, storage: Storage, hardware = cleanupHardwareAdapter(desk)) {
   const states: CleanupModeState[] = [];
   const eventTarget = new EventTarget();
@@ -53,7 +53,7 @@ async function remappedDesk(modelKey: string, options?: object): Promise<KeymapD
   return desk;
 }
 
-/** Lets the page go over to another model. */
+/** Lets the page switch to another model. */
 function switchModels({ state, page }: KeymapDesk) {
   const setLayout = async (modelKey: string) => {
     const { layoutName, layout, fixedFnIndexes } = stateWithLayout(modelKey);
@@ -114,7 +114,7 @@ describe("whatever goes wrong, the keys get back what they did", () => {
       const run = mode.toggle().then((state) => (state.active ? mode.toggle() : state));
       await Promise.race([left, run]);
       await desk.replug();
-      // The first run still waits for an answer here.
+      // The first run is still waiting for an answer here.
       const next = after % 2 ? openPage(desk, storage).mode : mode;
       await next.recover();
       await run;
@@ -187,7 +187,7 @@ describe("whatever goes wrong, the keys get back what they did", () => {
 
     const setLayout = switchModels(desk);
     for (const model of [DT61_AL_LAYOUT, DT61_PL_LAYOUT]) {
-      // As much as a connection knows before it has read anything.
+      // Nothing has been read yet, as at the start of a connection.
       await setLayout(model);
       state.deviceData = null;
       const { mode } = openPage(desk, storage);
@@ -246,7 +246,7 @@ test("a backup that another window has used up doesn't go over what was changed 
   expect(await second.recover()).toMatchObject({ phase: "idle", recoveryPending: false });
   expect(desk.stored("KeyA").base).toEqual([13, 0xe0, 6, 0]);
 
-  // What a page made itself is given up only when another window says so.
+  // A page drops its own backup only if another window says so.
   await first.toggle();
   first.handleDisconnect();
   storage.removeItem(PRIMARY_RECOVERY_KEY);
@@ -267,7 +267,7 @@ test("the newest whole copy of a backup counts", async () => {
     try {
       store.write({ ...record, updatedAt, ...change });
     } catch {
-      // One that isn't whole stands in the storage all the same.
+      // An incomplete backup is in storage all the same.
     }
     return storage.getItem(PRIMARY_RECOVERY_KEY) ?? "";
   };

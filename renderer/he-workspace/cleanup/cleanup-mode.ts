@@ -14,8 +14,8 @@ import {
 export { createCleanupRecoveryStore, FN_SELECTOR_MAPPING };
 
 /**
- * Pauses all keys of a keyboard so that it can be wiped while it is plugged in, and gives them their actions back. The
- * backup is safe in storage before the first key is touched, and stays there until every key was read back as it was.
+ * Pauses all keys of a keyboard, so that it can be wiped while it is plugged in, and restores them. The backup is in
+ * storage before the first key is changed, and stays there until every key has been read back correctly.
  */
 
 export const CLEANUP_LAYERS = ["default", "fn"] as const satisfies readonly KeyLayer[];
@@ -27,16 +27,16 @@ export interface CleanupModeState {
   readonly busy: boolean;
   readonly phase: "idle" | "backing-up" | "locking" | "active" | "restoring" | "recovery" | "error";
   readonly message: string;
-  /** There is a backup that hasn't gone back yet. */
+  /** True if a backup hasn't been restored yet. */
   readonly recoveryPending: boolean;
-  /** The keyboard that it belongs to. */
+  /** The keyboard that the backup belongs to. */
   readonly backupOf: CleanupIdentity | null;
 }
 
-/** The keyboard, by layout index. A layer's entries are those of all keys that can be remapped. */
+/** Access to the keyboard, by layout index. A layer's entries are those of all keys that can be remapped. */
 export interface CleanupHardware {
   isReady(): boolean;
-  /** Where its own word leaves open which keyboard it is, it is the given one. */
+  /** Identifies the keyboard. If it could be one of two models, it counts as the saved one. */
   getIdentity(saved?: CleanupIdentity): Promise<CleanupIdentity>;
   readLayer(layer: KeyLayer): Promise<Entries>;
   writeLayer(layer: KeyLayer, entries: MappingEntries): Promise<unknown>;
@@ -47,25 +47,28 @@ export interface CleanupModeController {
   getState(): CleanupModeState;
   enable(): Promise<CleanupModeState>;
   disable(): Promise<CleanupModeState>;
-  /** Ends the mode, or restores what an earlier one has left; else begins it. */
+  /** Ends the mode or restores an earlier backup. If there is neither, starts the mode. */
   toggle(): Promise<CleanupModeState>;
   recover(): Promise<CleanupModeState>;
-  /** Drops a backup that nobody waits for any more. Its keyboard keeps its keys as they are. */
+  /** Deletes a backup that is no longer needed. Its keyboard keeps its keys as they are. */
   forget(): CleanupModeState;
-  /** Looks for a backup again, which another window may have made or used up. */
+  /** Looks for the backup again. Another window may have created or restored one. */
   refresh(): CleanupModeState;
-  /** The person has had the time to read what went wrong. What still has to be restored stays on screen. */
+  /**
+   * Removes an error message once the user has had time to read it. A backup that still has to be restored stays on
+   * screen.
+   */
   dismissError(): void;
   handleDisconnect(): void;
-  /** Another window has changed the stored backup, so what this page made itself may be used up too. */
+  /** Handles a change of the stored backup by another window, which may have restored this page's own backup too. */
   handleStorageChange(): void;
   destroy(): void;
 }
 
-/** What a step fails with when the keyboard left since the run began: then the run has no say any more. */
+/** Thrown when the keyboard was unplugged during a run. That run must not change anything after this. */
 class Voided extends Error {}
 
-/** What a restore fails with on any other keyboard than the backup's. */
+/** Thrown when a backup would be restored to a keyboard that it doesn't belong to. */
 class AnotherKeyboard extends Error {
   override message = "The saved recovery backup belongs to a different keyboard or layout.";
 }
@@ -82,7 +85,7 @@ export function createCleanupModeController({
   onChange?: (state: CleanupModeState) => void;
 }): CleanupModeController {
   let record = recoveryStore.read();
-  /** It came from storage, where another window may have used it up. */
+  /** True if the backup came from storage, where another window may have restored it already. */
   let isShared = record !== null;
   let state: Omit<CleanupModeState, "recoveryPending" | "backupOf"> = {
     active: false,
@@ -90,7 +93,7 @@ export function createCleanupModeController({
     phase: "idle",
     message: "",
   };
-  /** The connected keyboard isn't the backup's. */
+  /** True if the connected keyboard isn't the backup's. */
   let isElsewhere = false;
   let blocking = false;
   let latestRun = 0;
@@ -127,7 +130,7 @@ export function createCleanupModeController({
     }
   }
 
-  /** The backup that still has to go back. */
+  /** Returns the backup that still has to be restored. */
   function pendingRecord(): CleanupRecoveryRecord | null {
     if (record && !isShared) return record;
     record = recoveryStore.read();
@@ -141,11 +144,11 @@ export function createCleanupModeController({
     try {
       recoveryStore.write(record);
     } catch {
-      // The backup itself is in storage already; only how far it has come isn't.
+      // The backup is already in storage. Only its progress isn't.
     }
   }
 
-  /** Wraps the steps of one run on the keyboard. */
+  /** Starts a run and returns the function that wraps each of its steps on the keyboard. */
   function startRun() {
     latestRun += 1;
     const thisRun = latestRun;
@@ -193,7 +196,7 @@ export function createCleanupModeController({
     setStatus("active");
   }
 
-  /** Nothing is on the keyboard yet when this fails. */
+  /** Saves a backup. If this fails, nothing on the keyboard has changed. */
   async function backUp(run: Run): Promise<CleanupRecoveryRecord> {
     const { identity, layers } = await run(() => hardware.capture());
     const backup = newRecord(identity, {
@@ -251,7 +254,9 @@ export function createCleanupModeController({
     });
   }
 
-  /** A backup that stayed behind would one day go over newer settings, so as long as it can't be removed it counts. */
+  /**
+   * Deletes the backup. If that fails, the backup stays pending: forgotten, it could one day overwrite newer settings.
+   */
   function drop(phase: "idle" | "error", message = ""): CleanupModeState {
     try {
       if (record) recoveryStore.clear();
@@ -281,7 +286,7 @@ export function createCleanupModeController({
       return end("idle");
     } catch (error) {
       if (error instanceof Voided) return getState();
-      // This one is used as always, and the backup waits on.
+      // The connected keyboard works as usual, and the backup waits for its own.
       isElsewhere = error instanceof AnotherKeyboard;
       return isElsewhere ? end("idle") : end("recovery", textOf(error));
     }
@@ -321,7 +326,7 @@ export function createCleanupModeController({
     },
 
     handleStorageChange() {
-      // Whoever has the keyboard knows better than another window.
+      // This page has the keyboard, so it knows more than another window.
       if (state.active || state.busy) return;
       isShared = true;
       refresh();

@@ -5,15 +5,16 @@ import { readCleanupLayer, writeCleanupLayer } from "../keymap/layer-io";
 import type { CleanupHardware } from "./cleanup-mode";
 import type { CleanupIdentity } from "./recovery";
 
-/** The open keyboard as Clean up mode has it. All of this belongs into a turn on the keyboard. */
+/** Returns Clean up mode's access to the open keyboard. Call its functions inside a turn on the keyboard. */
 export function cleanupHardwareAdapter(studio: Studio): CleanupHardware {
   const { state, page } = studio;
   const manager = () => state.manager as HeSdkManager;
   const readLayer = async (layer: KeyLayer) => (await readCleanupLayer(studio, manager(), layer)).recKeys;
 
   /**
-   * The 61-size boards are alike on USB. Their keys may go back before anything else is read, so this finds out where
-   * the firmware has them, and takes the board for the twin that it was when its keys were paused.
+   * Finds out which 61-size board is connected, since these boards look the same on USB. Keys may be restored before
+   * anything else is read, so this reads where the firmware stores them, and takes the board for the model that it was
+   * when its keys were paused.
    */
   async function tellTwins({ layout = "", firmwareModel }: CleanupIdentity): Promise<void> {
     if (!isVo61Layout(state.layoutName)) return;

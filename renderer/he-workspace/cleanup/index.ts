@@ -10,7 +10,7 @@ import { backupOfAnother } from "./holds-keys";
 import type { CleanupIdentity } from "./recovery";
 import { showCleanupMode } from "./view";
 
-/** Afterwards the note makes room again; the log keeps what it said. */
+/** Time that an error stays on screen. The log keeps it. */
 const ERROR_SHOWN_MS = 8000;
 
 const TOLD = {
@@ -22,12 +22,12 @@ const TOLD = {
   recovered: ["Clean up recovery complete", "The saved Base and Fn mappings were restored and verified."],
 } as const;
 
-/** Clean up mode on the page: its switch, and the keyboard that it pauses. */
+/** Creates Clean up mode: its switch, and its access to the keyboard. */
 export function createCleanup(studio: Studio): CleanupController {
   const { state, page } = studio;
   let controller: CleanupModeController | null = null;
   let toggling: Promise<unknown> | null = null;
-  /** Ends when the keyboard was read after its keys work again. */
+  /** Resolves when the keyboard has been read after its keys were restored. */
   let settled: Promise<void> = Promise.resolve();
 
   function syncCleanupMode(): void {
@@ -47,7 +47,7 @@ export function createCleanup(studio: Studio): CleanupController {
     showCleanupMode(studio);
   }
 
-  /** Made when it is first asked for, since it looks into the storage and shows what it finds. */
+  /** Returns the controller. It is created on first use, because it reads the storage and shows what it finds. */
   function ensureCleanupModeController(): CleanupModeController {
     controller ??= createCleanupModeController({
       hardware: cleanupHardwareAdapter(studio),
@@ -56,12 +56,15 @@ export function createCleanup(studio: Studio): CleanupController {
     return controller;
   }
 
-  /** The keyboard is nobody else's until the run has ended. */
+  /** Runs a task in a turn on the keyboard, so that nothing else uses the keyboard until it ends. */
   function run(task: () => Promise<CleanupModeState>): Promise<CleanupModeState> {
     return page.core.hasDevice() ? page.keymap.inDeviceTurn(task) : task();
   }
 
-  /** A connection that found the keys paused has ended there, before it read anything. */
+  /**
+   * Reads the keyboard after its keys were restored. If the connection found paused keys, it stopped before it read
+   * anything, so connect again.
+   */
   async function readKeyboard(): Promise<void> {
     const device = state.manager?.hidDevice;
     if (state.deviceInfo) await page.readIn.readDevice();
@@ -71,15 +74,15 @@ export function createCleanup(studio: Studio): CleanupController {
 
   async function resume([title, detail]: readonly [string, string]): Promise<void> {
     await readKeyboard();
-    // After the many lines of the read, where it is seen.
+    // Logged after the many lines of the read, so that the user sees it.
     page.core.log(title, detail);
     page.navigation.resumeHeldRoute();
   }
 
-  /** There is room for one backup, and another keyboard needs it. */
+  /** Asks whether to delete another keyboard's backup. There is room for only one, and this keyboard needs it. */
   function offerToForget(mode: CleanupModeController, { layout }: CleanupIdentity): void {
     const name = page.identity.layoutDisplayName(layout);
-    const question = `The keys of your ${name} are still paused, and Studio keeps their backup until it is connected again.\n\nForget the backup, to use Clean up mode on this keyboard? Your ${name} then gets its keys from its profile.`;
+    const question = `The keys of your ${name} are still paused, and Studio keeps a backup of them until you connect it again.\n\nForget the backup so that you can use Clean up mode on this keyboard? Your ${name} will then get its keys from its profile.`;
     if (!window.confirm(question)) return;
     const { recoveryPending, message } = mode.forget();
     if (recoveryPending) page.core.log("Clean up backup not removed", message);
@@ -109,7 +112,7 @@ export function createCleanup(studio: Studio): CleanupController {
   return {
     syncCleanupMode,
 
-    /** A second click while the first one still waits for its turn would take it back. */
+    /** Switches the mode on or off. A second click while the first one is waiting for its turn has no effect. */
     toggleCleanupMode() {
       toggling ??= toggle().finally(() => {
         toggling = null;
@@ -124,7 +127,7 @@ export function createCleanup(studio: Studio): CleanupController {
       const another = backupOfAnother(state);
       if (another) {
         const name = page.identity.layoutDisplayName(another.layout);
-        page.core.log("Clean up backup kept", `Connect your ${name} to give it its keys back.`);
+        page.core.log("Clean up backup kept", `Connect your ${name} to restore its keys.`);
         return true;
       }
       if (recoveryPending) {

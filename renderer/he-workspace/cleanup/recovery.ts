@@ -1,14 +1,15 @@
 import type { FirmwareMapping, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 
 /**
- * What the keys did before Clean up mode paused them, kept in the browser's storage: the keyboard itself has forgotten
- * it, and the page may be closed or crash at any moment. There are two copies, each of which proves that it is whole.
+ * The backup of what the keys did before Clean up mode paused them. It is in the browser's storage, because the
+ * keyboard no longer has these actions and the page may close or crash at any moment. There are two copies, each with a
+ * checksum.
  */
 
 export const PRIMARY_RECOVERY_KEY = "ov-he-cleanup-recovery-v2";
 export const SHADOW_RECOVERY_KEY = "ov-he-cleanup-recovery-v2-shadow";
 
-/** Which keyboard a backup belongs to. Its name and its firmware are only noted. */
+/** The keyboard that a backup belongs to. Its name and its firmware are for information only. */
 export interface CleanupIdentity {
   layout?: string;
   firmwareModel?: string;
@@ -23,15 +24,15 @@ export function isSameKeyboard(one: CleanupIdentity | null, other: CleanupIdenti
   return one !== null && other !== null && parts(one) === parts(other);
 }
 
-/** By layout index, ascending. */
+/** Actions by layout index, in ascending order. */
 export type MappingEntries = readonly (readonly [index: number, mapping: FirmwareMapping])[];
 
 export interface CleanupRecoveryRecord {
   readonly version: 2;
   readonly id: string;
-  /** How far the keyboard had got; for the curious, since any record is a reason to restore. */
+  /** Progress on the keyboard, for information only: any record is a reason to restore. */
   readonly status: "prepared" | "locking-main" | "locking-fn" | "active" | "restoring-main" | "restoring-fn";
-  /** Milliseconds since the epoch */
+  /** Milliseconds since the epoch. */
   readonly createdAt: number;
   readonly updatedAt: number;
   readonly identity: CleanupIdentity;
@@ -39,11 +40,11 @@ export interface CleanupRecoveryRecord {
 }
 
 export interface CleanupRecoveryStore {
-  /** The newest whole copy; null when there is none. */
+  /** Returns the newest complete copy, or null if there is none. */
   read(): CleanupRecoveryRecord | null;
-  /** Fails unless both copies can be read back. */
+  /** Stores both copies. Throws if they can't be read back. */
   write(record: CleanupRecoveryRecord): CleanupRecoveryRecord;
-  /** Fails when a copy is still there afterwards. */
+  /** Deletes both copies. Throws if one still exists afterwards. */
   clear(): void;
 }
 
@@ -67,7 +68,7 @@ export function createCleanupRecoveryStore({
       const [primary = null, shadow = null] = copies();
       return primary && shadow ? (ageOf(shadow) > ageOf(primary) ? shadow : primary) : (primary ?? shadow);
     } catch {
-      // The browser refuses its storage: nothing can be in it either.
+      // The browser blocks its storage, so there is no backup in it.
       return null;
     }
   }
@@ -96,7 +97,7 @@ export function createCleanupRecoveryStore({
   };
 }
 
-/** Even looking at it may fail, when a browser blocks the storage of a page. */
+/** Returns the page's storage. If a browser blocks it, even accessing the property throws. */
 function pageStorage(): Storage | null {
   try {
     return globalThis.localStorage ?? null;
@@ -128,7 +129,7 @@ function decode(text: string | null): CleanupRecoveryRecord | null {
   }
 }
 
-/** FNV-1a over the text's 16-bit units. */
+/** Returns the FNV-1a hash of the text's 16-bit units. */
 function checksumOf(text: string): string {
   let hash = 0x811c9dc5;
   for (let position = 0; position < text.length; position += 1) {

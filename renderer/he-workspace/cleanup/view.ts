@@ -13,13 +13,13 @@ interface CleanupView {
   readonly detail: string;
 }
 
-/** What the switch and the note over the keyboard say. */
+/** Returns what the switch and the note over the keyboard say. */
 function cleanupView(state: StudioState): CleanupView {
   const { cleanupModeActive: active, cleanupModeBusy: busy } = state;
   const enabled = !busy && (state.connected || active);
-  // Another keyboard's backup takes the one place for a backup; this keyboard is used as always.
+  // There is room for one backup, and another keyboard's is using it. This keyboard works as usual.
   const another = !busy && backupOfAnother(state) !== null;
-  // The SDK names its own calls.
+  // The SDK's messages contain the names of its functions.
   const message = state.cleanupModeMessage.replace(/\w+ timed out \(\d+ms\)/g, "The keyboard didn't answer.");
   const isRecovery = state.cleanupModeRecoveryPending && !active && !another;
   const resting = active ? "On" : another ? "Forget backup" : isRecovery ? "Restore" : "Off";

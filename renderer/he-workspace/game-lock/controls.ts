@@ -12,7 +12,7 @@ export function bindGameLockControls(
   const isHeldShut = () => drawer.classList.contains("is-platform-locked");
 
   function followDrawer(): void {
-    // The browser opens it by itself too, for a search on the page.
+    // The browser also opens the drawer itself when the user searches the page.
     if (drawer.open && isHeldShut()) drawer.open = false;
     syncGameLockActivationPolling();
   }

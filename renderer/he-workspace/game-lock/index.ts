@@ -9,7 +9,7 @@ export interface GameLock
     Pick<GameLockPanel, "hostPlatform" | "renderWinLockControls">,
     Pick<GameLockRuleWrites, "applyWinLock"> {}
 
-/** Shortcuts that the keyboard blocks while someone plays. */
+/** Creates Game Lock: shortcuts that the keyboard blocks during games. */
 export function createGameLock(studio: Studio): GameLock {
   const latch = createGameLockLatch(studio);
   const panel: GameLockPanel = createGameLockPanel(studio, () => rules.wantedWinLock());

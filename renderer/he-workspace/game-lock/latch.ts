@@ -7,7 +7,7 @@ const INTERVAL_MS = 750;
 
 /** Shows whether Game Lock is on. Only Fn + Win on the keyboard switches it. */
 export interface GameLockLatch {
-  /** Takes over newer information from the keyboard. */
+  /** Updates the state from newer information. */
   updateGameLockActivationFromInfo(info: DeviceInfo): void;
   /** Asks the keyboard regularly while the drawer is on screen. Call this when that may have changed. */
   syncGameLockActivationPolling(): void;
@@ -31,7 +31,7 @@ export function createGameLockLatch({ state, dom, page }: Studio): GameLockLatch
 
   function updateGameLockActivationFromInfo(info: DeviceInfo): void {
     const { deviceInfo } = state;
-    // The keyboard must have been read in full before.
+    // Ignore this until the keyboard has been read in full.
     if (!deviceInfo || !("lockKeyEnable" in info)) return;
     state.deviceInfo = { ...deviceInfo, ...info };
     const changed = (["lockKeyEnable", "isAllAnd6KeySwitch"] as const).some(
@@ -49,7 +49,7 @@ export function createGameLockLatch({ state, dom, page }: Studio): GameLockLatch
       const info = await manager.initInfo();
       if (state.manager === manager && manager.hidDevice === device) updateGameLockActivationFromInfo(info);
     } catch (error) {
-      // The keyboard may be busy. It is asked again in a moment.
+      // The keyboard may be busy. The next request follows soon.
       console.debug("Game Lock wasn't read", error);
     } finally {
       asking = false;

@@ -10,7 +10,7 @@ import { createGameLockRules } from "./rules";
 
 passTimeAtOnce();
 
-/** A keyboard and five switches, which a redraw sets as the panel's would be. */
+/** Opens a keyboard with five switches, which a redraw sets like the panel's. */
 async function openGameLockDesk() {
   const desk = await openKeymapDesk(OV75_RILO_LAYOUT);
   const { state, page, keyboard } = desk;

@@ -22,8 +22,8 @@ const QUARTERS: readonly Block[] = [
 
 export interface FieldDiagnostics {
   /**
-   * On a page from this computer, functions for the browser's console that find out which of a board's own slots
-   * belongs to which key.
+   * Adds functions to the browser's console that find out which of a board's own slots belongs to which key. Only on
+   * pages served by this computer.
    */
   installVo61FieldDiagnostics(): void;
 }
@@ -78,7 +78,7 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
     return "done";
   }
 
-  /** The SDK reads and writes the layer that it is pointed at. */
+  /** Runs a task for each lighting layer. The SDK reads and writes the layer that is set in it. */
   async function eachLightLayer<Result>(
     task: (manager: HeSdkManager, layer: number) => Promise<Result>,
   ): Promise<Result[]> {
@@ -166,7 +166,10 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
 
 type PerKeyRead = (keys: readonly object[]) => Promise<{ index: number }[]>;
 
-/** The SDK's own method, by the board's slots; the adapter has put another in its place that speaks of layout indexes. */
+/**
+ * Returns the SDK's own method, which uses the board's slots. The adapter has replaced it with one that uses layout
+ * indexes.
+ */
 function untranslated(
   manager: HeSdkManager & { __ovRawPerKeyMethods?: Record<string, PerKeyRead> },
   method: "readTriggerData" | "readDeadBand" | "initKeyAxis",

@@ -6,7 +6,7 @@ export function actionButton(label: string, press: () => unknown): HTMLButtonEle
   return button;
 }
 
-/** A group in the list of actions beside the keyboard. */
+/** Returns a group of the list of actions next to the keyboard. */
 export function actionSection(title: string, buttons: readonly HTMLButtonElement[]): HTMLElement {
   const heading = document.createElement("h3");
   heading.textContent = title;

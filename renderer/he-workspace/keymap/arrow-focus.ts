@@ -1,8 +1,9 @@
 import { neighbourKey } from "../canvas/neighbour-key";
 
 /**
- * Makes the buttons of an element one stop of the Tab key, with arrows from button to button. Gives what settles the
- * stop again after the buttons were drawn anew: the marked one, else the first.
+ * Makes the buttons of an element one stop of the Tab key, with arrow keys moving from button to button. Call the
+ * returned function after drawing the buttons again: it makes the marked button the stop, or the first if none is
+ * marked.
  */
 export function followArrows(container: HTMLElement): () => void {
   const buttons = () => [...container.querySelectorAll("button")];

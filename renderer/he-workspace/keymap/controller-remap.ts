@@ -9,8 +9,8 @@ import { applyLocalKeyUpdates } from "./mapped-keys";
 type ControllerMode = NonNullable<MappedKey["gamepadMode"]>;
 
 /**
- * Gives keys a control of a game controller. It does nothing in another USB mode than its own, so the keyboard goes
- * over to that first, and is written when it is back. True when the control is there or on its way.
+ * Assigns a game controller's control to keys. The control only works in its own USB mode, so the keyboard switches to
+ * that mode first and is written when it has reconnected. Returns whether the control is assigned or will be.
  */
 export async function writeControllerTarget(
   studio: Studio,
@@ -63,7 +63,8 @@ async function changeModeFor(
     return true;
   }
 
-  // The keyboard has kept its keys, and profiles hold no controls that could bring them back.
+  // The keyboard has kept its keys, so the page must too. Profiles don't store controls, so they couldn't restore
+  // these.
   gamepad.clearGamepadTransition();
   for (const [index, action] of formerKeys) {
     if (action) state.keyMaps[layer].set(index, action);

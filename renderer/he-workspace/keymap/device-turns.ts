@@ -5,13 +5,13 @@ import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../cleanup/holds-keys";
 
 export interface DeviceTurns {
   /**
-   * Runs a task on the open keyboard as soon as all earlier ones have ended. Code that changes a part of what the
-   * keyboard stores as a whole reads, changes and writes in one turn: a second change in between would be lost.
-   * A task that asks for another turn waits for ever.
+   * Runs a task on the open keyboard as soon as all earlier ones have ended. Code that changes part of a setting that
+   * the keyboard stores as a whole must read, change and write it in one turn. Otherwise a second change in between
+   * would be lost. A task must not ask for another turn: it would wait forever.
    */
   inDeviceTurn<Result>(task: Task<Result>): Promise<Result>;
   /**
-   * Like `inDeviceTurn`, for tasks that read or write key actions. Fails while Clean up mode is on, also when it began
+   * Like `inDeviceTurn`, for tasks that read or write key actions. Throws while Clean up mode is on, even if it started
    * while the task was waiting.
    */
   inKeyMapTurn<Result>(task: Task<Result>): Promise<Result>;
@@ -20,7 +20,7 @@ export interface DeviceTurns {
 type Task<Result> = (manager: HeSdkManager) => Result | Promise<Result>;
 
 export function createDeviceTurns({ state, page }: Studio): DeviceTurns {
-  // A keyboard that was plugged in again is another device, and what waited for the old one must not reach it.
+  // A keyboard that was plugged in again is a new device. Tasks that waited for the old one must not reach it.
   const queues = new WeakMap<HIDDevice, SerialQueue>();
 
   async function inDeviceTurn<Result>(task: Task<Result>): Promise<Result> {

@@ -14,7 +14,7 @@ const MAIL: Tuple = [7, 0x20, 0, 0];
 
 passTimeAtOnce();
 
-/** By the firmware's slots, past everything that translates. */
+/** Writes to the firmware's slots directly, without any translation. */
 async function leave(
   { manager }: KeymapDesk,
   slots: Readonly<Record<number, Tuple>>,

@@ -16,11 +16,14 @@ import { remapKeyByCode } from "../keys/library";
 import { type KeyMapRead, readCleanupLayer, sendPages } from "./layer-io";
 import { keyMapSource } from "./mapped-keys";
 
-/** What a 61-size board can't do without: something on its Fn layer, and a key that reaches it. */
+/** Repairs of the two things that a 61-size board needs: actions on its Fn layer, and a key that reaches it. */
 export interface FnRepairs {
-  /** Fills an Fn layer that was read empty. Whether it did. */
+  /** Fills an Fn layer that was read empty. Returns whether it did. */
   repairEmptyDt61FnLayer(fnLayer: object | null): Promise<boolean>;
-  /** Takes the Main layer as it was read. True when the Fn key reaches the Fn layer, or does so again. */
+  /**
+   * Checks the Main layer that was read, and repairs its Fn key if necessary. Returns whether the key now reaches the
+   * Fn layer.
+   */
   repairDt61PhysicalFnBinding(defaultLayer: object | null): Promise<boolean>;
 }
 
@@ -35,7 +38,7 @@ export function createFnRepairs(studio: Studio): FnRepairs {
     return planFnRepair({ layoutName, keys: layout?.keys ?? [], firmwareModel }, packets);
   }
 
-  /** Null when the reports don't tell. */
+  /** Returns the repairs that a read shows to be necessary, or null if its reports can't be understood. */
   function planFromRead(data: Partial<KeyMapRead> | null): FnRepairPlan | null {
     try {
       return plan(data?.packets ?? []);
@@ -52,7 +55,7 @@ export function createFnRepairs(studio: Studio): FnRepairs {
     const label = displaced ? "VO61 native matrix restore" : "Fn selector binding";
     const restored = await page.core.writeHardware(label, () =>
       page.keymap.inKeyMapTurn(async (manager) => {
-        // Planned anew, since a change may have been written after the read that showed the fault.
+        // Read the layer again, since a change may have been written after the read that showed the fault.
         const { packets } = await readCleanupLayer(studio, manager, "default", WHOLE_LAYER);
         const repairs = plan(packets)?.repairs ?? new Map<number, FirmwareMapping>();
         if (repairs.size > 0) await sendPages(manager, buildCleanupLayerPackets("default", packets, repairs));

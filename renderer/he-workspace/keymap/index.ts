@@ -20,7 +20,7 @@ export interface Keymap
     KeyPanel,
     KeySelects {}
 
-/** The key map: as the keyboard holds it, and as the user changes it. */
+/** Creates the key map: what the keyboard stores, and the controls that change it. */
 export function createKeymap(studio: Studio): Keymap {
   const { holdKeyUpdates, ...keyMap } = createKeyMap(studio);
   const { clearPendingRemap, ...remap } = createRemap(studio, { holdKeyUpdates });

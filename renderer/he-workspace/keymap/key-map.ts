@@ -13,20 +13,23 @@ import {
   normalizeMappedKey,
 } from "./mapped-keys";
 
-/** The page's mirror of what the keys do, and how it follows the keyboard. */
+/** The page's copy of what the keys do, kept up to date with the keyboard. */
 export interface KeyMap {
-  /** Takes over a layer as it was read; null, for a failed read, changes nothing. */
+  /** Takes over a layer that was read. Null, from a failed read, changes nothing. */
   ingestKeyMap(data: object | null, layer: KeyLayer): void;
-  /** Takes over which keys the firmware keeps as Fn: those of the layout, as far as the keyboard names any. */
+  /**
+   * Takes over which keys the firmware reserves as Fn. Only the layout's own Fn keys count, and all of them if none is
+   * reported.
+   */
   ingestFnKeyData(data: object | null): void;
   /**
-   * Shows an edit before the keyboard has it. Until the returned function is called, what is read meanwhile doesn't
-   * take it off the page.
+   * Shows an edit before the keyboard has it. Until the returned function is called, reads don't replace it on the
+   * page.
    */
   holdKeyUpdates(updates: readonly KeyMapUpdate[], layer: KeyLayer): () => void;
-  /** For when macros or slots of the pool have changed: keys on both layers are called after what they hold. */
+  /** Updates the names of keys on both layers after macros or slots of the pool have changed. */
   renameBindings(): void;
-  /** Tells the log a layer's bytes, by the firmware's slots. */
+  /** Logs a layer's bytes, by the firmware's slots. */
   logRawVo61Slots(label: KeyLayer, data: object | null, fromSlot?: number, toSlot?: number): void;
 }
 
@@ -50,7 +53,7 @@ export function createKeyMap({ state, page }: Studio): KeyMap {
           applyLocalKeyUpdates(state, edit.updates, layer);
         }
       }
-      // The keyboard's own USB identity says more about its mode than actions that it keeps.
+      // The keyboard's USB identity is more reliable than the actions that it stores.
       if (detectedGamepadMode && page.gamepad?.gamepadModeFromDevice() === "") {
         state.gamepadMode = detectedGamepadMode;
       }
@@ -93,7 +96,7 @@ export function createKeyMap({ state, page }: Studio): KeyMap {
   };
 }
 
-/** Every slot that the SDK names, in whatever form it answers. */
+/** Returns every slot in the SDK's answer, whatever form it has. */
 function collectFnIndexes(value: unknown, indexes: number[] = []): number[] {
   if (Array.isArray(value) || value instanceof Map) {
     for (const item of value.values()) collectFnIndexes(item, indexes);
@@ -107,7 +110,7 @@ function collectFnIndexes(value: unknown, indexes: number[] = []): number[] {
   return indexes;
 }
 
-/** A report that names none of the layout's own Fn keys isn't believed. */
+/** Returns the keys that are reserved as Fn. A report with none of the layout's own Fn keys is ignored. */
 function resolveFixedFnIndexes(reported: readonly number[], declared: ReadonlySet<number>): Set<number> {
   const known = reported.filter((index) => declared.has(index));
   return new Set(known.length > 0 ? known : declared);

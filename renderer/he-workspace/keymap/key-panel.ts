@@ -6,7 +6,7 @@ import { followArrows } from "./arrow-focus";
 import { actionPlace, REMAP_CATEGORIES, remapKeyGroups } from "./remap-search";
 
 export interface KeyPanel {
-  /** The actions beside the keyboard, by category and group. */
+  /** Draws the actions next to the keyboard, by category and group. */
   renderKeyGroups(): void;
 }
 
@@ -44,7 +44,7 @@ export function createKeyPanel({ state, dom, page }: Studio): KeyPanel {
     const { keyGroups } = dom;
     const { scrollTop, scrollHeight } = keyGroups;
     keyGroups.replaceChildren(...(sections.length > 0 ? sections : [nothingFound()]));
-    // Recently used actions come in above; what the user is looking at stays where it is.
+    // Recently used actions are added at the top. Keep the scroll position relative to what the user is looking at.
     const sameFilter = filter === JSON.stringify(state.remapPalette);
     keyGroups.scrollTop = sameFilter && scrollTop > 0 ? scrollTop + keyGroups.scrollHeight - scrollHeight : 0;
     filter = JSON.stringify(state.remapPalette);
@@ -61,7 +61,7 @@ export function createKeyPanel({ state, dom, page }: Studio): KeyPanel {
     }
     settleTabs();
 
-    // The same buttons stay, with focus and scroll position, while only the staged action changes.
+    // If only the staged action changes, keep the buttons, and with them focus and scroll position.
     const groups = remapKeyGroups(state);
     const wanted = groups.map(({ title, keys }) => [title, ...keys.map(({ code }) => code)].join()).join(";");
     if (wanted !== drawn || chips.length === 0) drawGroups(groups);

@@ -6,14 +6,14 @@ type Filter = (key: LibraryKey) => boolean;
 
 export interface KeySelects {
   /**
-   * Offers the key library, by name; the value is the action's code. Without a value the chosen one stays. A blank
-   * label adds an option that chooses nothing.
+   * Fills a select with the key library, by name. Each option's value is the action's code. Without `value` the chosen
+   * action stays. `blankLabel` adds an option that chooses nothing.
    */
   populateKeySelect(select: HTMLSelectElement, value?: string, blankLabel?: string, filter?: Filter): void;
   refreshKeySelects(): void;
 }
 
-/** Combos and opposing keys are stored as usages of the keyboard page, which no other action has. */
+/** Returns whether an action is a usage of the keyboard page. Combos and opposing keys can only store those. */
 const isPlainKey = (key: LibraryKey) => parseDec(key.code1) === 0;
 const isModifier = (key: LibraryKey) => {
   const usage = parseHex(key.hidCode);

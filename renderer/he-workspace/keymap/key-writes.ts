@@ -12,18 +12,18 @@ import { type KeyMapRead, type LayerReadOptions, readCleanupLayer, writeCleanupL
 import { applyLocalKeyUpdates, gamepadMappingMismatches } from "./mapped-keys";
 
 export interface KeyWrites {
-  /** One layer as the keyboard holds it, slot by slot. */
+  /** Reads one layer from the keyboard, slot by slot. */
   readFirmwareKeyMap(layer: KeyLayer, options?: LayerReadOptions): Promise<KeyMapRead>;
   /**
-   * For after a failure, when the keyboard may have the old settings, the new ones or some of both: the page shows what
-   * is there. Null when that can't be read.
+   * Reads a setting again after a failure, when the keyboard may have the old values, the new ones or some of both.
+   * Returns null if that fails too.
    */
   readAgain<Result>(label: string, read: (manager: HeSdkManager) => Promise<Result>): Promise<Result | null>;
-  /** Reads a layer of the key map again, after a failed write, and shows what the keyboard has. Null if that fails. */
+  /** Reads a layer of the key map again after a failed write, and shows it. Returns null if that fails. */
   reloadKeyMap(layer: KeyLayer): Promise<KeyMapRead | null>;
   /**
-   * The one way to change what keys do. True once the keyboard has given back what it was told, and the page's key map
-   * is what was read. Without a keyboard the page alone changes, which counts as done.
+   * Changes what keys do. Nothing else writes keys. Returns true once the keyboard has been read back with the new
+   * actions, which are then in the page's key map. Without a keyboard only the page changes, which counts as success.
    */
   writeKeyMappingsVerified(
     label: string,
@@ -32,8 +32,8 @@ export interface KeyWrites {
     options?: { persistenceDelayMs?: number },
   ): Promise<boolean>;
   /**
-   * The same for actions that only a call of the SDK's own can write: `write` makes it, and gives what the keys are to
-   * hold then. Without a keyboard nothing changes.
+   * Like `writeKeyMappingsVerified`, for actions that only one of the SDK's functions can write. `write` calls it and
+   * returns the actions that the keys should have then. Without a keyboard nothing changes.
    */
   bindKeysVerified(label: string, layer: KeyLayer, write: KeyWrite): Promise<boolean>;
 }
@@ -83,7 +83,7 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     const read = await page.core.writeHardware(label, () =>
       page.keymap.inKeyMapTurn(async (manager) => {
         const read = await writeAndReadBack(manager, write, layer, persistenceDelayMs);
-        // Still in turn, so that no later change is on the keyboard yet.
+        // Still in the same turn, so that no later change is on the keyboard yet.
         page.keymap.ingestKeyMap(read, layer);
         return read;
       }),
@@ -143,10 +143,10 @@ export function createKeyWrites(studio: Studio): KeyWrites {
   };
 }
 
-/** Milliseconds until a read is tried again: a fault that spoiled a write may spoil the read after it too. */
+/** Milliseconds before a failed read is tried again. The fault that broke a write may also break the read after it. */
 const RECOVERS_WITHIN = 500;
 
-/** Belongs into a turn on the keyboard. Nothing is read back. */
+/** Writes key actions without reading them back. Call this inside a turn on the keyboard. */
 export async function writeKeymapPayload(
   studio: Studio,
   manager: HeSdkManager,
@@ -155,7 +155,8 @@ export async function writeKeymapPayload(
 ): Promise<void> {
   const sdk = studio.page.core.sdkExports();
   const entries = updates.map(({ index, mapping }) => ({ index, key: toSdkKey(sdk, { ...mapping, index }) }));
-  // The SDK writes whole key maps by index, and would overwrite slots that are no keys where the two differ.
+  // The SDK writes whole key maps by layout index. On boards with other slots it would overwrite slots that aren't
+  // keys.
   if (hasNativeSlotTranslation(studio.state.layoutName)) {
     const keys = entries.map(({ index, key }) => [index, key] as const);
     await writeCleanupLayer(studio, manager, layer, keys);

@@ -12,20 +12,20 @@ import { copyBytes } from "../../devices/hid/bytes";
 import type { Studio } from "../../studio/core/page";
 import { isKeymapTargetKey, isRotaryKnobKey } from "../keys/roles";
 
-/** Each of these belongs into a turn on the keyboard. */
+/** Call these functions inside a turn on the keyboard. */
 
 const KEYBOARD_REPORT = 1;
 
-/** One layer as it was read: actions by layout index, and the reports that they came in. */
+/** One layer as it was read: actions by layout index, and the reports that contained them. */
 export interface KeyMapRead {
   readonly recKeys: Map<number, FirmwareMapping>;
   readonly packets: readonly KeymapPacket[];
 }
 
 export interface LayerReadOptions {
-  /** The firmware's Fn keys too. */
+  /** Includes the firmware's Fn keys. */
   readonly includeFixedFn?: boolean;
-  /** Only these keys, by layout index. */
+  /** Reads only these keys, by layout index. */
   readonly targetIndexes?: readonly number[];
 }
 
@@ -45,7 +45,7 @@ export async function readCleanupLayer(
   return { recKeys, packets };
 }
 
-/** Changes these keys and leaves every other byte as the keyboard has it now. */
+/** Changes these keys and leaves every other byte as it is on the keyboard. */
 export async function writeCleanupLayer(
   studio: Studio,
   manager: HeSdkManager,
@@ -56,7 +56,7 @@ export async function writeCleanupLayer(
   if (!studio.page.core.hasDevice()) throw new Error("Keyboard disconnected during mapping write.");
   if (bySlot.size === 0) throw new Error("Refusing to write an empty keyboard mapping.");
   const packets = await captureLayer(studio, manager, layer);
-  // A keyboard that left out one of these keys isn't written at all.
+  // If the keyboard left out one of these keys, this throws and nothing is written.
   decodeCleanupLayerPackets(packets, bySlot.keys());
   await sendPages(manager, buildCleanupLayerPackets(layer, packets, bySlot));
 }
@@ -68,7 +68,7 @@ export async function sendPages(manager: HeSdkManager, pages: readonly KeymapPag
   }
 }
 
-/** The SDK keeps its own idea of a layer; only the reports show every byte. */
+/** Reads a layer's reports. The SDK keeps its own version of a layer, and only the reports contain every byte. */
 async function captureLayer(
   { page }: Studio,
   manager: HeSdkManager,

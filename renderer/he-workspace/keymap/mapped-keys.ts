@@ -19,7 +19,7 @@ import { isKeymapTargetIndex } from "../keys/roles";
 type Names = Pick<StudioState, "fixedGroups" | "advancedKeys" | "macros">;
 type Layout = Names & Pick<StudioState, "layout" | "layoutName" | "layer" | "fixedFnIndexes">;
 
-/** An action with the name that the studio knows it by. What it doesn't know stays as the keyboard told it. */
+/** Returns an action with the studio's name for it. An unknown action stays as the keyboard reported it. */
 export function normalizeMappedKey(state: Names, record: ShownKey): MappedKey {
   const binding = bindingName(state, record);
   if (binding) return { ...mappedKey(record), ...binding };
@@ -35,7 +35,7 @@ function mappedKey(record: ShownKey): MappedKey {
 
 interface LayerMap {
   map: Map<number, MappedKey>;
-  /** The controller mode that the layer's actions belong to, "" when there are none. */
+  /** The controller mode that the layer's actions belong to, or "" if there are none. */
   detectedGamepadMode: GamepadMode | "";
 }
 
@@ -60,7 +60,7 @@ function isFactoryKey(state: Layout, index: number, mapping: KeyAction, layer: K
   return key !== null && sameFirmwareMapping(factoryKeyForLayer(state, key, layer), mapping);
 }
 
-/** Puts actions into the page's key map, which holds what differs from the factory. */
+/** Puts actions into the page's key map, which only holds those that differ from the factory's. */
 export function applyLocalKeyUpdates(
   state: Layout & Pick<StudioState, "keyMaps">,
   updates: readonly KeyMapUpdate[],
@@ -73,7 +73,7 @@ export function applyLocalKeyUpdates(
   }
 }
 
-/** The updates that a layer doesn't hold. Keys that it says nothing about have their factory action. */
+/** Returns the updates that a layer doesn't have. Keys that aren't in the layer have their factory action. */
 export function gamepadMappingMismatches(
   state: Layout,
   source: ReadonlyMap<number, KeyAction>,
@@ -88,7 +88,7 @@ export function gamepadMappingMismatches(
   });
 }
 
-/** The key map in the answer to a read, whichever member the SDK keeps it under. */
+/** Returns the key map from the answer to a read, whichever property it is in. */
 export function keyMapSource(data: unknown): Map<number, KeyAction> | null {
   const { recKeys, fnKeys, keys } = isRecord(data) ? data : {};
   return ([data, recKeys, fnKeys, keys].find((part) => part instanceof Map) ?? null) as ReturnType<

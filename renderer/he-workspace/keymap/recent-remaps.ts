@@ -2,7 +2,7 @@ import type { StudioState } from "../../studio/core/state";
 import { type MappedKey, RECENT_REMAP_LIMIT, RECENT_REMAP_STORAGE_KEY } from "../../studio/core/state/keys";
 import { writeStored } from "../../studio/core/stored";
 
-/** Puts an action first in the list of recently used ones. Those of controllers have a panel of their own. */
+/** Moves an action to the top of the recently used ones. Controls of game controllers have their own panel. */
 export function rememberRemapTarget(
   state: Pick<StudioState, "recentRemapCodes">,
   { code, gamepadMode }: Pick<MappedKey, "code" | "gamepadMode">,

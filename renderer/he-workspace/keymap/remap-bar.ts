@@ -2,7 +2,7 @@ import { bindAll } from "../../studio/core/bind";
 import type { Studio } from "../../studio/core/page";
 import type { Remap } from "./remap";
 
-/** The buttons of the bar under the keyboard in which keys get their actions. */
+/** Binds the buttons of the bar under the keyboard, where the user assigns actions to keys. */
 export function bindRemapBar(studio: Studio, { clearPendingRemap }: Pick<Remap, "clearPendingRemap">): void {
   const { state, dom, page } = studio;
 
@@ -19,7 +19,7 @@ export function bindRemapBar(studio: Studio, { clearPendingRemap }: Pick<Remap, 
     const { remapLayer, remapAction = "" } = button.dataset;
     if (remapLayer && remapLayer !== state.layer)
       return page.selection.setLayer(remapLayer === "fn" ? "fn" : "default");
-    // Until the bar is drawn again.
+    // Disabled until the bar is drawn again.
     if (remapAction === "apply" || remapAction === "reset") button.disabled = true;
     return actions[remapAction]?.();
   }

@@ -9,7 +9,7 @@ import { actionPlace, remapCommandChoices } from "./remap-search";
 import { noSuggestions, suggestionButton } from "./suggestions";
 
 export interface RemapPalette {
-  /** The bar under the keyboard: which keys are changed, on which layer, and to what. */
+  /** Draws the bar under the keyboard: which keys are changed, on which layer, and to what. */
   renderRemapPalette(): void;
   /** Returns the focus to the selected key, for users without a mouse. */
   focusSelectedKey(): void;
@@ -42,7 +42,7 @@ export function createRemapPalette({ state, dom }: Studio): RemapPalette {
     setText(apply, several ? `Apply ${count}` : "Apply");
     for (const button of [reset, apply]) button.disabled = false;
     part(".remap-actions").hidden = !staged && !remapped;
-    // Who works with the keyboard alone goes on from the key that was changed.
+    // Keyboard users continue from the key that was changed.
     if (focused?.hidden) focusSelectedKey();
   }
 
@@ -93,7 +93,7 @@ export function createRemapPalette({ state, dom }: Studio): RemapPalette {
     action("deselect").hidden = !first;
     search.disabled = !first;
     search.placeholder = first ? "Search actions" : "Select a key first";
-    // What is being typed stays, whatever else is drawn anew.
+    // Keep the text that the user is typing.
     if (!first || !state.remapCommand.open) {
       search.value = first ? (target ? getActionLabel(target) : "Mixed mappings") : "";
     }

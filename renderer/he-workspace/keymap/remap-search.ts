@@ -55,7 +55,10 @@ export function filteredRemapKeys(
   );
 }
 
-/** The best few: recently used and popular ones as long as nothing is typed, else names that begin so first. */
+/**
+ * Returns the best few actions: recently used and popular ones until the user types, then names that begin with the
+ * text first.
+ */
 export function remapCommandChoices(state: Library & Recents, query: string): LibraryKey[] {
   const wanted = normalized(query);
   const recent = state.recentRemapCodes;
@@ -77,7 +80,7 @@ export function remapCommandChoices(state: Library & Recents, query: string): Li
   return [...choices.values()].slice(0, SUGGESTIONS);
 }
 
-/** The library's groups as far as they are among the choices, after what was used lately. */
+/** Returns the recently used actions and then the library's groups, each with the actions that match. */
 export function remapKeyGroups(
   state: Library & Recents & Pick<StudioState, "remapPalette">,
 ): { title: string; keys: LibraryKey[] }[] {

@@ -41,7 +41,7 @@ describe("on the 75-size board", () => {
   });
 
   test.each([
-    // What is wrong, what the key does then, whether the action is offered again, times the profile is saved
+    // Fault, the key's action after it, the action that is offered again, number of times that the profile is saved
     ["skipped-key", undefined, "Tab", 0],
     // The read after it fails too.
     ["refuse-write", undefined, "Tab", 0, 2],

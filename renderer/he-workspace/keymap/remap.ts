@@ -13,14 +13,14 @@ import { rememberRemapTarget } from "./recent-remaps";
 import { dropStagedRemap, resetRemapSearch } from "./staged";
 
 export interface Remap {
-  /** Stages an action for the selected keys. One that all of them have already unstages what was staged. */
+  /** Stages an action for the selected keys. If all of them already have it, clears the staged action. */
   selectPendingKey(action: MappedKey): void;
   /** Like `selectPendingKey`, but logs under `source` and returns false if no selected key can take an action. */
   stageRemapForSelection(action: MappedKey, source: string): boolean;
   clearPendingRemap(): void;
-  /** Gives the staged action to the selected keys. True when there was something to write. */
+  /** Assigns the staged action to the selected keys. Returns whether there was anything to write. */
   applyKeyMapping(): Promise<boolean>;
-  /** Gives the selected keys their factory action back. */
+  /** Restores the factory action of the selected keys. */
   resetKeyMapping(): Promise<boolean>;
 }
 
@@ -28,7 +28,7 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
   const { state, page } = studio;
   let latestEdit = 0;
 
-  /** The selected keys that can take an action; none of them is told under `source`. */
+  /** Returns the selected keys that can take an action. If there are none, logs the reason under `source`. */
   function targets(source: string): LayoutKey[] {
     const selected = getSelectedKeys(state);
     const keys = keymapTargetKeys(state, selected);
@@ -68,7 +68,7 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
     const confirmed = await page.keymap.writeKeyMappingsVerified(label, updates, layer);
     settle();
     const written = confirmed || (await keyboardHolds(updates, layer));
-    // The last word counts, and the one before it was that of a failure.
+    // The log's last line should be the result, and so far that is a failure.
     if (written && !confirmed) page.core.log(`${label} synced`);
     if (!written && edit === latestEdit && page.core.hasDevice()) offerAgain(staged, updates, layer);
     page.heWorkspace.renderKeyboard();
@@ -81,7 +81,10 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
     return read !== null && gamepadMappingMismatches(state, read.recKeys, updates, layer).length === 0;
   }
 
-  /** One click repeats what didn't work, unless the user has done something else since. */
+  /**
+   * Stages an action that couldn't be written again, so that one click retries it, unless the user has done something
+   * else since.
+   */
   function offerAgain(staged: MappedKey | null, updates: readonly KeyMapUpdate[], layer: KeyLayer): void {
     const selected = keymapTargetKeys(state).map(({ index }) => index);
     const isSame = selected.join() === updates.map(({ index }) => index).join() && state.layer === layer;

@@ -3,10 +3,10 @@ import type { Studio } from "../../studio/core/page";
 import { remapCommandChoices } from "./remap-search";
 import { resetRemapSearch } from "./staged";
 
-/** Until the list of actions closes after its box was left, in milliseconds. */
+/** Milliseconds that the list of actions stays open after its box loses the focus. */
 const LINGER = 100;
 
-/** The box in the bar under the keyboard, with the list of actions that opens from it. */
+/** Binds the search box in the bar under the keyboard, and the list of actions that it opens. */
 export function bindSearchBox(studio: Studio): void {
   const { state, dom, page } = studio;
   const { remapCommandSearch: search, remapCommandSuggestions: list } = dom;
@@ -16,7 +16,7 @@ export function bindSearchBox(studio: Studio): void {
     page.keymap.renderKeyGroups();
   }
 
-  /** Opens the list, and narrows the panel's actions down to the same. */
+  /** Opens the list, and filters the panel's actions with the same text. */
   function find(typed: string): void {
     const query = typed.trim();
     state.remapCommand = { query, open: true, activeIndex: 0 };
@@ -29,7 +29,7 @@ export function bindSearchBox(studio: Studio): void {
     search.select();
   }
 
-  /** False when the list wasn't open. */
+  /** Closes the list. Returns false if it wasn't open. */
   function close(): boolean {
     if (!state.remapCommand.open) return false;
     resetRemapSearch(state);
@@ -37,7 +37,9 @@ export function bindSearchBox(studio: Studio): void {
     return true;
   }
 
-  /** A press on the panel's actions takes its time, and they must not be drawn anew under the pointer. */
+  /**
+   * Closes the list after a while, but not during a press: the panel's actions must not be redrawn under the pointer.
+   */
   function closeSoon(): void {
     setTimeout(() => {
       if (document.activeElement === search) return;
@@ -46,7 +48,7 @@ export function bindSearchBox(studio: Studio): void {
     }, LINGER);
   }
 
-  /** Moves the mark in the list, around its ends. */
+  /** Moves the mark in the list, from one end to the other if necessary. */
   function move(step: 1 | -1): void {
     const { open, query, activeIndex } = state.remapCommand;
     const { length } = remapCommandChoices(state, query);
@@ -56,7 +58,7 @@ export function bindSearchBox(studio: Studio): void {
     list.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest" });
   }
 
-  /** Stages the marked action of the open list, or the one at the given place. */
+  /** Stages the marked action of the open list, or the one at the given position. */
   function choose(position = state.remapCommand.activeIndex): void {
     const choice = remapCommandChoices(state, state.remapCommand.query)[position];
     if (choice && state.remapCommand.open) page.keymap.selectPendingKey(choice);
@@ -68,14 +70,14 @@ export function bindSearchBox(studio: Studio): void {
   }
 
   function leave(event: KeyboardEvent): void {
-    // The next Escape is for the selection.
+    // If the list is closed, Escape is for the selection.
     if (!close()) return;
     event.stopPropagation();
     search.blur();
     page.keymap.focusSelectedKey();
   }
 
-  /** The second Enter applies what the first one has chosen, and the arrows lead on to the next key. */
+  /** Chooses the marked action. A second Enter applies it, and the arrow keys then lead to the next key. */
   function enter(): unknown {
     if (state.remapCommand.open) {
       choose();
@@ -99,7 +101,7 @@ export function bindSearchBox(studio: Studio): void {
     return act?.(event);
   }
 
-  /** On a selected key, typing means a search: the letter arrives in the box. */
+  /** Starts a search when the user types on a selected key. The letter arrives in the box. */
   function typeOnKey({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): void {
     const isLetter = key.length === 1 && key !== " " && !ctrlKey && !metaKey && !altKey;
     if (isLetter && !dom.remapPalette.hidden && !search.disabled) search.focus();
@@ -107,7 +109,7 @@ export function bindSearchBox(studio: Studio): void {
 
   bindAll(studio, [
     [list, "click", press],
-    // The box keeps the focus while an action is chosen from its list.
+    // Keep the focus in the box while the user chooses an action from its list.
     [list, "mousedown", (event: Event) => event.preventDefault()],
     [search, "focus", open],
     [search, "click", open],

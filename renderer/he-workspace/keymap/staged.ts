@@ -2,13 +2,13 @@ import type { StudioState } from "../../studio/core/state";
 
 type Palettes = Pick<StudioState, "pendingKey" | "remapCommand" | "remapPalette">;
 
-/** The list under the search box closes, and what was typed goes. */
+/** Closes the list under the search box and clears the text. */
 export function resetRemapSearch(state: Palettes): void {
   state.remapCommand = { query: "", open: false, activeIndex: 0 };
   state.remapPalette = { ...state.remapPalette, query: "" };
 }
 
-/** An action that was chosen for the keys and the layer of that moment. */
+/** Clears the staged action. It was chosen for keys and a layer that are no longer selected. */
 export function dropStagedRemap(state: Palettes): void {
   state.pendingKey = null;
   resetRemapSearch(state);

@@ -3,16 +3,16 @@ import { span } from "../../ui/span";
 export interface Suggestion {
   readonly id: string;
   readonly label: string;
-  /** Where the action belongs */
+  /** The action's group. */
   readonly place: string;
-  /** What a click does, unless the keys have the action already. */
+  /** Says what a click does, unless the keys already have the action. */
   readonly offer: string;
   readonly isCurrent: boolean;
-  /** Enter takes this one. */
+  /** True for the action that Enter chooses. */
   readonly isMarked: boolean;
 }
 
-/** An action in the list of a search box, which keeps the focus. */
+/** Returns an action for the list of a search box. The box keeps the focus. */
 export function suggestionButton(suggestion: Suggestion): HTMLButtonElement {
   const { id, label, place, offer, isCurrent, isMarked } = suggestion;
   const button = document.createElement("button");

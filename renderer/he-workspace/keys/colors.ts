@@ -1,7 +1,7 @@
 import { finiteNumber, isRecord } from "../../devices/he-keyboard/numbers";
 import type { HeSdkModule, Rgb, SdkColor } from "../../devices/he-keyboard/sdk-types";
 
-/** "#rrggbb" in lower case, or the fallback for anything else. */
+/** Returns "#rrggbb" in lower case, or the fallback for anything else. */
 export function sanitizeHexColor(value: unknown, fallback = "#000000"): string {
   const text = typeof value === "string" ? value.trim().toLowerCase() : "";
   return /^#[0-9a-f]{6}$/.test(text) ? text : fallback;
@@ -20,7 +20,7 @@ export function hexFromColor(color: Partial<Rgb>): string {
   return `#${channels.join("")}`;
 }
 
-/** Any form in which a colour comes from the SDK or a profile. */
+/** Returns a color from any form that the SDK or a profile uses. */
 export function normalizeColor(color: unknown): Rgb {
   if (!isRecord(color)) return colorFromHex(color);
   if (typeof color.toHex === "function") return colorFromHex(color.toHex());
@@ -39,13 +39,13 @@ export function sdkColor(sdk: Pick<HeSdkModule, "Color">, { r, g, b }: Rgb): Sdk
   return new sdk.Color(r, g, b);
 }
 
-/** Maps are stored as lists of pairs. */
+/** Returns the pairs of a stored map. Maps are stored as lists of pairs. */
 export function safeMapEntries(entries: unknown): [key: unknown, value: unknown][] {
   if (!Array.isArray(entries)) return [];
   return entries.filter((entry) => Array.isArray(entry) && entry.length >= 2);
 }
 
-/** Layout index to colour, without the pairs that aren't one. */
+/** Returns colors by layout index, without invalid ones. */
 export function sanitizedColorMap(entries: unknown): Map<number, string> {
   const colors = new Map<number, string>();
   for (const [key, value] of safeMapEntries(entries)) {

@@ -6,12 +6,12 @@ import type { MappedKey } from "../../studio/core/state/keys";
 import { remapKeyByCode } from "./library";
 import { isFixedFnIndex, isKeymapTargetKey } from "./roles";
 
-/** An action as a cap shows it: from the layout, the library, a controller or the keyboard. */
+/** An action as a cap shows it. It may come from the layout, the library, a controller or the keyboard. */
 export type ShownKey = Partial<MappedKey>;
 
 type FactoryState = Pick<StudioState, "layoutName" | "layer" | "fixedGroups">;
 
-/** What the number row does on the Fn layer of a board whose Fn layer is fixed. */
+/** Actions of the number row on the Fn layer of boards whose Fn layer is fixed. */
 export const DT61_FN_LAYER_DEFAULTS: Readonly<Record<string, string>> = {
   Digit1: "F1",
   Digit2: "F2",
@@ -27,7 +27,7 @@ export const DT61_FN_LAYER_DEFAULTS: Readonly<Record<string, string>> = {
   Equal: "F12",
 };
 
-/** The firmware keeps an Fn selector on the Fn layer, and fills the layer with defaults of its own. */
+/** Returns whether the firmware keeps an Fn key on the Fn layer and fills the layer with its own defaults. */
 export function hasFixedFnLayer(modelKey: string): boolean {
   return modelSupports(modelKey, "fixedFnLayer");
 }

@@ -1,6 +1,6 @@
 import type { PageFunctions } from "../../studio/core/page";
 
-/** Chooses an action, if the select offers it. */
+/** Chooses an action if the select offers it. */
 export function setKeySelectValue(
   { selects }: Pick<PageFunctions, "selects">,
   select: HTMLSelectElement,

@@ -87,7 +87,7 @@ describe("the key library", () => {
   it.each([
     ["0x29", "Esc", "Escape"],
     [4, "A", "KeyA"],
-    [255, "255", ""], // a wheel action has this code, no key
+    [255, "255", ""], // a wheel action has this code, but no key does
     ["?", "?", ""],
     [undefined, "-", ""],
   ])("names the key with usage %j", (usage, name, code) => {

@@ -1,6 +1,6 @@
 import type { ShownKey } from "./display";
 
-/** Actions whose names are too long for a cap. */
+/** Short names for actions whose names are too long for a cap. */
 const KEY_LEGEND_ALIASES: Readonly<Record<string, string>> = {
   MediaPlayPause: "Play",
   MediaTrackPrevious: "Prev",
@@ -40,12 +40,15 @@ const KEY_LEGEND_ALIASES: Readonly<Record<string, string>> = {
   CloseAllLight: "Lights Off",
 };
 
-/** The keys count, not on which side a modifier is. Before a third key there is room for its two only as letters. */
+/**
+ * Returns a combo's name for a cap, without the sides of modifiers. If there is a third key, the first two are single
+ * letters.
+ */
 function comboLegend(name: string): string {
   return name.replace(/\b[LR]-/g, "").replace(/^(\w)\w*\+(\w)\w*\+(?=.)/, "$1+$2+");
 }
 
-/** Longest label that still fits a cap with its first "Arrow". */
+/** Longest label that fits a cap without shortening "Arrow". */
 const FITTING_LENGTH = 9;
 
 /** Returns the name of an action. Only controls of a game controller have a short label. */

@@ -2,10 +2,10 @@ import { parseDec } from "../../devices/he-keyboard/numbers";
 import type { LayoutKey, LayoutRecord, RawLayout, RawLayoutKey } from "../../registry/key-records";
 import type { StudioState } from "../../studio/core/state";
 
-/** Room to the right of the last key and below it. */
+/** Space to the right of the last key and below it. */
 const MARGIN = 15;
 
-/** A model's layout file as the page draws it. */
+/** Returns a model's layout file in the form that the page draws. */
 export function normalizeLayout(raw: RawLayout, modelKey: string): LayoutRecord {
   const keys = raw.keys.map(layoutKey);
   return {
@@ -34,7 +34,7 @@ export function layoutKeyByIndex(state: Pick<StudioState, "layout">, index: numb
   return state.layout?.keys.find((key) => key.index === index) ?? null;
 }
 
-/** As many keys as a line of the log has room for. */
+/** Number of keys that fit a line of the log. */
 const NAMED = 6;
 
 export function keyNames(state: Pick<StudioState, "layout">, indexes: readonly number[]): string {

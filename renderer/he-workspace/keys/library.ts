@@ -15,7 +15,7 @@ export interface LibraryKey extends KeyRecord {
 
 type Library = Pick<StudioState, "fixedGroups">;
 
-/** Every action of the key library, in its order. */
+/** Returns every action of the key library, in its order. */
 export function remapLibrary({ fixedGroups }: Library): LibraryKey[] {
   return fixedGroups.flatMap(({ name, keys }) => keys.map((key) => ({ ...key, groupName: name })));
 }
@@ -33,7 +33,7 @@ export function keyIdentity(key: { [Part in keyof KeyRecord]?: string | number }
   return [key.code, key.code1, key.hidCode, key.code3, key.code4].map((part) => part ?? "").join(":");
 }
 
-/** The library without repeated choices. */
+/** Returns the library without duplicate actions. */
 export function keyOptionLibrary(state: Library): LibraryKey[] {
   const known = new Map<string, LibraryKey>();
   for (const key of remapLibrary(state)) {
@@ -51,7 +51,7 @@ export function findKeyByCode(
   return remapKeyByCode(state, code) ?? state.layout?.keys.find((key) => key.code === code) ?? null;
 }
 
-/** Legend of the plain key with this usage; what has none is shown as it came. */
+/** Returns the name of the plain key with this usage. An unknown usage is returned as it is. */
 export function keyNameByHidCode(state: Library, code: string | number | null | undefined): string {
   return plainKeyByUsage(state, code)?.name ?? String(code ?? "-");
 }
@@ -65,7 +65,9 @@ function plainKeyByUsage(state: Library, code: unknown): LibraryKey | undefined 
   return keyOptionLibrary(state).find((key) => parseDec(key.code1) === 0 && parseHex(key.hidCode) === usage);
 }
 
-/** Code of the library's action with these parts, "" when there is none. An absent part matches nothing. */
+/**
+ * Returns the code of the library's action with these parts, or "" if there is none. A missing part matches nothing.
+ */
 export function codeForSdkKeyLike(state: Library, key: unknown): string {
   if (!isRecord(key)) return "";
   const parts = [parseDec(key.code1), hidCodeOf(key), hexadecimal(key.code3), parseNumericCode(key.code4)];

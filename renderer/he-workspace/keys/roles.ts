@@ -2,7 +2,7 @@ import type { LayoutKey } from "../../registry/key-records";
 import type { StudioState } from "../../studio/core/state";
 import { layoutKeyByIndex } from "./layout";
 
-/** Which keys can be selected, remapped and lit. A missing key is none of these. */
+/** A key that may be selected, remapped or lit. A missing key can't be any of these. */
 type Key = Pick<LayoutKey, "index" | "code"> | null | undefined;
 type FnState = Pick<StudioState, "fixedFnIndexes">;
 type SelectionState = Pick<StudioState, "layout" | "selected" | "activeTab" | "fixedFnIndexes">;
@@ -11,7 +11,7 @@ export function isRotaryKnobKey(key: Key): boolean {
   return key?.code === "RotaryKnob";
 }
 
-/** The firmware keeps this position as Fn. */
+/** Returns whether the firmware reserves this position as Fn. */
 export function isFixedFnIndex({ fixedFnIndexes }: FnState, index: number): boolean {
   return fixedFnIndexes.has(index);
 }
@@ -32,13 +32,16 @@ export function isSelectionTargetKey(state: FnState & Pick<StudioState, "activeT
   return state.activeTab === "lighting" ? isLightingTargetKey(key) : isKeymapTargetKey(state, key);
 }
 
-/** A position that the layout has no key for still counts: the keyboard may hold settings there. */
+/**
+ * Returns whether the position can be remapped. Positions without a key in the layout count, since the keyboard may
+ * have settings there.
+ */
 export function isKeymapTargetIndex(state: FnState & Pick<StudioState, "layout">, index: number): boolean {
   const key = layoutKeyByIndex(state, index);
   return !key || isKeymapTargetKey(state, key);
 }
 
-/** In layout order. */
+/** Returns the selected keys in layout order. */
 export function getSelectedKeys(state: SelectionState): LayoutKey[] {
   return (state.layout?.keys ?? []).filter(
     (key) => state.selected.has(key.index) && isSelectionTargetKey(state, key),
@@ -53,12 +56,12 @@ export function keymapTargetKeys(state: SelectionState, keys = getSelectedKeys(s
   return keys.filter((key) => isKeymapTargetKey(state, key));
 }
 
-/** Every key of the layout that can be remapped and tuned. */
+/** Returns every key of the layout that can be remapped and tuned. */
 export function layoutTargetKeys(state: FnState & Pick<StudioState, "layout">): LayoutKey[] {
   return (state.layout?.keys ?? []).filter((key) => isKeymapTargetKey(state, key));
 }
 
-/** Returns the keys that get a color: of the selected ones those that were chosen for it. */
+/** Returns the selected keys that can be lit. Keys that were selected in another section don't count. */
 export function lightingTargetKeys(
   state: SelectionState & Pick<StudioState, "selectedElsewhere">,
   keys = state.selectedElsewhere ? [] : getSelectedKeys(state),

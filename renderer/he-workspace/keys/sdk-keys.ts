@@ -3,7 +3,7 @@ import type { HeSdkModule, SdkKey } from "../../devices/he-keyboard/sdk-types";
 
 type Value = string | number | null;
 
-/** What an SDK key can be made from: a layout key, a library record, a stored mapping. */
+/** Anything that can be turned into an SDK key: a layout key, a library record, a stored mapping. */
 export interface SdkKeySource {
   index?: Value;
   name?: Value;
@@ -19,7 +19,7 @@ export interface SdkKeySource {
   hardwareUnverified?: boolean;
 }
 
-/** The SDK's own form of a key. `sdk` is the module of the model in use. */
+/** Returns a key in the SDK's own form. `sdk` is the module of the model in use. */
 export function toSdkKey(sdk: Pick<HeSdkModule, "Key">, source: SdkKeySource): SdkKey {
   const key = new sdk.Key();
   key.index = parseDec(source.index);

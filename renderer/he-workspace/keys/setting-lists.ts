@@ -3,7 +3,7 @@ import type { StudioState } from "../../studio/core/state";
 import type { DeadbandEntry, SocdRule } from "../../studio/core/state/he-settings";
 import { isKeymapTargetIndex } from "./roles";
 
-/** Deadbands of remappable keys, one a key, by index. They come as a list or as a record keyed by index. */
+/** Returns one deadband for each remappable key, by index, from a list or a record keyed by index. */
 export function normalizeDeadbandList(
   state: Pick<StudioState, "layout" | "fixedFnIndexes">,
   value: unknown,
@@ -32,7 +32,7 @@ function steps(value: unknown): number {
   return Math.max(0, finiteNumber(value) || 0);
 }
 
-/** One SOCD pair as the SDK, a profile or the keyboard gives it; null when it names no slot. */
+/** Returns a SOCD pair from the form that the SDK, a profile or the keyboard uses, or null if it has no slot. */
 export function normalizeSocdRule(raw: unknown): SocdRule | null {
   const rule = isRecord(raw) && "data" in raw && !("index" in raw) ? raw.data : raw;
   if (!isRecord(rule)) return null;
@@ -47,7 +47,7 @@ export function normalizeSocdRule(raw: unknown): SocdRule | null {
   };
 }
 
-/** The last rule of each slot, by slot. */
+/** Returns the last rule of each slot, sorted by slot. */
 export function normalizeSocdList(list: unknown): SocdRule[] {
   const rules = new Map<number, SocdRule>();
   for (const item of Array.isArray(list) ? list : []) {
@@ -57,13 +57,13 @@ export function normalizeSocdList(list: unknown): SocdRule[] {
   return byIndex(rules);
 }
 
-/** Whether pairs are resolved at all; `fallback` stands for an answer that is missing. */
+/** Returns whether SOCD is on. `fallback` is used if the answer is missing. */
 export function normalizeSocdPower(value: unknown, fallback = false): boolean {
   const power = isRecord(value) && "power" in value ? value.power : value;
   return Boolean(power ?? fallback);
 }
 
-/** A usage, or that of the key beside it. What can't be read stays as it came. */
+/** Returns a usage from its code or else from its key. A value that can't be read is returned as it is. */
 function socdKeyCode(code: unknown, key: unknown): number {
   const usages = [parseNumericCode(code), isRecord(key) ? hidCodeOf(key) : parseNumericCode(key)];
   return usages.find(Number.isFinite) ?? (code as number);

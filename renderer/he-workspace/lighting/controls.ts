@@ -7,7 +7,7 @@ import type { LightingPanel } from "./panel";
 
 type Actions = LightingEffects & KeyLights & KeyPainting & LightingPanel;
 
-/** The lighting panel, and the colours beside the selected keys. */
+/** Binds the lighting panel and the colors next to the selected keys. */
 export function bindLighting(studio: Studio, lighting: Actions): void {
   const { dom, page } = studio;
   const { lightingPalette: palette } = dom;

@@ -4,18 +4,18 @@ import type { LightingState } from "../../studio/core/state/he-settings";
 import { normalizeColor } from "../keys/colors";
 import type { SettingResult } from "../setting-write";
 
-/** Changes of the effect on their way to the keyboard: what is read meanwhile must not take them off the page. */
+/** Changes of the effect that are being written. Reads must not replace them on the page. */
 export interface LightingEdits {
-  /** Changes the effect on the page. Gives it as it is to be written. */
+  /** Changes the effect on the page. Returns the record to write. */
   edit(patch: Partial<LightingState>): LightingState;
-  /** Ends an edit: where the keyboard didn't take it, the page shows what the keyboard has. The profile is saved. */
+  /** Ends an edit and saves the profile. If the keyboard refused the edit, the page shows what the keyboard has. */
   settle(edited: LightingState, result: SettingResult<SdkLighting>): void;
   isUnderWay(): boolean;
 }
 
 export function createLightingEdits({ state, page }: Studio): LightingEdits {
   let latest: LightingState | null = null;
-  /** What the keyboard had before the edits that are under way. */
+  /** The keyboard's lighting before the current edits. */
   let former = state.lighting;
 
   return {
@@ -32,9 +32,9 @@ export function createLightingEdits({ state, page }: Studio): LightingEdits {
       if (taken) former = edited;
       if (latest !== edited) return;
       latest = null;
-      // A keyboard that is gone keeps nobody from the change.
+      // If the keyboard is disconnected, the page keeps the change.
       if (!taken && page.core.hasDevice() && state.lighting === edited) {
-        // What the keyboard tells about full colour isn't the user's choice.
+        // The full color value that the keyboard reports isn't the user's choice.
         state.lighting = { ...former, ...toldLighting(held), fullColor: former.fullColor };
         page.lighting.renderLightingControls();
         page.sidePanel.renderAxisBars();
@@ -57,7 +57,7 @@ const NUMBERS: Numbers = {
   fullColor: true,
 };
 
-/** What a read tells of the effect. */
+/** Returns the lighting settings that a read contains. */
 export function toldLighting(data: Partial<SdkLighting> | null): Partial<LightingState> {
   if (!data) return {};
   const told = (Object.keys(NUMBERS) as (keyof Numbers)[]).filter((field) => data[field] != null);

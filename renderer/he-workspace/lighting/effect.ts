@@ -13,17 +13,17 @@ import type { KeyPainting } from "./painting";
 /** The keyboard's own lighting engine: one effect and its settings. */
 export interface LightingEffects {
   setActiveLightingState(patch: Partial<LightingState>): void;
-  /** The record as the keyboard's SDK takes it. */
+  /** Returns the record in the form that the keyboard's SDK takes. */
   sdkLightPayload(lighting: LightingState): SdkLighting<SdkColor>;
-  /** Takes over what a read or a profile tells. */
+  /** Takes over the settings from a read or a profile. */
   ingestLighting(data: Partial<SdkLighting> | null): void;
 
   setLightingPower(enabled: boolean): Promise<void>;
-  /** Chooses the effect or what belongs to it. */
+  /** Changes the effect or its options. */
   chooseLighting(choice: Partial<LightingState>): Promise<void>;
-  /** Takes what the panel's sliders, switches and colours say, and writes it as soon as they rest. */
+  /** Reads the panel's sliders, switches and colors, and writes them when the user pauses. */
   adjustLighting(): void;
-  /** Takes the foreground colour from the panel: for the selected keys, else for the effect. */
+  /** Reads the foreground color from the panel. It is for the selected keys, or for the effect if none is selected. */
   adjustForeground(): void;
 }
 
@@ -57,7 +57,10 @@ export function createLightingEffects(
     edits.settle(lighting, result);
   }
 
-  /** The sliders keep within what this keyboard can do; a profile may come from another one. */
+  /**
+   * Takes the values from the panel. Its sliders are limited to what this keyboard supports, while a profile may come
+   * from another one.
+   */
   function editFromControls(): LightingState {
     return edits.edit({
       power: Number(!dom.lightingPower.checked),
@@ -101,7 +104,8 @@ export function createLightingEffects(
       page.lighting.renderLightingControls();
       page.sidePanel.renderAxisBars();
       const lighting = editFromControls();
-      // A profile with an effect leaves the keyboard the colours of the one before, until its own are to be seen.
+      // If a profile has an effect, the keyboard still has the previous profile's key colors. Write this profile's
+      // colors before they are shown.
       const showsColors = choice.mode === CUSTOM_LIGHT_MODE && state.keyColors.size > 0;
       if (!showsColors) return write("Lighting", lighting);
       const keys = (state.layout?.keys ?? []).filter(isLightingTargetKey);
@@ -118,10 +122,13 @@ export function createLightingEffects(
   };
 }
 
-/** Milliseconds without input */
+/** Milliseconds without input. */
 const REST = 180;
 
-/** Drags and colour pickers tell every step, and a keyboard needs the last one only. */
+/**
+ * Returns a function that writes once the input pauses. Sliders and color pickers report every step, but the keyboard
+ * only needs the last one.
+ */
 export function whenInputRests<Values extends unknown[]>(
   page: Studio["page"],
   write: (...values: Values) => Promise<void>,

@@ -6,7 +6,7 @@ export interface LightEffect {
   readonly label: string;
 }
 
-/** The keyboard's own effects in its order, and behind them those of `always` that it leaves out. */
+/** Returns the keyboard's own effects in its order, followed by those in `always` that are missing. */
 export function offeredEffects(list: LightingList | null, always: readonly number[]): LightEffect[] {
   const reported = (list?.lightList ?? []).map(reportedEffect).filter(({ mode }) => Number.isFinite(mode));
   const effects = reported.length > 0 ? reported : HE_LIGHT_EFFECTS.map(({ mode }) => effect(mode));

@@ -5,16 +5,16 @@ import { normalizeColorHex } from "../keys/colors";
 const NUMBERS = ["power", "mode", "brightness", "speed", "direction"] as const;
 const COLORS = ["foregroundColor", "backgroundColor"] as const;
 
-export const NOT_TAKEN = "The keyboard didn't take it. Try again.";
+export const NOT_TAKEN = "The keyboard didn't change its lighting. Try again.";
 
-/** What the keyboard didn't take, in words; "" when it has the effect. */
+/** Returns a message if the keyboard didn't take the effect, or "" if it did. */
 export function lightingRefusal(wanted: LightingState, held: SdkLighting): string {
   return lightingDifferences(wanted, held).length > 0 ? NOT_TAKEN : "";
 }
 
 /**
- * The fields in which a keyboard's lighting isn't the wanted one. What keyboards tell about full colour hangs on their
- * effect, not on what was written, so it counts only where that is asked for.
+ * Returns the fields in which a keyboard's lighting differs from the wanted one. The full color value that keyboards
+ * report depends on their effect, not on what was written, so it is only compared if `fullColor` is set.
  */
 export function lightingDifferences(
   wanted: LightingState,

@@ -10,7 +10,7 @@ import { createLightingPanel } from "./panel";
 
 export type Lighting = ReturnType<typeof createLighting>;
 
-/** The keyboard's lighting engine, and the colours of single keys. */
+/** Creates the keyboard's lighting engine and the colors of single keys. */
 export function createLighting(studio: Studio) {
   const keyLights = createKeyLights(studio);
   const edits = createLightingEdits(studio);

@@ -8,13 +8,13 @@ import type { LayoutRecord } from "../../registry/key-records";
 import { normalizeColorHex } from "../keys/colors";
 import { isLightingTargetKey } from "../keys/roles";
 
-/** What a key without light is sent as. */
+/** Color that is sent for a key without light. */
 export const BLACK = "#000000";
 
-/** Layout index to "#rrggbb" */
+/** Colors as "#rrggbb", by layout index. */
 export type KeyColorMap = ReadonlyMap<number, string>;
 
-/** Whose lights they are: one layout has its keys at other slots under another firmware. */
+/** The board that the lights belong to. With another firmware, the same layout may have its keys in other slots. */
 export interface Board {
   readonly layout: LayoutRecord | null;
   readonly firmwareModel: string;
@@ -25,7 +25,7 @@ interface SlotColor {
   readonly color: string;
 }
 
-/** The whole board, since a keyboard darkens every slot that a write leaves out. */
+/** Returns the colors of the whole keyboard. A keyboard turns off every light that a write leaves out. */
 export function boardColors({ layout, firmwareModel }: Board, colors: KeyColorMap): SlotColor[] {
   const keys = layout?.keys.filter(isLightingTargetKey) ?? [];
   const name = layout?.name ?? "";
@@ -35,12 +35,15 @@ export function boardColors({ layout, firmwareModel }: Board, colors: KeyColorMa
   }));
   const space = keys.find(({ code }) => code === "Space");
   if (!space) return ofKeys;
-  // The lights beside the one under Space have no key of their own, and the bar shines as one.
+  // The lights next to the one under Space have no key of their own. They get its color, so that the whole bar is lit.
   const color = colors.get(space.index) ?? BLACK;
   return [...ofKeys, ...spaceMirrorLightingSlots(name, firmwareModel).map((slot) => ({ slot, color }))];
 }
 
-/** The lit keys of a read, in whatever form an SDK answers. Keyboards keep colours for slots without a key too. */
+/**
+ * Returns the colors of the keys from a read, whatever form the SDK's answer has. Keyboards also store colors for slots
+ * without a key.
+ */
 export function keyColorsFrom({ layout, firmwareModel }: Board, data: unknown): Map<number, string> {
   const keys = new Set(layout?.keys.filter(isLightingTargetKey).map(({ index }) => index));
   const colors = new Map<number, string>();

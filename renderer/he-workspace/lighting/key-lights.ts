@@ -9,35 +9,37 @@ import { type SettingResult, writeSetting } from "../setting-write";
 import { lightingRefusal } from "./held-lighting";
 import { BLACK, boardColors, type KeyColorMap, keyColorsFrom, litSlots } from "./key-colors";
 
-/** The keys' own colours, of which the keyboard keeps two layers. */
+/** The keys' own colors. The keyboard stores two layers of them. */
 export interface KeyLights {
-  /** Changes the colour of a key on the page, or takes it away. */
+  /** Changes or removes the color of a key on the page. */
   updateKeyPaint(index: number, color: string | undefined): void;
   /**
-   * Gives keys their colours, on the page at once, and writes them after an effect if one is given. Other keys keep what
-   * they have on the keyboard, even if the page doesn't know it. Where the keyboard doesn't take a colour, the page shows
-   * the one that it has.
+   * Shows new key colors on the page at once and writes them, after an effect if one is given. Other keys keep their
+   * colors on the keyboard, even if the page doesn't know them. If the keyboard refuses a color, the page shows the one
+   * that it has.
    */
   writeKeyColors(
     label: string,
     colors: PaintMap,
     effect: LightingState | null,
   ): Promise<SettingResult<SdkLighting>>;
-  /** Reads the shown layer again. */
+  /** Reads the layer on screen again. */
   readCustomLighting(): Promise<void>;
-  /** Goes over to the other layer, with a keyboard as soon as that was read. */
+  /** Switches to the other layer. If a keyboard is connected, its layer is read first. */
   chooseLightingLayer(layer: number): Promise<void>;
 
-  /** The whole board as a keyboard takes it: these colours, else the page's. */
+  /**
+   * Returns the colors of the whole keyboard in the form that it takes. Keys that aren't in `colors` have the page's.
+   */
   customLightingPayloadFromState(colors?: KeyColorMap): KeyColor[];
   customLightingMapFromData(data: unknown): Map<number, string>;
-  /** Takes over a layer as it was read, for the next redraw; null, for a failed read, changes nothing. */
+  /** Takes over a layer that was read. The next redraw shows it. Null, from a failed read, changes nothing. */
   ingestCustomLighting(data: object | null): void;
-  /** Tells the log which slots are lit, by the firmware's numbers. */
+  /** Logs which slots are lit, by the firmware's numbers. */
   logRawCustomLighting(data: unknown): void;
 }
 
-/** By layout index; undefined for a key without light. */
+/** Colors by layout index. Undefined means no light. */
 export type PaintMap = ReadonlyMap<number, string | undefined>;
 
 interface Edit {
@@ -53,7 +55,7 @@ interface HeldLights {
 
 export function createKeyLights(studio: Studio): KeyLights {
   const { state, page } = studio;
-  /** On their way to the keyboard: what is read meanwhile must not take them off the page. */
+  /** Edits that are being written. Reads must not replace them on the page. */
   const underWay = new Set<Edit>();
   let latestChoice = 0;
 
@@ -131,7 +133,7 @@ export function createKeyLights(studio: Studio): KeyLights {
           ([index, color]) => (held.colors.get(index) ?? BLACK) !== (color ?? BLACK),
         );
         const keys = refused.map(([index]) => index);
-        if (keys.length > 0) return `Not taken: ${keyNames(state, keys)}. Try again.`;
+        if (keys.length > 0) return `Not changed: ${keyNames(state, keys)}. Try again.`;
         return effect && held.effect ? lightingRefusal(effect, held.effect) : "";
       }
 
@@ -145,10 +147,10 @@ export function createKeyLights(studio: Studio): KeyLights {
         refusal,
       });
       underWay.delete(edit);
-      // A keyboard that is gone keeps nobody from the change.
+      // If the keyboard is disconnected, the page keeps the change.
       if (taken || page.core.hasDevice()) {
         const known = held?.colors ?? (taken ? new Map() : former);
-        // Of a layer that was never read, the page doesn't know the other keys either.
+        // If the layer was never read, the page doesn't know the other keys' colors yet.
         const indexes = taken
           ? [...known.keys()].filter((index) => !state.keyColors.has(index))
           : colors.keys();
@@ -171,7 +173,7 @@ export function createKeyLights(studio: Studio): KeyLights {
       latestChoice += 1;
       const choice = latestChoice;
       if (layer === state.customLightLayer) return;
-      // Else the next painted key would write this layer's colours over the other's.
+      // Without this read, the next painted key would overwrite the new layer with the old one's colors.
       const connected = page.core.hasDevice();
       const data = connected ? await readLayer(layer) : null;
       if (choice !== latestChoice || (connected && !data)) return;

@@ -11,7 +11,7 @@ const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
 
 afterEach(() => vi.restoreAllMocks());
 
-/** The lighting section on a connected keyboard, by key codes. */
+/** Opens the lighting section with a connected keyboard. Keys are named by their codes. */
 async function openLighting(modelKey = OV75, options: PlugOptions = {}) {
   const desk = await openTestBench();
   const { bench, state, dom, page, indexOf } = desk;
@@ -23,7 +23,7 @@ async function openLighting(modelKey = OV75, options: PlugOptions = {}) {
 
   const memory = () => keyboard.memory() as Memory;
   const light = (code: string, layer: 0 | 1) => hexOf(memory().keys[code]?.colors[layer] ?? []);
-  /** What the keyboard keeps for each of its keys. */
+  /** Returns the colors that the keyboard stores for its keys. */
   const stored = (layer: 0 | 1) => {
     const keys = state.layout?.keys.filter(({ code }) => code !== "RotaryKnob") ?? [];
     return Object.fromEntries(keys.map(({ code }) => [code, light(code, layer)]));
@@ -40,7 +40,7 @@ async function openLighting(modelKey = OV75, options: PlugOptions = {}) {
       page.heWorkspace.renderKeyboard();
     },
     swatch: (color: string) => dom.lightingPalette.querySelector<HTMLElement>(`[data-swatch="${color}"]`),
-    /** A button of the palette. */
+    /** Returns a button of the palette. */
     act: (name: string) => dom.lightingPalette.querySelector(`[data-lighting-action="${name}"]`),
     effectButton: (mode: number) => dom.lightModes.querySelector<HTMLElement>(`[data-value="${mode}"]`),
     layer: (number: number) => dom.lightingLayerGroup.querySelector(`[data-light-layer="${number}"]`),
@@ -68,7 +68,7 @@ test.each<[modelKey: string, firmware: string, alsoSpace: string[]]>([
       },
     );
     const [before, second] = [stored(0), stored(1)];
-    // As after a read that failed.
+    // The same as after a failed read.
     page.readIn.forgetReadSettings();
     state.keyColors.clear();
     select("Space", "ShiftRight", "KeyFn");
@@ -162,7 +162,7 @@ test("sliders and switches reach the keyboard and leave the keys' colours alone"
   swatch("#7c3cff")?.click();
   dom.lightBrightness.value = "1";
   dom.lightBrightness.dispatchEvent(new Event("input"));
-  // The keyboard is read before it has the new value.
+  // This read takes place before the keyboard has the new value.
   page.lighting.ingestLighting({ ...state.lighting, brightness: 3 });
   await expect
     .poll(() => (keyboard.memory() as Memory).lighting)

@@ -10,27 +10,30 @@ import type { KeyLights, PaintMap } from "./key-lights";
 
 const FIRST_COLOR = "#ff5a1f";
 
-/** Gives selected keys their colours. */
+/** Colors the selected keys. */
 export interface KeyPainting {
-  /** One colour for these keys, on the page and on the keyboard, which then shows the keys' colours. */
+  /** Gives these keys one color, on the page and on the keyboard, and switches the keyboard to per-key colors. */
   applyKeyLighting(keys: readonly LayoutKey[], color: string, label?: string): Promise<void>;
-  /** Without a colour: the one that the palette shows. */
+  /** Colors the selected keys. Without `color`, uses the one in the palette. */
   applySelectedKeyLighting(color?: string): Promise<void>;
-  /** Writes the colours of keys, and the effect that shows them if one is given. */
+  /** Writes key colors, and the effect that shows them if one is given. */
   writeColors(label: string, colors: PaintMap, effect: LightingState | null): Promise<void>;
   clearSelectedKeyLighting(): Promise<void>;
-  /** Shows a colour on the selected keys. They have their former ones back when they are left without applying it. */
+  /**
+   * Shows a color on the selected keys. If they are deselected before it is applied, they get their previous colors
+   * back.
+   */
   previewSelectedKeyLighting(color: string): void;
-  /** Shows a colour on the selected keys and applies it as soon as the picker rests. False without selected keys. */
+  /** Shows a color on the selected keys and applies it when the user pauses. Returns false if no key is selected. */
   lightSelectedKeysSoon(color: string): boolean;
-  /** The one colour that the selected keys have, else the foreground colour. */
+  /** Returns the color that all these keys have, or else the foreground color. */
   selectedLightingColor(keys: readonly LayoutKey[]): string;
-  /** Gives keys that are no longer selected back what a preview has covered. */
+  /** Restores the colors of previewed keys that are no longer selected. */
   settleLightingPreview(): void;
 }
 
 interface Preview {
-  /** Once the page has other colours or another keyboard, there is nothing to give back. */
+  /** The previewed colors. If the page has other colors or another keyboard by then, nothing is restored. */
   readonly colors: ReadonlyMap<number, string>;
   readonly layout: LayoutRecord | null;
   readonly former: Map<number, string | undefined>;
@@ -105,7 +108,7 @@ export function createKeyPainting(
       if (!preview.former.has(index)) preview.former.set(index, colors.get(index));
       keyLights.updateKeyPaint(index, color);
     }
-    // Only there: the effect keeps its own colour, since other settings of it may be written meanwhile.
+    // Only changes the color field, not the effect: its other settings may be written in the meantime.
     dom.foregroundColor.value = color;
     page.lighting.renderLightingPalette();
     page.view.syncRiloLighting();

@@ -15,7 +15,7 @@ const KEY_LIGHT_SWATCHES = [
 ];
 
 export interface LightingPalette {
-  /** The colours beside the selected keys. */
+  /** Updates the colors next to the selected keys. */
   renderLightingPalette(): void;
 }
 
@@ -39,7 +39,7 @@ export function createLightingPalette({ state, dom, page }: Studio, painting: Ke
   };
 }
 
-/** In the palette's picker, in its words, and as the swatch that has it. */
+/** Shows a color in the palette: in its picker, in its text and on the matching swatch. */
 export function showPaletteColor(palette: HTMLElement, swatches: readonly string[], color: string): void {
   const part = <Part extends HTMLElement>(selector: string) => palette.querySelector(selector) as Part;
   const group = part(".lighting-swatches");

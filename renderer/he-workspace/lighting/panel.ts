@@ -24,7 +24,7 @@ export interface LightingPanel {
   renderLightingControls(): void;
   renderLightingLayerControls(): void;
   renderLightingPresets(): void;
-  /** Lights the preset's keys, as far as this keyboard has them. */
+  /** Lights the preset's keys that this keyboard has. */
   applyLightingPreset(label: string): Promise<void>;
 }
 
@@ -34,10 +34,10 @@ export function createLightingPanel({ state, dom, page }: Studio, painting: KeyP
   function renderEffects(): void {
     const { lightModes: group } = dom;
     const { mode } = state.lighting;
-    // Who has tried an effect wants to go back to the colours of his keys.
+    // Always offer per-key colors, so that users can return to them after trying an effect.
     const always = state.deviceInfo?.isCustomLight ? [mode, CUSTOM_LIGHT_MODE] : [mode];
     const effects = offeredEffects(state.lightingLists.main, always);
-    // The same buttons stay while the keyboard does, and with them the focus.
+    // Keep the buttons while the effects are the same, so that they keep the focus.
     const drawn = [...group.children].map(({ textContent }) => textContent).join();
     if (drawn !== effects.map(({ label }) => label).join()) group.replaceChildren(...effects.map(modeButton));
     mark(group, "value", mode);

@@ -5,18 +5,18 @@ import { showDepthBar } from "../side-panel/depth-bars";
 import { type KeyPress, type KeyState, keyPressAfter, keyStateAt } from "../trigger/key-press";
 import { createPhysicalFn } from "./physical-fn";
 
-/** A key that isn't heard of for so long comes up by itself, by so much a frame. */
+/** A pressed key without new samples for this long is released on screen, by this many millimeters a frame. */
 const STALE_MS = 380;
 const LIVE_DEPTH_DECAY_MM = 0.2;
 
-/** Takes a key's depth in steps, as the keyboard streams it. What has changed is shown once a frame. */
+/** Takes a key's depth in steps from the keyboard's stream. Changes are drawn once a frame. */
 export type TakeLiveDepth = (index: number, depth: number) => void;
 
 export interface LiveDepths {
   takeLiveDepth: TakeLiveDepth;
-  /** In steps, from 0 to the full travel. */
+  /** Returns a depth in steps, from 0 to the full travel. */
   depthForKey(index: number): number;
-  /** By the settings that the keyboard has, as the samples tell it. */
+  /** Returns whether the key is actuated, from its samples and the settings stored on the keyboard. */
   keyState(index: number): KeyState;
   clearLiveDepths(): void;
 }
@@ -26,7 +26,7 @@ export function createLiveDepths(studio: Studio): LiveDepths {
   const { liveDepths, liveDepthTimes } = state;
   const setPhysicalFnPressed = createPhysicalFn(studio);
   const sampled = new Set<number>();
-  /** Only samples count: what the page lets up by itself may still be held. */
+  /** The last press of each key, from samples only. A key that the page has released may still be held. */
   const presses = new Map<number, KeyPress>();
   let isWatching = false;
 
@@ -36,7 +36,7 @@ export function createLiveDepths(studio: Studio): LiveDepths {
 
   function showFrame(now: number): void {
     isWatching = false;
-    // What was shown last stays until it is cleared.
+    // The last picture stays until it is cleared.
     if (!state.connected) return;
     for (const index of sampled) page.typingTest?.updatePressureFromDepth(index, depthForKey(index));
     const moved = new Set([...sampled, ...releaseStaleKeys(now)]);
@@ -61,7 +61,7 @@ export function createLiveDepths(studio: Studio): LiveDepths {
   function setDepth(index: number, depth: number): void {
     liveDepths.set(index, Math.min(depth, page.trigger.getTravelMax()));
     if (depth > 0) return;
-    // A key at rest needs no watching.
+    // A key at rest needs no more frames.
     liveDepths.delete(index);
     liveDepthTimes.delete(index);
   }

@@ -4,7 +4,7 @@ import { createLiveStream, type LiveStream } from "./stream";
 
 export interface Live extends Omit<LiveDepths, "takeLiveDepth">, LiveStream {}
 
-/** How deep each key is pressed right now. */
+/** Creates the live depth of each key. */
 export function createLive(studio: Studio): Live {
   const { takeLiveDepth, ...depths } = createLiveDepths(studio);
   return { ...depths, ...createLiveStream(studio, takeLiveDepth) };

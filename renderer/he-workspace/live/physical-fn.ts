@@ -1,7 +1,7 @@
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
 
-/** While the keyboard's own Fn key is held, its Fn layer shows; then the layer from before. */
+/** Shows the Fn layer while the keyboard's own Fn key is held, and the previous layer afterwards. */
 export function createPhysicalFn({ state, page }: Studio): (pressed: boolean) => void {
   let layerBefore: KeyLayer | null = null;
   return (pressed) => {

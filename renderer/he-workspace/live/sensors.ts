@@ -1,7 +1,10 @@
 import { layoutIndexForLiveAddress } from "../../devices/he-keyboard/key-addresses";
 import type { Studio } from "../../studio/core/page";
 
-/** Which key a sensor belongs to, as the connected firmware is wired; null for what is no key of the layout. */
+/**
+ * Returns a function that finds the key of a sensor, as the connected firmware is wired. It returns null for sensors
+ * without a key in the layout.
+ */
 export function sensorReader({ state, page }: Studio): (slot: number) => number | null {
   const { layoutName } = state;
   const firmware = page.identity.connectedFirmwareAddressModel();

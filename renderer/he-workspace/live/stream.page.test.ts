@@ -5,7 +5,7 @@ import { createLiveStream } from "./stream";
 
 const key = { index: 46, name: "W", code: "KeyW", width: 40, height: 40, x: 0, y: 0 };
 
-/** A keyboard that answers when the test lets it. */
+/** Answers only when the test lets it. */
 class Keyboard {
   readonly steps: string[] = [];
   readonly answers: (() => void)[] = [];

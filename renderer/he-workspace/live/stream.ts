@@ -8,21 +8,21 @@ import { toSdkKey } from "../keys/sdk-keys";
 import type { TakeLiveDepth } from "./depths";
 import { sensorReader } from "./sensors";
 
-/** Sensors are wired in rows of this length. */
+/** Number of sensors in a row. */
 const COLUMNS = 22;
 
 export interface LiveStream {
-  /** Opens, keeps or closes the keyboard's analog stream, whichever fits the moment at which its turn comes. */
+  /** Opens or closes the keyboard's analog stream if necessary. What is right is decided when the call's turn comes. */
   syncLiveTriggerTest(): Promise<void>;
   stopLiveTriggerTest(): Promise<void>;
 }
 
-/** One keyboard for as long as it stays connected. Its successor waits for nothing that is still under way here. */
+/** One keyboard while it stays connected. A keyboard that is connected later doesn't wait for this one's tasks. */
 interface Session {
   readonly device: HIDDevice;
   readonly manager: HeSdkManager;
   readonly turns: SerialQueue;
-  /** The keys that the stream was opened for; empty while it is closed. */
+  /** Keys that the stream was opened for. Empty while it is closed. */
   target: string;
 }
 
@@ -39,10 +39,10 @@ export function createLiveStream(studio: Studio, takeLiveDepth: TakeLiveDepth): 
   }
 
   function isWanted(): boolean {
-    // A firmware update takes any report for the keyboard's answer.
+    // A firmware update would mistake any report for the reply to its own request.
     if (document.hidden || page.background.desktopBackgrounded() || page.firmware?.firmwareUpdateBusy())
       return false;
-    // As a game controller, the keyboard needs its sensors for itself.
+    // As a game controller, the keyboard needs its sensors itself.
     return state.gamepadMode === "disabled";
   }
 

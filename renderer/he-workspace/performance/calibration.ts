@@ -62,7 +62,7 @@ export function createCalibration(studio: Studio): Calibration {
       if (await page.core.writeHardware("Calibration start", (manager) => manager.startAllKey(follow)))
         return;
       setActive(false);
-      // It may have begun, and only its answer got lost.
+      // The calibration may have started, with only the answer lost.
       if (page.core.hasDevice())
         await page.core.writeHardware("Calibration stop", (manager) => manager.stopAllKey());
     },
@@ -70,7 +70,7 @@ export function createCalibration(studio: Studio): Calibration {
     async stopCalibration() {
       if (!(await page.core.writeHardware("Calibration stop", (manager) => manager.stopAllKey()))) return;
       setActive(false);
-      // It said what it needs before its keys were calibrated.
+      // The keyboard's information is from before the calibration, so read it again.
       const info = await page.core.writeHardware("Device info", (manager) => manager.initInfo());
       if (info) page.gameLock.updateGameLockActivationFromInfo(info);
       renderCalibrationStatus();

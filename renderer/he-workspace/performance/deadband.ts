@@ -20,22 +20,25 @@ type Distances = Omit<SdkDeadband, "index">;
 const NONE: Distances = { deadbandTop: 0, deadbandBottom: 0 };
 
 export interface Deadband {
-  /** Shows whose deadbands the sliders hold: those of the selected keys, without a selection of all. */
+  /** Shows whose deadbands the sliders hold: those of the selected keys, or of all keys if none is selected. */
   renderDeadband(): void;
-  /** The user has set this slider for all of those keys. */
+  /** Notes that the user has set this slider for all of those keys. */
   touchDeadband(field: Field): void;
-  /** Writes the sliders' values to those keys, or the given ones. Where the keys differ, each keeps its own. */
+  /**
+   * Writes the sliders' values, or the given ones, to those keys. If the keys differ in a value that the user hasn't
+   * set, each keeps its own.
+   */
   applyDeadband(values?: Distances): Promise<void>;
   readDeadband(): Promise<void>;
   resetDeadband(): Promise<void>;
-  /** Takes over what was read. */
+  /** Takes over the deadbands that were read. */
   ingestDeadband(answer: Listed<SdkDeadband> | null): void;
 }
 
 export function createDeadband(studio: Studio): Deadband {
   const { state, dom, page } = studio;
   const allKeys = () => layoutTargetKeys(state).map((key) => toSdkKey(page.core.sdkExports(), key));
-  /** Writes under way: what was read or reset before must not take their values off the sliders. */
+  /** Number of writes in progress. Earlier reads and resets must not replace their values on the sliders. */
   let unwritten = 0;
   const touched = new Set<Field>();
   let shownKeys = "";
@@ -47,7 +50,7 @@ export function createDeadband(studio: Studio): Deadband {
     return { keys: isAll ? all : selected, isAll };
   }
 
-  /** As far as the keyboard has told them. */
+  /** Returns the deadbands of these keys that the keyboard has reported. */
   function storedFor(keys: readonly LayoutKey[]): readonly SdkDeadband[] {
     const indexes = new Set(keys.map(({ index }) => index));
     return state.deadband.filter(({ index }) => indexes.has(index));
@@ -59,7 +62,7 @@ export function createDeadband(studio: Studio): Deadband {
   function renderDeadband(): void {
     const { keys, isAll } = subject();
     const selection = [state.layoutName, ...keys.map(({ index }) => index)].join();
-    // What was set waits while another section is open.
+    // Keep the user's values while another section is open.
     if (state.activeTab === "performance" && selection !== shownKeys) {
       touched.clear();
       shownKeys = selection;
@@ -79,7 +82,7 @@ export function createDeadband(studio: Studio): Deadband {
     }
   }
 
-  /** The page and the profile get what the keyboard has then. */
+  /** Writes deadbands. The page and the profile then get what the keyboard has. */
   async function write(
     label: string,
     entries: readonly SdkDeadband[],
@@ -92,7 +95,7 @@ export function createDeadband(studio: Studio): Deadband {
       refusal: (held) => refusal(entries, held),
     });
     unwritten -= 1;
-    // A keyboard that is gone gets the change when it is back.
+    // A disconnected keyboard gets the change when it reconnects.
     const isKept = taken || !page.core.hasDevice();
     const known = isKept ? [...state.deadband, ...entries, ...(held ?? [])] : held;
     if (!known) return;
@@ -106,7 +109,7 @@ export function createDeadband(studio: Studio): Deadband {
     const refused = wanted
       .filter((entry) => FIELDS.some((field) => entry[field] !== byIndex.get(entry.index)?.[field]))
       .map(({ index }) => index);
-    return refused.length > 0 ? `Not taken: ${keyNames(state, refused)}. Try again.` : "";
+    return refused.length > 0 ? `Not changed: ${keyNames(state, refused)}. Try again.` : "";
   }
 
   function ingestDeadband(answer: Listed<SdkDeadband> | null): void {

@@ -8,7 +8,7 @@ import { createSwitchTypes } from "./switch-type";
 
 export type Performance = ReturnType<typeof createPerformance>;
 
-/** What the keyboard does with all keys alike: its polling rate, deadbands, switch types and calibration. */
+/** Creates the performance section: polling rate, deadbands, switch types and calibration. */
 export function createPerformance(studio: Studio) {
   const calibration = createCalibration(studio);
   const deadband = createDeadband(studio);

@@ -7,7 +7,7 @@ import { createDeadband } from "./deadband";
 import { createPollRate } from "./poll-rate";
 import { createSwitchTypes } from "./switch-type";
 
-/** A board with three keys. Without a manager none is connected. */
+/** Sets up a keyboard with three keys. Without a manager it is disconnected. */
 function setUp(manager?: Partial<HeSdkManager>) {
   const saveActiveProfile = vi.fn();
   const studio = openTestPage({

@@ -2,11 +2,11 @@ import type { Studio } from "../../studio/core/page";
 import { showSegments } from "../../ui/segments";
 import { writeSetting } from "../setting-write";
 
-/** In kHz */
+/** Polling rates in kHz. */
 const POLL_RATES: readonly number[] = [1, 2, 4, 8];
 
 export interface PollRate {
-  /** Writes the rate, and saves the one that the keyboard has then; without a keyboard the new one. */
+  /** Writes the rate and saves the one that the keyboard then has. Without a keyboard it saves the new one. */
   setPollRate(rate: number): Promise<void>;
   ingestPollRate(answer: { pollRate: number } | null): void;
   renderPerformanceControls(): void;
@@ -14,9 +14,9 @@ export interface PollRate {
 
 export function createPollRate(studio: Studio): PollRate {
   const { state, dom, page } = studio;
-  /** Rates on their way to the keyboard: what is read meanwhile must not take them off the page. */
+  /** Number of writes in progress. Reads must not replace their rates on the page. */
   let unwritten = 0;
-  /** What the keyboard had before them. */
+  /** The keyboard's rate before them. */
   let former = state.pollRate;
 
   function show(rate: number): void {
@@ -46,13 +46,13 @@ export function createPollRate(studio: Studio): PollRate {
       show(rate);
       const { taken, held } = await writeSetting(studio, "Polling rate", {
         write: (manager) => manager.setPollRate(rate),
-        // Some keyboards don't tell it.
+        // Some keyboards don't report their rate.
         read: async (manager) => (await manager.readPollRate()).pollRate || null,
-        refusal: (held) => (held === rate ? "" : `The keyboard stays at ${held}K. Try again.`),
+        refusal: (held) => (held === rate ? "" : `The keyboard is still at ${held}K. Try again.`),
       });
       unwritten -= 1;
       former = held ?? (taken ? rate : former);
-      // A keyboard that is gone keeps nobody from the change.
+      // If the keyboard is disconnected, the page keeps the change.
       if (!taken && unwritten === 0 && page.core.hasDevice()) show(former);
       page.profiles?.saveActiveProfile();
     },

@@ -7,7 +7,7 @@ import {
 import type { Studio } from "../../studio/core/page";
 import { getSelectedKeys } from "../keys/roles";
 
-/** Which switch sits under each key. The page may be built without these controls. */
+/** The type of switch under each key. The page may be built without these controls. */
 export interface SwitchTypes {
   ingestSwitchTypes(answer: SwitchReading | null): void;
   renderAxisControls(): void;
@@ -20,7 +20,7 @@ interface SwitchReading {
   readonly keys: KeySwitch[];
 }
 
-/** The switch types that the keyboard offers, and that of each key. */
+/** Reads the switch types that the keyboard offers, and the type of each key. */
 export async function readSwitchTypes(manager: HeSdkManager): Promise<SwitchReading> {
   const types = (await manager.getAxisList()) ?? (await manager.getDefaultAxisList?.()) ?? [];
   return { types, keys: listed(await manager.initKeyAxis()) };
@@ -68,7 +68,7 @@ export function createSwitchTypes({ state, dom, page }: Studio): SwitchTypes {
   };
 }
 
-/** Some keyboards answer with all keys, others only that they took the new ones. */
+/** Returns the keys' switches after a write. Some keyboards answer with all keys, others only confirm the write. */
 function keysAfterWrite(
   before: readonly KeySwitch[],
   written: readonly KeySwitch[],

@@ -2,7 +2,10 @@ import type { StudioState } from "../../studio/core/state";
 
 const ONE_BY_ONE: readonly string[] = ["keymap", "trigger", "gamepad"];
 
-/** Where a key has settings of its own, a click means this key alone; elsewhere it adds to the selection. */
+/**
+ * Returns whether a click keeps the other keys selected. In sections where each key has its own settings, it selects
+ * only the clicked one.
+ */
 export function keepsOtherKeys({
   activeTab,
   selectedElsewhere,

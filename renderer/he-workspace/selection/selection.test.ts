@@ -46,7 +46,7 @@ describe("a click", () => {
     keys.selectKey(index, additive);
     expect([...state.selected]).toEqual(after);
     expect(state.selectionAnchorIndex).toBe(anchor);
-    // What was chosen for these keys must not land on others; one key more doesn't change the plan.
+    // An action that was staged for some keys must not be applied to others, but it stays if a key is added.
     expect(state.pendingKey).toBe(additive ? staged : null);
   });
 

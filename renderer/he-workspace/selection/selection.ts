@@ -9,11 +9,13 @@ import { layoutKeyByIndex } from "../keys/layout";
 import { getSelectedKeys, isSelectionTargetKey, keymapUnavailableMessage } from "../keys/roles";
 
 export interface KeySelection {
-  /** The selected keys that the open section can change, in layout order. */
+  /** Returns the selected keys that the open section can change, in layout order. */
   getSelectedKeys(): readonly LayoutKey[];
-  /** A plain click selects this key alone, or takes it out of the selection; an additive one toggles it. */
+  /**
+   * Selects only this key, or deselects it if it was selected. If `additive` is set, toggles it and keeps the others.
+   */
   selectKey(index: number, additive: boolean): void;
-  /** Takes over the keys of a gesture, as far as the open section can change them. */
+  /** Selects the keys of a gesture that the open section can change. */
   setGestureSelection(indices: Iterable<number>, options?: SelectionOptions): void;
   selectAllKeys(): void;
   clearSelection(): void;
@@ -80,7 +82,7 @@ export function createKeySelection({ state, dom, page }: Studio): KeySelection {
         select(others, additive ? anchor : null);
         if (additive && anchor === index) state.selectionAnchorIndex = lastSelected();
       }
-      // One more key for a staged action is still the same plan.
+      // A staged action stays if another key is added.
       if (!additive) dropStagedRemap(state);
       redraw();
     },

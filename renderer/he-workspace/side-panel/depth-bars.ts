@@ -3,7 +3,7 @@ import { setText } from "../../studio/core/texts";
 import { span } from "../../ui/span";
 import { showMeter } from "../trigger/meter";
 
-/** Live depth of some keys against their set points, on the bars that stand there already and on new ones. */
+/** Returns bars with the live depth and set points of some keys. It reuses the bars in `present`. */
 export function depthBars(studio: Studio, present: readonly HTMLButtonElement[]): HTMLButtonElement[] {
   const { state, page } = studio;
   return page.trigger.triggerDisplayKeys().map(({ index, name, code }, place) => {
@@ -28,7 +28,7 @@ function depthBar(): HTMLButtonElement {
   return bar;
 }
 
-/** Brings a key's bar up to date where it stands, if it has one. */
+/** Updates a key's bar, if it has one. */
 export function showDepthBar({ state, page }: Studio, index: number): void {
   const bar = state.axisButtonCache.get(index);
   if (!bar) return;

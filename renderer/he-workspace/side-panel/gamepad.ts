@@ -20,7 +20,7 @@ export function gamepadStrip({ state, page }: Studio): ShortcutStrip {
     run() {
       state.gamepadModeChoosing = !powered;
       if (powered) return gamepad?.setGamepadMode("disabled");
-      // Nothing changes on the keyboard before one of the two modes is chosen.
+      // Nothing changes on the keyboard until the user chooses one of the two modes.
       state.gamepadMessage = "";
       gamepad?.renderGamepadSurface();
     },

@@ -12,11 +12,11 @@ import type { Shortcut, ShortcutStrip } from "./shortcut";
 import { socdStrip } from "./socd";
 
 export interface SidePanel {
-  /** The strip under the keyboard: live depth in the trigger section, shortcuts in the others. */
+  /** Draws the strip under the keyboard: live depth in the trigger section, shortcuts in the others. */
   renderAxisBars(): void;
 }
 
-/** Sections without a strip of their own show that of the key map. */
+/** Strips by section. All other sections show that of the key map. */
 const STRIPS: Readonly<Record<string, (studio: Studio) => ShortcutStrip>> = {
   lighting: lightingStrip,
   performance: performanceStrip,
@@ -61,7 +61,7 @@ export function createSidePanel(studio: Studio): SidePanel {
       return;
     const focused = present.indexOf(document.activeElement as Element);
     axisBars.replaceChildren(...buttons);
-    // Users without a mouse keep their place.
+    // Keep the focus for keyboard users.
     if (focused >= 0) buttons[focused]?.focus();
   }
 

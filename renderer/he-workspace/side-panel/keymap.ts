@@ -3,7 +3,7 @@ import { remapKeyByCode } from "../keys/library";
 import { getSelectedKeys, keymapTargetKeys } from "../keys/roles";
 import type { ShortcutStrip } from "./shortcut";
 
-/** Without a code: the key's factory action. */
+/** Shortcuts for common actions. The one without a code restores the key's factory action. */
 const KEYMAP_SHORTCUTS = [
   { label: "Esc", code: "Escape" },
   { label: "Tab", code: "Tab" },

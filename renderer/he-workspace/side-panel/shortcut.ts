@@ -3,13 +3,16 @@ export interface Shortcut {
   readonly active?: boolean;
   readonly disabled?: boolean;
   readonly run: () => unknown;
-  /** Asked before it runs. A second click says yes. */
+  /** Question to ask first. A second click confirms it. */
   readonly question?: string;
-  /** The button itself tells how the action goes: it gives whether it succeeded, and draws nothing here. */
+  /**
+   * True if the button itself shows progress and result. `run` then returns whether it succeeded, and doesn't redraw
+   * the strip.
+   */
   readonly feedback?: boolean;
 }
 
-/** One-click settings of the open section. */
+/** The open section's settings that take one click. */
 export interface ShortcutStrip {
   readonly title: string;
   readonly label: string;

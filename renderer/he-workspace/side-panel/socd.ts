@@ -1,7 +1,7 @@
 import type { Studio } from "../../studio/core/page";
 import type { Shortcut, ShortcutStrip } from "./shortcut";
 
-/** The strip is drawn again when the button has told how it went. */
+/** The strip is drawn again after the button has shown its result. */
 const QUIET = { renderShortcuts: false };
 
 const PAIRS = [

@@ -10,7 +10,7 @@ export interface Socd
       "editedSocdSlot" | "slotForSocdPair" | "stageSocdRule" | "renderSocdModes" | "renderSocdSummary"
     > {}
 
-/** Pairs of opposing keys, and which of them counts while both are held. */
+/** Creates SOCD: pairs of opposing keys, and which of them counts while both are held. */
 export function createSocd(studio: Studio): Socd {
   const editor = createSocdEditor(studio);
   const rules = createSocdRules(studio, editor);

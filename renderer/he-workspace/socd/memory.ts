@@ -11,10 +11,10 @@ export type SocdMemory = Pick<StudioState, "socdPower" | "socdList">;
 /** Reads the switch and all rules. Throws if the answer isn't complete: the next write would erase missing rules. */
 export async function readSocdMemory(manager: HeSdkManager): Promise<SocdMemory> {
   const power: unknown = await manager.initSocdPower();
-  if (power === null || power === undefined) throw new Error("The keyboard didn't say whether SOCD is on.");
+  if (power === null || power === undefined) throw new Error("Couldn't read whether SOCD is on.");
   const answer = await manager.initSocdData();
   const rules = Array.isArray(answer) ? answer : answer?.data;
-  if (!Array.isArray(rules)) throw new Error("The keyboard didn't give its SOCD rules.");
+  if (!Array.isArray(rules)) throw new Error("Couldn't read the SOCD rules.");
   return { socdPower: normalizeSocdPower(power), socdList: normalizeSocdList(rules) };
 }
 

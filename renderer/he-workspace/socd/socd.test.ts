@@ -22,7 +22,7 @@ const AD = rule(0, 0x04, 0x07);
 const WS = rule(3, 0x1a, 0x16, 3);
 const SLASHES = rule(19, 0x31, 0x31, 2);
 
-/** A keyboard, and what its editor holds when `save` is called. */
+/** Opens a keyboard and an editor. `save` sets the editor's rule. */
 async function openSocdDesk(...saved: SocdRule[]) {
   const desk = await openKeymapDesk(OV75_RILO_LAYOUT);
   const { dom, page, keyboard } = desk;
@@ -47,7 +47,7 @@ async function openSocdDesk(...saved: SocdRule[]) {
   for (const rule of saved) await save(rule);
   desk.logged.length = 0;
   saveActiveProfile.mockClear();
-  /** The keyboard's own words: slot, mode and usages. */
+  /** Returns what the keyboard stores: slot, mode and usages. */
   const stored = () => {
     const { on, rules } = (keyboard.memory() as Memory).socd;
     return { on, rules: rules.flatMap((rule, slot) => (rule ? [[slot, rule.mode, ...rule.keys]] : [])) };
@@ -92,9 +92,7 @@ describe("rules that can't be read are never written over", () => {
     }
     expect([stored(), state.socdList, saveActiveProfile.mock.calls]).toEqual([before, [AD, WS], []]);
     expect(logged).toEqual(
-      ["SOCD", "SOCD delete", "SOCD read"].map(
-        (label) => `${label} failed: The keyboard didn't give its SOCD rules.`,
-      ),
+      ["SOCD", "SOCD delete", "SOCD read"].map((label) => `${label} failed: Couldn't read the SOCD rules.`),
     );
   });
 });

@@ -7,13 +7,13 @@ import type { TriggerWrites } from "./writes";
 export interface TriggerActions extends TriggerWrites {
   /** Stages Dual RT with an actuation point and a distance. */
   applyTriggerPreset(travelMm: number, distanceMm: number): void;
-  /** Stages the actuation point, in steps. */
+  /** Stages an actuation point, in steps. */
   setActuation(steps: number): void;
   setTriggerModeDraft(mode: number): void;
   updateTriggerReadout(...fields: readonly TriggerField[]): void;
 }
 
-/** The trigger panel, and the tuner beside a single key, which repeats its controls. */
+/** Binds the trigger panel, and the tuner next to a single key, which has the same controls. */
 export function bindTrigger(studio: Studio, trigger: TriggerActions): void {
   const { dom, page } = studio;
   const { triggerPalette: palette, triggerVisual } = dom;
@@ -50,7 +50,7 @@ export function bindTrigger(studio: Studio, trigger: TriggerActions): void {
     moveOnMeter(event);
   }
 
-  /** The top of the meter is the full travel. */
+  /** Sets the actuation point to the pointer's place on the meter. The top is the full travel. */
   function moveOnMeter(event: PointerEvent): void {
     const meter = meterAt(event);
     if (!meter?.hasPointerCapture(event.pointerId)) return;

@@ -1,6 +1,6 @@
 import type { LayoutKey } from "../../registry/key-records";
 
-/** What players watch, in this order. */
+/** Keys that players watch most, in this order. */
 const TRIGGER_WATCH_CODES = [
   "KeyW",
   "KeyA",
@@ -21,7 +21,10 @@ const TRIGGER_WATCH_CODES = [
 ];
 const MOST_KEYS = 16;
 
-/** The selected keys, else those that are down, deepest first, then those that players watch, then the rest. */
+/**
+ * Returns the keys to show: the selected ones, or else pressed keys by depth, then those that players watch, then the
+ * rest.
+ */
 export function triggerDisplayKeys(
   keys: readonly LayoutKey[],
   selected: readonly LayoutKey[],

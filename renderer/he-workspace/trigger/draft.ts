@@ -11,33 +11,33 @@ import {
   triggerEditorSettings,
 } from "./settings";
 
-/** What the editor holds for the selected keys. */
+/** The editor's values for the selected keys. */
 export interface StagedTrigger {
   readonly mode: number;
   readonly travel: number;
   readonly interval1: number;
-  /** Fields in which the selected keys differ and that nobody has set for all of them. */
+  /** Fields in which the selected keys differ and that the user hasn't set for all of them. */
   readonly mixed: ReadonlySet<TriggerField>;
 }
 
-/** Settings on their way to the selected keys. The sliders hold the values; nothing is written before Apply. */
+/** Settings that aren't written before the user clicks Apply. The sliders hold the values. */
 export interface TriggerDraft {
   keys(): readonly LayoutKey[];
   staged(): StagedTrigger;
-  /** Something was set that the keyboard doesn't have yet. */
+  /** Returns whether the user has set anything that the keyboard doesn't have yet. */
   isPending(): boolean;
   storedFor(index: number): TriggerSettings;
-  /** What Apply would write to a selected key; for all others what is stored. */
+  /** Returns what Apply would write to a selected key, or what is stored for any other. */
   settingsFor(index: number): TriggerSettings;
-  /** As the sliders do for their fields. */
+  /** Stages the mode. The other fields are staged by their sliders. */
   stageMode(mode: number): void;
-  /** The person has set these for all selected keys. */
+  /** Notes that the user has set these fields for all selected keys. */
   touch(...fields: readonly TriggerField[]): void;
-  /** Forgets what was set, so that the next load shows what is stored. */
+  /** Discards the user's values. The next load shows what is stored. */
   clear(): void;
   /**
-   * Shows what is stored for the selection, except in fields that were set since it was made; without a selection the
-   * usual settings.
+   * Shows the settings that are stored for the selection, except in fields that the user has set since selecting it. If
+   * no key is selected, shows the default settings.
    */
   load(): void;
 }
@@ -63,7 +63,7 @@ export function createTriggerDraft({ state, dom, page }: Studio, unitMm: () => n
       mode = value;
     },
     travel: (value) => page.ranges.setRangeValue(dom.triggerTravel, value),
-    // The other modes store no distance; Dual RT starts from the default one.
+    // The other modes don't store a distance, so Dual RT starts with the default one.
     interval1: (value) =>
       page.ranges.setRangeValue(dom.triggerReset, value || defaultTriggerSettings(unitMm()).interval1),
   };
@@ -93,7 +93,7 @@ export function createTriggerDraft({ state, dom, page }: Studio, unitMm: () => n
       const isOpen = state.activeTab === "trigger";
       keys = isOpen ? keymapTargetKeys(state, getSelectedKeys(state)) : [];
       indexes = new Set(keys.map(({ index }) => index));
-      // What was set waits while another section is open.
+      // Keep the user's values while another section is open.
       if (!isOpen) return;
       const selection = [state.layoutName, ...indexes].join();
       if (selection !== signature) touched.clear();
@@ -110,7 +110,10 @@ export function createTriggerDraft({ state, dom, page }: Studio, unitMm: () => n
   };
 }
 
-/** A key keeps its own value in every field that is still mixed. Only Dual RT has a distance. */
+/**
+ * Returns the settings to write to a key. It keeps its own value in every field that is still mixed. Only Dual RT has a
+ * distance.
+ */
 export function settingsToWrite(
   own: TriggerSettings,
   staged: StagedTrigger,

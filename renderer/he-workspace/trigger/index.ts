@@ -21,27 +21,30 @@ import {
 import { createTravelScale, type TravelScale } from "./travel-scale";
 import { createTriggerWrites, type TriggerWrites } from "./writes";
 
-/** Actuation and Rapid Trigger of each key: the panel, and the tuner beside a single key. */
+/** Actuation and Rapid Trigger of each key: the panel, and the tuner next to a single key. */
 export interface TriggerTuning extends TravelScale, Pick<TriggerWrites, "ingestTriggerData"> {
-  /** What a key with Rapid Trigger settings of its own says on its cap, in millimetres; null for all others. */
+  /** Returns the millimeters that the cap shows, or null for keys without Rapid Trigger settings of their own. */
   triggerPointValues(index: number): TriggerPoints | null;
-  /** What the keyboard has for a key. */
+  /** Returns the settings that the keyboard has for a key. */
   storedTriggerSettings(index: number): TriggerSettings;
-  /** What Apply would write to a selected key; for all others what is stored. */
+  /** Returns what Apply would write to a selected key, or what is stored for any other. */
   stagedTriggerSettings(index: number): TriggerSettings;
-  /** As staged while the key is selected, else as stored. */
+  /** Returns the set points of a key: the staged ones if it is selected, otherwise the stored ones. */
   triggerThresholds(index: number): TriggerThresholds;
-  /** The selected keys, else those that move or that players watch: sixteen at most. */
+  /** Returns up to sixteen keys: the selected ones, or else those that move or that players watch. */
   triggerDisplayKeys(): readonly LayoutKey[];
 
-  /** Forgets what was set and not applied, when settings from elsewhere take its place. */
+  /** Discards values that weren't applied. Call this when other settings replace them. */
   clearTriggerDraft(): void;
   setTriggerModeDraft(mode: number): void;
-  /** Shows the sliders' values wherever they appear. Named fields were set by the person for all selected keys. */
+  /**
+   * Shows the sliders' values wherever they appear. `fields` are those that the user has just set for all selected
+   * keys.
+   */
   updateTriggerReadout(...fields: readonly TriggerField[]): void;
-  /** Shows the settings of the selection, which has changed or was written. */
+  /** Shows the settings of the selection. Call this after it has changed or was written. */
   renderTriggerTuning(): void;
-  /** After a movement of the keys. */
+  /** Shows the keys' depth. Call this after they have moved. */
   showTriggerDepth(): void;
 }
 
@@ -93,7 +96,7 @@ export function createTriggerTuning(studio: Studio): TriggerTuning {
 
     triggerPointValues(index) {
       const settings = customizedTriggerSettings(state.triggers.get(index), scale.triggerUnitMm());
-      // A cap has no room for zeros at the end.
+      // Omit trailing zeros to save room on the cap.
       const text = (steps: number) => scale.triggerMmText(steps).replace(/(\.\d+?)0+$/, "$1");
       return (
         settings && {

@@ -1,27 +1,28 @@
 import type { TriggerSettings } from "../../studio/core/state/he-settings";
 import { TRIGGER_MODE_RAPID_DUAL } from "./settings";
 
-/** Where a key is against its set points. */
+/** The state of a key, as its set points define it. */
 export type KeyState = "active" | "armed" | "released";
 
-/** What a key remembers from one depth to the next. */
+/** State of a key between two samples of its depth. */
 export interface KeyPress {
-  /** At rest, a key waits for its actuation point. */
+  /** "rest" until the key passes its actuation point. After that, Rapid Trigger may release and press it again. */
   readonly phase: "rest" | "pressed" | "let-go";
-  /** The deepest point since it was pressed, or the highest one since it was let go */
+  /** The deepest point since the key was pressed, or the highest since it was released. */
   readonly turn: number;
 }
 
 const AT_REST: KeyPress = { phase: "rest", turn: 0 };
 
-/** Only Dual RT has a distance. */
+/** Returns the distance that presses and releases a key again. Only Dual RT has one. */
 function distanceOf({ mode, interval1 }: TriggerSettings): number {
   return mode === TRIGGER_MODE_RAPID_DUAL ? interval1 : 0;
 }
 
 /**
- * Follows a key to its next depth. With a distance, it is let go once it was raised by that much from its deepest point,
- * and pressed again once it was lowered by that much from its highest; above the line it starts anew.
+ * Returns a key's state at its next depth. If it has a distance, it is released when it rises by that much from its
+ * deepest point, and pressed again when it sinks by that much from its highest. Above the release line it starts from
+ * rest.
  */
 export function keyPressAfter(
   { phase, turn }: KeyPress = AT_REST,

@@ -2,7 +2,7 @@ import type { TriggerThresholds } from "../../studio/core/panels";
 import { setText } from "../../studio/core/texts";
 import type { KeyState } from "./key-press";
 
-/** Depth and set points as the style sheet draws them, in parts of the full travel. */
+/** Passes depth and set points to the style sheet, as percentages of the full travel. */
 export function showMeter({ style }: HTMLElement, depth: number, points: TriggerThresholds): void {
   style.setProperty("--depth", `${(depth / points.max) * 100}%`);
   style.setProperty("--actuation", points.actuationPct);

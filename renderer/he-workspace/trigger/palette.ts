@@ -8,7 +8,7 @@ import { NOT_APPLIED, type TriggerView } from "./panel";
 import { triggerReadings } from "./readings";
 import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./show-controls";
 
-/** The tuner beside a single selected key. It repeats the panel's controls, which hold the values. */
+/** Creates the tuner next to a single selected key. It has the same controls as the panel, which holds the values. */
 export function createTriggerPalette({ dom, page }: Studio, draft: TriggerDraft): TriggerView {
   const { triggerPalette: palette } = dom;
   const part = <Part extends HTMLElement>(selector: string) => palette.querySelector(selector) as Part;
@@ -25,7 +25,7 @@ export function createTriggerPalette({ dom, page }: Studio, draft: TriggerDraft)
   const live = part("[data-trigger-live]");
   let shown: LayoutKey | undefined;
 
-  /** A drag goes on while its own value comes back from the panel. */
+  /** Copies the value of the panel's slider. That doesn't interrupt a drag on this one. */
   function follow(slider: HTMLInputElement, { min, max, value }: HTMLInputElement): void {
     Object.assign(slider, { min, max, value });
   }

@@ -6,20 +6,20 @@ import { showKeyState, showMeter } from "./meter";
 import { triggerReadings } from "./readings";
 import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./show-controls";
 
-/** It has no depth, and the settings of a key that nobody has changed. */
+/** Index of no key. It has no depth and the default settings. */
 const NO_KEY = -1;
 
-/** Stands where the settings are shown that the keyboard doesn't have yet. */
+/** Label next to settings that the keyboard doesn't have yet. */
 export const NOT_APPLIED = "Not applied";
 
 export interface TriggerView {
-  /** After an edit, another selection or a write. */
+  /** Call this after an edit, a write or a change of the selection. */
   show(): void;
-  /** After a movement of the keys. */
+  /** Call this after keys have moved. */
   showDepth(): void;
 }
 
-/** The inspector's panel: the selected keys on a tall ruler, and their settings. */
+/** Creates the trigger panel: a tall ruler with the selected keys' depth, and their settings. */
 export function createTriggerPanel({ state, dom, page }: Studio, draft: TriggerDraft): TriggerView {
   const controls: TriggerControls = {
     presets: dom.triggerPresetGroup,
@@ -38,7 +38,7 @@ export function createTriggerPanel({ state, dom, page }: Studio, draft: TriggerD
     return { label: others.length === 0 ? "Selected key" : "Multiple keys", name };
   }
 
-  /** The deepest of the selected keys; without a selection, of all. */
+  /** Returns the deepest of the selected keys, or of all keys if none is selected. */
   function deepest(): number {
     const selected = draft.keys().map(({ index }) => index);
     const watched = selected.length > 0 ? selected : [...state.liveDepths.keys()];
@@ -53,7 +53,7 @@ export function createTriggerPanel({ state, dom, page }: Studio, draft: TriggerD
     const depth = page.live.depthForKey(index);
     const points = page.trigger.triggerThresholds(index);
     showMeter(dom.triggerVisual, depth, points);
-    // Its unit is an element of its own.
+    // The unit has its own element.
     const figures = dom.liveDepthValue.firstChild;
     if (figures) figures.nodeValue = `${page.trigger.triggerMmText(depth)} `;
     const isPreview = !state.connected && draft.keys().length === 0;

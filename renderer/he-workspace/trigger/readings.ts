@@ -1,11 +1,11 @@
 import type { StagedTrigger } from "./draft";
 import { TRIGGER_MODE_NORMAL, TRIGGER_MODE_RAPID_SINGLE } from "./settings";
 
-/** Set points in words or in millimetres without their unit. */
+/** Set points as texts: words, or millimeters without the unit. */
 export interface TriggerReadings {
   readonly actuation: string;
   readonly rapid: string;
-  /** Where the key lets go */
+  /** Point where the key is released. */
   readonly line: string;
 }
 

@@ -3,12 +3,12 @@ import type { TriggerSettings } from "../../studio/core/state/he-settings";
 import { clamp } from "../../studio/core/texts";
 import { TRIGGER_MODE_RAPID_DUAL } from "./settings";
 
-/** `max` is the full travel, in steps as all the rest. */
+/** Returns a key's set points, and their places on the meter. `max` is the full travel. All settings are in steps. */
 export function setPoints(
   max: number,
   { mode, travel: actuation, interval1 }: TriggerSettings,
 ): TriggerThresholds {
-  // A keyboard may keep a distance that its mode doesn't use.
+  // A keyboard may store a distance that its mode doesn't use.
   const release = mode === TRIGGER_MODE_RAPID_DUAL ? interval1 : 0;
   const releasePoint = clamp(actuation - release, 0, max);
   return {

@@ -3,9 +3,9 @@ import { triggerRawFromMm } from "../../devices/he-keyboard/trigger-units";
 import type { TriggerSettings } from "../../studio/core/state/he-settings";
 
 export const TRIGGER_MODE_NORMAL = 0;
-/** Rapid Trigger at the keyboard's own distance. */
+/** Rapid Trigger with the keyboard's own distance. */
 export const TRIGGER_MODE_RAPID_SINGLE = 12;
-/** Rapid Trigger at a distance that the person sets. */
+/** Rapid Trigger with a distance that the user sets. */
 export const TRIGGER_MODE_RAPID_DUAL = 13;
 
 const LABELS: Readonly<Record<number, string>> = {
@@ -34,7 +34,7 @@ export function defaultTriggerSettings(unitMm: number): TriggerSettings {
   };
 }
 
-/** Settings as a keyboard or a profile gives them, with defaults for what can't be used. Null for no settings. */
+/** Returns settings from a keyboard or a profile, with defaults for invalid values. Null if there are none. */
 export function normalizeTriggerSettings(trigger: unknown, unitMm: number): TriggerSettings | null {
   if (!isRecord(trigger)) return null;
   const defaults = defaultTriggerSettings(unitMm);
@@ -53,13 +53,16 @@ function steps(value: unknown, least: number): number | null {
   return whole >= least ? whole : null;
 }
 
-/** What the editor shows and writes for a key: nothing stored is the default, a foreign mode the fullest one. */
+/**
+ * Returns what the editor shows and writes for a key: the default if nothing is stored, and Dual RT instead of unknown
+ * modes.
+ */
 export function triggerEditorSettings(trigger: unknown, unitMm: number): TriggerSettings {
   const settings = normalizeTriggerSettings(trigger, unitMm) ?? defaultTriggerSettings(unitMm);
   return isSupportedTriggerMode(settings.mode) ? settings : { ...settings, mode: TRIGGER_MODE_RAPID_DUAL };
 }
 
-/** The Rapid Trigger settings of a key that has other than the default ones, else null. */
+/** Returns a key's Rapid Trigger settings if they differ from the default, otherwise null. */
 export function customizedTriggerSettings(trigger: unknown, unitMm: number): TriggerSettings | null {
   const settings = normalizeTriggerSettings(trigger, unitMm);
   if (!settings || settings.mode === TRIGGER_MODE_NORMAL || !isSupportedTriggerMode(settings.mode))
@@ -69,7 +72,7 @@ export function customizedTriggerSettings(trigger: unknown, unitMm: number): Tri
   return isDefault ? null : settings;
 }
 
-/** Keyboards keep a second distance as they like. */
+/** Compares settings without the second distance, which keyboards change on their own. */
 export function sameTriggerSettings(
   one: TriggerSettings | undefined,
   other: TriggerSettings | undefined,
@@ -79,6 +82,6 @@ export function sameTriggerSettings(
   );
 }
 
-/** What the editor edits; the second distance always follows the first. */
+/** Fields of the editor. The second distance always follows the first. */
 export const TRIGGER_FIELDS = ["mode", "travel", "interval1"] as const;
 export type TriggerField = (typeof TRIGGER_FIELDS)[number];

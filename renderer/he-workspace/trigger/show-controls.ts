@@ -2,7 +2,7 @@ import type { PageFunctions } from "../../studio/core/page";
 import type { StagedTrigger } from "./draft";
 import { TRIGGER_MODE_RAPID_DUAL, triggerModeLabel } from "./settings";
 
-/** What the panel and the tuner beside the key both offer. */
+/** Controls that the panel and the tuner next to the key both have. */
 export interface TriggerControls {
   readonly presets: HTMLElement;
   readonly modes: HTMLElement;
@@ -16,12 +16,12 @@ type Page = Pick<PageFunctions, "ranges"> & {
   readonly trigger: Pick<PageFunctions["trigger"], "triggerRaw">;
 };
 
-/** Only Dual RT lets go at a distance that the person sets. */
+/** Returns whether the user can set the distance. Only Dual RT has one. */
 export function hasSeparateThreshold({ mode, mixed }: StagedTrigger): boolean {
   return mode === TRIGGER_MODE_RAPID_DUAL && !mixed.has("mode");
 }
 
-/** `enabled`: there is a key to set. */
+/** Updates the controls. `enabled` is true if there is a key to set. */
 export function showTriggerControls(
   page: Page,
   controls: TriggerControls,
@@ -54,7 +54,7 @@ export function showTriggerControls(
   showSlider(page, controls.distance, enabled && hasSeparateThreshold(staged), mixed.has("interval1"));
 }
 
-/** `mixed`: the keys that it stands for differ. */
+/** Updates a slider. `mixed` is true if its keys have different values. */
 export function showSlider(
   { ranges }: Pick<PageFunctions, "ranges">,
   slider: HTMLInputElement,

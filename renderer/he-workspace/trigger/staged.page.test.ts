@@ -24,7 +24,7 @@ async function openTriggers() {
       subject: dom.triggerSelectedLabel.textContent,
       offersApply: apply.classList.contains("is-primary"),
     }),
-    /** What the panel, the tuner and the cap say of the pressed key. */
+    /** Presses a key. Returns what the panel, the tuner and the cap say about it. */
     async pressed(code: string, millimetres: number) {
       keyboard.press(code, millimetres);
       await expect.poll(() => dom.liveDepthValue.textContent).toBe(`${millimetres.toFixed(1)} mm`);

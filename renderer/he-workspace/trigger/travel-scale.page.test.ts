@@ -17,7 +17,7 @@ function setUp() {
   const scale: TravelScale = createTravelScale(studio);
   return {
     ...scale,
-    /** The SDK's manager stays the same for one keyboard after another. */
+    /** Connects another keyboard. The SDK's manager stays the same. */
     connect(layoutName: string) {
       Object.assign(state, { layoutName, connected: true, manager: { hidDevice: {} } });
       scale.applyTriggerScaleForLayout(layoutName);
@@ -37,7 +37,7 @@ test("finer steps change the sliders, not the millimetres on them", () => {
   ingestTriggerConfig({ minUnit: 0.01, maxTriggerTravel: 340 });
   expect(sliders()).toEqual(["10..340: 150", "1..200: 50", "0..100: 0"]);
   expect(ruler()).toBe("3.4 1.7 0.0");
-  // Read again, without an answer.
+  // The second read gets no answer.
   ingestTriggerConfig(null);
   expect(getTravelMax()).toBe(340);
 });
@@ -48,7 +48,7 @@ test("a keyboard's step never counts for the next one", () => {
   ingestTriggerConfig({ minUnit: 0.01, maxTriggerTravel: 340 });
   connect(LARGE);
   expect([triggerRaw(1.5), getTravelMax()]).toEqual([15, 40]);
-  // Nothing could be read: what keyboards of this model are known for.
+  // Nothing could be read, so the step that this model is known for counts.
   ingestTriggerConfig(null);
   expect(triggerRaw(1.5)).toBe(15);
   connect(PLASTIC);

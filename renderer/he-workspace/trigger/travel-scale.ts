@@ -15,44 +15,50 @@ import { readStored, writeStored } from "../../studio/core/stored";
 const TRIGGER_UNIT_STORAGE_KEY = "ov-he-trigger-units-v1";
 
 const MIN_ACTUATION_MM = 0.1;
-/** Full travel of a keyboard that doesn't tell it, and the least that is believed. */
+/** Full travel of keyboards that don't report it, and the smallest travel that is accepted. */
 const MAX_TRAVEL_MM = 4;
 const LEAST_TRAVEL_MM = 1;
 const MAX_RAPID_TRIGGER_MM = 2;
 const MAX_DEADBAND_MM = 1;
 
-/** Settings are stored in whole steps whose length differs by keyboard. The page thinks in millimetres. */
+/**
+ * Converts between millimeters, which the page uses, and the whole steps that settings are stored in. Their length
+ * differs by keyboard.
+ */
 export interface TravelScale {
-  /** Length of one step */
+  /** Returns the length of one step. */
   triggerUnitMm(): number;
   triggerRaw(millimetres: number): number;
-  /** Steps as millimetres, without the unit. */
+  /** Returns steps as millimeters, without the unit. */
   triggerMmText(steps: number): string;
-  /** Full travel in steps */
+  /** Returns the full travel in steps. */
   getTravelMax(): number;
-  /** Takes over the travel step of the keyboard that was read; null when it couldn't be. */
+  /** Takes over the travel step from a read, or null if it failed. */
   ingestTriggerConfig(config: TriggerConfig | null): void;
-  /** The connected keyboard's own step, else the one that a keyboard of this model is expected to have. */
+  /** Uses the connected keyboard's own step, or else the one that this model usually has. */
   applyTriggerScaleForLayout(modelKey: string): void;
 }
 
 interface Scale {
   readonly unitMm: number;
-  /** Full travel in steps; 0 when unknown. */
+  /** Full travel in steps, or 0 if unknown. */
   readonly maxTravel: number;
 }
 
 export function createTravelScale({ state, dom, page }: Studio): TravelScale {
   let unitMm = LEGACY_TRIGGER_UNIT_MM;
   let travelMax = triggerRawFromMm(MAX_TRAVEL_MM, unitMm);
-  /** Counts for this keyboard alone: with another one's step, values would be written ten times too large. */
+  /**
+   * The step that this keyboard has reported. It must not be used for another one, whose values could then be ten times
+   * too large.
+   */
   let told: (Scale & { readonly device: HIDDevice }) | null = null;
 
   const triggerRaw = (millimetres: number) => triggerRawFromMm(millimetres, unitMm);
 
   function apply(scale: Scale): void {
     const sliders = [dom.triggerTravel, dom.triggerReset, dom.deadbandTop, dom.deadbandBottom];
-    // Before any limit changes: a slider cuts its value to fit at once.
+    // Read the values before changing any limit, because sliders clip their values at once.
     const millimetres = sliders.map((slider) => triggerMmFromRaw(Number(slider.value), unitMm));
     unitMm = scale.unitMm;
 
@@ -74,7 +80,7 @@ export function createTravelScale({ state, dom, page }: Studio): TravelScale {
     showRuler(travelMax * unitMm);
   }
 
-  /** Everything that shows depth has a tick for each tenth of a millimetre. */
+  /** Adapts the rulers to the full travel. They have a tick for each tenth of a millimeter. */
   function showRuler(travelMm: number): void {
     dom.workspace.style.setProperty("--travel-ticks", String(Math.round(travelMm * 10)));
     for (const [place, mark] of [...dom.triggerScale.children].entries()) {

@@ -9,13 +9,13 @@ import type { TriggerDraft } from "./draft";
 import { defaultTriggerSettings, normalizeTriggerSettings, sameTriggerSettings } from "./settings";
 
 export interface TriggerWrites {
-  /** Takes over what was read of all keys. */
+  /** Takes over the settings of all keys from a read. */
   ingestTriggerData(data: readonly SdkTrigger[] | null): void;
   /** Writes the staged settings to the selected keys. */
   applyTrigger(): Promise<void>;
   /** Writes the default settings to the selected keys. */
   resetSelectedTrigger(): Promise<void>;
-  /** Has the keyboard reset every key. */
+  /** Lets the keyboard reset every key. */
   resetAllTriggers(): Promise<void>;
 }
 
@@ -23,9 +23,9 @@ type TriggerMap = ReadonlyMap<number, TriggerSettings>;
 
 export function createTriggerWrites(studio: Studio, draft: TriggerDraft): TriggerWrites {
   const { state, page } = studio;
-  /** On their way to the keyboard: what is read or reset before must not take them off the page. */
+  /** Settings that are being written. Earlier reads and resets must not replace them on the page. */
   const unwritten = new Map<number, TriggerSettings>();
-  /** What the keyboard is known to have. */
+  /** Settings that the keyboard is known to have. */
   let confirmed: TriggerMap = new Map();
 
   function startFrom(settings: TriggerMap): void {
@@ -48,10 +48,10 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
   const read = async (manager: HeSdkManager) => settingsByKey(await manager.readTriggerData(sdkKeys()));
 
   function refusal(indexes: readonly number[]): string {
-    return indexes.length > 0 ? `Not taken: ${keyNames(state, indexes)}. Try again.` : "";
+    return indexes.length > 0 ? `Not changed: ${keyNames(state, indexes)}. Try again.` : "";
   }
 
-  /** The page shows the settings at once, and what the keyboard has when it doesn't take them. */
+  /** Shows the settings at once and writes them. If the keyboard refuses them, the page shows what it has. */
   async function write(label: string, settingsFor: (index: number) => TriggerSettings): Promise<void> {
     const changes = new Map(draft.keys().map(({ index }) => [index, settingsFor(index)] as const));
     if (changes.size === 0) {
@@ -67,7 +67,7 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
 
     const result = await writeSetting(studio, label, {
       read,
-      // Some keyboards keep what they are told only when all keys are named.
+      // Some keyboards only store triggers if all keys are included.
       write: (manager, held) => manager.setTrigger(listed(new Map([...(held ?? []), ...changes]))),
       refusal: (held) =>
         refusal(
@@ -82,7 +82,7 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
     const isLatest = ([index, settings]: [number, TriggerSettings]) => unwritten.get(index) === settings;
     const latest = [...changes].filter(isLatest);
     for (const [index] of latest) unwritten.delete(index);
-    // A keyboard that is gone gets the change when it is back.
+    // A disconnected keyboard gets the change when it reconnects.
     if (!taken && page.core.hasDevice()) {
       for (const [index] of latest) {
         const settings = confirmed.get(index);
@@ -119,7 +119,7 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
         refusal: (held) => refusal([...held.keys()].filter((index) => isUntouched(held, index))),
       });
       if (!taken && !held) return;
-      // Each by name, since keys that a profile leaves out keep what the profile before gave them.
+      // List every key: a key that a profile leaves out keeps the previous profile's settings.
       startFrom(held ?? new Map(layoutTargetKeys(state).map(({ index }) => [index, standard])));
       page.heWorkspace.renderKeyboard();
       page.profiles?.saveActiveProfile();

@@ -3,7 +3,7 @@ import { $$ } from "../../studio/core/dom";
 import type { Studio } from "../../studio/core/page";
 import { setSkinSelectOpen } from "./skin-select";
 
-/** The switches above the keyboard: flat or in 3D, its finish, its legends, Clean up mode. */
+/** Binds the switches above the keyboard: 2D or 3D, finish, legends, Clean up mode. */
 export function bindView(studio: Studio): void {
   const { state, dom, page } = studio;
 

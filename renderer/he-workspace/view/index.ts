@@ -7,7 +7,7 @@ import type { LoadViewerModule } from "./viewer";
 
 export type View = KeyboardView & Pick<SkinSelect, "setRiloSkin">;
 
-/** How the keyboard is shown. Without a 3D viewer it is flat. */
+/** Creates the view of the keyboard. Without a 3D viewer it is always 2D. */
 export function createView(studio: Studio, loadModule: LoadViewerModule | null): View {
   const { state } = studio;
   const canShowRilo3dView = () =>

@@ -2,11 +2,11 @@ import type { Studio } from "../../studio/core/page";
 import { isRotaryKnobKey } from "../keys/roles";
 import { mechanical } from "./viewer";
 
-/** How deep a key of this computer's own keyboard goes in the 3D view, in millimetres. */
+/** Depth in millimeters at which the 3D view shows a key that is pressed on this computer's own keyboard. */
 const SIMULATED_PRESS_DEPTH_MM = 2.8;
 const EDITABLE = 'input, textarea, select, [contenteditable="true"]';
 
-/** Shows a press on this computer's keyboard on the drawn one. False when there is nothing to show. */
+/** Shows a press on this computer's keyboard on the drawn one. Returns false if there is nothing to show. */
 export function handlePhysicalPreviewKey(studio: Studio, event: KeyboardEvent, pressed: boolean): boolean {
   const { state, page } = studio;
   const in3d = page.view.isRilo3dActive();

@@ -5,16 +5,16 @@ import { openTestPage } from "../../studio/test/page";
 import { normalizeLayout } from "../keys/layout";
 import type { KeyboardViewerOptions, LoadViewerModule } from "./viewer";
 
-/** Remembers what it was last told, by the name of the call. */
+/** Remembers the last arguments of each call, by the function's name. */
 class Viewer {
   static created: Viewer[] = [];
   readonly told: Record<string, unknown[]> = {};
 
   constructor(readonly options: KeyboardViewerOptions) {
     Viewer.created.push(this);
-    // biome-ignore lint/correctness/noConstructorReturn: stands for every function of a viewer at once.
+    // biome-ignore lint/correctness/noConstructorReturn: replaces all functions of a viewer at once.
     return new Proxy(this, {
-      // Whoever has "then" is taken for a promise.
+      // Anything with a "then" function counts as a promise.
       get: (viewer, name: string) =>
         name in viewer || name === "then"
           ? viewer[name as keyof Viewer]
@@ -49,7 +49,7 @@ function openWorkspace(load: LoadViewerModule | null) {
 
 test("3D is loaded once, when there is a keyboard to see, and follows what the page shows", async () => {
   const { state, page, shown, pressed, connect } = openWorkspace(loadViewer);
-  // The choice stands, although there is nothing to show yet.
+  // The choice is kept, although there is nothing to show yet.
   expect([shown(), pressed()]).toEqual(["2d", ["3d"]]);
   expect(loadViewer).not.toHaveBeenCalled();
   connect();

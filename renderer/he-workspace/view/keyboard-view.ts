@@ -13,37 +13,37 @@ import {
 import { viewerOptions } from "./viewer-options";
 
 export interface KeyboardView {
-  /** The 3D view is on screen. */
+  /** Returns whether the 3D view is on screen. */
   isRilo3dActive(): boolean;
   /** Returns the view on screen. `state.keyboardView` is the one that the user chose. */
   effectiveKeyboardView(): "2d" | "3d";
   setKeyboardView(view: "2d" | "3d", options?: { persistProfile?: boolean; persistAccount?: boolean }): void;
-  /** Shows the chosen view, as far as that is possible, and brings it up to date. */
+  /** Shows the chosen view if possible, and updates it. */
   syncKeyboardView(): void;
   /** Shows or hides the legends in the 3D view, as the user chose. */
   syncRiloLegends(): void;
-  /** Gives the 3D view the lighting of the page. */
+  /** Passes the page's lighting to the 3D view. */
   syncRiloLighting(): void;
 }
 
 interface ViewParts {
-  /** Null where keyboards are only shown flat. */
+  /** Null if keyboards are only shown in 2D. */
   readonly loadModule: LoadViewerModule | null;
-  /** Tells whether the model in use can be shown in 3D on this computer. */
+  /** Returns whether this computer can show the current model in 3D. */
   readonly canShowRilo3dView: () => boolean;
   readonly syncSkinSelect: () => void;
 }
 
 const UNAVAILABLE = "3D preview isn't available on this computer";
 
-/** The keyboard as a 3D model or flat, for the Hall-effect and the mechanical workspace alike. */
+/** Creates the 2D and 3D view of the keyboard, for Hall-effect and mechanical keyboards. */
 export function createKeyboardView(
   studio: Studio,
   { loadModule, canShowRilo3dView, syncSkinSelect }: ViewParts,
 ): KeyboardView {
   const { state, dom, page } = studio;
 
-  /** The model is large: nobody loads it before there is a keyboard to see. */
+  /** Returns whether to load the 3D model. It is large, so it isn't loaded before there is a keyboard to show. */
   function canLoadRilo3dView(): boolean {
     const seen =
       state.connected || page.modes.hasLocalRilo3dTestUnlock() || Boolean(state.manager?.isPreview);
@@ -54,7 +54,7 @@ export function createKeyboardView(
     return state.keyboardView === "3d" && canLoadRilo3dView() && state.activeTab !== "typing";
   }
 
-  /** One 3D view, one finish select and one legend switch serve both workspaces. */
+  /** Moves the 3D view, the finish select and the legend switch to this workspace. Both workspaces share them. */
   function placeIn(surface: Surface): void {
     if (surface.canvas.nextElementSibling !== dom.keyboardRilo3d) surface.canvas.after(dom.keyboardRilo3d);
     if (dom.skinSelect.parentElement !== surface.toolbar) surface.toolbar.append(dom.skinSelect);
@@ -85,7 +85,7 @@ export function createKeyboardView(
     if (state.riloViewerUnavailable) return;
     state.riloViewerUnavailable = true;
     page.core.log("3D view unavailable", `${UNAVAILABLE}, so the 2D keyboard is shown.`);
-    // The viewer is still inside the call that found it out.
+    // The viewer is still running the call that found this out.
     queueMicrotask(() => {
       syncKeyboardView();
       page.mechanical?.syncLightingPreview();

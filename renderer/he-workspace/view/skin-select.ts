@@ -4,9 +4,11 @@ import type { Studio } from "../../studio/core/page";
 import { setText } from "../../studio/core/texts";
 import { normalizeRiloSkin, riloSkinLabel, riloSkinsForLayout } from "./finishes";
 
-/** The choice among the finishes of the 3D model. */
+/** The list of the 3D model's finishes. */
 export interface SkinSelect {
-  /** Chooses the keyboard's finish. `persist` is off for one that comes from where it would be saved. */
+  /**
+   * Chooses the keyboard's finish. Set `persist` to false if it was just loaded from the place where it would be saved.
+   */
   setRiloSkin(skin: string, options?: { persist?: boolean }): void;
   syncSkinSelect(): void;
 }
@@ -46,7 +48,7 @@ export function createSkinSelect({ state, dom, page }: Studio, canShowRilo3dView
       syncSkinSelect();
       state.riloViewer?.setSkin(state.riloSkin);
       if (state.riloSkin === before) return;
-      // The device list has a card for each finish, and the next start expects the one that is open.
+      // The device list has a card for each finish, and the next start opens the current one.
       if (state.connected) page.hub.renderDeviceHub();
       if (!persist) return;
       page.profiles?.saveActiveProfile();

@@ -3,7 +3,7 @@ import { hasSelectionModifier } from "../../ui/key-drag";
 import { keepsOtherKeys } from "../selection/additive";
 import { type KeyboardViewerOptions, mechanical } from "./viewer";
 
-/** What is done in the 3D view goes to the workspace whose keyboard it shows. */
+/** Returns the viewer's callbacks. They pass clicks in the 3D view to the workspace of the keyboard on screen. */
 export function viewerOptions(studio: Studio, onUnavailable: () => void): KeyboardViewerOptions {
   const { state, dom, page } = studio;
   const adds = (event: MouseEvent) => hasSelectionModifier(event) || collects();

@@ -14,16 +14,16 @@ export interface KeyboardViewerOptions {
   ) => void;
   readonly onSelectKey: (index: number, event: MouseEvent) => void;
   readonly onClearSelection: () => void;
-  /** This computer can't draw 3D. */
+  /** Called if this computer can't draw 3D. */
   readonly onUnavailable: () => void;
 }
 
-/** The module that draws keyboards in 3D, with its library: too large to load before it is seen. */
+/** Loads the module that draws keyboards in 3D. With its library it is too large to load before it is needed. */
 export type LoadViewerModule = () => Promise<{
   readonly OV75RiloViewer: new (options: KeyboardViewerOptions) => KeyboardViewer;
 }>;
 
-/** Shows a message in the 3D view, or none. */
+/** Shows a message in the 3D view, or removes it. */
 export function riloViewerStatus({ dom }: Studio, message: string): void {
   const line = dom.keyboardRilo3d.querySelector<HTMLElement>("[data-3d-status]");
   if (!line) return;
@@ -31,7 +31,7 @@ export function riloViewerStatus({ dom }: Studio, message: string): void {
   line.hidden = !message;
 }
 
-/** Loads the viewer, once. A load that fails isn't tried again while the page stays open. */
+/** Loads the viewer once. If that fails, it isn't tried again until the page is reloaded. */
 export async function loadViewer(
   studio: Studio,
   loadModule: LoadViewerModule,
@@ -58,7 +58,7 @@ export async function loadViewer(
   }
 }
 
-/** Hands over all that the page knows. The viewer compares, and draws only what has changed. */
+/** Passes everything that the page knows to the viewer, which only draws changes. */
 export function syncViewer(studio: Studio, viewer: KeyboardViewer, active: boolean): void {
   const { state, page } = studio;
   const { layout, calibration } = state;
@@ -83,7 +83,7 @@ export function syncViewerLighting(studio: Studio, viewer: KeyboardViewer): void
   else viewer.setLightingState(studio.state.lighting, studio.state.keyColors);
 }
 
-/** The controller of the keyboard on screen, when it is a mechanical one. */
+/** Returns the controller of the keyboard on screen if it is a mechanical one. */
 export function mechanical({ state, page }: Studio): Studio["page"]["mechanical"] {
   return isMechanicalFamily(state.deviceLibrary.family) ? page.mechanical : undefined;
 }

@@ -19,22 +19,22 @@ import { createKeymap } from "..";
 export interface KeymapDesk extends Studio {
   readonly keyboard: DeviceHandle;
   manager: HIDManager;
-  /** Plugs the keyboard in again, and opens it as a new connection does. */
+  /** Plugs the keyboard in again and opens it like a new connection. */
   replug(): Promise<void>;
-  /** What was told to the person, oldest first. */
+  /** Messages for the user, oldest first. */
   logged: string[];
   indexOf(code: string): number;
   /** Selects keys in the key map section. */
   select(...codes: string[]): void;
   /** Selects keys and stages an action for them. */
   stage(action: string, ...codes: string[]): boolean;
-  /** Key codes with the codes of the actions that they are to have. */
+  /** Returns updates that give keys actions, from the codes of both. */
   to(actions: Record<string, string>): KeyMapUpdate[];
-  /** What the keyboard itself keeps for a key: four bytes for each layer. */
+  /** Returns what the keyboard itself stores for a key: four bytes for each layer. */
   stored(code: string): { base: number[]; fn: number[] };
 }
 
-/** For tests: the keymap's page functions on a simulated keyboard that is connected and names its firmware. */
+/** For tests: connects a simulated keyboard, and returns the key map's page functions with it. */
 export async function openKeymapDesk(modelKey: string, options: PlugOptions = {}): Promise<KeymapDesk> {
   const { desk, manager } = await connect(modelKey, options);
   const logged: string[] = [];

@@ -9,7 +9,7 @@ function readData(name: string) {
   return JSON.parse(readFileSync(`${DATA}/${name}`, "utf8"));
 }
 
-/** For unit tests: the state after start-up with this model chosen. */
+/** For unit tests: returns the state after start-up with this model chosen. */
 export function stateWithLayout(modelKey: string): StudioState {
   const state = createStudioState();
   const layout = normalizeLayout(readData(`layouts/${modelKey}.json`), modelKey);
