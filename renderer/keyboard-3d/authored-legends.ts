@@ -2,6 +2,7 @@ import { Box3, Color, type Mesh, Vector3 } from "three";
 import type { LayoutKey } from "../registry/key-records";
 import { clamp } from "./curves";
 import type { ModelMaterial } from "./keycap-materials";
+import { isLightFinish, readableOn } from "./light-on-surface";
 import type { AuthoredLegends } from "./models/model-config";
 import { meshesOf, replaceMaterials } from "./originals";
 import { keepHue } from "./true-hue";
@@ -109,18 +110,20 @@ export function refreshAuthoredLegendBases({ modelConfig, skin, keyRecords }: Vi
   }
 }
 
+const lit = new Color();
 const mixed = new Color();
+const BLACK = new Color(0);
 
 /** Lights a key's legends. True when that can be seen. */
 export function updateAuthoredLegendColor(
-  { modelConfig }: ViewerState,
+  viewer: ViewerState,
   record: KeycapRecord,
   color: Color,
   opacity: number,
 ): boolean {
-  const legends = modelConfig?.authoredLegends;
+  const legends = viewer.modelConfig?.authoredLegends;
   if (!legends) return false;
-  const { colorIntensity = 1, emissiveIntensity = 1, minimumOpacity = 0 } = legends;
+  const { colorIntensity = 1, minimumOpacity = 0 } = legends;
   const strength = opacity > minimumOpacity ? clamp(opacity * colorIntensity) : 0;
   const last = record.authoredLegendColor;
   const change = Math.max(
@@ -133,13 +136,16 @@ export function updateAuthoredLegendColor(
 
   last.copy(color);
   record.authoredLegendOpacity = strength;
-  mixed.copy(record.authoredLegendBaseColor).lerp(color, strength);
+  readableOn(isLightFinish(viewer), lit.copy(color));
+  // The lamps light only what the legend has of its unlit colour: its light is exactly as bright as asked for.
+  mixed.copy(record.authoredLegendBaseColor).lerp(BLACK, strength);
   const materials: readonly ModelMaterial[] = record.authoredLegendMaterials;
   for (const material of materials) {
     material.color?.copy(mixed);
-    material.emissive?.copy(color);
-    material.emissiveIntensity = strength * emissiveIntensity;
+    material.emissive?.copy(lit);
+    material.emissiveIntensity = strength;
   }
+  mixed.copy(record.authoredLegendBaseColor).lerp(lit, strength);
   const node = record.shineThroughLabelNode;
   node?.style.setProperty("--keyboard-3d-shinethrough-color", `#${mixed.getHexString()}`);
   node?.style.setProperty("--keyboard-3d-shinethrough-glow", `#${color.getHexString()}`);

@@ -1,5 +1,4 @@
 import {
-  AdditiveBlending,
   Color,
   DoubleSide,
   DynamicDrawUsage,
@@ -13,6 +12,7 @@ import { updateAuthoredLegendColor } from "./authored-legends";
 import { COLOR_STEP, colorsDiffer } from "./colors";
 import { clamp } from "./curves";
 import { modelKeyOf } from "./effects/current";
+import { lieOnSurface } from "./light-on-surface";
 import type { Underglow } from "./models/model-config";
 import { layUnderglow } from "./underglow-footprint";
 import type { KeycapRecord, ViewerState } from "./viewer-state";
@@ -44,11 +44,11 @@ export function rebuildRgbGlows(viewer: ViewerState): void {
       color,
       transparent: true,
       depthTest,
-      blending: AdditiveBlending,
       side: DoubleSide,
       toneMapped: false,
       ...look,
     });
+    lieOnSurface(material, viewer.lightCovers);
     const mesh = new InstancedMesh(underglowSquare ?? undefined, material, viewer.rgbGlowRecords.length);
     const size = { scaleX, scaleY, clipInset: rgb.clipInset };
     for (const [slot, record] of viewer.rgbGlowRecords.entries()) {

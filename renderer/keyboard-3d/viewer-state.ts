@@ -220,6 +220,8 @@ export interface ViewerState {
   rgbGlowMesh: InstancedMesh | null;
   rgbBloomMesh: InstancedMesh | null;
   rgbGlowRecords: KeycapRecord[];
+  /** True on a light finish, where the light under the keys covers what lies below it. */
+  readonly lightCovers: { value: boolean };
   rgbClipBounds: Box3 | null;
 }
 

@@ -36,6 +36,8 @@ export interface ModelFields {
 export interface KeyboardSkin {
   readonly id: string;
   readonly label: string;
+  /** Case and caps are light, which changes how a light on them looks. */
+  readonly light?: boolean;
   /** Picture that takes the place of a material's colour texture. */
   readonly textures?: Readonly<Record<string, string>>;
   readonly materials?: Readonly<Record<string, MaterialOverride>>;
@@ -154,7 +156,6 @@ export interface AuthoredLegends {
   /** Colour of the unlit legends, by finish. */
   readonly offColors?: Readonly<Record<string, number>>;
   readonly colorIntensity?: number;
-  readonly emissiveIntensity?: number;
   readonly minimumOpacity?: number;
   readonly boundsPadding?: number;
   readonly maxDistance?: number;

@@ -35,6 +35,7 @@ export const OV75_CONFIG: KeyboardModelConfig = {
     calvane: {
       id: "calvane",
       label: "Calvane",
+      light: true,
       textures: {
         Strap_Nylon_Black: "./ov75-rilo-textured/skins/calvane-strap.webp",
         "PBT Keycap Black": "./ov75-rilo-textured/skins/calvane-keycaps.webp",
@@ -109,6 +110,7 @@ export const OV75_PRO_V2_CONFIG: KeyboardModelConfig = {
     white: {
       id: "white",
       label: "White",
+      light: true,
       materials: {
         "Foam Silicone": FOAM,
         OV75PRO_White_Case_Bot: { color: 0x08090b, roughness: 0.84, metalness: 0.02, envMapIntensity: 0.08 },

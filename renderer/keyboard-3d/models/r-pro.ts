@@ -98,7 +98,6 @@ function config(
       screenSpacePrimaryLabels: false,
       offColors: { black: 0xaeb6c5, white: 0x515765 },
       colorIntensity: 1.3,
-      emissiveIntensity: 2.25,
       minimumOpacity: 0.08,
       boundsPadding: 0.002,
       maxDistance: 0.017,
@@ -113,6 +112,7 @@ function config(
       white: {
         id: "white",
         label: "White",
+        light: true,
         model: {
           url: `./assets/models/r-pro/r${size}-pro-white.glb`,
           keycapGroupName: groups[1],

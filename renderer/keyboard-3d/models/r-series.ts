@@ -23,7 +23,6 @@ const R_SERIES_AUTHORED_LEGENDS: AuthoredLegends = Object.freeze({
   screenSpacePrimaryLabels: false,
   offColors: { black: 0x9ba3ad, white: 0x555d67, pink: 0x68545d },
   colorIntensity: 1.3,
-  emissiveIntensity: 2.25,
   minimumOpacity: 0.055,
   boundsPadding: 0.0018,
   maxDistance: 0.016,
@@ -73,7 +72,7 @@ export function createRSeriesModelConfigs({ rgbVisualStyle }: BuilderOptions = {
         ["Black", "White", "Pink"].map((label) => {
           const id = label.toLowerCase();
           const url = `./assets/models/r-series/ovr87-${id}.glb`;
-          return [id, { id, label, model: { url, modelName: `OVR87_${label}` } }];
+          return [id, { id, label, light: id !== "black", model: { url, modelName: `OVR87_${label}` } }];
         }),
       ),
     },
@@ -111,6 +110,7 @@ function blackAndWhite(
     white: {
       id: "white",
       label: "White",
+      light: true,
       textures: {
         [shell]: `./assets/models/r-series/skins/${files}-white-case.webp`,
         [keycaps]: `./assets/models/r-series/skins/${files}-white-keycaps.webp`,

@@ -133,6 +133,7 @@ export const VO61_PL_CONFIG: KeyboardModelConfig = {
     white: {
       id: "white",
       label: "Ostrel White",
+      light: true,
       textures: keycapTextures(VO61_PL_WHITE_KEYCAP_TEXTURE),
       materials: {
         "Case Plastic Matte Black": {
@@ -243,6 +244,7 @@ export const VO61_AL_CONFIG: KeyboardModelConfig = {
     pellam: {
       id: "pellam",
       label: "PELLAM",
+      light: true,
       textures: {
         "A Black Keycaps": "./vo61he-al/skins/pellam-keycaps.webp",
         Strap_Nylon_White: "./vo61he-al/skins/pellam-strap.webp",

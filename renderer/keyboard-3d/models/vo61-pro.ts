@@ -118,6 +118,7 @@ function larkhenSkin(): KeyboardSkin {
   return {
     id: "larkhen",
     label: "Larkhen",
+    light: true,
     materials: {
       "Case Plastic White Larkhen": {
         color: 0x050608,

@@ -1,0 +1,37 @@
+import { Color, CustomBlending, type MeshBasicMaterial, OneFactor, OneMinusSrcAlphaFactor } from "three";
+import type { ViewerState } from "./viewer-state";
+
+const WHITE = new Color(1, 1, 1);
+/** Luminances that stand out from every cap of a light finish, and of a dark one. */
+const INK = 0.16;
+const GLOW = 0.42;
+
+/** True for finishes whose case and caps are light. */
+export function isLightFinish({ modelConfig, skin }: Pick<ViewerState, "modelConfig" | "skin">): boolean {
+  return modelConfig?.skins[skin]?.light === true;
+}
+
+/** Turns a light into the nearest colour of its hue that can be read on the caps. */
+export function readableOn(light: boolean, color: Color): Color {
+  const luminance = 0.2126 * color.r + 0.7152 * color.g + 0.0722 * color.b;
+  if (light) return luminance > INK ? color.multiplyScalar(INK / luminance) : color;
+  return luminance < GLOW ? color.lerp(WHITE, (GLOW - luminance) / (1 - luminance)) : color;
+}
+
+/**
+ * Adds a light to a dark surface. On a light one the sum would be white, so there the light takes the surface's place,
+ * as far as it is bright. `covers` tells which, and may change at any time.
+ */
+export function lieOnSurface(material: MeshBasicMaterial, covers: { value: boolean }): void {
+  material.blending = CustomBlending;
+  material.blendSrc = OneFactor;
+  material.blendDst = OneMinusSrcAlphaFactor;
+  material.onBeforeCompile = (shader) => {
+    shader.uniforms.covers = covers;
+    shader.fragmentShader = `uniform bool covers;\n${shader.fragmentShader}`.replace(
+      "#include <premultiplied_alpha_fragment>",
+      `vec3 light = min(gl_FragColor.rgb, 1.0) * min(gl_FragColor.a, 1.0);
+      gl_FragColor = vec4(light, covers ? max(light.r, max(light.g, light.b)) : 0.0);`,
+    );
+  };
+}
