@@ -7,7 +7,7 @@ import type { StudioState } from "../../studio/core/state";
 import type { GamepadState } from "../../studio/core/state/gamepad";
 import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
 
-/** What controller mode is given of the page. */
+/** The parts of the page that controller mode uses. */
 export interface GamepadContext {
   readonly state: GamepadState &
     Pick<
@@ -18,7 +18,7 @@ export interface GamepadContext {
   readonly page: GamepadPage;
   readonly keys: GamepadKeys;
   readonly texts: GamepadTexts;
-  /** Makes a group of buttons one stop of the Tab key. Gives what is to be called when they were drawn anew. */
+  /** Makes a group of buttons one stop of the Tab key. Call the returned function after drawing the buttons again. */
   followArrows(group: HTMLElement): () => void;
 }
 
@@ -49,11 +49,11 @@ export type GamepadPage = Pick<PageFunctions, "firmware" | "profiles" | "rail"> 
   readonly selection: Pick<PageFunctions["selection"], "setLayer">;
 };
 
-/** The keyboard's layout, and what its keys do. */
+/** The keyboard's layout and what its keys do. */
 export interface GamepadKeys {
-  /** All keys that can be remapped. */
+  /** Returns all keys that can be remapped. */
   layoutTargetKeys(): LayoutKey[];
-  /** Those of them that are selected. */
+  /** Returns the selected keys that can be remapped. */
   keymapTargetKeys(): LayoutKey[];
   layoutKeyByIndex(index: number): LayoutKey | null;
   factoryKeyForLayer(key: LayoutKey, layer: KeyLayer): Partial<MappedKey>;

@@ -6,13 +6,15 @@ import type { GamepadMode } from "../../studio/core/state/gamepad";
 import type { GamepadContext } from "./context";
 
 export interface DeviceMode {
-  /** The USB mode that a keyboard is in, "" when its identity doesn't tell. Without one: the open keyboard. */
+  /**
+   * Returns a keyboard's USB mode, or "" if its identity doesn't show one. Without `device`, it is the open keyboard's.
+   */
   gamepadModeFromDevice(device?: HIDDevice | null): GamepadMode | "";
   gamepadModeLabel(mode: string): string;
-  /** Keyboards that say nothing about it count as able to. */
+  /** Returns whether the keyboard has controller modes. Keyboards that don't report it count as if they had. */
   supportsGamepad(): boolean;
   writeGamepadHardwareMode(mode: GamepadMode): Promise<boolean>;
-  /** Why the last such write failed. */
+  /** Returns why the last `writeGamepadHardwareMode` failed. */
   gamepadModeRefusal(): string;
 }
 
@@ -56,7 +58,7 @@ export function createDeviceMode({ state, page, texts }: GamepadContext): Device
             return true;
           })
           .catch((error) => {
-            // The SDK names its own calls.
+            // The SDK's messages contain the names of its functions.
             refusal = texts
               .errorMessage(error)
               .replace(/\w+ timed out \(\d+ms\)/, "The keyboard didn't answer.");

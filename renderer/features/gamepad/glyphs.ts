@@ -27,7 +27,7 @@ const DIRECTIONS: readonly (readonly [ending: string, direction: Direction])[] =
   ["backward", "down"],
 ];
 
-/** From the centre of the box of 36 units */
+/** Directions from the center of the box of 36 units. */
 const OFFSETS: Readonly<Record<Direction, readonly [x: number, y: number]>> = {
   up: [0, -1],
   right: [1, 0],
@@ -44,7 +44,7 @@ function gamepadDirection({ code = "" }: Control): Direction | "" {
   return DIRECTIONS.find(([ending]) => text.endsWith(ending))?.[1] ?? "";
 }
 
-/** A drawing of the control, for key caps and lists. */
+/** Returns a drawing of the control, for keycaps and lists. */
 export function gamepadGlyphMarkup(
   control: Control,
   { escapeHtml }: Pick<GamepadTexts, "escapeHtml">,
@@ -90,7 +90,7 @@ function arm(direction: Direction): string {
   return `<rect class="glyph-mark" x="${11 + x * 11}" y="${11 + y * 11}" width="14" height="14"/>`;
 }
 
-/** Points outwards from the pad's rim. */
+/** Returns an arrow that points outward from the pad's edge. */
 function gamepadArrowMarkup(direction: Direction): string {
   const turn = { up: 0, right: 90, down: 180, left: 270 }[direction];
   return `<path class="glyph-mark" d="M18 2.5l4.5 5h-9z" transform="rotate(${turn} 18 18)"/>`;

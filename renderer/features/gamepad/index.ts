@@ -9,7 +9,7 @@ import { createGamepadPanel } from "./panel";
 import { createPresets } from "./presets";
 import { createTransitions } from "./transition";
 
-/** A keyboard that plays a game controller: its USB modes, and the controls that its keys stand for. */
+/** Creates controller mode: the keyboard's USB modes, and the controls that its keys play. */
 export function createGamepadController(context: GamepadContext): GamepadController {
   const device = createDeviceMode(context);
   const presets = createPresets(context);

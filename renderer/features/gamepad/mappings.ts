@@ -5,21 +5,27 @@ import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
 import type { Presets } from "./presets";
 
-/** Milliseconds after which the keyboard must still hold a preset. */
+/** Milliseconds after which the keyboard is read again to check that it has kept a preset. */
 const PERSISTENCE_DELAY_MS = 900;
 
-/** Writes what keys play. Each answers whether the keyboard confirmed it. */
+/** Writes the controls that keys play. Each function returns whether the keyboard confirmed the change. */
 export interface Mappings {
-  /** Writes a mode's preset, and makes it the person's own. */
+  /** Writes a mode's preset and saves it as the user's own. */
   applyGamepadPresetMappings(
     mode: GamepadMode,
     options?: { persist?: boolean; standard?: boolean },
   ): Promise<boolean>;
-  /** For a keyboard that comes in a controller mode. Writes nothing when its keys play their controls already. */
+  /**
+   * Checks the keys of a keyboard that connects in a controller mode. Writes nothing if they already have their
+   * controls.
+   */
   restoreGamepadMappingsAfterReconnect(mode: GamepadMode): Promise<boolean>;
-  /** Gives keys that still play controls their factory action back, on both layers. */
+  /** Restores the factory action of keys that still play controls, on both layers. */
   clearLingeringGamepadMappings(): Promise<boolean>;
-  /** Gives the selected keys of the shown layer the mode's standard controls, else their factory action. */
+  /**
+   * Gives the selected keys the mode's standard controls, or their factory action if they have none. Changes only the
+   * layer on screen.
+   */
   restoreGamepadKeyDefault(): Promise<boolean>;
   readGamepadMappings(): Promise<boolean>;
 }
@@ -30,7 +36,7 @@ export function createMappings(
   presets: Presets,
   render: () => void,
 ): Mappings {
-  /** One at a time: the panel's controls wait meanwhile. */
+  /** Runs a task and disables the panel's controls until it ends. */
   async function whileBusy(message: string, task: () => Promise<boolean>): Promise<boolean> {
     state.gamepadBusy = true;
     state.gamepadMessage = message;
@@ -43,7 +49,7 @@ export function createMappings(
     }
   }
 
-  /** When the keyboard doesn't confirm it, the page shows what it has instead. */
+  /** Writes key actions. If the keyboard doesn't confirm them, the page shows what it has. */
   async function write(...change: Parameters<typeof page.keymap.writeKeyMappingsVerified>): Promise<boolean> {
     const written = await page.keymap.writeKeyMappingsVerified(...change);
     if (!written) await page.keymap.reloadKeyMap(change[2] ?? state.layer);
@@ -64,7 +70,7 @@ export function createMappings(
     }
     presets.replaceGamepadPreset(mode, updates);
     state.gamepadMode = mode;
-    // A preset has nothing on the Fn layer, which would look as if it weren't there.
+    // Presets are on the Main layer. On the Fn layer they would seem to be missing.
     if (state.layer !== "default") page.selection.setLayer("default");
     if (state.pendingKey?.gamepadMode && state.pendingKey.gamepadMode !== mode) state.pendingKey = null;
     if (persist) page.profiles?.saveActiveProfile();
@@ -86,7 +92,7 @@ export function createMappings(
     async restoreGamepadMappingsAfterReconnect(mode) {
       if (mode === "disabled" || !page.core.hasDevice()) return true;
       const label = gamepadModeLabel(mode);
-      // Without a preset of his own, the person's controls are those on the keyboard.
+      // If the user has no preset, start one from the controls stored on the keyboard.
       presets.ensureGamepadPresetSeed(mode);
       const updates = presets.gamepadPresetUpdates(mode);
       if (keys.gamepadMappingMismatches(state.keyMaps.default, updates, "default").length === 0) {

@@ -11,7 +11,7 @@ import { createGamepadController } from ".";
 
 const OV75 = "VE75VIRADU";
 const ALUMINIUM = "DT61USQMHMHEARGB";
-/** Reads like the aluminium board's model key. */
+/** Firmware of the plastic board. Its name looks like the aluminum board's model key. */
 const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
 
 beforeEach(() => void vi.useFakeTimers());
@@ -48,7 +48,7 @@ async function openDesk(modelKey = OV75, options: PlugOptions = {}) {
         state.layout?.keys.filter((key) => key.code === code).map(({ index }) => index),
       );
     },
-    /** The browser doesn't know the keyboard in a mode that it has never been in. */
+    /** Chooses the keyboard in the browser's list, as users must when it is in a mode for the first time. */
     async approve() {
       await until(() => phase() === "approve");
       await vi.advanceTimersByTimeAsync(1000);
@@ -96,7 +96,7 @@ test.each([
     "0,19,0,0",
   ]);
 
-  // The person's own controls are there again.
+  // The user's own controls are back.
   const phases = new Set<string>();
   await desk.switchTo("xbox");
   await until(() => phases.add(phase()) && phase() === "done");
@@ -118,12 +118,12 @@ test.each([
 
 test.each<[fault: string, within: number, detail: string, usbMode: string]>([
   ["busy", 1000, "Could not switch to Xbox mode. The keyboard can't do this right now.", "keyboard"],
-  ["ignore-write", 11_000, "The keyboard did not restart its USB link. Try again.", "keyboard"],
-  ["wrong-mode", 5000, "The keyboard came back in Off mode. Try again.", "keyboard"],
+  ["ignore-write", 11_000, "The keyboard didn't switch modes. Try again.", "keyboard"],
+  ["wrong-mode", 5000, "The keyboard reconnected in Off mode. Try again.", "keyboard"],
   [
     "late-return",
     121_000,
-    "The keyboard did not come back. Unplug it, plug it in again and connect it.",
+    "The keyboard didn't reconnect. Unplug it, plug it in again, then choose Connect Device.",
     "xbox",
   ],
 ])("a switch that fails (%s) says so and can be closed", async (fault, within, detail, usbMode) => {

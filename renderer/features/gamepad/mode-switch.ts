@@ -7,19 +7,19 @@ import type { Presets } from "./presets";
 import type { Transitions } from "./transition";
 
 export interface ModeOptions {
-  /** Sends the mode command also for the mode that is on already. */
+  /** Sends the mode command even if the keyboard is already in the mode. */
   forceModeCommand?: boolean;
-  /** Writes the preset also for the mode that is on already. */
+  /** Writes the preset even if the keyboard is already in the mode. */
   forcePreset?: boolean;
   persist?: boolean;
-  /** The standard preset, in place of the person's own. */
+  /** Uses the standard preset instead of the user's own. */
   standard?: boolean;
 }
 
 export interface ModeSwitch {
-  /** Turns the keyboard into a controller, or back. True when that is done or on its way. */
+  /** Turns the keyboard into a controller or back. Returns true if that is done or in progress. */
   setGamepadMode(mode: GamepadMode, options?: ModeOptions): Promise<boolean>;
-  /** The keyboard is back and was read in full: what is left to do is written. */
+  /** Writes what is left to do after the keyboard has reconnected and been read in full. */
   finishGamepadTransition(transition: GamepadTransition): Promise<boolean>;
 }
 
@@ -42,7 +42,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
     return true;
   }
 
-  /** What goes wrong is told, and stands in the status. */
+  /** Runs a task. If it fails, logs the error and shows it in the status. */
   async function attempt(failure: string, task: () => Promise<boolean>): Promise<boolean> {
     try {
       return await task();
@@ -85,7 +85,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
     if (await parts.writeGamepadHardwareMode(mode)) {
       const then = mode === "disabled" ? "keyboard reconnecting…" : "reconnecting before preset write…";
       state.gamepadMessage = `${label} selected · ${then}`;
-      // It may be back already.
+      // The keyboard may have reconnected already.
       if (state.gamepadOverlay.phase === "switching") setGamepadOverlayPhase("reconnecting", { mode });
       return true;
     }
@@ -102,7 +102,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
 
   async function change(mode: GamepadMode, options: ModeOptions): Promise<boolean> {
     if (mode !== "disabled") {
-      // As a game controller, the keyboard needs its sensors for itself.
+      // As a game controller, the keyboard needs its sensors itself.
       await page.live.stopLiveTriggerTest();
       page.live.clearLiveDepths();
     }
@@ -112,7 +112,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
     return mode === "disabled" || !options.forcePreset ? true : reinstall(mode, options);
   }
 
-  /** What was planned when the change began. */
+  /** Writes what was planned when the change began. */
   async function complete(transition: GamepadTransition): Promise<boolean> {
     const { mode, applyPreset, updates, layer, persist, standard } = transition;
     const label = gamepadModeLabel(mode);
@@ -142,7 +142,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
       if (state.gamepadBusy || !parts.supportsGamepad()) return false;
       const running = parts.activeGamepadTransition();
       if (running && !page.core.hasDevice()) {
-        // Its keyboard still has to be found.
+        // The keyboard still has to be found.
         setGamepadOverlayPhase("approve", { mode: running.mode });
         return false;
       }
@@ -172,7 +172,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
       const finished = await attempt("Gamepad transition failed", () => complete(transition));
       state.gamepadBusy = false;
       const left = !page.core.hasDevice() || state.manager?.hidDevice !== device;
-      // With the cable pulled in the middle, it goes on when the keyboard is back.
+      // If the cable was pulled, the change continues when the keyboard reconnects.
       if (!left) {
         parts.clearGamepadTransition();
         showOutcome(mode, finished);
@@ -183,7 +183,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
     },
   };
 
-  /** An update waits for the controls before it is done. */
+  /** Reports to a firmware update that was waiting for the controls. */
   async function endFirmwareUpdate(finished: boolean): Promise<void> {
     const { firmware } = page;
     try {

@@ -3,12 +3,12 @@ import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
 
 export interface Overlay {
-  /** Shows how far a change of the USB mode has come; the empty phase ends it. Without a mode: the same as before. */
+  /** Shows the progress of a change of the USB mode. An empty phase hides it. Without `mode`, the last one is used. */
   setGamepadOverlayPhase(
     phase: GamepadOverlayPhase,
     options?: { mode?: GamepadMode; title?: string; detail?: string },
   ): void;
-  /** For the person: a keyboard that waits for its approval goes on waiting beside a notice. */
+  /** Closes the dialog for the user. If the keyboard is waiting for permission, a notice stays. */
   closeGamepadOverlay(): void;
 }
 
@@ -17,7 +17,7 @@ type ShownPhase = Exclude<GamepadOverlayPhase, "">;
 interface PhaseTexts {
   readonly title: string;
   readonly detail: string;
-  /** How many of the three steps are done, and whether the next one runs. */
+  /** Number of finished steps, of three in total. The next one is shown as running. */
   readonly done: number;
 }
 
@@ -61,7 +61,7 @@ const PHASES: Readonly<Record<ShownPhase, PhaseTexts>> = {
   },
 };
 
-/** Where going back to a plain keyboard reads differently. */
+/** Texts that are different when controller mode is turned off. */
 const OFF_PHASES: Partial<Record<ShownPhase, Partial<PhaseTexts>>> = {
   switching: { title: "Turning controller mode off…" },
   preset: {
@@ -80,7 +80,7 @@ export function createOverlay(
   const { gamepadModeGroup: modes } = dom;
   const { gamepadApprovalNotice: notice } = dom;
   let hiding: ReturnType<typeof setTimeout> | undefined;
-  /** The phase that the person doesn't want to see as a dialog. */
+  /** Phase whose dialog the user has closed. */
   let closed: GamepadOverlayPhase = "";
 
   function showSteps(phase: ShownPhase, done: number, off: boolean): void {
@@ -104,7 +104,7 @@ export function createOverlay(
   }
 
   function focusOpener(): void {
-    // What opened the dialog has been drawn anew since.
+    // The button that opened the dialog has been redrawn since.
     const opener = modes.querySelector<HTMLElement>('[aria-checked="true"]') ?? dom.gamepadPowerToggle;
     opener.focus({ preventScroll: true });
   }
@@ -123,7 +123,7 @@ export function createOverlay(
     showNotice(closed !== "");
     close.hidden = !CLOSABLE.includes(phase);
     approve.hidden = phase !== "approve";
-    // A chooser that is open stays the only one.
+    // Don't enable the button again while the browser's device list is open.
     if (isNew) approve.disabled = approve.hidden;
     if (phase === "") {
       if (isNew && held) focusOpener();

@@ -9,7 +9,7 @@ import type { Presets } from "./presets";
 
 export interface GamepadPanel {
   renderGamepadControls(): void;
-  /** After a change of the mode or of a control: everything that shows what the keys do. */
+  /** Redraws everything that shows what the keys do. Call this after a change of the mode or of a control. */
   renderGamepadSurface(): void;
   chooseGamepadTarget(code: string): Promise<unknown>;
 }
@@ -27,7 +27,7 @@ const GAMEPAD_MODE_PLATFORMS: Readonly<Record<GamepadMode, readonly Platform[]>>
   classical: [WINDOWS, MACOS],
 };
 
-/** As many keys as a control has room to name. */
+/** Number of keys that fit next to a control. */
 const NAMED_KEYS = 3;
 
 export function createGamepadPanel(
@@ -71,7 +71,7 @@ export function createGamepadPanel(
     return card;
   }
 
-  /** The keys of the shown layer that play each control, by its code. */
+  /** Returns a function that finds the keys for a control, on the layer on screen. */
   function boundKeys(): (target: GamepadTarget) => LayoutKey[] {
     const entries = mappedGamepadEntries().filter(({ target }) => target.gamepadMode === state.gamepadMode);
     const played = new Map(entries.map(({ index, target }) => [index, target.code]));
@@ -97,14 +97,14 @@ export function createGamepadPanel(
     return control;
   }
 
-  /** The staged control, else that of a single selected key. */
+  /** Returns the staged control, or else that of a single selected key. */
   function highlightedControl() {
     if (state.pendingKey?.gamepadMode) return state.pendingKey;
     const [key, ...others] = keys.keymapTargetKeys();
     return key && others.length === 0 ? keys.getDisplayKey(key) : null;
   }
 
-  /** Who works with the keyboard alone stays where he was. */
+  /** Replaces the buttons of a group. The focus stays at the same place. */
   function refill(group: HTMLElement, buttons: readonly HTMLButtonElement[]): void {
     const focused = [...group.children].indexOf(document.activeElement as Element);
     group.hidden = buttons.length === 0;
@@ -137,7 +137,7 @@ export function createGamepadPanel(
     const powered = playing || (supportsGamepad() && state.gamepadModeChoosing);
     showRailButton(playing);
     dom.gamepadPowerToggle.checked = powered;
-    // Until the keyboard is back in the mode that was chosen last.
+    // Disabled until the keyboard has reconnected in the chosen mode.
     dom.gamepadPowerToggle.disabled = isLocked() || state.gamepadTransition !== null;
     dom.gamepadFirmwareGate.hidden = !updateRequired();
     dom.gamepadPanel.classList.toggle("is-firmware-locked", updateRequired());
@@ -167,7 +167,7 @@ export function createGamepadPanel(
   return {
     renderGamepadControls,
 
-    // It draws this panel and the shortcuts too.
+    // This redraws the panel and the shortcuts too.
     renderGamepadSurface: () => page.heWorkspace.renderKeyboard(),
 
     async chooseGamepadTarget(code) {

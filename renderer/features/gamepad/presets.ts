@@ -10,21 +10,21 @@ import type { GamepadMode } from "../../studio/core/state/gamepad";
 import type { KeyMapUpdate } from "../../studio/core/state/keys";
 import type { GamepadContext } from "./context";
 
-/** Which keys play which controls in a mode: the standard ones, until the person has chosen others. */
+/** The keys that play controls in each mode: the standard ones, until the user changes them. */
 export interface Presets {
-  /** Without a layer: the one that is shown. */
+  /** Returns the keys that play controls, on the layer on screen or the given one. */
   mappedGamepadEntries(layer?: KeyLayer): { index: number; target: GamepadTarget }[];
-  /** What brings the Main layer into a mode; none of its controls stays for the keyboard's own mode. */
+  /** Returns the updates that bring the Main layer into a mode. For "disabled" they remove all controls. */
   gamepadPresetUpdates(mode: GamepadMode, options?: { standard?: boolean }): KeyMapUpdate[];
-  /** Gives every key of a layer that plays a control its factory action back. */
+  /** Returns the updates that restore the factory action of every key with a control on a layer. */
   gamepadClearUpdates(layer: KeyLayer): KeyMapUpdate[];
-  /** The control that each key plays as long as nobody has chosen another. */
+  /** Returns the controls of a mode's standard preset, by key. */
   standardGamepadPresetEntries(mode: GamepadMode): Map<number, GamepadTarget>;
-  /** A mode without a preset takes over the controls that the keys play by now, else the standard ones. */
+  /** If a mode has no preset, creates one from the controls that the keys play now, or else from the standard ones. */
   ensureGamepadPresetSeed(mode: GamepadMode): void;
-  /** Keeps changes of the Main layer in the preset of a mode. */
+  /** Adds changes of the Main layer to a mode's preset. */
   recordGamepadPresetEntries(mode: GamepadMode, updates: readonly KeyMapUpdate[]): void;
-  /** The same, but nothing of the former preset stays. */
+  /** Like `recordGamepadPresetEntries`, but replaces the whole preset. */
   replaceGamepadPreset(mode: GamepadMode, updates: readonly KeyMapUpdate[]): void;
 }
 

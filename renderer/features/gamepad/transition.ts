@@ -6,33 +6,37 @@ import type { Overlay } from "./overlay";
 const GAMEPAD_TRANSITION_TIMEOUT_MS = 120_000;
 const RECONNECT_DELAY_MS = 700;
 const RECONNECT_RETRY_DELAY_MS = 1500;
-/** For what has just come onto the bus. */
+/** Gives a device that was just plugged in time to get ready. */
 const ARRIVAL_DELAY_MS = 100;
 const RECONNECT_MAX_ATTEMPTS = 6;
-/** So often it may be absent before a permission that was given once counts as lost. */
+/** Number of failed searches after which a keyboard that was approved before counts as unplugged. */
 const PATIENT_ATTEMPTS = 2;
 const NOT_FOUND = {
   title: "Plug the keyboard in",
   detail:
     "Studio can't find it. If its cable is connected, press the button below and pick the keyboard from the list.",
 };
-/** A keyboard that hasn't left the bus by then has ignored the command. */
+/** Time after which a keyboard that is still connected counts as having ignored the command. */
 const LEAVES_WITHIN_MS = 10_000;
 
-/** A change of the USB mode takes the keyboard off the bus and brings it back as another device. */
+/** Changes of the USB mode. They disconnect the keyboard, which then returns as a different device. */
 export interface Transitions {
-  /** Begins one, in place of one that runs. What is given is written when the keyboard is back. */
+  /**
+   * Starts a change and replaces any that is running. The options say what to write when the keyboard has reconnected.
+   */
   armGamepadTransition(
     mode: GamepadMode,
     options?: Partial<Pick<GamepadTransition, "applyPreset" | "updates" | "layer" | "persist" | "standard">>,
   ): void;
   activeGamepadTransition(): GamepadTransition | null;
   clearGamepadTransition(): void;
-  /** The browser lets the page use the keyboard in this mode. */
+  /** Notes that the browser lets the page use the keyboard in this mode. */
   rememberApprovedMode(mode: GamepadMode): void;
-  /** Looks for the keyboard a little later, several times if need be. To be called when something arrives, too. */
+  /**
+   * Looks for the keyboard after a short pause, several times if necessary. Call this when a device is plugged in, too.
+   */
   scheduleGamepadReconnect(): void;
-  /** Lets the person choose the keyboard: the browser takes it for one that it doesn't know. */
+  /** Lets the user choose the keyboard, which the browser treats as a new device. */
   approveReturnedKeyboard(): Promise<void>;
 }
 
@@ -42,11 +46,11 @@ export function createTransitions(
   { setGamepadOverlayPhase }: Overlay,
   render: () => void,
 ): Transitions {
-  /** Ends the waiting for a keyboard that ignores the command, or never comes back. */
+  /** Timer that ends the change if the keyboard ignores the command or doesn't return. */
   let watch: ReturnType<typeof setTimeout> | undefined;
-  /** Other keyboards on the desk, which must not be taken for the one that returns. */
+  /** Other connected keyboards. They must not be mistaken for the returning one. */
   let bystanders: Promise<readonly HIDDevice[]> = Promise.resolve([]);
-  /** The browser lets the page use the keyboard in these. */
+  /** Modes in which the browser lets the page use the keyboard. */
   const approvedModes = new Set<GamepadMode | "">();
 
   const openDevice = () => (page.core.hasDevice() ? (state.manager?.hidDevice ?? null) : null);
@@ -72,7 +76,7 @@ export function createTransitions(
     if (firmwareFinalize) page.firmware?.markFirmwareControllerSetupError(detail);
   }
 
-  /** The keys that were to be written are on the page already, and the keyboard has others. */
+  /** Reads the keys again. The page already shows those that were going to be written. */
   async function showKeysOfKeyboard(): Promise<void> {
     for (const layer of ["default", "fn"] as const) await page.keymap.reloadKeyMap(layer);
     render();
@@ -81,7 +85,7 @@ export function createTransitions(
   function watchDeparture(transition: GamepadTransition, device: HIDDevice | null): void {
     watch = setTimeout(() => {
       if (device && openDevice() === device) {
-        fail(transition, "The keyboard did not restart its USB link. Try again.");
+        fail(transition, "The keyboard didn't switch modes. Try again.");
         void showKeysOfKeyboard();
         void page.live.syncLiveTriggerTest();
       } else {
@@ -91,20 +95,26 @@ export function createTransitions(
   }
 
   function lapse(transition: GamepadTransition): void {
-    // It has come at the last moment, and its connection does the rest.
+    // The keyboard has reconnected at the last moment, and its connection does the rest.
     if (page.core.hasDevice()) {
       clearGamepadTransition();
       return;
     }
-    fail(transition, "The keyboard did not come back. Unplug it, plug it in again and connect it.");
+    fail(
+      transition,
+      "The keyboard didn't reconnect. Unplug it, plug it in again, then choose Connect Device.",
+    );
     page.connection.handleHeKeyboardDisconnect();
   }
 
-  /** The connection finishes the transition itself, unless it isn't the mode that was asked for. */
+  /**
+   * Reports a keyboard that returned in the wrong mode. In the right one, the connection has already finished the
+   * change.
+   */
   function settleReturn(transition: GamepadTransition): void {
     if (state.gamepadTransition !== transition || !page.core.hasDevice()) return;
     const label = gamepadModeLabel(gamepadModeFromDevice());
-    fail(transition, `The keyboard came back in ${label} mode. Try again.`);
+    fail(transition, `The keyboard reconnected in ${label} mode. Try again.`);
     render();
   }
 
@@ -131,7 +141,7 @@ export function createTransitions(
     }
     if (activeGamepadTransition() !== transition || page.core.hasDevice()) return;
     const { mode, reconnectAttempts = 0 } = transition;
-    // It was open in this mode before, so there is hardly a permission missing, but its cable.
+    // The keyboard was open in this mode before, so its cable is the likely cause, not a missing permission.
     const isKnown = approvedModes.has(mode);
     if (isKnown && reconnectAttempts >= PATIENT_ATTEMPTS) {
       state.gamepadMessage = "Keyboard not found · plug it in";

@@ -24,7 +24,7 @@ const effect =
   };
 
 test.each<[modelKey: string, mode: number, edits: Edit[], label: string, colorMode: number]>([
-  // The ring around the knob mixes: its effects run in a rainbow or in one colour.
+  // The light around the knob has effects that run either as a rainbow or in one color.
   ["OV75PROV2", 1, [rainbow(false)], "Rainbow Swirl", 0],
   ["OV75PROV2", 3, [pink], "Breathing", 0],
   ["OV75PROV2", 3, [rainbow(false), effect("Rainbow Swirl")], "Rainbow Swirl", 0],
@@ -35,7 +35,7 @@ test.each<[modelKey: string, mode: number, edits: Edit[], label: string, colorMo
   ["OV87RPRO", 2, [pink], "Static", 0],
   ["VO61PRO", 4, [pink], "Static", 0],
   ["VO61PRO", 4, [effect("Rainbow wave")], "Rainbow wave", 1],
-  // The board's own keys reach an effect that isn't offered.
+  // The board's own keys can choose an effect that the panel doesn't offer.
   ["VO61PROFACTORY", 3, [], "Rainbow", 1],
 ])("%s, effect %i: edits lead to what can be shown", (modelKey, mode, edits, label, colorMode) => {
   const light: AccentLightingState = {

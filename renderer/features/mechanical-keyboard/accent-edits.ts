@@ -12,7 +12,7 @@ import {
 const RAINBOW = proSeriesRainbowColorMode();
 const ONE_COLOR = proSeriesSolidColorMode();
 
-/** What stands for the keyboard's effect in the panel, which doesn't offer all of them. */
+/** Returns the panel's effect that is closest to the keyboard's. The panel doesn't offer all effects. */
 export function shownAccentEffect(
   modelKey: string,
   { mode }: AccentLightingState,
@@ -48,7 +48,7 @@ export function chooseAccentColor(
   color: HsvBytes,
 ): AccentLightingState {
   const mode = shownAccentEffect(modelKey, light)?.mix ? light.mode : stillEffect(modelKey)?.mode;
-  // Where effects mix colours, the light would go on showing the firmware's own one.
+  // On these keyboards, a palette index would make the light keep the firmware's own color.
   const takesPalette = proSeriesAccentLightEffects(modelKey).some(({ mix }) => mix);
   return {
     ...light,

@@ -20,14 +20,14 @@ import { readUntilTaken } from "./read-back";
 /** The second light zone: around the knob, along the edge or behind the logo. */
 export interface AccentLight {
   renderKnobLighting(): void;
-  /** Resolves when no write is under way any more. */
+  /** Drops waiting edits. Resolves when no write is running. */
   cancelPendingKnobLightingApply(): Promise<void>;
   knobLightingProgress(): ApplyProgress;
-  /** Brings such a light onto the keyboard, unless it is there. Then the hardware mirror has it. */
+  /** Writes the light if the keyboard has a different one. After that, `runtime.hardware` has it too. */
   holdKnobLighting(target: AccentLightingState, manager: MechanicalManager): Promise<void>;
 }
 
-/** The boards with such a light have these. */
+/** Functions that a keyboard's manager has if there is such a light. */
 type AccentLightManager = Required<Pick<MechanicalManager, "readKnobLighting" | "writeKnobLighting">>;
 
 export function createAccentLight(context: MechanicalContext): AccentLight {
@@ -91,7 +91,7 @@ export function createAccentLight(context: MechanicalContext): AccentLight {
     queue.schedule(rest);
   }
 
-  /** Previews follow once the keyboard has it. */
+  /** Changes a value while the user drags. Previews are updated once the keyboard has it. */
   function slide(slider: HTMLInputElement, field: "brightness" | "speed"): void {
     ports.ranges.updateRangeProgress(slider);
     runtime.knobLighting = { ...runtime.knobLighting, [field]: Number(slider.value) };
@@ -130,7 +130,7 @@ export function createAccentLight(context: MechanicalContext): AccentLight {
     ports.saveActiveProfile();
   }
 
-  /** Gives what the keyboard holds then. */
+  /** Writes the light and returns what the keyboard then has. */
   async function writeVerifiedKnobLighting(
     target: AccentLightingState,
     manager: MechanicalManager,
@@ -163,7 +163,7 @@ export function createAccentLight(context: MechanicalContext): AccentLight {
   };
 }
 
-/** A board that keeps no effect while its light is off reads 0. The page keeps it until the light is on again. */
+/** Returns the light that was read, but with the wanted effect if it is off. Some boards then report effect 0. */
 function withOwnEffect(target: AccentLightingState, read: AccentLightingState): AccentLightingState {
   return read.mode === 0 ? { ...read, mode: target.mode, colorMode: target.colorMode } : read;
 }

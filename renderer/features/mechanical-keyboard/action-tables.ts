@@ -1,11 +1,11 @@
 import type { MechanicalKeyEntry } from "../../devices/mechanical-manager";
 import { PRO_KEY, R_SERIES_KEY, usageCodes } from "./factory-mapping";
 
-/** What a key does, whichever key it is. */
+/** What a key does, without the key itself. */
 export type KeyCodes = Omit<MechanicalKeyEntry, "index">;
 
 export interface KeyAction extends KeyCodes {
-  /** Type and codes, joined by colons. */
+  /** Type and codes, separated by colons. */
   readonly id: string;
   readonly group: string;
   readonly name: string;
@@ -19,7 +19,7 @@ export interface KeyActionGroup {
 type Row = readonly [name: string, type: number, code1: number, code2?: number, code3?: number];
 type FunctionRow = readonly [name: string, code1: number, code2?: number];
 
-/** The keys that every board offers, by their HID usage. */
+/** Keys that every board offers, by their HID usage. */
 const KEYS: readonly (readonly [name: string, usage: number])[] = [
   ["Disabled", 0x00],
   ["Escape", 0x29],
@@ -43,7 +43,7 @@ const KEYS: readonly (readonly [name: string, usage: number])[] = [
   ...inOrder(0xe4, ["Right Ctrl", "Right Shift", "Right Alt", "Right Win"]),
 ];
 
-/** The type of a macro, on all boards but the VIA one. */
+/** Type of a macro on all boards except VIA ones. */
 const MACRO = 96;
 
 const SHORTCUTS: readonly (readonly [name: string, usage: number])[] = [
@@ -138,13 +138,13 @@ const WIRELESS_FUNCTIONS: readonly FunctionRow[] = [
   ["Battery status", 57],
 ];
 
-/** Returns the macro slot that an action plays; null for all other actions. */
+/** Returns the macro slot that an action plays, or null for other actions. */
 export function macroSlotOf({ group, type, code1, code2 }: KeyAction): number | null {
   if (group !== "Macros") return null;
   return type === MACRO ? code1 : code2;
 }
 
-/** How an R-Pro plays a macro: once a press, again and again while the key is down, or until the next press. */
+/** Ways in which an R-Pro plays a macro: once, repeatedly while the key is held, or until the next press. */
 const PLAY_MODES: readonly (readonly [label: string, mode: number])[] = [
   ["", 0],
   [" hold", 1],
@@ -240,16 +240,16 @@ export const VO61_VIA_ACTION_GROUPS: readonly KeyActionGroup[] = [
 ];
 
 export interface MacroAction {
-  /** Type and code, joined by a colon. */
+  /** Type and code, separated by a colon. */
   readonly id: string;
   readonly group: string;
   readonly name: string;
-  /** 1 mouse button, 2 key, 3 wheel up and down */
+  /** 1: mouse button, 2: key, 3: wheel up and down. */
   readonly type: number;
   readonly code: number;
 }
 
-/** What a step of a macro can be. */
+/** Actions that a macro can contain. */
 export const MACRO_ACTIONS: readonly MacroAction[] = [
   ...KEYS.slice(1).map(([name, usage]) => macroAction("Keyboard", name, 2, usage)),
   ...MOUSE_BUTTONS.map(([name, bit]) => macroAction("Mouse", name, 1, bit)),

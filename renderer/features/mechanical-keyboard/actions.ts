@@ -10,12 +10,12 @@ const BASE = 0;
 const SAME_AS_BASE = "Same as Base";
 
 export interface KeyActions extends Pick<MechanicalController, "keyLegends"> {
-  /** The layer whose keys are on screen. Only the key map names it, so elsewhere it is Base. */
+  /** Returns the layer whose keys are on screen. That is always Base, except in the key map section. */
   shownLayer(): number;
-  /** What keys of the layer on screen can do. */
+  /** Returns the actions that the current layer's keys can have. */
   actionGroups(): readonly KeyActionGroup[];
   actions(): readonly KeyAction[];
-  /** What the key does on the base layer when the board leaves the factory. */
+  /** Returns the key's factory action on the base layer. */
   factoryEntry(key: LayoutKey): MechanicalKeyEntry;
 }
 
@@ -68,7 +68,7 @@ export function createKeyActions({ state, model, runtime }: MechanicalContext): 
   };
 }
 
-/** It comes first, since most keys of such a layer have it. */
+/** Adds "Same as Base" as the first action, because most keys of such a layer have it. */
 function withSameAsBase(
   [first, ...others]: readonly KeyActionGroup[],
   codes: KeyCodes,
@@ -80,7 +80,7 @@ function withSameAsBase(
   return [{ ...first, actions: [action, ...first.actions] }, ...others];
 }
 
-/** The first action with these codes. */
+/** Returns the first action with these codes. */
 export function actionForTuple(
   mapping: Partial<MechanicalKeyEntry> | null | undefined,
   actions: readonly KeyAction[],

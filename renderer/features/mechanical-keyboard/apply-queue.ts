@@ -1,42 +1,45 @@
 import type { MechanicalManager } from "../../devices/mechanical-manager";
 import type { MechanicalContext } from "./context";
 
-/** Brings what was edited onto the keyboard. */
+/** Writes the user's edits to the keyboard. */
 export interface ApplyQueue {
-  /** An edit was made. It is written when none follows for that long; one made during a write comes right after it. */
+  /**
+   * Notes an edit. It is written if no other follows within `delay`. Edits made during a write are written right after
+   * it.
+   */
   schedule(delay?: number): void;
-  /** Writes what still waits. Fails when the keyboard doesn't take it. */
+  /** Writes waiting edits now. Throws if the keyboard doesn't accept them. */
   flush(): Promise<void>;
-  /** Drops what waits. Resolves when no write is under way any more, however it ended. */
+  /** Drops waiting edits. Resolves when no write is running, whether it succeeded or not. */
   cancel(): Promise<void>;
   progress(): ApplyProgress;
 }
 
 export interface ApplyProgress {
-  /** Edits made, and how many of them the keyboard has. */
+  /** Number of edits, and how many of them the keyboard has. */
   readonly revision: number;
   readonly appliedRevision: number;
-  /** Changes with every cancellation. */
+  /** Increases each time that the queue is canceled. */
   readonly generation: number;
   readonly isWriting: boolean;
 }
 
 export interface Turn {
   readonly manager: MechanicalManager;
-  /** False once the keyboard was changed or the write cancelled. */
+  /** Returns false if another keyboard was connected or the write was canceled. */
   isCurrent(): boolean;
-  /** False too once there is a newer edit: the page belongs to that one. */
+  /** Like `isCurrent`, but also returns false if there is a newer edit. The page then shows that one. */
   isLatest(): boolean;
 }
 
-/** While a slider is dragged */
+/** Pause after an edit, long enough for the next step of a dragged slider. */
 const REST_MS = 140;
-/** While a profile is brought onto the keyboard, or the keyboard is read */
+/** Pause while a profile is being written or the keyboard is being read. */
 const BUSY_MS = 100;
 
 /**
- * `write` takes everything that differs. What it fails with is told; then `showHeld` puts onto the page what the
- * keyboard holds. Without it, or without an answer, the edit stays and is tried again with the next one.
+ * Creates a queue. `write` writes everything that differs. If it fails, the error is reported, and `showHeld` puts the
+ * keyboard's values on the page. Without `showHeld`, or if that fails too, the edit is tried again with the next one.
  */
 export function createApplyQueue(
   { runtime, ports, parts }: Pick<MechanicalContext, "runtime" | "ports" | "parts">,
@@ -48,7 +51,7 @@ export function createApplyQueue(
   let generation = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let writing: Promise<void> | null = null;
-  /** Two writes at once would take each other's values for failures. */
+  /** The write that was running when the queue was canceled. Two writes at once would read back each other's values. */
   let cancelled = Promise.resolve();
 
   async function writeAll(): Promise<void> {
@@ -65,7 +68,7 @@ export function createApplyQueue(
       } catch (error) {
         const isShown = isLatest() && (await showHeld?.(turn).then(isLatest, () => false));
         if (isShown) appliedRevision = taken;
-        // A newer edit is written all the same, and tells for both.
+        // The newer edit is written next and reports the result of both.
         if (isCurrent() && !isLatest()) continue;
         throw error;
       }

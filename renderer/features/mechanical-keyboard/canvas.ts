@@ -14,13 +14,13 @@ import type { MechanicalContext } from "./context";
 import { isKnob } from "./key-colors";
 
 export interface KeyboardCanvas {
-  /** The keys, and what stands beside them. A board's caps stay as long as it is on screen. */
+  /** Draws the keys and the controls around them. The keycaps are kept while the same board is on screen. */
   renderKeyboard(): void;
-  /** Marks the selected keys and counts them, and draws nothing else. */
+  /** Updates only the marks of the selected keys and their number. */
   showSelection(): void;
-  /** The strip at the left edge of some boards, in the colour of their accent light. */
+  /** Draws the light strip that some boards have at their left edge. */
   renderEdgeLight(): void;
-  /** The cap of a key on the flat keyboard. */
+  /** Returns a key's cap in the 2D view. */
   keycap(index: number): HTMLElement | null;
 }
 
@@ -123,7 +123,7 @@ export function createKeyboardCanvas(context: MechanicalContext): KeyboardCanvas
   }
 
   function keyFromEvent({ target, clientX, clientY }: MouseEvent): string | undefined {
-    // While the pointer is captured, the canvas is the target.
+    // While the pointer is captured, the event's target is the canvas.
     for (const element of [target, document.elementFromPoint(clientX, clientY)]) {
       const key = element instanceof Element && element.closest<HTMLElement>(".keycap:not(:disabled)");
       if (key && canvas.contains(key)) return key.dataset.index;
@@ -143,7 +143,7 @@ export function createKeyboardCanvas(context: MechanicalContext): KeyboardCanvas
     onSelectionCommit: (indices, { anchorIndex }) => parts.setSelection(indices, { anchorIndex }),
     onKeyPress: (index) => parts.registerRSeriesPreviewPress(index),
     onKeyClick(index, { detail, shiftKey }) {
-      // Enter and Space press a cap too.
+      // Enter and Space also click a key.
       if (detail === 0) parts.registerRSeriesPreviewPress(index);
       parts.selectKey(index, shiftKey || parts.keepsOtherKeys());
     },

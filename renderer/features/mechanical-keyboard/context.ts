@@ -15,15 +15,15 @@ import type { KeySelection } from "./selection";
 import type { MechanicalSession } from "./session";
 import type { SettingsPanel } from "./settings";
 
-/** What the page gives. */
+/** The parts of the page that mechanical keyboards use. */
 export type MechanicalWiring = ReturnType<typeof wireMechanicalKeyboard>;
 
-/** What the mechanical keyboards' pages are made of. */
+/** Everything that the files of this folder share. */
 export interface MechanicalContext extends MechanicalWiring {
-  /** What the keyboard on screen can do. */
+  /** Capabilities of the keyboard on screen. */
   readonly model: MechanicalModel;
   readonly runtime: MechanicalRuntime;
-  /** The operations of all parts: they meet here, at call time. */
+  /** Functions of all files. They call each other through this record. */
   readonly parts: MechanicalParts;
 }
 

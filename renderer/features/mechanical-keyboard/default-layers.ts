@@ -5,8 +5,8 @@ import { byIndex, type KeyMap, type LayerMaps } from "./runtime";
 const STORAGE_PREFIX = "ov-default-layers:";
 
 /**
- * Returns what a model's keys do when nobody has changed them. Only the keyboard knows that, so what it held when
- * this browser first read one counts, until a factory reset shows it anew.
+ * Returns the factory actions of a model's keys. Only the keyboard knows them, so this uses what the first one had when
+ * this browser read it, until a factory reset.
  */
 export function defaultLayers(modelKey: string, held: LayerMaps): LayerMaps {
   const stored = listOf(readStored(STORAGE_PREFIX + modelKey)).map(keyMapOf);
@@ -17,12 +17,12 @@ export function defaultLayers(modelKey: string, held: LayerMaps): LayerMaps {
   return held.map((keyMap) => byIndex(keyMap.values())) as LayerMaps;
 }
 
-/** The next keyboard of the model that is read shows them. */
+/** Forgets a model's factory actions. They are taken from the next keyboard that is read. */
 export function forgetDefaultLayers(modelKey: string): void {
   writeStored(STORAGE_PREFIX + modelKey, null);
 }
 
-/** Short, since there are hundreds of them. */
+/** Returns the entries as short lists, since there are hundreds of them. */
 function rowsOf(keyMap: KeyMap): number[][] {
   return [...keyMap.values()].map(({ index, type, code1, code2, code3 }) => [
     ...[index, type, code1, code2, code3],

@@ -13,8 +13,8 @@ export function sameAction(one: MechanicalKeyEntry, other: MechanicalKeyEntry): 
 }
 
 /**
- * What resetting a key gives it back. The base layer's actions are known with the model; of the others only what the
- * keyboard has shown. Null where nothing is known.
+ * Returns the action that a key gets when it is reset, or null if it is unknown. The model defines the actions of the
+ * base layer. Those of other layers come from the keyboard.
  */
 export function defaultEntry(
   { model, runtime, parts }: Pick<MechanicalContext, "model" | "runtime" | "parts">,
@@ -26,7 +26,7 @@ export function defaultEntry(
   const [base, ...others] = runtime.factoryKeyMaps ?? [];
   const found = others[layer - 1]?.get(key.index);
   if (!found) return model.layers().some((shown) => shown.layer === layer) ? factory : null;
-  // Remapped before the keyboard came: such an action stands on both base layers.
+  // If the key was remapped before this browser first read the keyboard, both base layers have the new action.
   const onBase = base?.get(key.index);
   const isRemapped = onBase && !sameEntry(onBase, factory) && sameEntry(onBase, found);
   return model.firmware().layers.paired && layer === MAC_BASE && isRemapped ? factory : { ...found };

@@ -8,11 +8,11 @@ export interface EffectGroup {
 }
 
 export interface EffectButtons {
-  /** Groups without effects are left out. A single group needs no label. */
+  /** Shows the effects by group. Empty groups are left out, and a single group gets no label. */
   show(groups: readonly EffectGroup[], chosen: number, enabled: boolean): void;
 }
 
-/** One button for each effect, a single stop of the Tab key together. */
+/** Creates a button for each effect. Together they are one stop of the Tab key. */
 export function createEffectButtons(
   container: HTMLElement,
   choose: (effect: LightingEffect) => void,
@@ -30,7 +30,7 @@ export function createEffectButtons(
   return {
     show(groups, chosen, enabled) {
       offered = groups.flatMap(({ effects }) => effects);
-      // The same buttons stay as long as they can, and with them the focus.
+      // Keep the buttons while the effects are the same, so that they keep the focus.
       const wanted = JSON.stringify(groups);
       if (drawn !== wanted) container.replaceChildren(...content(groups));
       drawn = wanted;

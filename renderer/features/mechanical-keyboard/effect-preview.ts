@@ -10,7 +10,7 @@ import type { MechanicalController } from "../../studio/core/controllers";
 import type { MechanicalContext } from "./context";
 import { rgb } from "./lighting-panel";
 
-/** The effects of R Series keyboards, played on the flat keyboard: these boards don't tell what their keys show. */
+/** Plays the effects of R Series keyboards in the 2D view. These boards don't report the colors of their keys. */
 export interface EffectPreview extends Pick<MechanicalController, "previewPhysicalKey"> {
   syncRSeriesLightingPreview(): void;
   stopRSeriesLightingPreview(): void;
@@ -21,7 +21,7 @@ export interface EffectPreview extends Pick<MechanicalController, "previewPhysic
 
 const FRAME_MS = 16;
 const MOST_PRESSES = 24;
-/** Seconds. A pointer press may be told once more as a click. */
+/** Seconds within which a press and a click on the same key count as one. */
 const SAME_PRESS = 0.12;
 const REACTIVE: readonly string[] = ["Ripple out", "Ripple on", "Reactive"];
 const FAINTEST = 0.005;
@@ -43,7 +43,7 @@ export function createEffectPreview({
 
   function canBeSeen(): boolean {
     const isHidden = runtime.backgrounded || document.hidden || !ports.isPageOpen();
-    // The typing test takes the keyboard's place.
+    // The typing test replaces the keyboard on screen.
     return !isHidden && model.playsEffects() && ports.viewOnScreen() === "2d" && state.activeTab !== "typing";
   }
 
@@ -53,7 +53,7 @@ export function createEffectPreview({
     paintedAt = 0;
   }
 
-  /** True while there is more to come. */
+  /** Draws a frame. Returns whether the effect continues. */
   function paint(now: number): boolean {
     const { layout } = state;
     if (!canBeSeen() || !layout) return false;
@@ -90,7 +90,7 @@ export function createEffectPreview({
 
   function run(now: number): void {
     request = 0;
-    // Screens differ in how often they ask.
+    // Some screens ask for more frames than this needs.
     const animates = now - paintedAt < FRAME_MS || paint(now);
     if (now - paintedAt >= FRAME_MS) paintedAt = now;
     if (animates) request = requestAnimationFrame(run);
@@ -139,7 +139,7 @@ export function createEffectPreview({
   };
 }
 
-/** As a share of the board. */
+/** Returns the center of a key as a fraction of the board's size. */
 function centre({ x, y, width, height }: LayoutKey, board: LayoutRecord): { x: number; y: number } {
   return {
     x: (x + width / 2) / Math.max(1, board.width),

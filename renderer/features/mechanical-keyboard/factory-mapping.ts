@@ -1,14 +1,14 @@
 import type { MechanicalKeyEntry } from "../../devices/mechanical-manager";
 import type { LayoutKey } from "../../registry/key-records";
 
-/** The type of an ordinary key. */
+/** Type of an ordinary key. */
 export const R_SERIES_KEY = 32;
 export const PRO_KEY = 16;
 
 const FIRST_MODIFIER = 0xe0;
 const LAST_MODIFIER = 0xe7;
 
-/** Modifiers are bits, so that a key can stand beside them. */
+/** Returns the codes for a usage. Modifiers are bits, so that they can be combined with a key. */
 export function usageCodes(type: number, usage: number): Omit<MechanicalKeyEntry, "index"> {
   const isModifier = usage >= FIRST_MODIFIER && usage <= LAST_MODIFIER;
   return {
@@ -19,7 +19,7 @@ export function usageCodes(type: number, usage: number): Omit<MechanicalKeyEntry
   };
 }
 
-/** What the key does on the base layer when the board leaves the factory. `pro` is for all but the R Series. */
+/** Returns the key's factory action on the base layer. `pro` is true for all boards except the R Series. */
 export function factoryMappingForKey(
   { factoryMapping, hidCode }: Pick<LayoutKey, "factoryMapping" | "hidCode">,
   pro: boolean,

@@ -38,37 +38,37 @@ export interface LayerOption {
   readonly label: string;
 }
 
-/** What one firmware of mechanical keyboards does otherwise than the others. */
+/** Everything that differs between the firmwares of mechanical keyboards. */
 export interface KeyboardFirmware {
-  /** Stands above the keyboard. */
+  /** Title above the keyboard. */
   readonly series: string;
   readonly layers: Layers;
   readonly keys: KeyCoding;
   readonly backlight: Backlight;
   readonly macroMemory: MacroMemory;
   readonly sleepTimes: SleepTimes;
-  /** The last step of "Key delay". */
+  /** Highest value of "Key delay". */
   readonly slowestScanDelay: number;
-  /** The keyboard doesn't tell what its own keys change, but can be asked. */
+  /** True if the keyboard doesn't report changes made with its own keys, so that it must be asked for them. */
   readonly isAskedForChanges?: boolean;
-  /** The page says how new firmware gets onto the keyboard. */
+  /** True if the page has a note about firmware updates. */
   readonly hasUpdateNote?: boolean;
 }
 
 interface Layers {
-  /** How many the keyboard keeps; profiles hold them all. */
+  /** Number of layers that the keyboard stores. Profiles contain all of them. */
   readonly count: 2 | 4;
-  /** The layers that can be edited. */
+  /** Layers that the user can edit. */
   readonly offered: readonly LayerOption[];
-  /** Each layer is there twice, for Windows and for macOS: 0 with 1, and 2 with 3. */
+  /** True if each layer exists twice, for Windows and for macOS: 0 with 1, and 2 with 3. */
   readonly paired?: boolean;
 }
 
 interface KeyCoding {
-  /** Which codes the keyboard uses, as key legends and factory mappings take it. */
+  /** True for all boards except the R Series. Key legends and factory mappings depend on it. */
   readonly pro: boolean;
   readonly via: boolean;
-  /** What a key of another layer holds that does there what it does on Base. */
+  /** Codes of a key that does the same as on Base. */
   readonly sameAsBase: KeyCodes;
   actionGroups(board: BoardFacts): readonly KeyActionGroup[];
 }
@@ -83,32 +83,32 @@ export interface BoardFacts {
 interface Backlight {
   effects(modelKey: string): readonly LightingEffect[];
   effect(modelKey: string, mode: unknown): LightingEffect;
-  /** The groups of the keyboard's own menu; empty where it has none. */
+  /** Returns the groups of the keyboard's own menu, or none if it has no groups. */
   groups(modelKey: string): readonly { id: string; label: string }[];
-  /** The effect that shows each key's own color; -1 where there is none. */
+  /** Returns the effect that shows each key's own color, or -1 if there is none. */
   perKeyMode(modelKey: string): number;
   rainbowMode(modelKey: string): number;
   /** Values of `colorMode`. */
   readonly rainbow: number;
   readonly oneColor: number;
-  /** The last step of brightness and of speed; left out where the keyboard says it. */
+  /** Highest value of brightness and speed. Missing if the keyboard reports it. */
   readonly steps?: number;
-  /** The keyboard is dimmed by the value of its color, which is stored scaled. */
+  /** True if the keyboard stores its brightness in the value of its color. */
   readonly dimsByColor?: boolean;
-  /** The page plays the effects, since the keyboard doesn't tell what its keys show. */
+  /** True if the page plays the effects, because the keyboard doesn't report the colors of its keys. */
   readonly isPlayed?: boolean;
-  /** A color chosen for a key selects the per-key effect too. */
+  /** True if choosing a key's color also selects the per-key effect. */
   readonly keyColorsSelectEffect?: boolean;
-  /** The color's value byte at full brightness. */
+  /** Returns the color's value byte at full brightness. */
   baseValue(lighting: MechanicalLightingState, storedValue?: number): number;
   valueAt(value: number, brightness: number): number;
-  /** The fields in which the keyboard holds something else than it was given. */
+  /** Returns the fields in which the keyboard has other values than the ones written. */
   readbackIssues(
     modelKey: string,
     expected: MechanicalLightingState,
     actual: MechanicalLightingState,
   ): string[];
-  /** What was read, with what the page knows and the keyboard forgets. */
+  /** Returns what was read, completed with values that the page knows and the keyboard doesn't keep. */
   adopt(
     modelKey: string,
     expected: MechanicalLightingState,
@@ -144,7 +144,7 @@ const R_SERIES: KeyboardFirmware = {
     baseValue: rSeriesBaseLightingValue,
     valueAt: rSeriesScaledLightingValue,
     readbackIssues: rSeriesLightingReadbackIssues,
-    // It forgets what its effect doesn't use, and everything while it is off.
+    // The keyboard doesn't keep values that its effect doesn't use, and keeps none while it is off.
     adopt: (modelKey, expected, actual) => ({
       ...expected,
       ...rSeriesAdoptLightingReadback(expected, actual, modelKey),

@@ -25,14 +25,17 @@ export interface HardwareAnswers {
 }
 
 export interface HardwareRead {
-  /** Everything that the keyboard holds, onto the page. False without a keyboard, or when it left meanwhile. */
+  /**
+   * Reads everything from the keyboard and shows it. Returns false if there is no keyboard or it was disconnected
+   * meanwhile.
+   */
   hydrate(): Promise<boolean>;
   readHardware(manager: MechanicalManager, config: MechanicalKeyboardConfig): Promise<HardwareAnswers>;
   rememberHardwareState(answers: HardwareAnswers): HardwareMirror;
-  /** The backlight with all that the page remembers of it. `storedValue` is the colour's as a profile has it. */
+  /** Shows the backlight and updates what the page remembers of it. `storedValue` is the color value from a profile. */
   showLighting(lighting: MechanicalLightingState, storedValue?: number): void;
   showAccentLight(lighting: AccentLightingState): void;
-  /** Takes over what was changed on the keyboard itself. */
+  /** Takes over changes that the user has made on the keyboard itself. */
   followKeyboardChanges(manager: MechanicalManager): Promise<void>;
   schedulePhysicalSettingsRefresh(): void;
   cancelPhysicalSettingsRefresh(): void;
@@ -43,16 +46,19 @@ type FunctionState = Pick<HardwareAnswers, "config" | "lighting"> & { knobLighti
 const LIGHTING = ["mode", "brightness", "speed", "colorMode", "paletteIndex", "hue", "saturation", "value"];
 const ACCENT_LIGHT = ["enabled", ...LIGHTING];
 const SETTINGS = ["nKeyRollover", "macMode", "winLock", "scanDelay", "autoSleepTime", "deepSleepTime"];
-/** A turn of the keyboard's knob tells many changes. */
+/** Pause before settings are read. Turning the keyboard's knob reports many changes. */
 const REFRESH_MS = 500;
 
 export function differingFields(fields: readonly string[], one: object, other: object): string[] {
   const value = (record: object, field: string) => Number(record[field as keyof typeof record]);
-  // What both lack is no difference.
+  // A field that both records lack doesn't differ.
   return fields.filter((field) => !Object.is(value(one, field), value(other, field)));
 }
 
-/** Why a keyboard is too old for the studio; empty when it isn't. A model without a minimum has 0. */
+/**
+ * Returns why a keyboard's firmware is too old for the studio, or "" if it isn't. `minimum` is 0 for models without
+ * one.
+ */
 export function firmwareRefusal(
   name: string,
   minimum: number,
@@ -73,7 +79,7 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
     config: MechanicalKeyboardConfig,
   ): Promise<HardwareAnswers> {
     const layers = [0, 1, 2, 3].slice(0, model.firmware().layers.count);
-    // The manager asks one after the other.
+    // The manager sends these requests one after the other.
     const [keyMaps, keyColors, lighting, macroData, knobLighting] = await Promise.all([
       Promise.all(layers.map((layer) => manager.readKeyMap(layer))),
       manager.readKeyColors(),
@@ -84,7 +90,7 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
     return { config, layers: keyMaps, keyColors, lighting, macroData, knobLighting };
   }
 
-  /** Earlier versions stored keys as mouse buttons, which such a keyboard never plays. */
+  /** Repairs macros in which earlier versions stored keys as mouse buttons. These keyboards can't play them. */
   async function repairMacros(manager: MechanicalManager, answers: HardwareAnswers): Promise<number> {
     const repaired = parts.macroMemory().repair?.(Uint8Array.from(answers.macroData));
     if (!repaired?.repairedEvents) return 0;
@@ -123,13 +129,15 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
     return hardware;
   }
 
-  /** What differs from the page by now, in words; null when the page was edited meanwhile and knows better. */
+  /**
+   * Takes over the keyboard's changes and returns their names, or null if the user has edited the page in the meantime.
+   */
   async function takeChanges(manager: MechanicalManager): Promise<string[] | null> {
     const { hardware } = runtime;
     const edits = () => [
       runtime.manager,
       runtime.hardware,
-      // Every write puts a record of its own there.
+      // Every write replaces these records.
       ...[hardware?.lighting, hardware?.knobLighting, hardware?.config],
       ...[parts.lightingProgress(), parts.knobLightingProgress()].flatMap((queue) => [
         queue.revision,
@@ -170,7 +178,7 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
     const { manager } = runtime;
     if (!manager) return;
     try {
-      // What the person is changing right now comes first.
+      // The user's current edits come first.
       if (!(await takeChanges(manager)) && runtime.manager === manager) schedulePhysicalSettingsRefresh();
     } catch (error) {
       if (runtime.manager === manager) ports.log("Keyboard settings refresh", errorMessage(error));
@@ -199,7 +207,7 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
       if (refusal) throw new Error(refusal);
       const answers = await readHardware(manager, config);
       const repaired = await repairMacros(manager, answers);
-      // Nothing of a keyboard that left halfway is taken over.
+      // If the keyboard was disconnected, ignore everything that was read.
       if (runtime.manager !== manager) return false;
 
       const { layers, keyColors, lighting, knobLighting, macroData } = answers;

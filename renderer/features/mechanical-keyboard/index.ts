@@ -17,7 +17,7 @@ import { createKeySelection } from "./selection";
 import { createMechanicalSession } from "./session";
 import { createSettingsPanel } from "./settings";
 
-/** Everything that is done with a mechanical keyboard, whatever its family. */
+/** Creates the controller of mechanical keyboards, for all families. */
 export function createMechanicalKeyboardController(page: MechanicalWiring): MechanicalController {
   const runtime = createMechanicalRuntime();
   const parts = {} as MechanicalParts;

@@ -18,12 +18,12 @@ const SWATCHES: readonly string[] = [
 const OFF = "#000000";
 
 export interface KeyColorPaletteActions {
-  /** Without a delay: a colour that was chosen, not one that is still being picked. */
+  /** Applies a color after `delay`. Leave it out for a finished choice, and set it while the user is still picking. */
   applyColor(color: string, delay?: number): void;
   clearSelection(): void;
 }
 
-/** The colours beside the selected keys. */
+/** Creates the color palette next to the selected keys. */
 export function createKeyColorPalette(
   { dom, state, runtime, parts, ports }: MechanicalContext,
   { applyColor, clearSelection }: KeyColorPaletteActions,
@@ -47,7 +47,7 @@ export function createKeyColorPalette(
   });
 
   return {
-    /** Nothing to colour hides it. */
+    /** Shows the palette for these keys, or hides it if there are none. */
     show(keys: readonly LayoutKey[], color: string): void {
       const [first, ...others] = keys;
       palette.hidden = !first;
@@ -70,7 +70,7 @@ export function createKeyColorPalette(
   };
 }
 
-/** It is made like the one of the other keyboards. Only what is chosen here is applied at once. */
+/** Copies the palette of Hall-effect keyboards. Here colors are applied at once, and there is an Off button. */
 function fill(palette: HTMLElement, model: HTMLElement): void {
   palette.replaceChildren(...(model.cloneNode(true) as HTMLElement).children);
   palette.role = "group";

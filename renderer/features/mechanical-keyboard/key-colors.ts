@@ -8,15 +8,15 @@ import { createKeyColorPalette } from "./key-color-palette";
 import { hsvHex } from "./lighting-panel";
 import { byIndex } from "./runtime";
 
-/** The keys' own colours, which the keyboard shows in its per-key effect. */
+/** The keys' own colors, which the keyboard shows in its per-key effect. */
 export interface KeyColors {
-  /** The light that the flat keyboard shows on a cap: a colour, or "" for none. */
+  /** Returns the color of a cap in the 2D view, or "" for none. */
   keyPaint(key: LayoutKey): string;
-  /** Shows all lights anew, on the caps that are there. */
+  /** Updates the colors on all caps. */
   renderKeyColors(): void;
   renderLightingPalette(): void;
   positionLightingPalette(): void;
-  /** Writes what was chosen last without waiting longer; fails when the keyboard didn't take it. */
+  /** Writes waiting colors now. Throws if the keyboard doesn't accept them. */
   finishKeyColorApply(): Promise<void>;
   clearPendingKeyColors(): void;
   isWritingKeyColors(): boolean;
@@ -24,7 +24,7 @@ export interface KeyColors {
 
 const USUAL_COLOR = "#ff5a1f";
 const UNLIT = "#000000";
-/** Of an R-Pro that doesn't tell it */
+/** Full brightness of an R-Pro that doesn't report it. */
 const FULL_BRIGHTNESS = 200;
 
 export function createKeyColors(context: MechanicalContext): KeyColors {
@@ -34,7 +34,7 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
     applyColor,
     clearSelection: () => parts.clearSelection(),
   });
-  /** Chosen, and not yet seen on the keyboard. */
+  /** Colors that were chosen and not yet read back from the keyboard. */
   const pending = new Map<number, KeyColorEntry>();
 
   const selectsEffect = () => model.firmware().backlight.keyColorsSelectEffect;
@@ -48,7 +48,7 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
     const live = parts.usesLiveKeyColors() ? liveKeyColors.get(key.index) : undefined;
     const color = live ?? (lighting.mode === model.perKeyMode() ? keyColors.get(key.index) : undefined);
     if (color) return hexFromColor(color);
-    // The effect is painted onto it.
+    // The effect is painted on the cap.
     return model.playsEffects() && lighting.mode !== 0 ? "transparent" : "";
   }
 
@@ -109,7 +109,7 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
 
   async function writeLatest(turn: Turn): Promise<void> {
     const targets = [...pending.values()];
-    // A profile may have come onto the page since.
+    // Set the colors again, because a profile may have replaced them.
     for (const target of targets) runtime.keyColors.set(target.index, target);
     if (runtime.hardware) runtime.hardware.keyColors = new Map();
     await turn.manager.writeKeyColors(writableColors());
@@ -121,7 +121,10 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
     ports.log("Per-key lighting applied", `${targets.length} ${keys} verified.`);
   }
 
-  /** What was chosen since the write stays. A profile with a color that its keyboard refuses could never be on it. */
+  /**
+   * Reads the colors back. Newer choices stay. A refused color is dropped, because a profile with it could never match
+   * the keyboard.
+   */
   async function showHeld(
     { manager, isCurrent }: Turn,
     written = [...pending.values()],
@@ -138,7 +141,7 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
     return read;
   }
 
-  /** A keyboard refuses keys whose address isn't confirmed. */
+  /** Returns the colors that can be written. A keyboard refuses keys whose address isn't confirmed. */
   function writableColors(): KeyColorEntry[] {
     const colors = [...runtime.keyColors.values()];
     const keys = new Set(model.keys().map(({ index }) => index));
@@ -159,7 +162,7 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
   };
 }
 
-/** It has no light among those of the keys. */
+/** Returns whether the key is the knob, which has no light of its own among the keys. */
 export function isKnob({ code, name }: LayoutKey): boolean {
   return code === "RotaryKnob" || name === "Knob";
 }

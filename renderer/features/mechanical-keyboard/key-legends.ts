@@ -2,7 +2,7 @@ import type { MechanicalKeyEntry } from "../../devices/mechanical-manager";
 
 type KeyCodes = Omit<MechanicalKeyEntry, "index">;
 
-/** What stands on a key, and what it does in words. */
+/** The legend on a key and the name of its action. */
 export interface MechanicalKeyLegend {
   readonly text: string;
   readonly action: string;
@@ -10,9 +10,9 @@ export interface MechanicalKeyLegend {
 
 export interface LegendFacts {
   readonly factory: KeyCodes;
-  /** The offered action that the key has; null when it has another one. */
+  /** The offered action that the key has, or null if it has another one. */
   readonly action: { readonly name: string } | null | undefined;
-  /** All but the R Series */
+  /** True for all boards except the R Series. */
   readonly pro?: boolean;
   readonly via?: boolean;
 }
@@ -59,7 +59,7 @@ const SHORT_LABELS: Readonly<Record<string, string>> = {
   "Arrow Right": "→",
 };
 
-/** Keys that are on some boards but among no board's actions, by usage. */
+/** Keys that some boards have, but that aren't in any board's list of actions, by usage. */
 const HID_LABELS: ReadonlyMap<number, readonly [text: string, action: string]> = new Map([
   [49, ["\\", "Backslash"]],
   [50, ["#", "Non-US #"]],

@@ -3,13 +3,13 @@ import { rSeriesRestoreVisibleLighting } from "../../devices/mechanical-keyboard
 import type { MechanicalModel } from "./model";
 import type { MechanicalRuntime } from "./runtime";
 
-/** The backlight, and what of it comes back when it is switched on again. */
+/** The backlight, and the values that return when it is switched on again. */
 export type Backlight = Pick<
   MechanicalRuntime,
   "lighting" | "lightingColorValue" | "lastLightingMode" | "lastColorMode" | "lastLightingBrightness"
 >;
 
-/** What an edit changes. */
+/** Fields that an edit changes. */
 type Edited = Partial<Backlight>;
 
 export function isLit(model: MechanicalModel, { mode, brightness }: Backlight["lighting"]): boolean {
@@ -24,7 +24,7 @@ export function showsRainbow(model: MechanicalModel, { mode, colorMode }: Backli
 export function chooseEffect(model: MechanicalModel, light: Backlight, mode: number): Edited {
   const { fixedRainbow, tone, color } = model.effect(mode);
   const ownColor = color ? light.lastColorMode : 0;
-  // Where effects are grouped by their tones, each stands for the tone of its group.
+  // If effects are grouped by tone, each effect has its group's tone.
   const colorMode = fixedRainbow ? model.rainbow() : tone ? model.oneColor() : ownColor;
   const lighting = { ...light.lighting, mode, colorMode, paletteIndex: 0 };
   return { lighting: visible(model, light, lighting), lastLightingMode: mode };
@@ -44,11 +44,11 @@ export function switchOff(model: MechanicalModel, light: Backlight): Edited {
 export function switchOn(model: MechanicalModel, light: Backlight): Edited {
   const mode = light.lighting.mode || light.lastLightingMode || 1;
   const { fixedRainbow, color } = model.effect(mode);
-  // Where the rainbow is an effect of its own, all others show one color.
+  // If the rainbow is an effect of its own, all other effects show one color.
   const lastColor = model.can("rainbowModeIsEffect") ? model.oneColor() : light.lastColorMode;
   const ownColor = color ? lastColor : light.lighting.colorMode;
   const colorMode = fixedRainbow ? model.rainbow() : ownColor;
-  // Dimmed to nothing, it would stay dark.
+  // With a brightness of 0 the light would stay dark.
   const brightness =
     light.lighting.brightness || (model.firmware().backlight.dimsByColor ? 0 : model.brightest());
   return { lighting: visible(model, light, { ...light.lighting, mode, colorMode, brightness }) };
@@ -66,7 +66,7 @@ export function switchRainbow(model: MechanicalModel, light: Backlight, on: bool
   };
 }
 
-/** Effects that can't change between a rainbow and one colour give way to one that shows what is wanted. */
+/** Returns the effect to switch to for a rainbow or for one color, if the current effect can't show it. */
 function rainbowEffect(model: MechanicalModel, mode: number, on: boolean): number | undefined {
   if (on) {
     return mode === model.perKeyMode() || model.can("rainbowModeIsEffect") ? model.rainbowMode() : undefined;
@@ -93,7 +93,7 @@ export function chooseColor(model: MechanicalModel, light: Backlight, color: Hsv
   };
 }
 
-/** An R Series board that was dimmed to nothing is lit again by whatever is chosen for it. */
+/** Makes the light visible again. A choice for an R Series board that was dimmed to 0 also restores its brightness. */
 function visible(
   model: MechanicalModel,
   { lastLightingBrightness, lightingColorValue }: Backlight,

@@ -9,7 +9,7 @@ import type { MechanicalModel } from "./model";
 
 const DIRECTIONS = { horizontal: ["Left", "Right"], vertical: ["Up", "Down"] };
 
-/** Colour pickers tell every step of the pointer. */
+/** Pause after which a color counts as chosen. Color pickers report every step of the pointer. */
 export const COLOR_REST_MS = 180;
 
 export interface LightingPanelActions {
@@ -17,7 +17,7 @@ export interface LightingPanelActions {
   chooseDirection(direction: number): void;
 }
 
-/** Gives what shows the backlight in its panel. */
+/** Returns a function that shows the backlight in its panel. */
 export function createLightingPanel(
   { dom, model, runtime, ports }: MechanicalContext,
   { chooseEffect, chooseDirection }: LightingPanelActions,
@@ -61,7 +61,7 @@ export function createLightingPanel(
   };
 }
 
-/** In the groups of the keyboard's own menu, where it has them. */
+/** Returns the effects in the groups of the keyboard's own menu, if it has any. */
 function effectGroups(model: MechanicalModel): EffectGroup[] {
   const effects = model.effects().filter(({ mode }) => mode !== 0);
   const groups = model.firmware().backlight.groups(model.key());
@@ -69,7 +69,10 @@ function effectGroups(model: MechanicalModel): EffectGroup[] {
   return groups.map(({ id, label }) => ({ label, effects: effects.filter(({ tone }) => tone === id) }));
 }
 
-/** What the person has picked stays as it is, although a keyboard holds it a little coarser. */
+/**
+ * Shows a color in its picker. Keyboards store colors less precisely, so the user's exact choice stays if it is the
+ * same for them.
+ */
 export function showColor(input: HTMLInputElement, color: HsvBytes): void {
   const shown = pickedColor(input);
   const same = (["hue", "saturation", "value"] as const).every((part) => shown[part] === color[part]);

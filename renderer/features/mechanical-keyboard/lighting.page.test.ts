@@ -9,7 +9,7 @@ import { createMechanicalKeyboardController } from ".";
 
 let leave = () => {};
 afterEach(() => {
-  // The page before would play its effects on.
+  // Otherwise the previous page would keep playing its effects.
   leave();
   vi.restoreAllMocks();
 });
@@ -21,7 +21,7 @@ interface Memory {
   colors: readonly Record<string, readonly number[]>[];
 }
 
-/** The backlight as the board has it. */
+/** Returns the backlight that the board has. */
 function lightOf({ functions, light, lights }: Memory): { mode?: number; brightness?: number } {
   if (functions) return { mode: functions[1] ? 0 : functions[2], brightness: functions[3] };
   if (light) return { mode: light[2], brightness: light[3] };
@@ -175,7 +175,7 @@ test("an R-Pro board shows its keys' colours as soon as one is chosen", async ()
   cap(33)?.click();
   page.mechanical?.setTab("lighting");
   chooseEffect("Static");
-  // That key was chosen for something else.
+  // That key was selected in another section.
   expect(palette.hidden).toBe(true);
   cap(33)?.click();
   cap(33)?.click();

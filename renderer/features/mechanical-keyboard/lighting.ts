@@ -19,10 +19,10 @@ export interface Lighting extends Pick<MechanicalController, "lightingPreview"> 
   renderLighting(): void;
   notifyLightingChange(): void;
   queueLightingApply(delay?: number): void;
-  /** Resolves when no write is under way any more. */
+  /** Drops waiting edits. Resolves when no write is running. */
   cancelPendingLightingApply(): Promise<void>;
   lightingProgress(): ApplyProgress;
-  /** Brings a backlight onto the keyboard, unless it is there. Then the hardware mirror has it. */
+  /** Writes the backlight if the keyboard has a different one. After that, `runtime.hardware` has it too. */
   holdLighting(target: MechanicalLightingState, manager: MechanicalManager): Promise<void>;
 }
 
@@ -49,7 +49,7 @@ export function createLighting(context: MechanicalContext): Lighting {
     parts.syncRSeriesLightingPreview();
   }
 
-  /** A choice that changes what else can be chosen. */
+  /** Makes a choice that affects which other choices are available. */
   function edit(changes: Partial<Backlight>): void {
     Object.assign(runtime, changes);
     renderLighting();
@@ -57,7 +57,7 @@ export function createLighting(context: MechanicalContext): Lighting {
     queue.schedule(0);
   }
 
-  /** A step of a slider or a colour picker. */
+  /** Follows a slider or a color picker while the user moves it. */
   function adjust(changes: Partial<Backlight>, rest?: number): void {
     Object.assign(runtime, changes);
     notifyLightingChange();
@@ -106,7 +106,7 @@ export function createLighting(context: MechanicalContext): Lighting {
     ports.saveActiveProfile();
   }
 
-  /** Gives what the keyboard holds then. */
+  /** Writes the backlight and returns what the keyboard then has. */
   async function writeVerifiedLighting(
     target: MechanicalLightingState,
     manager: MechanicalManager,

@@ -3,10 +3,10 @@ import { errorMessage } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
 import { byIndex } from "./runtime";
 
-/** The page shows the colours that the keyboard tells, while one of its effects runs. */
+/** Shows the colors that the keyboard reports while one of its effects is running. */
 export interface LivePreview {
   usesLiveKeyColors(): boolean;
-  /** Begins to read them, as long as they can be seen. */
+  /** Starts to read the colors, and continues while they are visible. */
   scheduleLivePreview(delay?: number): void;
   stopLivePreview(): void;
 }
@@ -20,7 +20,7 @@ export function createLivePreview(context: MechanicalContext): LivePreview {
   let timer: ReturnType<typeof setTimeout> | undefined;
   let reading = false;
 
-  /** Keys with colours of their own show these. */
+  /** Returns whether the page shows the reported colors. In the per-key effect it shows the keys' own ones. */
   function usesLiveKeyColors(): boolean {
     const { mode } = runtime.lighting;
     return runtime.livePreview && mode !== 0 && mode !== model.perKeyMode();
@@ -73,7 +73,7 @@ export function createLivePreview(context: MechanicalContext): LivePreview {
     showFrame();
   }
 
-  /** Until the keyboard is connected again. */
+  /** Stops until the keyboard is connected again. */
   function giveUp(error: unknown): void {
     runtime.livePreview = false;
     stopLivePreview();

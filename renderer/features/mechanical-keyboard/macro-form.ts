@@ -5,7 +5,7 @@ import { macroDelay } from "./macro-memory";
 import { PRESS, RELEASE } from "./macro-steps";
 
 export interface MacroForm {
-  /** What can be added to a macro of the keyboard on screen. */
+  /** Lists the actions that the keyboard's macros can contain. */
   populateMacroActions(): void;
 }
 

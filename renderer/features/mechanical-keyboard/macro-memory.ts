@@ -31,27 +31,27 @@ import type { MacroFamily } from "./runtime";
 
 export type MacroSlots = readonly (readonly MacroEvent[])[];
 
-/** The macro memory of a board, and what a person can put into it. */
+/** A board's macro memory, and what users can store in it. */
 export interface MacroMemory {
   readonly family: MacroFamily;
   readonly bytes: number;
   readonly slots: number;
-  /** The number that the first slot is called by. */
+  /** Number shown for the first slot. */
   readonly firstNumber: 0 | 1;
-  /** Milliseconds that the editor offers after a step. */
+  /** Delays in milliseconds that the editor offers after a step. */
   readonly delays: readonly [shortest: number, longest: number];
-  /** Types of events that it holds, as in `MacroEvent`. */
+  /** Types of events that it can store, as in `MacroEvent`. */
   readonly eventTypes: readonly number[];
-  /** A key can be pressed in one step and let go in a later one. */
+  /** True if a key can be pressed in one step and released in a later one. */
   readonly holdsKeys?: boolean;
-  /** Each keyboard says itself how much it holds; `bytes` and `slots` are the usual ones. */
+  /** True if each keyboard reports its own size. `bytes` and `slots` are then the usual ones. */
   readonly isSized?: boolean;
   decode(image: Uint8Array): MacroEvent[][];
-  /** Fails with what doesn't fit. */
+  /** Throws an error that says what doesn't fit. */
   encode(macros: MacroSlots, bytes?: number): Uint8Array;
-  /** Fails when the image isn't understood in full. */
+  /** Throws if any part of the image can't be understood. */
   validate?(image: Uint8Array, bytes?: number): void;
-  /** Mends what earlier versions stored wrongly. */
+  /** Repairs what earlier versions stored incorrectly. */
   repair?(image: Uint8Array): { bytes: Uint8Array; repairedEvents: number };
 }
 
@@ -105,7 +105,7 @@ export const R_PRO_MACROS: MacroMemory = {
   validate: validateRProMacroData,
 };
 
-/** Returns the memory of the keyboard on screen. `known` is what each board said of its size last. */
+/** Returns the memory of the keyboard on screen. `known` has the sizes that each model reported last. */
 export function macroMemory(
   { model, runtime }: Pick<MechanicalContext, "model" | "runtime">,
   known: ReadonlyMap<string, MemorySize>,

@@ -4,18 +4,20 @@ import { createApplyQueue, type Turn } from "./apply-queue";
 import type { MechanicalContext } from "./context";
 
 export interface MacroSaving {
-  /** The macros were edited. They are written as a whole when no other edit follows for that long. */
+  /** Notes an edit of the macros. They are all written together if no other edit follows within `delay`. */
   queueMacroSave(delay?: number): void;
-  /** Drops edits that wait. Resolves when no write is under way any more, however it ended. */
+  /** Drops waiting edits. Resolves when no write is running, whether it succeeded or not. */
   cancelPendingMacroSave(): Promise<void>;
-  /** The memory with the edits that the keyboard doesn't have yet, because they wait or couldn't be written. */
+  /**
+   * Returns the memory, including edits that the keyboard doesn't have because they are waiting or couldn't be written.
+   */
   macroImage(): ArrayLike<number>;
   showMacroStatus(text: string, state?: SaveState): void;
 }
 
 type SaveState = "pending" | "saving" | "saved" | "error";
 
-/** While a number is typed */
+/** Pause after an edit, long enough to type the next digit. */
 const REST_MS = 320;
 
 export function createMacroSaving(context: MechanicalContext): MacroSaving {
@@ -33,7 +35,7 @@ export function createMacroSaving(context: MechanicalContext): MacroSaving {
 
   async function write({ manager, isCurrent, isLatest }: Turn): Promise<void> {
     const { hardware } = runtime;
-    // A memory that wasn't read yet would lose what it holds.
+    // Writing before the memory was read would erase it.
     if (!hardware) return;
     const { decode, encode } = parts.macroMemory();
     showMacroStatus("Saving…", "saving");
@@ -76,7 +78,7 @@ export function createMacroSaving(context: MechanicalContext): MacroSaving {
       try {
         return parts.macroMemory().encode(runtime.macros);
       } catch {
-        // They don't fit, which the write will tell.
+        // The macros don't fit. The write reports that.
         return runtime.macroData;
       }
     },

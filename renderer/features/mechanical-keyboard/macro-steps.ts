@@ -4,16 +4,16 @@ import { MACRO_ACTIONS, type MacroAction } from "./action-tables";
 export const PRESS = 1;
 export const RELEASE = 2;
 
-/** What the editor shows in one row: a key that is pressed and let go at once, or one of both. */
+/** One row of the editor: a key that is pressed and released at once, or only one of the two. */
 export interface MacroStep {
-  /** Its first event in the slot */
+  /** Position of its first event in the slot. */
   readonly start: number;
   readonly count: 1 | 2;
   readonly type: number;
   readonly code: number;
-  /** After its last event */
+  /** Delay after its last event. */
   readonly delay: number;
-  /** Of a single event */
+  /** Action of a single event. */
   readonly rawAction?: number;
 }
 
@@ -33,7 +33,7 @@ export function macroSteps(events: readonly MacroEvent[]): MacroStep[] {
   return steps;
 }
 
-/** Keys that stay down when the macro has run, in the order of their last press. */
+/** Returns the keys that are still held when the macro ends, in the order of their last press. */
 export function macroKeysStillHeld(events: readonly MacroEvent[]): MacroEvent[] {
   let held: MacroEvent[] = [];
   for (const event of events) {

@@ -15,9 +15,9 @@ import {
 
 export interface MacroTimeline {
   renderMacroEditor(): void;
-  /** Of the slot on screen */
+  /** Returns a slot's name. Without `slot`, it is the one on screen. */
   macroSlotLabel(slot?: number): string;
-  /** The keyboard is there, and what its memory holds is known. */
+  /** Returns whether a keyboard is connected and its macro memory has been read. */
   canEditMacros(): boolean;
 }
 
@@ -73,7 +73,7 @@ export function createMacroTimeline(context: MechanicalContext): MacroTimeline {
 
   function setDelay({ start, count }: MacroStep, typed: string): void {
     const last = shownEvents()[start + count - 1];
-    // A field that was emptied is about to be filled.
+    // The user has emptied the field to type a new number.
     if (!last || typed === "") return;
     last.delay = macroDelay(parts.macroMemory(), typed);
     parts.queueMacroSave();
@@ -119,7 +119,7 @@ export function createMacroTimeline(context: MechanicalContext): MacroTimeline {
     return item;
   }
 
-  /** As they are stored, but for the one that is being typed. */
+  /** Shows the stored delays, except in the field that the user is typing in. */
   function showDelays(): void {
     const steps = macroSteps(shownEvents());
     for (const [row, input] of [...timeline.querySelectorAll("input")].entries()) {
@@ -132,7 +132,7 @@ export function createMacroTimeline(context: MechanicalContext): MacroTimeline {
     renderMacroSlots();
     const steps = macroSteps(shownEvents());
     showSummary(steps.length);
-    // The rows stay, with focus and scroll position, while only delays change.
+    // If only delays change, keep the rows, and with them focus and scroll position.
     const wanted = JSON.stringify([runtime.macroSlot, ...steps.map(({ delay: _, ...step }) => step)]);
     if (wanted !== drawnSteps)
       timeline.replaceChildren(...(steps.length > 0 ? steps.map(stepRow) : [noSteps()]));

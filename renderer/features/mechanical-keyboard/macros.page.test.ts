@@ -13,7 +13,7 @@ async function open(modelKey: string, decode: (image: Uint8Array) => MacroEvent[
   const { dom, keyboard } = opened;
   return {
     ...opened,
-    /** As the board would play it: action, code and delay of each event. */
+    /** Returns what the board would play: action, code and delay of each event. */
     played: (slot = 0) => {
       const { macros } = keyboard.memory() as { macros: Uint8Array };
       return decode(macros)[slot]?.map(({ action, code, delay }) => [action, code, delay]);
@@ -58,7 +58,7 @@ test.each([
     type(field, "5");
     await expect.poll(() => played()?.[1]).toEqual([2, 4, Number(delay)]);
     await expect.poll(status).toBe("Saved");
-    // What is being typed stays until it is left.
+    // The typed number stays until the field loses the focus.
     expect([document.activeElement, field.value]).toEqual([field, "5"]);
     field.blur();
     expect(field.value).toBe(delay);

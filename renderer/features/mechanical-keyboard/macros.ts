@@ -5,17 +5,20 @@ import { createMacroSaving, type MacroSaving } from "./macro-saving";
 import { createMacroTimeline, type MacroTimeline } from "./macro-timeline";
 
 export interface MacroEditor extends MacroSaving, MacroForm, MacroTimeline {
-  /** Of the keyboard on screen */
+  /** Returns the memory of the keyboard on screen. */
   macroMemory(): MacroMemory;
-  /** Gives the page's copy of the memory the form of the keyboard on screen; one of another form would harm it. */
+  /**
+   * Converts the page's copy of the memory to the format of the keyboard on screen. Another format would damage its
+   * macros.
+   */
   syncMacroMemoryFamily(): void;
-  /** Shows a memory that the keyboard or a profile holds. Fails when it can't be understood. */
+  /** Shows the memory of a keyboard or a profile. Throws if it can't be understood. */
   showMacroMemory(image: ArrayLike<number>): void;
 }
 
 export function createMacroEditor(context: MechanicalContext): MacroEditor {
   const { model, runtime, parts } = context;
-  /** R-Pro boards, by model: profiles are edited without the keyboard too. */
+  /** Memory sizes of R-Pro boards, by model. They are needed to edit profiles without the keyboard. */
   const known = new Map<string, MemorySize>();
   const memory = () => macroMemory(context, known);
 

@@ -37,7 +37,7 @@ async function openStudio() {
       bench.choose(modelKey);
       return { keyboard, connected: await page.connection.connectDevice() };
     },
-    /** As a change of the profile does. */
+    /** Writes a changed profile to the keyboard, like switching profiles. */
     async bring(name: string, change: (saved: Saved) => Saved) {
       const data = profiles.snapshotProfileState();
       const wanted = { ...data, mechanical: change(data.mechanical as Saved) };
@@ -73,12 +73,12 @@ interface Saved {
   settings: Record<string, unknown>;
 }
 
-/** A VIA board's memory; 3 is the backlight, and 2 its effect. */
+/** Memory of a VIA board: 3 is the backlight, and 2 in it is its effect. */
 interface Lights {
   lights: { 3: Record<number, number[]> };
 }
 
-/** Something else in every part. */
+/** Changes every part of a profile. */
 function changed(saved: Saved, codec: keyof typeof MACROS): Saved {
   const next = structuredClone(saved);
   for (const entries of Object.values(next.keyMaps))
@@ -108,7 +108,7 @@ test.each([
   async (modelKey, codec) => {
     const studio = await openStudio();
     const { page, state } = studio;
-    // Nothing is asked for the sake of the page.
+    // In the background, the page sends no requests of its own.
     page.mechanical?.setBackgrounded(true);
     const first = await studio.connect(modelKey);
     expect(first.connected).toBe(true);
@@ -147,7 +147,7 @@ test.each([
     await studio.bring("Games", (saved) => changed(saved, codec));
     const wanted = structuredClone(keyboard.memory());
     await studio.unplug();
-    // The page has another board's settings then.
+    // The page then has another board's settings.
     await studio.connect("OVR100");
     await studio.unplug();
 
@@ -176,7 +176,7 @@ test.each([
     const before = profiles.snapshotProfileState();
     const memory = () => {
       const copy = keyboard.memory() as { functions?: Uint8Array };
-      // Each write of the function block clears what lies behind its settings.
+      // Each write of the function block clears the bytes after its settings.
       copy.functions?.fill(0, 59);
       return copy;
     };

@@ -13,12 +13,15 @@ import type { LayoutKey } from "../../registry/key-records";
 import type { MechanicalContext } from "./context";
 import { keyboardFirmware, type LayerOption } from "./firmwares";
 
-/** The brightest step of a keyboard that hasn't said it yet. */
+/** Highest brightness of a keyboard that hasn't reported it yet. */
 const USUAL_BRIGHTEST = 85;
 
 export type MechanicalModel = ReturnType<typeof mechanicalModel>;
 
-/** The keyboard on screen. It can change with every connection, so each answer is found anew. */
+/**
+ * Returns the capabilities of the keyboard on screen. Each function looks them up again, since any connection may
+ * change the model.
+ */
 export function mechanicalModel(
   state: MechanicalContext["state"],
   runtime: Pick<MechanicalContext["runtime"], "manager" | "config">,
@@ -32,14 +35,14 @@ export function mechanicalModel(
 
   return {
     key: () => state.layoutName,
-    /** Most messages begin with it. */
+    /** Returns the keyboard's name, which most messages begin with. */
     label: () => record()?.displayName ?? "mechanical keyboard",
     isActive,
     can,
     firmware,
-    /** The two R-Pro boards that can be on a receiver. */
+    /** Returns whether the keyboard is one of the two R-Pro boards that can use a receiver. */
     isWireless,
-    /** The layers that can be edited. The others are kept in profiles as they are. */
+    /** Returns the layers that the user can edit. Profiles keep the others as they are. */
     layers: (): readonly LayerOption[] =>
       isWireless()
         ? [...firmware().layers.offered, { layer: 2, label: "Layer 2" }, { layer: 3, label: "Layer 3" }]
@@ -51,7 +54,7 @@ export function mechanicalModel(
       can("lightingSpeedSteps") || firmware().backlight.steps || runtime.config?.lightMaxSpeed || 4,
     accentSpeedSteps: () => can("lightingSpeedSteps") || runtime.config?.knobMaxSpeed || 4,
 
-    /** Keys that can be chosen: the address of the others isn't confirmed, which matters to a real keyboard only. */
+    /** Returns the keys that can be selected. On real keyboards, keys without a confirmed address are left out. */
     keys(): LayoutKey[] {
       const keys = state.layout?.keys ?? [];
       return runtime.manager?.isPreview ? [...keys] : keys.filter((key) => !key.hardwareUnverified);
@@ -59,13 +62,13 @@ export function mechanicalModel(
 
     effects: () => firmware().backlight.effects(state.layoutName),
     effect: (mode: unknown): LightingEffect => firmware().backlight.effect(state.layoutName, mode),
-    /** -1 where there is no such effect. */
+    /** Returns -1 if there is no such effect. */
     perKeyMode: () => firmware().backlight.perKeyMode(state.layoutName),
     rainbowMode: () => firmware().backlight.rainbowMode(state.layoutName),
     /** Values of `colorMode`. */
     rainbow: () => firmware().backlight.rainbow,
     oneColor: () => firmware().backlight.oneColor,
-    /** The page plays the effects, since the keyboard doesn't tell what its keys show. */
+    /** Returns whether the page plays the effects, because the keyboard doesn't report the colors of its keys. */
     playsEffects: () => isActive() && firmware().backlight.isPlayed === true,
   };
 }

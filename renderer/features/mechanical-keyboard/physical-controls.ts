@@ -4,7 +4,7 @@ import { vo61PhysicalGuide } from "../../devices/pro-keyboard/vo61-physical-guid
 import { OV87_R_PRO_LAYOUT, OV100_R_PRO_LAYOUT } from "../../registry";
 import type { MechanicalContext } from "./context";
 
-/** How the switches on the board are to be set. */
+/** Instructions for the switches on the board. */
 const SWITCH_NOTES: Readonly<Record<string, (mode: string) => string>> = {
   [OV87_R_PRO_LAYOUT]: (mode) =>
     `Use the keyboard's Mac / Windows switch for your system. Current mode: ${mode}. Configure through Cable, or select 2.4 GHz with the R87 USB receiver connected. Studio reconnects when the connection changes. Bluetooth supports typing; use Cable or the receiver to change settings in Studio.`,
@@ -12,7 +12,7 @@ const SWITCH_NOTES: Readonly<Record<string, (mode: string) => string>> = {
     `Use the Mac / Windows switch for your system. Current mode: ${mode}. Configure through Cable or select 2.4 GHz with the R100 receiver connected. Bluetooth supports typing; use Cable or the receiver to change settings in Studio.`,
 };
 
-/** What the studio can't set, since the keyboard's own keys and switches do. */
+/** Returns a function that explains the settings that only the keyboard's own keys and switches can change. */
 export function createPhysicalControls({ dom, model, runtime }: MechanicalContext): () => void {
   const section = dom.mechanicalPhysicalGuide;
   let shown = "";
@@ -20,7 +20,7 @@ export function createPhysicalControls({ dom, model, runtime }: MechanicalContex
   return function renderPhysicalControls() {
     const mode = runtime.config?.macMode ? "Mac" : "Windows";
     const note = SWITCH_NOTES[model.key()]?.(mode);
-    // Groups that the person has opened stay open.
+    // Keep groups open that the user has opened.
     const wanted = `${model.key()} ${note ?? ""}`;
     if (shown === wanted) return;
     shown = wanted;

@@ -11,9 +11,9 @@ import type { ProfileData } from "../../studio/core/state/profiles";
 import { isRecord, listOf, member } from "../../studio/core/stored";
 import type { MechanicalContext } from "./context";
 
-/** A profile's `mechanical` member, with what it holds that makes sense. What is missing stays as it is. */
+/** The valid parts of a profile's `mechanical` property. Settings that are missing stay unchanged. */
 export interface SavedSettings {
-  /** By layer. */
+  /** Keys by layer. */
   readonly keyMaps: readonly (readonly MechanicalKeyEntry[] | null)[];
   readonly keyColors: readonly KeyColorEntry[] | null;
   readonly lighting: MechanicalLightingState | null;
@@ -23,7 +23,7 @@ export interface SavedSettings {
   readonly settings: KeyboardSettings;
 }
 
-/** What the page knows of the backlight besides its state. */
+/** Values of the backlight that the page remembers in addition to its current state. */
 interface Remembered {
   lightingColorValue: number;
   lastLightingMode: number;
@@ -47,7 +47,7 @@ const LIGHT = [
 const NUMBERS = ["autoSleepTime", "deepSleepTime", "scanDelay"] as const;
 const SWITCHES = ["nKeyRollover", "macMode", "winLock"] as const;
 
-/** The entries of keys that can be chosen, with these members alone and in the order of their keys. */
+/** Returns the entries of keys that can be selected, in the order of the keys and with only these properties. */
 function entriesOf<Member extends string>(
   context: Pick<MechanicalContext, "model">,
   entries: Iterable<unknown>,
@@ -70,7 +70,7 @@ export function keyColorEntries(context: Pick<MechanicalContext, "model">, entri
   return entriesOf(context, entries, COLOR);
 }
 
-/** All layers that the keyboard keeps, shown or not. */
+/** Returns the names of all layers that the keyboard stores, including those that aren't shown. */
 function layerNames({ model }: MechanicalContext): readonly (typeof LAYER_NAMES)[number][] {
   return LAYER_NAMES.slice(0, model.firmware().layers.count);
 }
@@ -98,7 +98,7 @@ export function snapshot(context: MechanicalContext): ProfileData {
   }
   return {
     ...profileOf(context, state.riloSkin || defaultSkin(context)),
-    // Nothing of a preview belongs onto a keyboard.
+    // Settings of a preview must not be written to a keyboard.
     ...(runtime.manager?.isPreview && { previewOnly: true, needsDeviceSeed: true }),
     mechanical: {
       schemaVersion: 1,
@@ -114,7 +114,7 @@ export function snapshot(context: MechanicalContext): ProfileData {
   };
 }
 
-/** For a board that was never read. */
+/** Returns a profile for a board that was never read. */
 export function neutral(context: MechanicalContext): ProfileData {
   const { model, runtime } = context;
   const settings: KeyboardSettings = {
@@ -143,7 +143,10 @@ export function neutral(context: MechanicalContext): ProfileData {
   };
 }
 
-/** Profiles come from files and from the account too. Null when it holds nothing for such a keyboard. */
+/**
+ * Returns the settings in a profile, or null if it has none for this keyboard. Profiles also come from files and from
+ * the account, so everything is checked.
+ */
 export function savedSettings(context: MechanicalContext, data: ProfileData): SavedSettings | null {
   const { mechanical } = data;
   if (!isRecord(mechanical)) return null;
@@ -188,7 +191,7 @@ function byte(value: unknown): number | null {
   return typeof value === "number" && Number.isFinite(value) ? clampByte(value) : null;
 }
 
-/** Null unless each of them is there. */
+/** Returns the bytes, or null if one of them is missing. */
 function bytesOf<Member extends string>(
   record: unknown,
   members: readonly Member[],

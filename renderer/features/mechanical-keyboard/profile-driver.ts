@@ -11,7 +11,7 @@ import { byIndex, copyKeyMaps } from "./runtime";
 export function createProfileDriver(context: MechanicalContext): ProfileDriver {
   const { model, runtime, ports, parts } = context;
 
-  /** What was changed last belongs to the profile that is left, and must not land in the next one. */
+  /** Finishes or drops the latest edits, which belong to the previous profile, before the next one is loaded. */
   async function settleEdits(): Promise<void> {
     await Promise.all([
       parts.inTurn(() => {}),
@@ -36,7 +36,10 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
     if (lastLightingBrightness) runtime.lastLightingBrightness = lastLightingBrightness;
   }
 
-  /** In the form that the family's macro memory has. Where each board has a size of its own, the image tells it. */
+  /**
+   * Returns a profile's macros in the format of the keyboard's family. If each board has its own size, the image
+   * already contains it.
+   */
   function macroImage({ macroData }: SavedSettings): Uint8Array | null {
     const { isSized, repair } = parts.macroMemory();
     if (!macroData || isSized) return macroData;
@@ -46,7 +49,10 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
     return repair?.(image).bytes ?? image;
   }
 
-  /** The page has what the keyboard holds now, but for lights that were changed meanwhile: they are written next. */
+  /**
+   * Shows what the keyboard has now, except for lights that the user has changed in the meantime. Those are written
+   * next.
+   */
   function showHardware(saved: SavedSettings): void {
     const { hardware } = runtime;
     if (!hardware) return;
@@ -86,7 +92,7 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
 
   async function sync({ name, data }: { name: string; data: ProfileData }): Promise<boolean> {
     const { manager } = runtime;
-    // The settings wait on the page for the next connection.
+    // The settings stay on the page until a keyboard is connected.
     if (!manager) return true;
     parts.stopLivePreview();
     try {
@@ -123,7 +129,7 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
     sync: (profile) => parts.duringHardwareSync(() => sync(profile)),
     hydrate: () =>
       parts.duringHardwareSync(() => {
-        // The keyboard was reset: what its keys do now is what resetting one of them gives back.
+        // After a reset, the keyboard's current actions are the factory ones.
         runtime.factoryKeyMaps = null;
         forgetDefaultLayers(model.key());
         return parts.hydrate();

@@ -13,9 +13,8 @@ const DISCONNECTED = "Keyboard disconnected during profile synchronization.";
 const LAYERS = ["base-layer keymap", "Fn-layer keymap", "Fn 2-layer keymap", "Fn 3-layer keymap"];
 
 /**
- * Writes what the keyboard doesn't hold yet, part by part, and reads each back. What the profile doesn't have stays
- * as it is on the keyboard. A part that the keyboard doesn't take holds up no other: all are tried, then what failed
- * is thrown.
+ * Writes the parts of a profile that the keyboard doesn't have yet, and reads each back. Settings that aren't in the
+ * profile stay unchanged. If a part fails, the others are still written, and the error is thrown at the end.
  */
 export async function writeProfile(
   context: MechanicalContext,
@@ -24,7 +23,7 @@ export async function writeProfile(
 ): Promise<void> {
   const { model, runtime, parts } = context;
   const { macroData } = saved;
-  // Before anything is written: an image that was cut off would be worth nothing.
+  // Check the image before writing anything: an incomplete one would be useless.
   if (macroData) parts.macroMemory().validate?.(macroData, manager.macroMemoryBytes);
 
   const hardware = await knownHardware(context, manager);
@@ -43,7 +42,7 @@ export async function writeProfile(
     }
   };
 
-  /** Of keys: what they do, or their colours. */
+  /** Writes key actions or colors if the keyboard has different ones. */
   async function hold<Entry extends { readonly index: number }>(
     label: string,
     wanted: readonly Entry[] | null | undefined,
@@ -112,19 +111,19 @@ export async function writeProfile(
   if (failures.length > 0) throw new Error(failures.join(" "));
 }
 
-/** A preview that lives in memory has no device. */
+/** Returns whether the keyboard is open. A simulated preview has no device. */
 function isOpen({ hidDevice, isPreview }: MechanicalManager): boolean {
   return isPreview === true || hidDevice?.opened === true;
 }
 
 interface EntryStore<Entry> {
-  /** As the keyboard was seen to hold them. */
+  /** Returns the entries that were last read from the keyboard. */
   known(): readonly Entry[];
   write(entries: readonly Entry[]): Promise<void>;
   readAgain(): Promise<void>;
 }
 
-/** After a write that failed, only the keyboard knows what it holds. */
+/** Returns what the keyboard has. After a failed write it must be read again. */
 async function knownHardware(
   { model, runtime, parts }: MechanicalContext,
   manager: MechanicalManager,
@@ -156,7 +155,10 @@ function firstMissing<Entry extends { readonly index: number }>(
   });
 }
 
-/** The VIA board has each layer for Windows and for macOS: what was changed on the one that is shown is on both. */
+/**
+ * Returns the layers to write. VIA boards have each layer for Windows and for macOS, and keys that were changed on the
+ * one that the page shows get the same action on both.
+ */
 function wantedLayers(
   context: MechanicalContext,
   { keyMaps }: HardwareMirror,

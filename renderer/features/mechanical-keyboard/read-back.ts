@@ -1,9 +1,11 @@
 import { pause } from "../../devices/hid/pause";
 
-/** A keyboard needs a moment to take a write. Pauses before each read, in milliseconds. */
+/** Pauses before each read, in milliseconds. A keyboard needs a moment to apply a write. */
 const PAUSES: readonly number[] = [0, 120, 300, 600];
 
-/** Reads until nothing differs from what was written. Fails with the fields of the last read. */
+/**
+ * Reads until nothing differs from what was written. If that fails, throws an error with the fields that still differ.
+ */
 export async function readUntilTaken<State>(
   read: () => Promise<State>,
   differing: (state: State) => readonly string[],

@@ -7,13 +7,13 @@ import type { MechanicalContext } from "./context";
 import { suggestedActions } from "./remap-search";
 
 export interface RemapPalette {
-  /** The bar under the keyboard: which keys, on which layer, and what they do. */
+  /** Draws the bar under the keyboard: the selected keys, their layer and their action. */
   renderRemapPalette(): void;
-  /** Forgets what was searched for; drawn with the next change. */
+  /** Clears the search. The next redraw shows that. */
   closeRemapSearch(): void;
 }
 
-/** Until the list closes after its box was left, in milliseconds. */
+/** Milliseconds that the list stays open after its box loses the focus. */
 const LINGER = 100;
 const NONE = -1;
 
@@ -23,7 +23,7 @@ const ICONS = {
   search: "m21 21-4.3-4.3M19 11a8 8 0 1 1-16 0 8 8 0 0 1 16 0Z",
 } as const;
 
-/** Filled with the keyboard's own layers, keys and actions. */
+/** Markup of the bar. The keyboard's own layers, keys and actions are added later. */
 const PALETTE = `
   <div class="segments remap-layers" role="group" aria-label="Keyboard layer"></div>
   <div class="remap-source">
@@ -56,7 +56,7 @@ export function createRemapPalette(context: MechanicalContext): RemapPalette {
   search.after(lineIcon(ICONS.search));
   let drawnLayers = "";
   let choices: KeyAction[] = [];
-  /** What Enter takes: nothing before something is typed or an arrow pressed. */
+  /** Action that Enter chooses. There is none until the user types or presses an arrow key. */
   let marked = NONE;
 
   function chooseLayer(layer: number): void {
@@ -108,7 +108,7 @@ export function createRemapPalette(context: MechanicalContext): RemapPalette {
     showSuggestions();
   }
 
-  /** Some actions that a keyboard comes with aren't offered; a single key says what it does all the same. */
+  /** Returns the name of the current action. A single key also shows factory actions that aren't in the list. */
   function currentAction(mixed: string): string {
     const action = parts.selectedAction();
     if (action) return action.name;
@@ -128,7 +128,10 @@ export function createRemapPalette(context: MechanicalContext): RemapPalette {
     runtime.remapQuery = "";
   }
 
-  /** A press on an action beside the keyboard takes its time, and it must not be drawn anew under the pointer. */
+  /**
+   * Closes the list after a while, but not during a press: the actions next to the keyboard must not be redrawn under
+   * the pointer.
+   */
   function closeListSoon(): void {
     setTimeout(() => {
       if (document.activeElement === search) return;
@@ -148,7 +151,7 @@ export function createRemapPalette(context: MechanicalContext): RemapPalette {
     list.children[marked]?.scrollIntoView({ block: "nearest" });
   }
 
-  /** Who works without a mouse goes on from the key. */
+  /** Moves the focus back to the key for keyboard users. */
   function backToKey(): void {
     search.blur();
     parts.keycap(runtime.selectionAnchor ?? -1)?.focus({ preventScroll: true });
@@ -183,7 +186,7 @@ export function createRemapPalette(context: MechanicalContext): RemapPalette {
   });
   reset.addEventListener("click", async () => {
     await ports.runAction(reset, () => parts.resetSelectedRemap());
-    // The button has gone, and the focus with it.
+    // The button is hidden now and has lost the focus.
     if (document.activeElement === document.body) backToKey();
   });
   search.addEventListener("focus", () => openList(""));
@@ -191,7 +194,7 @@ export function createRemapPalette(context: MechanicalContext): RemapPalette {
   search.addEventListener("input", () => openList(search.value));
   search.addEventListener("blur", closeListSoon);
   search.addEventListener("keydown", pressKey);
-  // The box keeps the focus while an action is chosen from its list.
+  // Keep the focus in the box while the user chooses an action from its list.
   list.addEventListener("mousedown", (event) => event.preventDefault());
 
   return {
@@ -211,7 +214,7 @@ export function createRemapPalette(context: MechanicalContext): RemapPalette {
 
       search.disabled = !first || !runtime.manager;
       search.placeholder = first ? "Search actions" : "Select a key first";
-      // What is being typed stays, whatever else is drawn anew.
+      // Keep the text that the user is typing.
       if (!runtime.remapOpen) search.value = currentAction("Mixed mappings");
       showSuggestions();
       reset.hidden = selected.every((key) => parts.hasDefaultMapping(key, runtime.layer));

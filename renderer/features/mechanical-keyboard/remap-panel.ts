@@ -6,7 +6,7 @@ import { type KeyAction, macroSlotOf } from "./action-tables";
 import type { MechanicalContext } from "./context";
 
 export interface RemapPanel {
-  /** The list of actions beside the keyboard, by group. */
+  /** Draws the list of actions next to the keyboard, by group. */
   renderRemapPanel(): void;
 }
 
@@ -41,7 +41,7 @@ export function createRemapPanel(context: MechanicalContext): RemapPanel {
     list.scrollTop = 0;
   }
 
-  /** The same buttons stay, with focus and scroll position, as long as they offer the same. */
+  /** Draws the panel. While the actions are the same, it keeps the buttons, and with them focus and scroll position. */
   function renderRemapPanel(): void {
     const keys = parts.selectedKeys();
     const title = keys.length > 1 ? `${keys.length} keys` : (keys[0]?.name ?? "Choose an action");
@@ -62,7 +62,7 @@ export function createRemapPanel(context: MechanicalContext): RemapPanel {
     drawnList = offered;
     const current = parts.selectedAction()?.id;
     const isUsable = keys.length > 0 && runtime.manager !== null;
-    // Without a button to reach, the list itself is scrolled with the keyboard.
+    // If no button can have the focus, keyboard users scroll the list itself.
     if (isUsable) list.removeAttribute("tabindex");
     else list.tabIndex = 0;
     for (const { action, button } of chips) {

@@ -6,7 +6,7 @@ import type { KeyMap } from "./runtime";
 
 const SUGGESTIONS = 12;
 
-/** What these keys do alike. Keys that the keyboard has told nothing about don't count. */
+/** Returns the action that all these keys have. Keys that haven't been read don't count. */
 export function commonAction(
   keys: readonly LayoutKey[],
   keyMap: KeyMap | undefined,
@@ -17,7 +17,7 @@ export function commonAction(
   return actionForTuple(first, actions);
 }
 
-/** All that matches what was typed, else the chosen group, else everything. */
+/** Returns the actions that match the search, or else those of the chosen group, or else all. */
 export function filteredActions(
   groups: readonly KeyActionGroup[],
   query: string,

@@ -7,25 +7,25 @@ import { defaultEntry, sameEntry } from "./default-mappings";
 import { byIndex, type KeyMap } from "./runtime";
 
 export interface RemapWrites {
-  /** False when the key does something else than it would after a reset. */
+  /** Returns whether the key has the action that a reset would restore. */
   hasDefaultMapping(key: LayoutKey, layer: number): boolean;
-  /** Gives the selected keys an action on the shown layer. False when there is nothing to do. */
+  /** Assigns an action to the selected keys on the layer on screen. Returns false if there is nothing to do. */
   applyRemap(action: KeyAction): Promise<boolean>;
   resetSelectedRemap(): Promise<boolean>;
 }
 
 interface KeyWrite {
   entriesOn(layer: number): MechanicalKeyEntry[];
-  /** How an error goes on that names a key. */
+  /** End of the error message about a key. */
   failure: string;
-  /** The log's entry about it. `pair` names the layers where there are two. */
+  /** Returns the log entry for a successful write. `pair` names the layers if there are two. */
   done(pair: string): readonly [title: string, detail: string];
 }
 
 export function createRemapWrites(context: MechanicalContext): RemapWrites {
   const { ports, model, runtime, parts } = context;
 
-  /** Each layer counts only as the keyboard has given it back. */
+  /** Reads a layer. The page only shows what was read back. */
   async function readLayer(manager: MechanicalManager, layer: number): Promise<KeyMap> {
     const read = byIndex(await manager.readKeyMap(layer));
     if (runtime.manager === manager) {
@@ -48,13 +48,13 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
     if (missing) throw new Error(`${model.label()} layer ${layer} key ${missing.index} ${failure}`);
   }
 
-  /** Only an answer may have got lost: the profile gets what the keyboard holds. */
+  /** Reads the layers after a failure. If only the answer was lost, the profile still gets the new actions. */
   async function keepHeld(manager: MechanicalManager, layers: readonly number[]): Promise<void> {
     for (const layer of layers) await readLayer(manager, layer);
     if (runtime.manager === manager) ports.saveActiveProfile();
   }
 
-  /** What was chosen when it was asked for, whatever is selected by the time of its turn. */
+  /** Writes actions when it is their turn. The keys are those that were selected at the time of the call. */
   function write(keys: readonly LayoutKey[], { entriesOn, failure, done }: KeyWrite): Promise<boolean> {
     const { manager, layer: shown } = runtime;
     if (!manager || keys.length === 0) return Promise.resolve(false);
@@ -65,7 +65,7 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
       try {
         for (const [layer, entries] of writes) await writeLayer(manager, layer, entries, failure);
       } catch (error) {
-        // Without an answer to that either, the next connection reads it.
+        // If this fails too, the next connection reads the keys.
         await keepHeld(manager, layers).catch(() => {});
         throw error;
       } finally {
@@ -76,7 +76,7 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
       ports.log(...done(layers.length > 1 ? " · Windows and macOS layers" : ""));
       return true;
     };
-    // A profile that is on its way to the keyboard would take the choice back.
+    // A profile that is being written would overwrite the change, so wait for it.
     return parts.hardwareSyncEnded().then(() => parts.inTurn(writeAll));
   }
 

@@ -17,7 +17,7 @@ async function open(modelKey: string) {
     ...opened,
     palette,
     search,
-    /** What a key of the board does on its layers. */
+    /** Returns what a key does on each of the board's layers. */
     held(code: string, board = keyboard): (string | undefined)[] {
       const { layers } = board.memory() as { layers: Layer[] | Layer[][] };
       const profile = (Array.isArray(layers[0]) ? layers[0] : layers) as Layer[];
@@ -63,7 +63,7 @@ test.each([
 test("an action is searched for with the keyboard alone, and given to several keys", async () => {
   const { held, cap, search, press, suggestions, told, dom, chooseAction } = await open("OV75PROV2");
   expect([search.disabled, search.placeholder]).toEqual([true, "Select a key first"]);
-  // No action of that name is offered.
+  // No action with this name is offered.
   cap("Minus").click();
   expect(search.value).toBe("-_");
   cap("KeyA").click();
@@ -81,11 +81,11 @@ test("an action is searched for with the keyboard alone, and given to several ke
   expect([held("KeyA")[0], held("KeyS")[0]]).toEqual(["48,234,0", "48,234,0"]);
   expect([search.value, document.activeElement]).toEqual(["Volume Down", cap("KeyS")]);
 
-  // The list beside the keyboard narrows down the one in the bar.
+  // Choosing a group next to the keyboard also filters the list in the bar.
   buttonIn(dom.mechanicalKeymapCategories, "Media").click();
   search.focus();
   expect(suggestions()).toHaveLength(8);
-  // Nothing is chosen yet.
+  // Enter has nothing to choose yet.
   press("Enter");
   press("Escape");
   expect(search.value).toBe("Volume Down");

@@ -6,7 +6,7 @@ import { commonAction } from "./remap-search";
 import { createRemapWrites, type RemapWrites } from "./remap-writes";
 
 export interface Remap extends RemapWrites, RemapPalette, RemapPanel {
-  /** What the selected keys do; null where they differ, or do nothing that has a name. */
+  /** Returns the action of the selected keys, or null if they differ or their action has no name. */
   selectedAction(): KeyAction | null;
   chooseRemapAction(action: KeyAction): Promise<boolean>;
 }

@@ -12,52 +12,54 @@ import type {
 export type KeyMap = Map<number, MechanicalKeyEntry>;
 export type LayerMaps = [base: KeyMap, fn: KeyMap, layer2: KeyMap, layer3: KeyMap];
 
-/** Which form a macro memory has. */
+/** Format of a macro memory. */
 export type MacroFamily = "r-series" | "ov-pro" | "vo61-via";
 
-/** What the person sees and edits, with or without a keyboard. */
+/** Everything that the user sees and edits, with or without a keyboard. */
 export interface MechanicalRuntime {
   manager: MechanicalManager | null;
-  /** Settings of a profile too, while no keyboard is there. */
+  /** The keyboard's settings, or those of a profile if no keyboard is connected. */
   config: Partial<MechanicalKeyboardConfig> | null;
-  /** In the order in which they were chosen. */
+  /** Selected keys, in the order in which they were selected. */
   selected: Set<number>;
   selectionAnchor: number | null;
-  /** The selected keys were chosen under Lighting, to be given a color. */
+  /** True if the keys were selected under Lighting, to color them. */
   selectedForColor: boolean;
   layer: number;
-  /** Chosen in the list of actions. */
+  /** Group chosen in the list of actions. */
   actionGroup: string | null;
   remapQuery: string;
   remapOpen: boolean;
   keyMaps: LayerMaps;
   keyColors: Map<number, KeyColorEntry>;
   lighting: MechanicalLightingState;
-  /** Of the chosen colour at full brightness. */
+  /** Value of the chosen color at full brightness. */
   lightingColorValue: number;
   /** The last effect other than Off. */
   lastLightingMode: number;
-  /** Of the last effect that takes a colour. */
+  /** Color mode of the last effect that takes a color. */
   lastColorMode: number;
-  /** R Series: the last step above 0. */
+  /** R Series only: the last brightness above 0. */
   lastLightingBrightness: number;
   knobLighting: AccentLightingState;
-  /** The keyboard tells what its keys show. */
+  /** True if the keyboard reports the colors of its keys. */
   livePreview: boolean;
   backgrounded: boolean;
   liveKeyColors: Map<number, KeyColorEntry>;
-  /** The keyboard's macro memory as it was read last. */
+  /** The keyboard's macro memory when it was last read. */
   macroData: number[];
   macros: MacroEvent[][];
   macroSlot: number;
   macroFamily: MacroFamily;
-  /** What the keyboard is known to hold; null while nothing is. */
+  /** The settings that the keyboard is known to have, or null if none are known. */
   hardware: HardwareMirror | null;
-  /** What keys do that nobody has changed, as far as the keyboard has shown it. */
+  /** Factory actions of the keys, as far as the keyboard has shown them. */
   factoryKeyMaps: LayerMaps | null;
 }
 
-/** Copies only. A part that is about to be written is emptied first, so that a failed write is never taken for done. */
+/**
+ * Copies of what the keyboard has. A part is cleared before it is written, so that a failed write never counts as done.
+ */
 export interface HardwareMirror {
   keyMaps: LayerMaps;
   keyColors: Map<number, KeyColorEntry>;
@@ -117,7 +119,7 @@ export function createMechanicalRuntime(): MechanicalRuntime {
   };
 }
 
-/** Entries of keys, each a copy, by their key. */
+/** Returns copies of the entries, by key. */
 export function byIndex<Entry extends { readonly index: number }>(
   entries: Iterable<Entry>,
 ): Map<number, Entry> {

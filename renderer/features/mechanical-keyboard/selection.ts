@@ -5,9 +5,9 @@ import type { MechanicalContext } from "./context";
 export interface KeySelection
   extends Pick<MechanicalController, "selectedIndexes" | "selectKey" | "setSelection" | "clearSelection"> {
   selectAll(): void;
-  /** In the order of the layout. */
+  /** Returns the selected keys in the order of the layout. */
   selectedKeys(): LayoutKey[];
-  /** Colours are given to several keys, so there a click adds to the selection. */
+  /** Returns whether a click adds to the selection. It does under Lighting, where users color several keys. */
   keepsOtherKeys(): boolean;
 }
 

@@ -32,7 +32,7 @@ async function connect(modelKey: string, options?: PlugOptions) {
   bench.choose(modelKey);
   expect(await passing(page.connection.connectDevice()), state.log[0]?.detail).toBe(true);
   page.mechanical?.setTab("settings");
-  /** As a switch on the board does it, which tells nothing. */
+  /** Moves a switch on the board, which the board doesn't report. */
   const move = (place: number, value: number) => {
     const memory = structuredClone(keyboard.memory()) as { functions: Uint8Array };
     memory.functions[place] = value;
@@ -188,7 +188,7 @@ describe("settings", () => {
 });
 
 test("keys that an earlier version stored as mouse buttons are keys again", async () => {
-  // One key, pressed and let go
+  // One key that is pressed and released
   const { keyboard, told, dom, page } = await connect("OVR61", { firmware: "older" });
   expect(told("Macro data repaired")).toBe("2 keyboard events restored from the earlier mouse encoding.");
   const { macros } = keyboard.memory() as { macros: Uint8Array };

@@ -5,23 +5,28 @@ import type { MechanicalContext } from "./context";
 
 export interface MechanicalSession
   extends Pick<MechanicalController, "attachManager" | "detachManager" | "setBackgrounded" | "setTab"> {
-  /** Draws everything anew. */
+  /** Redraws everything. */
   render(): void;
-  /** For what a choice writes at once: two such writes would find each other's values when they read back. */
+  /** Runs one write at a time. Two at once would read back each other's values. */
   inTurn<Result>(task: () => Result | Promise<Result>): Promise<Result>;
-  /** The keyboard isn't asked for changes of its own meanwhile. */
+  /** Runs a task. Until it ends, the page doesn't ask the keyboard for its own changes. */
   duringHardwareSync<Result>(task: () => Result | Promise<Result>): Promise<Result>;
   isSyncingHardware(): boolean;
-  /** To be awaited before a choice is written: a profile that is on its way would take it back. */
+  /**
+   * Waits for a profile that is being written. Await this before writing a choice, which the profile would overwrite.
+   */
   hardwareSyncEnded(): Promise<void>;
-  /** Lights are being changed, or a profile is, or the keyboard is reset; what the keyboard answers now is older than the page. */
+  /**
+   * Returns whether lights or a profile are being written or the keyboard is being reset. What the keyboard reports
+   * then is older than the page.
+   */
   lightingEditPending(): boolean;
 }
 
 const TABS: readonly string[] = ["keymap", "lighting", "macros", "settings", "typing"];
-/** A PRO board doesn't tell what its own keys change. */
+/** Interval for PRO boards, which don't report changes made with their own keys. */
 const FOLLOW_MS = 1500;
-/** Nor does any board tell that its Mac/Windows switch was moved. */
+/** Interval for the Mac/Windows switch. No board reports when it is moved. */
 const MODE_SWITCH_MS = 2000;
 
 export function createMechanicalSession(context: MechanicalContext): MechanicalSession {
@@ -42,7 +47,7 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     );
   }
 
-  /** Another model has other keys at the same places. */
+  /** Clears the selection if the model has changed. Another model has other keys at the same indexes. */
   function followModel(): void {
     if (shownModel === model.key()) return;
     shownModel = model.key();
@@ -64,11 +69,11 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     parts.renderMacroEditor();
   }
 
-  /** Reads only. A keyboard that has gone or sleeps is the connection's affair. */
+  /** Reads the position of the switch. If the keyboard is disconnected or asleep, the connection handles that. */
   async function followModeSwitch(manager: MechanicalManager): Promise<void> {
     const isOpen = () => runtime.manager === manager && manager.hidDevice?.opened;
     if (!isOpen() || runtime.backgrounded || document.hidden || hardwareSyncs > 0) return;
-    // Through the receiver every question costs the keyboard's battery.
+    // Over the receiver, every request uses the keyboard's battery.
     if (manager.isReceiver && state.activeTab !== "settings") return;
     await manager.functionQueue;
     const config = await manager.getKeyboardConfig();
@@ -81,7 +86,7 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
 
   function watch(manager: MechanicalManager): void {
     const stops: (() => void)[] = [];
-    // A preview that lives in memory tells nothing.
+    // A simulated preview reports nothing.
     if (!manager.isPreview) {
       stops.push(manager.on("settingsChanged", parts.schedulePhysicalSettingsRefresh));
       if (model.isWireless()) stops.push(every(MODE_SWITCH_MS, () => followModeSwitch(manager)));
@@ -96,7 +101,7 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     };
   }
 
-  /** What was begun on the keyboard before. Its writes that are under way end by themselves. */
+  /** Drops edits for the previous keyboard. Writes that are running end on their own. */
   function dropPendingEdits(): void {
     void parts.cancelPendingKnobLightingApply();
     void parts.cancelPendingLightingApply();
@@ -142,7 +147,10 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
       render();
     },
 
-    /** Settings stay: a profile is edited on without the keyboard, and the next connection brings them to it. */
+    /**
+     * Disconnects the keyboard. The settings stay, so that the user can edit the profile, and the next connection
+     * writes them.
+     */
     detachManager() {
       stopWatching();
       runtime.macroData = Array.from(parts.macroImage());
@@ -184,13 +192,13 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
   };
 }
 
-/** One task at a time: a slow keyboard makes the next ones wait for their turn. */
+/** Runs a task regularly, but never twice at once, even if the keyboard is slow. */
 function every(milliseconds: number, task: () => Promise<void>): () => void {
   let running = false;
   const timer = setInterval(async () => {
     if (running) return;
     running = true;
-    // What fails is asked again at the next turn.
+    // A failed request is repeated next time.
     await task().catch(() => {});
     running = false;
   }, milliseconds);

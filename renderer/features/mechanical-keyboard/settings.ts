@@ -13,7 +13,7 @@ import { readUntilTaken } from "./read-back";
 
 export interface SettingsPanel {
   renderSettings(): void;
-  /** Fails with the setting that the keyboard didn't take. */
+  /** Writes settings. Throws an error that names the setting that the keyboard didn't accept. */
   writeVerifiedSettings(
     settings: KeyboardSettings,
     manager: MechanicalManager,
@@ -31,7 +31,7 @@ const LABELS: Readonly<Record<Setting, string>> = {
   scanDelay: "Key delay",
 };
 
-/** The first firmware of PRO keyboards has no room for them. */
+/** Returns whether the keyboard can store sleep times. The first firmware of PRO keyboards can't. */
 export function storesSleepTimes(config: Partial<MechanicalKeyboardConfig> | null): boolean {
   return config?.protocol !== 1;
 }
@@ -39,7 +39,7 @@ export function storesSleepTimes(config: Partial<MechanicalKeyboardConfig> | nul
 export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   const { dom, model, runtime, ports, parts } = context;
   const renderPhysicalControls = createPhysicalControls(context);
-  /** On their way to the keyboard. Another one's answer doesn't know them yet. */
+  /** Settings that are being written. Answers to other requests don't contain them yet. */
   const underWay = new Map<Setting, unknown>();
 
   const switches = [
@@ -65,7 +65,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     setText(dom.mechanicalSettingsUsb, device ? `${device.productName || model.label()} · ${usb}` : "—");
   }
 
-  /** The studio can't write firmware to these boards yet, and says what is missing. */
+  /** Shows what is missing for firmware updates of these boards, which the studio can't do yet. */
   function renderFirmware(): void {
     const target = rProFirmwareTarget(model.key());
     dom.rProFirmware.hidden = !model.firmware().hasUpdateNote;
@@ -89,7 +89,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     seconds: number,
     otherLabel: (seconds: number) => string,
   ): void {
-    // A time that isn't on the list stays there for this keyboard only.
+    // A time that isn't on the list is only added for this keyboard.
     if (select.dataset.model !== model.key()) {
       select.dataset.model = model.key();
       select.replaceChildren(...times.map(([value, label]) => new Option(label, String(value))));
@@ -116,7 +116,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     if (!model.can("proSettings")) return;
     for (const [input, setting] of switches) input.checked = Boolean(config[setting]);
     dom.proScanDelay.max = String(slowestScanDelay);
-    // Not under the pointer that drags it.
+    // Don't move the slider while the user drags it.
     if (!dom.proScanDelay.matches(":active")) {
       ports.ranges.setRangeValue(dom.proScanDelay, config.scanDelay ?? 0);
     }
@@ -159,18 +159,21 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     if (runtime.hardware) runtime.hardware.config = { ...config };
   }
 
-  /** Older R Series firmware takes a sleep time without ever telling it, and 0 isn't one there. */
+  /**
+   * Adds the written sleep time. Older R Series firmware accepts one but always reports 0, which isn't a valid time
+   * there.
+   */
   function withSleepTime(config: MechanicalKeyboardConfig, written: number): MechanicalKeyboardConfig {
     return model.can("proSettings") || config.autoSleepTime ? config : { ...config, autoSleepTime: written };
   }
 
-  /** Only this setting is written, so that quick changes of several never undo each other. */
+  /** Writes only this setting, so that quick changes of several don't undo each other. */
   async function write(manager: MechanicalManager, setting: Setting, value: number | boolean): Promise<void> {
     if (runtime.manager !== manager) return;
     try {
       takeConfig(manager, await writeVerifiedSettings({ [setting]: value }, manager));
     } catch (error) {
-      // It may hold the setting all the same: only its answer got lost then.
+      // If only the answer was lost, the keyboard has the setting.
       const held = await manager.getKeyboardConfig().catch(() => null);
       if (held) takeConfig(manager, held);
       throw error;
@@ -191,7 +194,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
       ports.log("Keyboard setting applied", `${LABELS[setting]} · ${shown}`);
     } finally {
       underWay.delete(setting);
-      // Also after a failure: the control shows what the keyboard holds.
+      // After a failure too: the control then shows what the keyboard has.
       renderSettings();
     }
   }

@@ -4,7 +4,7 @@ import { openTestBench } from "../../../studio/test/bench";
 import { wireMechanicalKeyboard } from "../../../studio/wiring/mechanical-keyboard";
 import { createMechanicalKeyboardController } from "..";
 
-/** For page tests: a mechanical keyboard that was just connected, and its pages. */
+/** For page tests: connects a mechanical keyboard and opens a section. */
 export async function connectedKeyboard(modelKey: string, tab: string, options?: PlugOptions) {
   const studio = await openTestBench((opened) => ({
     mechanical: createMechanicalKeyboardController(wireMechanicalKeyboard(opened)),
@@ -28,7 +28,7 @@ export async function connectedKeyboard(modelKey: string, tab: string, options?:
         `[data-index="${index}"]`,
       ) as HTMLElement;
     },
-    /** The newest entry of the log. */
+    /** Returns the newest entry of the log. */
     told: () => [state.log[0]?.message, state.log[0]?.detail].join(": "),
   };
 }
