@@ -1,4 +1,4 @@
-/** File name of a card's picture, icon of its strip, and what it says. */
+/** Cards of the landing page: file name of the picture, icon of the strip, and texts. */
 const CARDS = [
   {
     name: "trigger",
@@ -60,14 +60,17 @@ const CARDS = [
 
 export type FeaturePicture = (typeof CARDS)[number]["picture"];
 
-/** Pixels of the page on its widest card; narrower ones cut it off. The files have twice as many. */
+/**
+ * Size of a picture in pixels of the page, on the widest card. Narrower cards crop it. The files have twice as many
+ * pixels.
+ */
 export const FEATURE_PICTURE_SIZE = { width: 1164, height: 384 } as const;
 
 export function featurePicture(name: FeaturePicture): string {
   return `/assets/feature-showcase/${name}.webp`;
 }
 
-/** The feature showcase of the landing page: each card is a strip until it opens. */
+/** Returns the feature cards of the landing page. Each card is a strip until it opens. */
 export function featureCards(): string {
   const { width, height } = FEATURE_PICTURE_SIZE;
   return CARDS.map(

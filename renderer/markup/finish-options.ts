@@ -3,7 +3,9 @@ import { peripheralModel } from "../registry/lookups";
 import { MODELS } from "../registry/models";
 import { OV75_RILO_LAYOUT } from "../registry/usb-identities";
 
-/** Options for the finishes of all keyboards. The page shows those of the model in use, under its names for them. */
+/**
+ * Returns the options for the finishes of all keyboards. The page shows those of the current model, with its own names.
+ */
 export function finishOptions(): string {
   const keyboards = MODELS.filter(({ peripheralType }) => peripheralType === PERIPHERAL_KEYBOARD);
   const finishes = new Map(keyboards.flatMap(({ skins }) => skins));

@@ -3,7 +3,7 @@ import { heBoard } from "../devices/he-keyboard/boards";
 import { heCards } from "./hub-cards";
 import { shopPicture } from "./product-picture";
 
-/** What the landing page sells, in the order of its carousel. */
+/** Returns the products on the landing page, in the order of its carousel. */
 export function shopCards(): string {
   return heCards()
     .map(({ model: { modelKey }, finish, finishName }) => {

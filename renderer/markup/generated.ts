@@ -9,7 +9,7 @@ import { mousePanels } from "./mouse/panels";
 import { slotRemaps } from "./slot-remaps";
 import { TRIGGER_CHOICES } from "./trigger-choices";
 
-/** Markup that repeats a table, by the name that `<!-- generate name -->` uses. Runs at build time only. */
+/** Markup that is generated from tables, by the name in `<!-- generate name -->`. Used only during the build. */
 export const GENERATED_MARKUP: Readonly<Record<string, () => string>> = {
   "equalizer-bands": equalizerBands,
   "feature-cards": featureCards,

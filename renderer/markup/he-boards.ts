@@ -1,6 +1,6 @@
 import { HE_BOARDS } from "../devices/he-keyboard/boards";
 
-/** The models in the workspace's header. */
+/** Returns the list of models in the workspace's header. */
 export function headerModels(): string {
   return HE_BOARDS.map(({ modelKey, names: { header } }, place) => {
     const active = place === 0;
@@ -8,7 +8,7 @@ export function headerModels(): string {
   }).join("\n");
 }
 
-/** Boards whose firmware can be recovered. */
+/** Returns the boards whose firmware can be recovered. */
 export function recoveryBoards(): string {
   return HE_BOARDS.map(
     ({ names, firmware }) => `<option value="${firmware.id}">${names.firmware}</option>`,

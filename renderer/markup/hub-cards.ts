@@ -6,9 +6,9 @@ type Badge = "Available" | "Not added";
 
 interface Product {
   readonly modelKey: string;
-  /** The shop's name, where it isn't the registry's. */
+  /** Name in the shop, if it differs from the registry's. */
   readonly name?: string;
-  /** The finish whose card comes before the others. */
+  /** Finish whose card comes first. */
   readonly first?: string;
 }
 
@@ -18,7 +18,7 @@ interface Grid {
   readonly products: readonly Product[];
 }
 
-/** The hub's grids with their products in order. Each has a card for every finish. */
+/** Grids of the device list, with their products in order. Each product has a card for every finish. */
 const HUB_GRIDS: Readonly<Record<string, Grid>> = {
   "hub-he": {
     category: "keyboards",
@@ -64,7 +64,7 @@ const HUB_GRIDS: Readonly<Record<string, Grid>> = {
   },
 };
 
-/** A generator for each grid, by the name that the page's fragment uses. */
+/** Functions that return the grids, by the names in the page's fragment. */
 export const hubGrids: Readonly<Record<string, () => string>> = Object.fromEntries(
   Object.entries(HUB_GRIDS).map(([name, grid]) => [
     name,
@@ -85,7 +85,7 @@ export interface FinishCard {
   readonly finishName: string;
 }
 
-/** The Hall-effect keyboards, which the landing page sells in the same order. */
+/** Returns the cards of the Hall-effect keyboards. The landing page shows them in the same order. */
 export const heCards = (): FinishCard[] => HUB_GRIDS["hub-he"]?.products.flatMap(finishCards) ?? [];
 
 function finishCards({ modelKey, name, first }: Product): FinishCard[] {
@@ -101,12 +101,12 @@ function finishCards({ modelKey, name, first }: Product): FinishCard[] {
   }));
 }
 
-/** "DUSMERE" reads "Dusmere" on a card. */
+/** Returns a name without all capitals: "DUSMERE" becomes "Dusmere". */
 function withoutShouting(label: string): string {
   return label === label.toUpperCase() ? label.slice(0, 1) + label.slice(1).toLowerCase() : label;
 }
 
-/** Without a card, nobody could open a new product. */
+/** Throws if a product has no card, because users couldn't open it. */
 function checkCompleteness(): void {
   const listed = Object.values(HUB_GRIDS).flatMap(({ products }) => products.map(({ modelKey }) => modelKey));
   const forgotten = MODELS.find(

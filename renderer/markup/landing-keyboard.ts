@@ -1,6 +1,6 @@
 import { landingPicture } from "./product-picture";
 
-/** The widths follow the headline, as the style sheet scales both. */
+/** Returns the picture under the headline. Its widths match the style sheet, which scales both together. */
 export function landingKeyboard(): string {
   return `<picture>
   <source media="(max-width: 440px)" srcset="${landingPicture("narrow")}" width="1680" height="1300" />

@@ -29,7 +29,9 @@ const SLOT_REMAPS: readonly SlotRemap[] = [
   { mode: "RS", keys: ["Key A", "Key B"] },
 ];
 
-/** The drawers of the behaviours that share the keyboard's pool of slots. Their controls go by `data-advanced-field`. */
+/**
+ * Returns the drawers of the remaps that share the keyboard's pool of slots. Their controls have `data-advanced-field`.
+ */
 export function slotRemaps(): string {
   return SLOT_REMAPS.map(drawer).join("\n");
 }

@@ -19,7 +19,7 @@ function presets(className: string): string {
   ).join("\n");
 }
 
-/** The choices that the trigger panel and the tuner beside the key both offer. */
+/** Choices that the trigger panel and the tuner next to the key both have. */
 export const TRIGGER_CHOICES = {
   "trigger-presets": () => presets("trigger-preset"),
   "tuner-presets": () => presets("trigger-tune-preset"),
