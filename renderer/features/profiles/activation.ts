@@ -1,7 +1,8 @@
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { ProfileRecord } from "../../studio/core/state/profiles";
 import type { ProfileContext } from "./context";
-import { noteKeyboardProfile } from "./keyboard-profile";
+import { noteKeyboardProfile, noteKeyboardRecords, withOwnRecords } from "./keyboard-profile";
+import { showsKeyboard } from "./page-owner";
 import { displayNameOfModel, profileLayout, profileSettingsSignature } from "./records";
 
 export interface ProfileActivation {
@@ -26,7 +27,9 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
     if (profiles.profileNeedsDeviceSeed(profile)) return profiles.seedProfileFromCurrentDevice(profile);
     const settings = profileSettingsSignature(profile.data);
     // Most keyboards return unchanged. Drawing everything again would only delay their page.
-    const isShown = profileSettingsSignature(profiles.snapshotProfileState()) === settings;
+    if (showsKeyboard(state)) noteKeyboardRecords(state);
+    const shown = withOwnRecords(state, profiles.snapshotProfileState(), profile.data);
+    const isShown = profileSettingsSignature(shown) === settings;
     if (isShown) noteKeyboardProfile(state, profile);
     else await profiles.showActiveProfile(profile);
     const synced = await profiles.syncProfileToHardware(profile);
