@@ -11,7 +11,7 @@ interface Computer {
   userId: string;
 }
 
-// The client expects one, and Node.js 20 has none. Nothing here uses it.
+// The client expects a WebSocket, which Node.js 20 doesn't have. Nothing here uses it.
 vi.stubGlobal("WebSocket", EventTarget);
 
 const calls = createCloudCalls();
@@ -166,7 +166,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
       expect((await Promise.all(refused)).map(({ error }) => error?.code)).toEqual(
         refused.map(() => "42501"),
       );
-      // Of these nothing is found.
+      // These find no rows.
       await client.from("device_profiles").update({ name: "Taken" }).eq("user_id", owner.userId);
       await client.from("user_settings").update({ settings: {} }).eq("user_id", owner.userId);
     }
@@ -228,7 +228,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
       const picture = new Blob(["picture"], { type: "image/png" });
       return !(await client.storage.from("profile-avatars").upload(path, picture, { upsert: true })).error;
     };
-    // Pictures outlive the profiles that made room for others.
+    // Pictures stay when their profiles are deleted to make room for others.
     for (let model = 0; model < 11; model += 1) {
       const model_key = `MODEL-${model}`;
       const ids = Array.from({ length: 20 }, (_, index) => `profile-${index}`);
@@ -256,7 +256,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
 
     expect(await upload(owner, ofProfile)).toBe(false);
     await write(owner, profileOf("profile-1"));
-    // The second one replaces the first.
+    // The second picture of the account replaces the first.
     for (const path of [ofProfile, ofAccount, ofAccount]) expect(await upload(owner, path)).toBe(true);
     expect(await upload(owner, `${owner.userId}/more`)).toBe(false);
     expect(await signed(owner)).toEqual([true, true]);
@@ -278,7 +278,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
     expect(await erase(owner, "DELETE")).toBe(true);
     const again = await open("pictures@player.example");
     expect(again.userId).not.toBe(owner.userId);
-    // Its old session would still see what is left.
+    // Its old session would still have access to anything that is left.
     expect(await signed(owner)).toEqual([false, false]);
     expect((await owner.client.from("device_profiles").select()).data).toEqual([]);
     const others = await bucketOf(stranger).createSignedUrls([`${stranger.userId}/account/avatar`], 60);

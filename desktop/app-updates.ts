@@ -4,7 +4,7 @@ import type { UpdateStatus } from "../renderer/studio/core/desktop-bridge";
 import type { Host } from "./host";
 import { checkMicrosoftStoreUpdates, usesMicrosoftStoreUpdates } from "./store-updates";
 
-/** What the studio asks of the auto-update client. */
+/** The functions that the studio uses of the auto-update client. */
 export type UpdateClient = Pick<
   AppUpdater,
   | "autoDownload"
@@ -18,16 +18,16 @@ export type UpdateClient = Pick<
 >;
 
 export interface UpdatePorts {
-  /** Costs time and memory, so it is called only when there is something to ask it. */
+  /** Loads the update client. This takes time and memory, so it is only called if necessary. */
   loadClient(): Promise<UpdateClient>;
   send(status: UpdateStatus): void;
   openStore(): Promise<void>;
-  /** Answers a check that the person asked for, wherever from. */
+  /** Shows the result of a check that the user asked for. */
   tell(box: MessageBoxOptions): void;
-  /** Gives the button's number; null without a window on screen to ask on. */
+  /** Returns the number of the button, or null if there is no visible window to ask in. */
   ask(box: MessageBoxOptions): Promise<number | null>;
   downloaded(): void;
-  /** The client ends the studio now, or could not. */
+  /** Reports that the client is about to end the studio, or that it couldn't. */
   quitting(now: boolean): void;
 }
 
@@ -35,9 +35,9 @@ export interface AppUpdates {
   checkForUpdates(manual?: boolean): Promise<UpdateStatus>;
   latestUpdateStatus(): UpdateStatus;
   updateDownloaded(): boolean;
-  /** False when there is nothing to install. */
+  /** Starts the installation. Returns false if there is nothing to install. */
   installDownloadedUpdate(): boolean;
-  /** What the page's badge does on a click. */
+  /** Handles a click on the page's update badge. */
   installUpdate(): Promise<UpdateStatus>;
 }
 
@@ -46,7 +46,7 @@ const STORE = { source: "microsoft-store" } as const;
 export function createAppUpdates(host: Host, ports: UpdatePorts): AppUpdates {
   let latest: UpdateStatus = Object.freeze({ type: "idle", message: "", sequence: 0 });
   let client: Promise<UpdateClient> | null = null;
-  /** Set once there is something to install; a later check doesn't take it back. */
+  /** Set once an update is ready to install. Later checks don't change it. */
   let ready: UpdateClient | null = null;
   let asking = false;
   let installing = false;
@@ -116,7 +116,7 @@ export function createAppUpdates(host: Host, ports: UpdatePorts): AppUpdates {
     updater.autoDownload = true;
     updater.autoInstallOnAppQuit = true;
     updater.allowPrerelease = host.env.OV_ALLOW_PRERELEASE_UPDATES === "1";
-    updater.forceDevUpdateConfig = !host.packaged; // then `dev-app-update.yml` beside package.json names the server
+    updater.forceDevUpdateConfig = !host.packaged; // `dev-app-update.yml` next to package.json then names the server
     updater.logger = clientLog;
 
     updater.on("checking-for-update", () => {

@@ -5,19 +5,19 @@ export const AUTH_CALLBACK_URL = "ov-he-studio://auth/callback";
 export const PUBLIC_CONFIG_URL = ADDRESSES.publicConfig;
 export const SUPABASE_PROJECT_HOST = HOSTS.backend;
 
-/** What a sign-in client may know: never a secret. */
+/** Settings that a sign-in client may know. They never include secrets. */
 export interface PublicAuthConfig {
   readonly supabaseUrl: string;
   readonly supabasePublishableKey: string;
 }
 
-/** Where the browser comes back to after a sign-in; its query carries the code. */
+/** Returns whether this is the address that the browser opens after a sign-in. Its query contains the code. */
 export function isAuthCallbackUrl(value: unknown): boolean {
   const url = parse(value);
   return url?.protocol === `${AUTH_CALLBACK_SCHEME}:` && url.host === "auth" && url.pathname === "/callback";
 }
 
-/** The system starts the studio with the address as one of its arguments. Empty without one. */
+/** Returns the sign-in address from the arguments that the system started the studio with, or "" if there is none. */
 export function authCallbackFromArgv(argv: readonly string[] = []): string {
   return argv.find(isAuthCallbackUrl) ?? "";
 }

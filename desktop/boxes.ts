@@ -1,11 +1,11 @@
 import type { BrowserWindow, MessageBoxOptions } from "electron";
 import type { ElectronApi } from "./electron-api";
 
-/** Message boxes that never fail: their window may be closed while they are open. */
+/** Message boxes that never throw, even if their window is closed while they are open. */
 export interface Boxes {
-  /** Null when there is no window on screen, or it went away. */
+  /** Returns the number of the button, or null if there is no visible window or it was closed. */
   ask(box: MessageBoxOptions): Promise<number | null>;
-  /** Stands alone when there is no window on screen. */
+  /** Shows a message. Without a visible window it gets its own. */
   tell(box: MessageBoxOptions): void;
 }
 

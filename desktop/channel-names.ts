@@ -1,4 +1,4 @@
-/** Requests of the page, answered by the shell. */
+/** Requests from the page that the shell answers. */
 export const REQUESTS = Object.freeze({
   appVersion: "app:get-version",
   publicAuthConfig: "auth:get-public-config",
@@ -20,7 +20,7 @@ export const REQUESTS = Object.freeze({
   readMouseShort: "mouse:tormak-v2:read-short",
 });
 
-/** What the shell tells the page by itself. */
+/** Messages that the shell sends to the page. */
 export const PUSHES = Object.freeze({
   authCallback: "auth:callback",
   updateStatus: "updates:status",
@@ -28,5 +28,5 @@ export const PUSHES = Object.freeze({
   backgroundState: "app:background-state",
 });
 
-/** The page's answer to `prepareBackground`. */
+/** Name of the page's answer to `prepareBackground`. */
 export const BACKGROUND_RESPONSE = "app:background-response";

@@ -20,14 +20,14 @@ export interface ChannelServices {
   readonly audio: HeadsetAudio;
   readonly equalizer: RunEqualizer;
   readonly driver: DriverService;
-  /** The page of the studio's window. */
+  /** Returns the page in the studio's window. */
   page(): WebContents | undefined;
 }
 
 type Handler = (...args: unknown[]) => unknown;
 type Api = Pick<ElectronApi, "app" | "ipcMain" | "shell">;
 
-/** Answers the page. What it sends is untrusted: each service checks its own arguments. */
+/** Answers the page's requests. They are untrusted, so each service checks its own arguments. */
 export function registerChannels(electron: Api, services: ChannelServices): void {
   const handle = (
     channels: Readonly<Record<string, Handler>>,
@@ -74,7 +74,7 @@ function deviceChannels({ host, audio, equalizer, driver }: ChannelServices): Re
     [REQUESTS.setEqualizerState]: (enabled, bands) =>
       equalizer("set-state", { enabled: Boolean(enabled), bands: bands ?? [] }),
     [REQUESTS.installDriver]: async () => {
-      audio.stopOvCordaAudioWorker(); // it holds the endpoints that the driver replaces
+      audio.stopOvCordaAudioWorker(); // it keeps the endpoints open that the driver replaces
       try {
         return await driver.acquire();
       } finally {

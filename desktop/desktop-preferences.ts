@@ -4,7 +4,7 @@ import { dirname } from "node:path";
 export const DESKTOP_PREFERENCES_FILENAME = "desktop-preferences.json";
 
 export interface DesktopPreferences {
-  /** Closing the window hides it in the tray. */
+  /** True if closing the window hides it in the tray. */
   readonly keepRunningInBackground: boolean;
 }
 
@@ -21,11 +21,11 @@ export function loadDesktopPreferences(file: string): DesktopPreferences {
   try {
     return normalizeDesktopPreferences(JSON.parse(readFileSync(file, "utf8")));
   } catch {
-    return DEFAULT_DESKTOP_PREFERENCES; // the first start, or a damaged file
+    return DEFAULT_DESKTOP_PREFERENCES; // first start, or a damaged file
   }
 }
 
-/** Gives what was written. */
+/** Saves the preferences and returns them as they were written. */
 export function saveDesktopPreferences(file: string, preferences: unknown): DesktopPreferences {
   const record = normalizeDesktopPreferences(preferences);
   mkdirSync(dirname(file), { recursive: true });

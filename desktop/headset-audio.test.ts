@@ -13,9 +13,9 @@ interface Line {
 let windows: SimulatedWindows;
 let audio: HeadsetAudio;
 let lines: Line[];
-/** What Windows holds. */
+/** Audio endpoints in the simulated Windows. */
 let endpoints: Record<string, { id: string; name: string; volume: number; muted: boolean }>;
-/** Plays the process that stays; the test may put a bad one in its place. */
+/** Answers a line like the running process. A test may replace it with a faulty one. */
 let serve: (run: ScriptRun, line: Line) => void;
 
 const host = () => testHost({ platform: "win32", env: windows.env });

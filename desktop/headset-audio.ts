@@ -25,11 +25,14 @@ export interface HeadsetAudio {
   inspect(flow: AudioFlow): Promise<EndpointStatus>;
   getOvCordaAudioState(): Promise<AudioState>;
   applyOvCordaAudioState(targets: unknown): Promise<AudioState>;
-  /** The next request starts a new process, which sees the endpoints as they are by then. */
+  /** Ends the process. The next request starts a new one, which sees the current endpoints. */
   stopOvCordaAudioWorker(): void;
 }
 
-/** The headset's volume and mute. One process answers all requests; when it fails, one is started for the request. */
+/**
+ * Reads and sets the headset's volume and mute. One process answers all requests. If it fails, a separate one is
+ * started for the request.
+ */
 export function createHeadsetAudio(host: ScriptHost): HeadsetAudio {
   const worker: AudioWorker = createAudioWorker(host, SCRIPT);
 
@@ -68,7 +71,7 @@ export function createHeadsetAudio(host: ScriptHost): HeadsetAudio {
     };
   }
 
-  /** Writes only what differs: each write is heard, or shown by Windows. */
+  /** Writes only what differs, because the user hears each write or sees it on screen. */
   async function apply(
     flow: AudioFlow,
     current: AudioEndpoint | null,
@@ -111,7 +114,7 @@ export function validateFlow(flow: unknown): string {
   throw new TypeError(`Unsupported audio flow: ${String(flow)}`);
 }
 
-/** Percent for a volume, 0 or 1 for a mute. */
+/** Returns a valid value: a percentage for a volume, 0 or 1 for mute. */
 export function validateValue(action: string, value: unknown): number {
   const number = Number(value);
   if (!Number.isFinite(number)) throw new TypeError("Audio value must be numeric.");

@@ -30,15 +30,15 @@ const manifest = {
 let folder: string;
 let windows: SimulatedWindows;
 let server: Server;
-/** The maker's server, by path. */
+/** Answers of the simulated driver server, by path. */
 let files: Record<string, (response: ServerResponse) => void>;
-/** What the script found at the path that it was given. */
+/** Contents of the packages that the script was called with. */
 let installed: string[];
 
 beforeEach(({ skip }) => skip(!PROGRAMS_START));
 beforeEach(async () => {
   folder = mkdtempSync(join(tmpdir(), "driver-test-"));
-  // Downloads go into a temporary folder of this test's own.
+  // Downloads go to this test's own temporary folder.
   vi.stubEnv("TMPDIR", folder);
   installed = [];
   windows = await SimulatedWindows.start(({ parameters }) => {

@@ -27,10 +27,10 @@ const VERIFY: Script = { ...SCRIPT, timeout: 30_000 };
 export interface DriverOptions {
   readonly fetchImpl?: Fetch;
   readonly manifestUrl?: string;
-  /** Development: this package, and neither a download nor the release that came with the app. */
+  /** For development: package to use instead of a download or the app's own release. */
   readonly localPackagePath?: string;
   readonly bundledPackageDirectory?: string;
-  /** Only verifies the package. */
+  /** True if the package should only be verified. */
   readonly dryRun?: boolean;
 }
 
@@ -109,7 +109,7 @@ export function createOvCordaDriverService(host: ScriptHost, options: DriverOpti
   }
 
   return Object.freeze({
-    /** One at a time: whoever asks meanwhile gets the same outcome. */
+    /** Installs the driver. Calls made while it is running get the same result. */
     acquire() {
       running ??= acquire().finally(() => {
         running = null;

@@ -7,7 +7,7 @@ import { testHost } from "./test/host";
 const FLAT = Array(10).fill(0);
 
 let windows: SimulatedWindows;
-/** What each of the two back ends can do. */
+/** Capabilities of the two equalizer drivers. */
 let backends: Record<string, { supported: boolean; writable: boolean; reason?: string; diagnostic?: string }>;
 let headset: { selected: { id: string } | null; reason?: string };
 
@@ -54,7 +54,7 @@ it("looks first, then changes, and gives what Windows holds afterwards", async (
 
 it.each([
   ["10.0.17762", "windows-update-required"],
-  ["10.0.17763", "The bundled OV Corda driver manifest"], // asks the older back end, which needs the driver's package
+  ["10.0.17763", "The bundled OV Corda driver manifest"], // the older driver's script, which needs the driver's package
   ["10.0.21999", "The bundled OV Corda driver manifest"],
   ["10.0.22000", ""],
   ["10.0", ""],

@@ -4,7 +4,7 @@ import { loadBundledRelease } from "./headset-driver/bundled-release";
 import { failureLine, KIB, runJsonScript, type Script, type ScriptHost } from "./script-runner";
 import { WINDOWS_EQUALIZER_MIN_BUILD, windowsBuild, windowsEqualizerSupported } from "./windows-version";
 
-/** The lowest build whose own sound effects may carry the equalizer. */
+/** Lowest Windows build whose own sound effects may include the equalizer. */
 export const WINDOWS_CAPX_EQUALIZER_MIN_BUILD = 22_000;
 export const EQUALIZER_BAND_COUNT = 10;
 export const EQUALIZER_MIN = -20;
@@ -43,7 +43,10 @@ export interface EqualizerOptions {
 
 export type RunEqualizer = (action: string, options?: EqualizerOptions) => Promise<EqualizerState>;
 
-/** Asks Windows anew each time: a driver may have come or gone. */
+/**
+ * Creates the functions for the equalizer. Each call asks Windows again, since a driver may have been installed or
+ * removed.
+ */
 export function createHeadsetEqualizer(host: ScriptHost, audio: Pick<HeadsetAudio, "inspect">): RunEqualizer {
   const build = windowsBuild(host.release);
 
@@ -121,7 +124,7 @@ export function windowsEqualizerBackend(release: string): "unsupported" | "legac
   return build !== 0 && build < WINDOWS_CAPX_EQUALIZER_MIN_BUILD ? "legacy" : "capx";
 }
 
-/** What the script is told beside the action, once it has been checked. */
+/** Returns the checked arguments for the script, except the action. */
 function changeArguments(action: string, { enabled, band, value, bands }: EqualizerOptions): string[] {
   if (action === "set-enabled") return ["-Enabled", validateEnabled(enabled) ? "1" : "0"];
   if (action === "set-band") {
@@ -134,7 +137,7 @@ function changeArguments(action: string, { enabled, band, value, bands }: Equali
   return [];
 }
 
-/** The script's answer, checked as strictly as a request: it goes to the page as it stands. */
+/** Returns the script's answer. It is checked as strictly as a request, because the page gets it unchanged. */
 function equalizerState(answer: unknown, backend: Backend, build: number): EqualizerState {
   const state = (answer ?? {}) as Record<string, unknown>;
   const errorCode = Number(state.errorCode);

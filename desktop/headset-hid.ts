@@ -13,7 +13,7 @@ const SCRIPT: Script = {
   empty: "OV Corda native HID control returned no result.",
 };
 
-/** Reads the control report right after the question for it, which the web view can't. */
+/** Reads the control report right after requesting it, which the web view can't do. */
 export async function queryOvCordaHid(host: ScriptHost, command: unknown) {
   const args = ["-Action", "query", "-Command", String(validateCommand(command))];
   checkPlatform(host);
@@ -32,14 +32,14 @@ export async function setOvCordaFeature(host: ScriptHost, payload: unknown) {
   return { success: true, transport: "windows-hidd" };
 }
 
-/** 0 asks for the list of features, the others each for one feature. */
+/** Returns a valid command: 0 asks for the list of features, the others for one feature each. */
 export function validateCommand(command: unknown): number {
   const number = Number(command);
   if (Number.isInteger(number) && number >= 0 && number <= LAST_FEATURE) return number;
   throw new RangeError("OV Corda query command must be between 0x00 and 0x0E.");
 }
 
-/** Length of what follows, feature, its parameters, zeros. */
+/** Returns a valid payload: length of the rest, feature, its parameters, zeros. */
 export function validateFeaturePayload(payload: unknown): number[] {
   const bytes = Array.isArray(payload) ? payload.map(Number) : [];
   if (bytes.length !== FEATURE_PAYLOAD_BYTES) {

@@ -1,35 +1,35 @@
 import { join } from "node:path";
 
-/** What the shell knows of the machine and of how it was started. Read once, so that nothing else reads `process`. */
+/** Facts about the computer and how the app was started. They are read once, so that nothing else reads `process`. */
 export interface Host {
   readonly platform: string;
   readonly arch: string;
-  /** The system's own version text; its third field is the build on Windows. */
+  /** The system's version. On Windows, its third part is the build. */
   readonly release: string;
   readonly env: Readonly<Record<string, string | undefined>>;
   readonly argv: readonly string[];
   readonly execPath: string;
-  /** An installed app, not the source tree. */
+  /** True in an installed app, false in the source tree. */
   readonly packaged: boolean;
-  /** Started as `electron FOLDER`: the executable is Electron's own. */
+  /** True if started as `electron FOLDER`. The executable is then Electron's own. */
   readonly bareRuntime: boolean;
-  /** Installed from the Microsoft Store. */
+  /** True if installed from the Microsoft Store. */
   readonly storeBuild: boolean;
   readonly folders: Folders;
 }
 
 export interface Folders {
-  /** The built page. */
+  /** Folder of the built page. */
   readonly page: string;
   readonly bridgeScript: string;
-  /** PowerShell reads the scripts itself, so they lie outside the app's archive. */
+  /** Folder of the PowerShell scripts. It is outside the app's archive, because PowerShell reads them itself. */
   readonly scripts: string;
   readonly trayImages: string;
-  /** The headset driver that came with the app. */
+  /** Folder of the headset driver that is included in the app. */
   readonly driverRelease: string;
 }
 
-/** Where things lie below the app's folder, which is an archive in an installed app, and beside it. */
+/** Returns the app's folders. In an installed app, the app folder is an archive. */
 export function foldersOf(app: { packaged: boolean; appFolder: string; resourcesFolder: string }): Folders {
   const { packaged, appFolder, resourcesFolder } = app;
   return {
@@ -43,7 +43,7 @@ export function foldersOf(app: { packaged: boolean; appFolder: string; resources
   };
 }
 
-/** Files that other programs read are packed into a folder beside the archive. */
+/** Returns the path of a file that other programs can read. Such files are in a folder next to the archive. */
 export function outsideArchive(path: string): string {
   return path.replace(/([\\/])app\.asar([\\/])/, "$1app.asar.unpacked$2");
 }

@@ -3,11 +3,11 @@ import type { Host } from "./host";
 const PREVIEW_MODELS = new Set(["VO61RPRO", "OV87RPRO", "OV100RPRO"]);
 
 export interface LaunchOptions {
-  /** Development: a workspace without a keyboard, with user data of its own. */
+  /** For development: shows a workspace without a keyboard, with separate user data. */
   readonly rProPreview: boolean;
-  /** For automated runs: the window stays hidden until somebody asks for it. */
+  /** For automated runs: hides the window until it is requested. */
   readonly hidden: boolean;
-  /** What the page reads from its address. */
+  /** Options that the page reads from its address. */
   readonly pageQuery: Readonly<Record<string, string>>;
 }
 

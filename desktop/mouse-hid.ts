@@ -8,8 +8,8 @@ const MAX_COMMANDS = 8;
 const SCRIPT = { name: "ov-tormak-v2-hid", timeout: 15_000, maxBytes: 64 * KIB };
 
 /**
- * The mouse answers a short read only when the host asks for a few bytes. The web view always asks for as many as the
- * longest report has.
+ * Reads short values from the mouse. It only answers if the request asks for a few bytes, but the web view always asks
+ * for the length of the longest report.
  */
 export async function readTormakV2Short(host: ScriptHost, commands: unknown): Promise<number[][]> {
   const wanted = validateTormakV2ReadCommands(commands);
@@ -54,7 +54,7 @@ async function run(host: ScriptHost, commands: readonly number[]): Promise<unkno
   try {
     const output = await runScript(host, SCRIPT, ["-Commands", list]);
     const { reports = [] } = (JSON.parse(output.trim()) ?? {}) as { reports?: unknown };
-    return Array.isArray(reports) ? reports : [reports]; // PowerShell writes a list of one as its one entry
+    return Array.isArray(reports) ? reports : [reports]; // PowerShell writes a list with one entry as that entry
   } catch (error) {
     throw new Error(failureLine(error, ["stderr", "message"]) || "OV TORMAK V2 native read failed.");
   }

@@ -6,15 +6,15 @@ interface RequestOptions {
   signal?: AbortSignal;
 }
 
-/** GET. The response's `url` is the last address after all redirects. */
+/** Sends a GET request. The response's `url` is the final address after all redirects. */
 export type Fetch = (url: string, options?: RequestOptions) => Promise<Response>;
 
-/** Statuses whose responses must not have a body. */
+/** Statuses of responses without a body. */
 const BODILESS = new Set([204, 205, 304]);
 
 /**
- * Electron's own `net.fetch` follows redirects without saying where they led, and whoever trusts only one host has
- * to know.
+ * Creates a `fetch` that reports where redirects lead. Electron's own `net.fetch` doesn't, and callers that only trust
+ * one host need to know it.
  */
 export function createFetch({ request }: Pick<typeof net, "request">): Fetch {
   return (url, { cache, headers, signal } = {}) =>
@@ -36,7 +36,7 @@ export function createFetch({ request }: Pick<typeof net, "request">): Fetch {
 
       outgoing.on("redirect", (_status, _method, redirectUrl) => {
         lastUrl = redirectUrl;
-        outgoing.followRedirect(); // Electron wants it before this listener returns
+        outgoing.followRedirect(); // Electron requires this before the listener returns
       });
       outgoing.on("error", fail);
       outgoing.on("response", (incoming) => {
@@ -66,14 +66,14 @@ export function createFetch({ request }: Pick<typeof net, "request">): Fetch {
           resolve(response);
         } catch (error) {
           outgoing.abort();
-          fail(error); // a status or a header that HTTP doesn't know
+          fail(error); // invalid status or header
         }
       });
       outgoing.end();
     });
 }
 
-/** The body's bytes. As soon as there are more than allowed, the rest is left and `tooLarge` says so. */
+/** Returns the body's bytes. If there are more than allowed, stops reading and calls `tooLarge`. */
 export async function readLimited(
   response: Response,
   limit: number,

@@ -4,7 +4,7 @@ import type { Host } from "./host";
 
 export type ScriptHost = Pick<Host, "platform" | "arch" | "release" | "env" | "folders">;
 
-/** One line for the person, and a code for the shell's own decisions: only the message reaches the page. */
+/** An error with one line for the user, and a code for the shell's own decisions. Only the message reaches the page. */
 export class ModuleError extends Error {
   constructor(
     message: string,
@@ -15,35 +15,41 @@ export class ModuleError extends Error {
 }
 
 export interface Script {
-  /** File name without its ending. */
+  /** File name without extension. */
   readonly name: string;
   readonly timeout: number;
-  /** For each of the two output streams. */
+  /** Limit for each of the two output streams. */
   readonly maxBytes: number;
-  /** Of a failure that has no code of its own. */
+  /** Code for failures that don't have their own. */
   readonly code?: string;
-  /** What the person reads when a failure has no words. */
+  /** Message for the user if a failure has none. */
   readonly failure: string;
-  /** The script said nothing at all. */
+  /** Message if the script printed nothing. */
   readonly empty: string;
 }
 
 export const KIB = 1024;
-/** What a script printed may stand in for its message, and nobody reads pages of it. */
+/** Longest message that is shown. It may come from a script's output, which can be very long. */
 const LONGEST_MESSAGE = 500;
 
-/** Never looked up on the search path, where another program of that name could stand. */
+/**
+ * Returns the full path of PowerShell. The search path isn't used, because it could contain another program with that
+ * name.
+ */
 export function powershellExecutable(env: Host["env"]): string {
   const windows = env.SystemRoot || env.WINDIR || "C:\\Windows";
   return join(windows, "System32", "WindowsPowerShell", "v1.0", "powershell.exe");
 }
 
-/** A newer PowerShell leaves the place of its modules to all that it starts, and this one can't load them. */
+/**
+ * Returns the environment for scripts. A newer PowerShell passes on its module path, and Windows PowerShell can't load
+ * those modules.
+ */
 export function scriptEnvironment(env: Host["env"]): NodeJS.ProcessEnv {
   return { ...env, PSModulePath: undefined };
 }
 
-/** Each name and each value is an argument of its own: no shell ever reads them. */
+/** Returns the arguments for a script. Each name and value is a separate argument, so that no shell interprets them. */
 export function scriptArguments(
   host: Pick<Host, "folders">,
   name: string,
@@ -53,7 +59,7 @@ export function scriptArguments(
   return ["-NoLogo", "-NoProfile", "-NonInteractive", "-ExecutionPolicy", "Bypass", "-File", file, ...args];
 }
 
-/** Runs a script to its end and gives what it printed. Fails as `execFile` does, with both outputs on the error. */
+/** Runs a script and returns its output. Throws like `execFile`, with both outputs on the error. */
 export function runScript(
   host: ScriptHost,
   { name, timeout, maxBytes }: Pick<Script, "name" | "timeout" | "maxBytes">,
@@ -85,7 +91,7 @@ function description({ code, killed }: ExecFileException): string {
   return `Windows PowerShell ended with code ${code}.`;
 }
 
-/** Runs a script that prints one JSON document. Every failure, `read`'s too, becomes a `ModuleError`. */
+/** Runs a script that prints a JSON document. All errors, including those of `read`, become a `ModuleError`. */
 export async function runJsonScript<Answer = unknown>(
   host: ScriptHost,
   script: Script,
@@ -112,7 +118,7 @@ export function moduleError(
   );
 }
 
-/** The first line with text in the first field that isn't empty. */
+/** Returns the first line of the first field with text. */
 export function failureLine(error: unknown, fields: readonly string[]): string {
   const record = (typeof error === "object" && error ? error : {}) as Record<string, unknown>;
   const text = fields.map((field) => record[field]).find((value) => typeof value === "string" && value);

@@ -50,7 +50,7 @@ const heard = (electron: SimulatedElectron, channel: string) =>
     .heard.filter(([name]) => name === channel)
     .map(([, payload]) => payload);
 
-/** The page's half of the handshake. */
+/** Answers the shell's question like the page. */
 function answer(
   electron: SimulatedElectron,
   decision: unknown,
@@ -115,7 +115,7 @@ describe("closing and hiding", () => {
     mac.app.emit("activate");
     await settled();
     expect(mac.windows).toHaveLength(2);
-    // Both windows share a session: a device request must still be answered once.
+    // Both windows share a session, but a device request must only be answered once.
     expect(mac.session.listenerCount("select-hid-device")).toBe(1);
   });
 

@@ -32,7 +32,7 @@ import { createStudioTray } from "./window/tray";
 
 const AUTOMATIC_UPDATE_CHECK_DELAY_MS = 5000;
 
-/** Puts the shell together and starts it. */
+/** Creates all parts of the shell and starts it. */
 export function startShell(
   electron: ElectronApi,
   host: Host,
@@ -41,11 +41,12 @@ export function startShell(
   const { app, ipcMain, Menu, shell } = electron;
   const options = launchOptions(host);
   if (options.rProPreview) {
-    // Before anything reads the folder: the preview has grants, preferences and page storage of its own.
+    // Do this before anything reads the folder: the preview has its own device permissions, preferences and page
+    // storage.
     app.setPath("userData", join(app.getPath("appData"), "Orvanta Studio R PRO Preview"));
   }
   if (!app.requestSingleInstanceLock()) {
-    app.quit(); // the running studio is told how this one was started
+    app.quit(); // the system informs the running studio about this start
     return;
   }
 
@@ -90,7 +91,7 @@ export function startShell(
       return true;
     },
     async explain(message) {
-      if (quitting) return; // nobody waits for the window to hide any more
+      if (quitting) return; // the window won't be hidden anymore
       await boxes.ask({ type: "info", title: "Orvanta Studio must stay open", message, buttons: ["OK"] });
     },
   });
@@ -173,7 +174,7 @@ export function startShell(
         buttons: ["OK"],
       });
     }
-    buildMenus(); // the check marks follow what was saved
+    buildMenus(); // update the check marks
   }
 
   const menuActions: MenuActions = {
@@ -249,7 +250,7 @@ export function startShell(
 
   void app.whenReady().then(() => {
     app.setName("Orvanta Studio");
-    // Windows shows notifications only of an app that it knows by this name. The Store's apps have one of their own.
+    // Windows only shows notifications of apps with a known id. Apps from the Store have their own.
     if (host.platform === "win32" && host.packaged && !host.storeBuild) app.setAppUserModelId(APP_ID);
     registerAuthProtocol();
     grants.loadHidGrants();
@@ -258,12 +259,12 @@ export function startShell(
     buildMenus();
     authCallbacks.queueAuthCallback(authCallbackFromArgv(host.argv));
     studioWindow.create();
-    // The window comes first: the update client takes a while to load.
+    // Check later, because loading the update client takes a while and the window should appear first.
     setTimeout(() => void updates.checkForUpdates(), AUTOMATIC_UPDATE_CHECK_DELAY_MS);
     app.on("activate", focusMainWindow);
   });
 
-  /** The system starts whoever is registered here when the browser comes back from a sign-in. */
+  /** Registers the studio for the address that the browser opens after a sign-in. */
   function registerAuthProtocol(): void {
     const [, appFolder] = host.argv;
     if (host.bareRuntime && appFolder) {

@@ -3,11 +3,11 @@ import { KIB, runScript, type ScriptHost } from "./script-runner";
 
 export interface StoreUpdate {
   readonly available: boolean;
-  /** Empty when the Store doesn't tell. */
+  /** Empty if the Store doesn't report a version. */
   readonly version: string;
 }
 
-/** Fails when the Store can't be asked. */
+/** Asks the Store for an update. Throws if that fails. */
 export async function checkMicrosoftStoreUpdates(
   host: ScriptHost & Pick<Host, "storeBuild">,
 ): Promise<StoreUpdate & { supported: boolean }> {
@@ -27,13 +27,13 @@ export function usesMicrosoftStoreUpdates({
   return platform === "win32" && storeBuild;
 }
 
-/** The last line with text counts: the Store's own components may print before it. */
+/** Returns the result from the last line with text. The Store's own components may print lines before it. */
 export function parseMicrosoftStoreUpdateResult(output: string): StoreUpdate {
   const lines = output.split(/\r?\n/).map((line) => line.trim());
   const { available, version } = JSON.parse(lines.findLast(Boolean) ?? "{}") ?? {};
   return {
     available: available === true,
-    // Store versions have four fields, the last one always 0.
+    // Store versions have four parts, and the last one is always 0.
     version: typeof version === "string" ? version.replace(/\.0$/, "") : "",
   };
 }

@@ -1,2 +1,2 @@
-/** Apart from the rest, so that a start doesn't read it. */
+/** In a separate file, so that the client isn't loaded at every start. */
 export { autoUpdater } from "electron-updater";

@@ -1,7 +1,7 @@
 import { resolve } from "node:path";
 import { defineConfig } from "vite";
 
-// Everything but Electron itself is bundled, so that an installed app needs no packages.
+// Includes everything except Electron itself, so that an installed app needs no packages.
 export default defineConfig({
   root: import.meta.dirname,
   publicDir: false,

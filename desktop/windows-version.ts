@@ -1,7 +1,7 @@
-/** The lowest build of Windows with any equalizer of the headset. */
+/** Lowest Windows build that supports any equalizer of the headset. */
 export const WINDOWS_EQUALIZER_MIN_BUILD = 17_763;
 
-/** Build of "10.0.22631"; 0 when the text doesn't tell. */
+/** Returns the build from a version such as "10.0.22631", or 0 if it has none. */
 export function windowsBuild(release: string): number {
   const [build = 0] = /^\d+/.exec(release.split(".")[2] ?? "") ?? [];
   return Number(build);

@@ -4,7 +4,7 @@ import { useStudio } from "./studio";
 
 const studio = useStudio();
 
-/** The surface on screen, and the address that a reload would ask for. */
+/** Returns the screen that is shown, and the path of its address. */
 async function place(page: Page): Promise<string> {
   const surfaces = { gate: "#connectGate", devices: "#deviceHubLibrary", keyboard: "main.workspace" };
   for (const [name, selector] of Object.entries(surfaces)) {

@@ -1,4 +1,4 @@
 import { buildStudio } from "../tools/builds.mjs";
 
-/** Builds the studio before its journeys, so that they never try an older one. */
+/** Builds the studio before the journeys, so that they always test the current code. */
 export const setup = buildStudio;

@@ -7,7 +7,7 @@ const MODEL = "VE75VIRADU";
 
 const status = (page: Page) => expect.poll(() => page.locator("#gateStatus").textContent());
 
-/** The gate, or the keyboard whose workspace is open. */
+/** Expects the gate, or the name of the keyboard in the open workspace. */
 const shown = (page: Page) =>
   expect.poll(async () =>
     (await page.locator("#connectGate").isVisible()) ? "gate" : page.locator("#deviceName").innerText(),

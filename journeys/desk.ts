@@ -1,7 +1,7 @@
 import type { Locator, Page } from "playwright";
 import type { PlugOptions } from "../simulator/firmware";
 
-/** What a person does at the desk with simulated devices. */
+/** Actions of a user with simulated devices. */
 
 export function unplugAll(page: Page): Promise<void> {
   return page.evaluate(() => {
@@ -9,7 +9,7 @@ export function unplugAll(page: Page): Promise<void> {
   });
 }
 
-/** One that the studio was allowed to use before. */
+/** Plugs in a device that the studio was allowed to use before. */
 export function plug(page: Page, modelKey: string, options: PlugOptions = {}): Promise<void> {
   return page.evaluate(
     async ([model, options]) => {
@@ -19,7 +19,7 @@ export function plug(page: Page, modelKey: string, options: PlugOptions = {}): P
   );
 }
 
-/** In place of whatever is plugged in: something comes with the page. */
+/** Replaces all devices. The page starts with one, so this waits for it. */
 export async function plugInstead(page: Page, modelKey: string, options?: PlugOptions): Promise<void> {
   await page.waitForFunction(() => simulator.devices().length > 0);
   await unplugAll(page);

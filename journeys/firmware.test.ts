@@ -9,7 +9,7 @@ const studio = useStudio();
 const CALCULATOR = "7,50,0,0";
 const MACRO = 16;
 
-/** What the keyboard itself says: its version, polling rate, the action of Q and the kind of W's. */
+/** Returns what the keyboard has stored: its version, polling rate, the action of Q and the type of W's. */
 const kept = (page: Page) =>
   page.evaluate(() => {
     const memory = simulator.devices()[0]?.memory() as Memory | undefined;
@@ -18,13 +18,13 @@ const kept = (page: Page) =>
 
 const title = (page: Page, name: string | RegExp) => page.getByRole("heading", { name }).waitFor();
 
-/** The browser asks for a keyboard in update mode, which it takes for another device. */
+/** Chooses the keyboard in update mode, which the browser treats as a different device. */
 async function chooseDevice(page: Page, button: string): Promise<void> {
   await page.evaluate(() => simulator.choose("VE75VIRADU"));
   await page.getByRole("button", { name: button }).click();
 }
 
-/** By the page itself: a machine that is busy might only see the end of the update. */
+/** Reloads the page from inside. On a busy computer, the test itself might only notice the end of the update. */
 function reloadOnceInstalling(): void {
   const percent = document.getElementById("firmwareUpdatePercent") as HTMLElement;
   const watch = new MutationObserver(() => {

@@ -17,7 +17,7 @@ async function showGamepad(page: Page): Promise<void> {
   await page.getByRole("button", { name: /^Gamepad( · \w+ active)?$/ }).click();
 }
 
-/** USB mode and the actions of W, P and O, as the keyboard keeps them. */
+/** Expects the keyboard to have this USB mode and these actions of W, P and O. */
 function kept(page: Page) {
   return expect.poll(() =>
     page.evaluate(() => {
@@ -35,7 +35,7 @@ it("turns the keyboard into a game controller, with controls of one's own, and b
   await page.getByText("Controller mode", { exact: true }).first().click();
   await page.getByRole("radio", { name: "Xbox" }).click();
 
-  // The browser takes it for another device.
+  // The browser treats the keyboard as a different device.
   const approve = page.getByRole("button", { name: "Approve USB device" });
   await approve.waitFor();
   await expect.poll(() => page.evaluate(() => simulator.devices()[0]?.name)).toBeDefined();

@@ -20,7 +20,7 @@ function hands(page: Page) {
     );
   return {
     held,
-    /** On the headset, and then on the page. */
+    /** Expects these settings on the headset and then on the page. */
     async shows(surround: boolean, noiseReduction: boolean) {
       await expect.poll(held).toEqual([surround, noiseReduction]);
       const toggles = page.locator("#ovCordaSurroundToggle, #ovCordaAiNrToggle");
@@ -48,7 +48,7 @@ it("what is set on the headset is on it at once, and in the profile that it was 
   await finish.click();
   await page.getByRole("option", { name: "White" }).click();
 
-  // Another profile begins as a copy of this one, and goes its own way.
+  // The second profile starts as a copy of this one and is changed separately.
   await addSecondProfile(page);
   await page.getByLabel("Virtual 7.1").click();
   await shows(false, false);
@@ -61,7 +61,7 @@ it("what is set on the headset is on it at once, and in the profile that it was 
   await chooseProfile(page, "Profile 2");
   await shows(false, true);
 
-  // Its page stays, and the headset comes back as it left the factory.
+  // The page stays open, and the headset returns with factory settings.
   await unplugAll();
   await connection.getByText("Disconnected").waitFor({ state: "attached" });
   await page.evaluate(() => simulator.reset());

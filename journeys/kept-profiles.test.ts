@@ -9,7 +9,7 @@ const studio = useStudio();
 
 const log = (page: Page, text: string | RegExp) => page.locator("#activityLog", { hasText: text }).waitFor();
 
-/** As the keyboard has it. */
+/** Returns the settings of A that the keyboard has. */
 const keyA = (page: Page) =>
   page.evaluate(() => {
     const keyboard = simulator.devices().find(({ modelKey }) => modelKey === "VE75VIRADU");
@@ -19,7 +19,7 @@ const keyA = (page: Page) =>
     return memory?.keys.KeyA;
   });
 
-/** The keyboard's settings as they are stored. */
+/** Returns the keyboard's settings in the stored profile. */
 const saved = (page: Page) =>
   page.evaluate(() => {
     const store = JSON.parse(localStorage.getItem("ov-he-studio-profiles-v1") ?? "{}");
@@ -28,7 +28,7 @@ const saved = (page: Page) =>
     return JSON.stringify({ triggers, lighting, keyMaps });
   });
 
-/** A keyboard whose A was tuned in its Default profile. */
+/** Connects a keyboard and tunes A in its Default profile. */
 async function tuneKeyboard(page: Page): Promise<string> {
   await plugInstead(page, OV75, { firmware: "3.22.13" });
   await log(page, "Device profile seeded");
@@ -64,14 +64,14 @@ it("a keyboard that is away keeps its profile while other devices are used, and 
   await page.locator("#deviceHubLibrary").waitFor();
   expect(await saved(page)).toBe(settings);
 
-  // The mouse's page is open when the keyboard comes, with settings of another computer.
+  // While the mouse's page is open, the keyboard is connected with settings from another computer.
   await openMouse(page);
   await plug(page, OV75, { firmware: "3.21.08" });
   await log(page, "Profile hardware synchronized");
   expect((await keyA(page))?.trigger.actuation).toBe(8);
   expect(await saved(page)).toBe(settings);
 
-  // Another window changes the keyboard's profile while the mouse's page is open.
+  // While the mouse's page is open, another window changes the keyboard's profile.
   await page.locator("#deviceHubButton").click();
   await openMouse(page);
   const other = await page.context().newPage();
@@ -97,7 +97,7 @@ it("a reload in the middle of a start empties no profile", async () => {
   await plug(page, "OVR87");
   await log(page, "Device profile seeded");
 
-  // The profile of the keyboard that was used last waits for the part of the studio that shows it.
+  // The last keyboard's profile has to wait until its part of the studio is loaded.
   const part = /bundle\/mechanical-keyboard-/;
   const asked = page.waitForRequest(part);
   await page.route(part, () => {});

@@ -4,7 +4,7 @@ import { useStudio } from "./studio";
 
 const studio = useStudio();
 
-/** The keyboard's page, with hands on its keys. */
+/** Opens a keyboard's page. Returns functions that use its keys. */
 async function openKeyboard(modelKey: string) {
   const page = await studio.open();
   await page.evaluate((model) => simulator.plug(model, { granted: true }), modelKey);
@@ -26,7 +26,7 @@ function hands(page: Page) {
         .locator(".keycap.is-selected > .keycap-label")
         .allTextContents()
         .then((names) => names.join(" ")),
-    /** Presses at the first key, or just beside it, and lets go at the last. */
+    /** Drags from the first key to the last. With `beside`, the drag starts next to the first key. */
     async drag(names: string[], { beside = false } = {}) {
       const [first = "", ...others] = names;
       await page.mouse.move(...(await point(first, beside)));
@@ -46,11 +46,11 @@ it.each(["VE75VIRADU", "DT61USQMHMHEARGB", "DT61USQMHMHEPLRGB"])(
     await cap("A").click({ modifiers: ["Shift"] });
     expect(await selected()).toBe("W A");
     await cap("Esc").click();
-    // The real keys are pressed to see them move.
+    // The user presses the real keys to see them move.
     for (const key of ["Space", "Enter"]) await page.keyboard.press(key);
     expect(await selected()).toBe("Esc");
 
-    // The click that ends a drag must not choose the last key alone.
+    // The click at the end of a drag must not select only the last key.
     await drag(["W", "S", "D"]);
     expect(await selected()).toBe("W S D");
     await drag(["W", "D"], { beside: true });
@@ -88,7 +88,7 @@ it.each([
   for (const chosen of ["W", "Space"]) {
     await cap(chosen).click();
     await page.locator(".key-palette:visible").waitFor();
-    // A click waits until nothing lies over its key.
+    // A trial click fails if anything covers the key.
     for (const name of ["E", "D", "C", "L-Ctrl"]) await cap(name).click({ trial: true, timeout: 5000 });
   }
 });

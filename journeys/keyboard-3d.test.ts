@@ -8,7 +8,7 @@ const view = (page: Page) => page.locator("#keyboardRilo3d.is-render-ready:not(.
 const legends = (page: Page, state: string) => page.locator(`.keyboard-3d-legend.${state}`);
 
 it("the live keyboard takes clicks and drags, goes down with the real keys and can be put away", async () => {
-  // Small, since every picture is drawn in software.
+  // A small window, because the 3D view is drawn in software.
   const page = await studio.open({ size: { width: 1180, height: 760 } });
   const keyboard = await page.evaluateHandle(() => simulator.plug("VE75VIRADU", { granted: true }));
   await view(page).waitFor();
@@ -29,7 +29,7 @@ it("the live keyboard takes clicks and drags, goes down with the real keys and c
   await page.mouse.up();
   await expect.poll(selected).toEqual(["Z", "X", "C"]);
 
-  // The lighter the press, the fewer pictures until its flash has faded.
+  // A light press, because its flash needs fewer frames to fade.
   await keyboard.evaluate((keyboard) => keyboard.press("KeyA", 0.5));
   await expect.poll(() => legends(page, "is-pressed").allTextContents()).toEqual(["A"]);
   await keyboard.evaluate((keyboard) => keyboard.release("KeyA"));

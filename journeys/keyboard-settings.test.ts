@@ -5,7 +5,7 @@ import { useStudio } from "./studio";
 
 const studio = useStudio();
 
-/** A board that runs the firmware of its twin, whose slots differ. */
+/** Plugs in a board with the firmware of the other model, which has different slots. */
 const plugBoard = (page: Page) => plug(page, "DT61USQMHMHEPLRGB", { firmware: "VO61USQMJDLHEARGB" });
 
 function hands(page: Page) {
@@ -93,7 +93,7 @@ it("a keyboard has every setting again after its cable was pulled", async () => 
     "#2 Left / Right Last wins",
   ]);
   await section("Performance");
-  // The latch is off again, which the rules outlast.
+  // Game Lock is off again, but its rules are still there.
   await panel.getByText("Off · Fn + Win").waitFor();
   const on = panel.locator(".game-lock :checked");
   expect(await on.evaluateAll((switches) => switches.map(({ id }) => id))).toEqual([
@@ -116,7 +116,7 @@ it("needs no mouse: the focus stays with what was pressed, and returns to the ke
   await section("Key mapping");
   await cap("Q").press("Enter");
   await drawer("Combo").locator("summary").press("Enter");
-  // Past an open list of keys
+  // Passes an open list of keys.
   await press("Tab", "Enter", "Tab", "Tab", "Tab", "Enter");
   await cap("L-Ctrl+C").waitFor();
   await expect.poll(focused).toBe("applyComboButton");

@@ -9,7 +9,7 @@ const studio = useStudio();
 const BOARDS = [
   ["VE75VIRADU", ""],
   ["DT61USQMHMHEARGB", "VO61USQMJDLHEARGB"],
-  // A board may carry the other one's firmware, whose keys lie elsewhere.
+  // A board may have the other model's firmware, which stores its keys in other places.
   ["DT61USQMHMHEPLRGB", "VO61USQMJDLHEARGB"],
 ] as const;
 
@@ -18,7 +18,7 @@ const apply = (page: Page) => page.locator('[data-remap-action="apply"]');
 const layer = (page: Page, name: "default" | "fn") => page.locator(`[data-remap-layer="${name}"]`).click();
 const cleanUp = (page: Page) => page.locator("#cleanupModeToggle");
 
-/** The key map section of a keyboard that was just plugged in. */
+/** Plugs in a keyboard and opens its key map section. */
 async function openKeymap(modelKey = "VE75VIRADU", firmware = ""): Promise<Page> {
   const page = await studio.open();
   await plugInstead(page, modelKey, { firmware });
@@ -32,7 +32,7 @@ async function showKeymap(page: Page): Promise<void> {
   await page.getByRole("button", { name: "Key mapping" }).click();
 }
 
-/** What the keyboard itself keeps for a key, the Base layer's bytes before those of the Fn layer. */
+/** Expects what the keyboard itself has stored for a key: the bytes of the Base layer, then those of the Fn layer. */
 function stored(page: Page, code: string) {
   return expect.poll(
     () =>
@@ -51,7 +51,7 @@ it.each(BOARDS)("%s with firmware %s: remapped keys are there after a replug", a
   await page.getByRole("button", { name: "Calculator", exact: true }).click();
   await apply(page).click();
   await layer(page, "fn");
-  // One after another, without waiting for the keyboard.
+  // Make the changes one after another, without waiting for the keyboard.
   for (const [key, action] of [
     ["W", "Esc"],
     ["A", "Tab"],
@@ -102,7 +102,7 @@ it("needs no mouse: select, type, Enter, Enter, and on to the next key", async (
   for (const key of ["ArrowUp", "Enter", "Enter", "ArrowRight", "Enter"]) await page.keyboard.press(key);
   await stored(page, "KeyQ").toBe("7,18,0,0 0,0,0,0");
 
-  // The first Escape leaves the search, the second one the key.
+  // The first Escape leaves the search, and the second one deselects the key.
   await page.keyboard.type("zzz");
   expect(await page.locator("#remapCommandSuggestions").innerText()).toContain("No matching actions");
   await page.keyboard.press("Escape");

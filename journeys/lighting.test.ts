@@ -33,7 +33,7 @@ async function paint(page: Page, names: readonly string[], color: string): Promi
   await page.keyboard.press("Escape");
 }
 
-/** The colour that a cap shows, and the two that the keyboard keeps for it. */
+/** Returns the color of a keycap and the two that the keyboard has stored for it. */
 async function colors(page: Page, name: string, code: string) {
   const shown = await cap(page, name)
     .locator(".paint")

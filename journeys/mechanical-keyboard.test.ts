@@ -14,7 +14,7 @@ interface Memory {
   macros: Record<number, number>;
 }
 
-/** Where the board's function block has them. */
+/** Positions in the board's function block. */
 const EFFECT = 2;
 const MAC_MODE = 39;
 const PER_KEY = 253;
@@ -34,7 +34,7 @@ function hands(page: Page) {
   };
 }
 
-/** What was set here, and nothing of what changes by itself. */
+/** Returns the settings that the test changes, without those that change on their own. */
 const settings = (memory: Memory | undefined) => ({
   a: memory?.layers[0]?.KeyA,
   q: memory?.colors[0]?.KeyQ,
@@ -79,7 +79,7 @@ it("keys, colours, macros and settings are on the keyboard at once, in the profi
   expect(own.a).not.toEqual(factory.a);
   expect(own.macros).not.toEqual(factory.macros);
 
-  // Another profile begins as a copy of this one, and goes its own way.
+  // The second profile starts as a copy of this one and is changed separately.
   await addSecondProfile(page);
   await section("Settings");
   await panel.getByRole("switch", { name: /^Mac mode/ }).click();
@@ -92,7 +92,7 @@ it("keys, colours, macros and settings are on the keyboard at once, in the profi
   await chooseProfile(page, "Default profile");
   await expect.poll(async () => settings(await held())).toEqual(own);
 
-  // The board comes back as it left the factory.
+  // The board returns with factory settings.
   await unplug();
   await page.evaluate(() => simulator.reset());
   await plug();

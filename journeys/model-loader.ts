@@ -2,7 +2,7 @@ import { type Mesh, Vector3 } from "three";
 import { DRACOLoader } from "three/addons/loaders/DRACOLoader.js";
 import { GLTFLoader } from "three/addons/loaders/GLTFLoader.js";
 
-/** Runs in the studio's page: loads a model with the decoder that the page brings, and measures one part of it. */
+/** Runs in the studio's page. Loads a model with the page's own decoder and measures one part of it. */
 export async function measurePart(model: string, part: string): Promise<number[]> {
   const decoder = new DRACOLoader().setDecoderPath("./assets/vendor/draco/");
   const { scene } = await new GLTFLoader().setDRACOLoader(decoder).loadAsync(model);

@@ -7,7 +7,7 @@ import { useStudio } from "./studio";
 const MODEL = "PB318";
 const studio = useStudio();
 
-/** Where the mouse's store has them. */
+/** Positions in the mouse's memory. */
 const STORE = {
   rate: [0, 1],
   stage: [4, 1],
@@ -75,7 +75,7 @@ it("what is set on a mouse is on it at once, and in the profile that it was set 
     if (name !== "stage") expect([name, own[name]]).not.toEqual([name, factory[name]]);
   }
 
-  // Another profile begins as a copy of this one, and goes its own way.
+  // The second profile starts as a copy of this one and is changed separately.
   await addSecondProfile(page);
   await section("buttons");
   await choose("Forward side button", "Disabled");
@@ -91,7 +91,7 @@ it("what is set on a mouse is on it at once, and in the profile that it was set 
   await expect.poll(held).toEqual(other);
   await chooseProfile(page, "Default profile");
 
-  // Its page stays, and the mouse comes back as it left the factory.
+  // The page stays open, and the mouse returns with factory settings.
   await unplug();
   await status.getByText("disconnected").waitFor();
   await page.evaluate(() => simulator.reset());

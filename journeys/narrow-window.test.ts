@@ -13,7 +13,7 @@ it.each([
   await plugInstead(page, "VE75VIRADU");
   await page.locator("#activityLog", { hasText: "Live depth ready" }).waitFor();
 
-  // Words in more than one line, or beyond their cap.
+  // Returns legends that have several lines or extend beyond their cap.
   const spoiled = () =>
     page.locator(".keycap-label").evaluateAll((labels) =>
       labels
@@ -28,7 +28,7 @@ it.each([
     );
   await expect.poll(spoiled).toEqual([]);
 
-  // A click waits until nothing lies over its button.
+  // Clicks fail if anything covers the button.
   await page.locator('.keycap[title^="W ("]').click();
   await page.locator("#triggerPalette").getByRole("button", { name: "Hairline" }).click();
   await page.getByRole("button", { name: "Apply Selected: Rapid Trigger" }).click();

@@ -1,6 +1,9 @@
 import type { Page } from "playwright";
 
-/** A copy of the active profile, which is active then. Who wants a second profile signs in first. */
+/**
+ * Copies the active profile and switches to the copy. Only signed-in users can have a second profile, so this signs in
+ * first.
+ */
 export async function addSecondProfile(page: Page, address = "mara@player.example"): Promise<void> {
   await page.locator("#profileSelectButton").click();
   await page.getByRole("menuitem", { name: "New profile" }).click();
@@ -14,7 +17,7 @@ export async function chooseProfile(page: Page, name: string): Promise<void> {
   await page.locator("#profileSelectLabel").getByText(name).waitFor();
 }
 
-/** Fills the dialog that is open, with the code that the simulated account's mail brings. */
+/** Fills in the open sign-in dialog, with the code from the simulated mail. */
 export async function signIn(page: Page, address: string): Promise<void> {
   await page.getByLabel("Email address").fill(address);
   await page.getByRole("button", { name: "Email me a code" }).click();

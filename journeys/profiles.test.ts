@@ -51,14 +51,14 @@ it("keeps the settings of two profiles apart, through switches, a reload and a f
   const active = page.locator("#profileSelectLabel");
   const choose = async (name: string) => {
     await chooseProfile(page, name);
-    // Still disabled while the keyboard takes the profile.
+    // The button is disabled while the profile is written to the keyboard.
     await page.locator("#profileSelectButton:enabled").waitFor();
   };
   await plugOv75(page, "3.22.13");
   await log(page, "Device profile seeded");
   await addSecondProfile(page);
 
-  // An edit belongs to the profile in which it was made, however soon the next one is chosen.
+  // An edit belongs to the profile that was active, even if the user switches immediately afterwards.
   await tune(page, "Hairline");
   await choose("Default profile");
   expect(await actuation(page)).toBe(15);

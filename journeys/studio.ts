@@ -6,9 +6,9 @@ import { serveStudio } from "../tools/serve/studio.mjs";
 export interface OpenOptions {
   path?: string;
   size?: { width: number; height: number };
-  /** Runs before the page is asked for: routes, storage, permissions. */
+  /** Runs before the page is loaded, for example to set routes, storage or permissions. */
   prepare?: (context: BrowserContext) => Promise<void>;
-  /** Console messages that belong to the journey. All others fail it. */
+  /** Console messages that the journey expects. All others make it fail. */
   expected?: RegExp;
 }
 
@@ -18,9 +18,9 @@ export interface Studio {
 }
 
 /**
- * The built studio in a browser for the tests of one file, with simulated devices unless `simulated` is false.
- * Keyboards are flat unless `draws3d` is set.
- * Each page starts without memory. An error on its console fails the test that opened it.
+ * Opens the built studio in a browser for the tests of one file. There are simulated devices unless `simulated` is
+ * false. Keyboards are shown in 2D unless `draws3d` is set.
+ * Each page starts with empty storage. An error on its console makes the test fail.
  */
 export function useStudio({ simulated = true, draws3d = false } = {}): Studio {
   let server: Awaited<ReturnType<typeof serveStudio>>;
@@ -48,7 +48,7 @@ export function useStudio({ simulated = true, draws3d = false } = {}): Studio {
       return server.url;
     },
     async open({ path = "/", size = { width: 1440, height: 900 }, prepare, expected } = {}) {
-      // Software draws small pictures sooner.
+      // Small pictures take less time to draw in software.
       const deviceScaleFactor = draws3d ? 0.5 : 1;
       const context = await browser.newContext({
         viewport: size,

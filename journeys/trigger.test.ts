@@ -23,7 +23,7 @@ const cap = (page: Page, name: string) => page.locator(`.keycap[title^="${name} 
 const press = (page: Page, code: string, millimetres: number) =>
   page.evaluate(([code, depth]) => simulator.devices()[0]?.press(code, depth), [code, millimetres] as const);
 
-/** What the keyboard itself keeps, in its own steps. */
+/** Expects the settings that the keyboard itself has stored, in its own steps. */
 const stored = (page: Page, ...codes: string[]) =>
   expect.poll(() =>
     page.evaluate((codes) => {
@@ -38,7 +38,7 @@ const stored = (page: Page, ...codes: string[]) =>
   );
 
 async function frameKeys(page: Page, from: string, to: string): Promise<void> {
-  // Waits until the board has found its size.
+  // This waits until the board has its final size.
   await cap(page, to).hover();
   const start = await cap(page, from).boundingBox();
   const end = await cap(page, to).boundingBox();
@@ -95,7 +95,7 @@ it("changes only what was set in a mixed selection, and keeps it when the window
   const page = await openKeyboard("VE75VIRADU");
   const apply = () => page.locator("#applyTriggerButton").click();
 
-  // The tuner beside a single key has the panel's controls.
+  // The tuner next to a single key has the same controls as the panel.
   await cap(page, "Q").click();
   await page.locator("#triggerPalette").getByRole("radio", { name: "Single RT" }).click();
   await page.locator(".trigger-pop-travel").fill("20");

@@ -25,7 +25,7 @@ async function tune(page: Page, preset: string): Promise<void> {
   await log(page, "Trigger synced");
 }
 
-/** Both computers ask one server: what one has sent there is there for the other. */
+/** Copies the simulated accounts, because both computers use the same server. */
 async function carryAccounts(from: Page, to: Page): Promise<void> {
   const memory = await from.evaluate((key) => localStorage[key], ACCOUNTS);
   await to.evaluate(([key, value]) => localStorage.setItem(key, value), [ACCOUNTS, memory] as const);

@@ -24,7 +24,7 @@ it("typing ten words: the keyboard's own depth on the meter, a paste that counts
   await expect.poll(() => page.locator("#typingPressureValue").textContent()).toBe("50%");
   expect(await page.locator("#typingChars").textContent()).toBe("8");
 
-  // The keyboard is read and set up in other sections meanwhile.
+  // Meanwhile the user opens other sections to read and set up the keyboard.
   await page.getByRole("button", { name: "Rapid Trigger" }).click();
   await page.evaluate(() => simulator.devices()[0]?.release("KeyA"));
   await page.getByRole("button", { name: "Typing test" }).click();

@@ -7,7 +7,7 @@ const NOT_COLUMNS = new Set(["select", "order", "limit", "on_conflict", "columns
 const quoted = (name: string) => `"${name.trim().replaceAll('"', '""')}"`;
 const listed = (names: string) => names.split(",").map(quoted).join(", ");
 
-/** The statement that the service makes of a request for a table's rows. */
+/** Returns the SQL statement that the service runs for a request for a table's rows. */
 export function restQuery(request: Request, name: string, body: string): Statement {
   const query = new URL(request.url).searchParams;
   const table = `public.${quoted(name)}`;

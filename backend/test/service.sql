@@ -1,4 +1,4 @@
--- What the hosted database comes with, as far as the accounts need it.
+-- The parts of the hosted database that the accounts need.
 create role anon;
 create role authenticated;
 create role service_role bypassrls;
@@ -26,7 +26,7 @@ create table storage.objects (
   id uuid primary key default gen_random_uuid(),
   bucket_id text references storage.buckets,
   name text,
-  -- A user can't be deleted while one of these is left.
+  -- A user who still owns objects can't be deleted.
   owner uuid references auth.users,
   unique (bucket_id, name)
 );

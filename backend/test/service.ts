@@ -13,8 +13,8 @@ const STATUS: Readonly<Record<string, number>> = { 23505: 409, 42501: 403 };
 type Answer = (request: Request) => Promise<Response>;
 
 /**
- * The hosted service in small: a real database, asked in the name of whoever signs the request. An access token is the
- * user's id here.
+ * A small version of the hosted service with a real database. Requests run with the rights of the user who signed them.
+ * Here the access token is simply the user's id.
  */
 export class Service {
   readonly #database: PGlite;
@@ -37,7 +37,7 @@ export class Service {
     return this.#database.close();
   }
 
-  /** Runs a function's module as the service does. Its requests come back here. */
+  /** Runs a function's module like the service. Its requests are answered here too. */
   async deploy(name: string): Promise<void> {
     const environment: Record<string, string> = {
       SUPABASE_URL: URL_OF_SERVICE,
@@ -51,12 +51,12 @@ export class Service {
     await import(`../supabase/functions/${name}/index.ts`);
   }
 
-  /** Past all rules. */
+  /** Runs a query that no rule restricts. */
   async rows<Row>(sql: string, values: unknown[] = []): Promise<Row[]> {
     return (await this.#database.query<Row>(sql, values)).rows;
   }
 
-  /** A computer of its own; signed in when it is given an address. */
+  /** Returns a client for another computer. With `email`, it is signed in. */
   async openComputer(email = "") {
     const known = "insert into auth.users (email) values ($1) on conflict (email) do update set email = $1";
     const [user] = email ? await this.rows<{ id: string }>(`${known} returning id`, [email]) : [];
@@ -86,7 +86,7 @@ export class Service {
     }
   };
 
-  /** In the rights of whoever asks. */
+  /** Runs a statement with the rights of the user who sent the request. */
   async #run(request: Request, { sql, values }: Statement): Promise<Record<string, unknown>[]> {
     const token = request.headers.get("Authorization")?.replace("Bearer ", "") ?? "";
     const isUser = /^[0-9a-f-]{36}$/.test(token);
@@ -123,7 +123,7 @@ export class Service {
     }
     const { paths, prefixes, prefix, limit, offset } = await request.json();
     if (action === "list") {
-      // A folder is whatever has something in it, and has no id.
+      // Anything that contains files is a folder. Folders have no id.
       const sql = `select distinct split_part(rest, '/', 1) as name, case when rest like '%/%' then null else id end as id
         from (
           select id, substr(name, length($2) + 2) as rest from storage.objects

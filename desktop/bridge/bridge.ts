@@ -1,4 +1,4 @@
-// Runs before the page, apart from its scripts, and may require only `electron`: so it is built into one file.
+// Runs before the page and separately from its scripts. It may only require `electron`, so it is built into one file.
 import { contextBridge, ipcRenderer } from "electron";
 import type {
   BackgroundPermission,
@@ -55,7 +55,7 @@ const bridge: DesktopBridge = {
     const deliver = (_event: unknown, status: UpdateStatus) => listener(status);
     ipcRenderer.on(PUSHES.updateStatus, deliver);
     return () => {
-      ipcRenderer.removeListener(PUSHES.updateStatus, deliver); // gives `ipcRenderer`, which the page must not get
+      ipcRenderer.removeListener(PUSHES.updateStatus, deliver); // it returns `ipcRenderer`, which the page must not get
     };
   },
 };
@@ -107,7 +107,9 @@ function lifecycle(): DesktopLifecycle {
   };
 }
 
-/** A callback that arrives before the page listens waits for the first listener. */
+/**
+ * Returns the function that adds a listener for sign-ins. A callback that arrives earlier waits for the first listener.
+ */
 function authCallbacks(): DesktopBridge["onAuthCallback"] {
   const listeners = new Set<(url: string) => void>();
   const pending: string[] = [];
@@ -125,7 +127,7 @@ function authCallbacks(): DesktopBridge["onAuthCallback"] {
   };
 }
 
-/** The page draws a title bar of its own in the desktop app. */
+/** Marks the document as running in the desktop app, where the page draws its own title bar. */
 function markDocument(): void {
   const mark = () => document.documentElement.classList.add("is-desktop-app", `is-desktop-${platform}`);
   if (document.documentElement) mark();

@@ -1,7 +1,7 @@
 import { resolve } from "node:path";
 import { defineConfig } from "vite";
 
-// One file that requires only `electron`: a sandboxed window loads nothing else before its page.
+// The result is one file that only requires `electron`. A sandboxed window can't load other files before its page.
 export default defineConfig({
   root: import.meta.dirname,
   publicDir: false,

@@ -9,11 +9,11 @@ import {
   scriptEnvironment,
 } from "../script-runner";
 
-/** The process failed, not the request: it may be tried once more without the process. */
+/** Code for a failure of the process, not of the request. The request can be tried again without the process. */
 export const WORKER_ERROR_CODE = "OV_CORDA_AUDIO_WORKER_ERROR";
 const AUDIO_REQUEST_TIMEOUT_MS = 10_000;
 const STDERR_TAIL = 16_384;
-/** An answer is a few hundred characters long. */
+/** Longest line that is accepted. A normal answer has a few hundred characters. */
 const LONGEST_LINE = 1_048_576;
 
 export interface AudioRequest {
@@ -27,11 +27,11 @@ export interface AudioWorker {
   stop(): void;
 }
 
-/** One process of the audio script with the requests that it has not answered yet. */
+/** A running process of the audio script, with the requests that it hasn't answered yet. */
 interface Running {
   readonly child: ChildProcessWithoutNullStreams;
   readonly pending: Map<number, Waiting>;
-  /** The last line, as far as it has come. */
+  /** The part of the last line that has arrived. */
   stdout: string;
   stderr: string;
   stopping: boolean;
@@ -43,7 +43,7 @@ interface Waiting {
   timer: NodeJS.Timeout;
 }
 
-/** Requests and answers are lines of JSON, matched by id, over a PowerShell process that stays. */
+/** Creates a PowerShell process that stays open. Requests and answers are lines of JSON, matched by id. */
 export function createAudioWorker(host: ScriptHost, script: Script): AudioWorker {
   let current: Running | null = null;
   let nextId = 1;
@@ -64,7 +64,7 @@ export function createAudioWorker(host: ScriptHost, script: Script): AudioWorker
       worker.stderr = (worker.stderr + chunk).slice(-STDERR_TAIL);
     });
     child.on("error", (error) => fail(worker, error.message));
-    // Writing to a process that has ended is told here, and would otherwise end the studio.
+    // Writing to a process that has ended raises an error here. Unhandled, it would crash the app.
     child.stdin.on("error", (error) => fail(worker, error.message));
     child.on("close", (code) => {
       if (!worker.stopping) {
@@ -83,7 +83,7 @@ export function createAudioWorker(host: ScriptHost, script: Script): AudioWorker
     if (worker.stdout.length > LONGEST_LINE) spoiled(worker);
   }
 
-  /** False when the line makes no sense: then nothing that follows can be trusted either. */
+  /** Handles an answer. Returns false if the line isn't valid, because later lines can't be trusted then either. */
   function answer(worker: Running, line: string): boolean {
     let reply: { id?: unknown; ok?: unknown; result?: unknown; error?: unknown } | null;
     try {
@@ -93,7 +93,7 @@ export function createAudioWorker(host: ScriptHost, script: Script): AudioWorker
       return false;
     }
     const waiting = take(worker, Number(reply?.id));
-    if (!waiting) return true; // it came too late
+    if (!waiting) return true; // too late
     if (reply?.ok === true) waiting.resolve(reply.result);
     else waiting.reject(moduleError(reply?.error || script.failure, script));
     return true;
@@ -111,7 +111,7 @@ export function createAudioWorker(host: ScriptHost, script: Script): AudioWorker
     return waiting;
   }
 
-  /** The next request starts a new process. A late end of this one doesn't touch its successor. */
+  /** Rejects all requests of a failed process. The next request starts a new one, which this doesn't affect. */
   function fail(worker: Running, reason: string): void {
     if (current === worker) current = null;
     const error = new ModuleError(reason || "Windows audio helper stopped unexpectedly.", WORKER_ERROR_CODE);

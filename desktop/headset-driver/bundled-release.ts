@@ -9,7 +9,10 @@ export interface DriverRelease {
   readonly manifest: DriverManifest;
 }
 
-/** The driver that came with the app. Checked at each use: it lies where other programs may write. */
+/**
+ * Returns the driver that is included in the app. It is checked each time, because other programs may be able to write
+ * to its folder.
+ */
 export async function loadBundledRelease(directory: string): Promise<DriverRelease> {
   if (!directory) throw new Error("No bundled OV Corda driver release is configured.");
   const manifestPath = join(directory, "latest.json");
@@ -28,7 +31,7 @@ export async function loadBundledRelease(directory: string): Promise<DriverRelea
   return { archivePath, manifest };
 }
 
-/** 0 for whatever isn't a file, is empty or larger than allowed. */
+/** Returns a file's size, or 0 if it isn't a file, is empty or is too large. */
 export async function fileSize(path: string, limit: number): Promise<number> {
   const facts = await stat(path);
   return facts.isFile() && facts.size <= limit ? facts.size : 0;

@@ -26,7 +26,7 @@ export async function fetchDriverManifest(
   );
 }
 
-/** Writes the package only when it is the one that the manifest describes. */
+/** Downloads the package. Writes it only if it matches the manifest. */
 export async function downloadPackage(
   fetchImpl: Fetch,
   manifest: DriverManifest,
@@ -58,7 +58,7 @@ export function readResponseBytes(response: Response, maximumBytes: number, labe
   });
 }
 
-/** A redirect may not lead away from the trusted host either. */
+/** Sends a request. The address after redirects must be on the trusted host too. */
 async function get(fetchImpl: Fetch, url: string, type: string, signal: AbortSignal): Promise<Response> {
   const response = await fetchImpl(url, { cache: "no-store", headers: { Accept: type }, signal });
   parsedHttpsUrl(response.url || url);

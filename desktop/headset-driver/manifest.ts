@@ -1,8 +1,8 @@
 import { ADDRESSES } from "../../renderer/addresses";
 
-/** Of the newest driver, on the maker's server. */
+/** Address of the newest driver's manifest. */
 export const DRIVER_MANIFEST_URL = ADDRESSES.driverManifest;
-/** The only server that a driver may come from. */
+/** The only server that drivers may be downloaded from. */
 export const DRIVER_DOWNLOAD_HOST = new URL(DRIVER_MANIFEST_URL).hostname;
 export const DRIVER_MAX_PACKAGE_BYTES = 33_554_432;
 export const DRIVER_MAX_MANIFEST_BYTES = 65_536;
@@ -12,7 +12,7 @@ export interface DriverManifest {
   readonly product: "ov-corda";
   readonly architecture: "x64";
   readonly version: string;
-  /** Of the installer, which the package holds. */
+  /** Version of the installer in the package. */
   readonly setupVersion: string;
   readonly sha256: string;
   readonly size: number;

@@ -22,7 +22,7 @@ export const NO_DEVICE_FOUND: ChooserTexts = {
 
 const isHeadset = (device: OfferedDevice) => hidIdentity(device) === OV_CORDA_HID_IDENTITY;
 
-/** What the chooser says, by what it lists; the first case that fits. */
+/** Texts of the device list. The first case that fits the listed devices is used. */
 const CASES: readonly (readonly [fits: (choices: readonly OfferedDevice[]) => boolean, ChooserTexts])[] = [
   [
     (choices) => choices.every(({ productId }) => productId === ILLUMI_BOOTLOADER_PRODUCT_ID),
@@ -66,7 +66,7 @@ const CASES: readonly (readonly [fits: (choices: readonly OfferedDevice[]) => bo
   ],
 ];
 
-/** The studio's own devices; when there is none among them, all that match what the page asked for. */
+/** Returns the studio's own devices, or all devices that match the page's request if there are none. */
 export function choicesAmong<Device extends OfferedDevice>(offered: readonly Device[]): readonly Device[] {
   const ours = offered.filter(isOvHidDevice);
   return ours.length > 0 ? ours : offered;

@@ -4,14 +4,14 @@ import type { OfferedDevice } from "./identities";
 
 export const HID_GRANTS_FILENAME = "hid-grants.json";
 
-/** Devices that a person picked once. The page may open them again without asking. */
+/** Devices that the user has chosen before. The page may open them without asking again. */
 export interface HidGrants {
   loadHidGrants(): void;
   rememberHidDevice(device: OfferedDevice): void;
   isGranted(device: OfferedDevice): boolean;
 }
 
-/** Names a device across restarts, when its number on the bus has changed. */
+/** Returns a key that identifies the device after a restart too, when its device id has changed. */
 export function deviceGrantKey(device: OfferedDevice): string {
   return [
     device.vendorId || "no-vendor",
@@ -40,7 +40,7 @@ export function createHidGrants(file: () => string): HidGrants {
         const keys: unknown = JSON.parse(readFileSync(file(), "utf8"));
         granted = new Set(Array.isArray(keys) ? keys : []);
       } catch {
-        granted = new Set(); // nothing was ever picked, or the file is damaged
+        granted = new Set(); // no device was ever chosen, or the file is damaged
       }
     },
     rememberHidDevice(device) {

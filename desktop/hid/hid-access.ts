@@ -12,15 +12,15 @@ interface HidAccessPorts {
 }
 
 export interface HidAccess {
-  /** Every window has the same session, so only the first call does something. */
+  /** Handles a session's requests. All windows share one session, so only the first call has an effect. */
   wire(session: Session): void;
 }
 
-/** Answers the page's device requests, for which Electron has no chooser of its own, and its permission questions. */
+/** Answers the page's requests for devices and permissions. Electron has no device list of its own. */
 export function createHidAccess({ window, boxes, grants }: HidAccessPorts): HidAccess {
   const wired = new WeakSet<Session>();
 
-  /** The device's id; empty when none was picked. */
+  /** Lets the user choose a device. Returns its id, or "" if none was chosen. */
   async function chooseHidDevice(offered: readonly OfferedDevice[]): Promise<string> {
     const choices = choicesAmong(offered);
     if (choices.length === 0) {
@@ -29,7 +29,7 @@ export function createHidAccess({ window, boxes, grants }: HidAccessPorts): HidA
     }
     const picked = choices.length === 1 ? 0 : await boxes.ask(chooserBox(choices));
     const device = picked === null ? undefined : choices[picked];
-    // Remembered first: Electron asks for the page's permission as soon as it has the answer.
+    // Remember it first: Electron checks the page's permission as soon as it gets the answer.
     if (device) grants.rememberHidDevice(device);
     return device?.deviceId ?? "";
   }

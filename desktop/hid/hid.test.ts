@@ -23,7 +23,7 @@ const mouse = device(0x3554, 0xf5f7, "2.4G 8K Receiver");
 const foreign = device(0x1234, 0x0001, "Something");
 
 it("lets through whatever the page's own filters ask for", () => {
-  const shared = "garrow tormak selka"; // receivers that other makers sell too need their name
+  const shared = "garrow tormak selka"; // other makers sell the same receivers, so these need the name
   for (const type of peripheralTypes()) {
     for (const { vendorId, productId = 1, usagePage, usage } of deviceRequestFilters(type)) {
       const found = device(vendorId, productId, shared, { collections: [{ usagePage, usage }] });

@@ -19,7 +19,7 @@ import {
   type UsbIdentity,
 } from "../../renderer/registry/usb-identities";
 
-/** A device as Electron describes it; the fields that it may leave out, or have in a later version, are optional. */
+/** A device as Electron describes it. Fields that some versions of Electron leave out are optional. */
 export type OfferedDevice = Pick<HIDDevice, "deviceId" | "vendorId" | "productId"> & {
   readonly name?: string;
   readonly productName?: string;
@@ -37,7 +37,7 @@ const HE_PRODUCT_IDS = [
   ILLUMI_BOOTLOADER_PRODUCT_ID,
 ];
 
-/** Keyboards and the headset. Mice are apart: some need their name too. */
+/** Keyboards and the headset. Mice are separate, because some are only recognized by name too. */
 export const SUPPORTED_OV_HID_IDENTITIES: ReadonlySet<string> = new Set(
   [
     ...HE_PRODUCT_IDS.map((productId) => ({ vendorId: ILLUMI_VENDOR_ID, productId })),
@@ -51,7 +51,10 @@ export const OV_CORDA_HID_IDENTITY = hidIdentity({
   productId: OV_CORDA_PRODUCT_ID,
 });
 
-/** The page recognises its receiver by the collections; here only the name tells it from other makers' mice. */
+/**
+ * Mice. The page recognizes the Selka's receiver by its collections, but here only the name distinguishes it from other
+ * makers' mice.
+ */
 const MOUSE_IDENTITIES: readonly UsbIdentity[] = [
   ...PB318_USB_IDENTITIES,
   ...TORMAK_V2_USB_IDENTITIES,
@@ -60,7 +63,7 @@ const MOUSE_IDENTITIES: readonly UsbIdentity[] = [
 
 type Ids = Pick<OfferedDevice, "vendorId" | "productId">;
 
-/** "2e3c:c365". */
+/** Returns an identity such as "2e3c:c365". */
 export function hidIdentity(device: Ids | null | undefined): string {
   return device ? `${hex(device.vendorId)}:${hex(device.productId)}` : "";
 }
@@ -73,7 +76,7 @@ export function isOvMouseDevice(device: OfferedDevice): boolean {
   return matchesUsbIdentity({ ...device, productName: hidDeviceName(device) }, MOUSE_IDENTITIES);
 }
 
-/** The configuration interface of a Hall-effect keyboard. */
+/** Returns whether this is the configuration interface of a Hall-effect keyboard. */
 export function deviceHasOvUsage(device: OfferedDevice): boolean {
   if (device.usagePage === ILLUMI_CONFIG_USAGE_PAGE) return isConfigUsage(device.usage);
   return (
@@ -91,7 +94,7 @@ export function isOvHidDevice(device: OfferedDevice | null | undefined): boolean
   return deviceHasOvUsage(device) || /ov|orvanta/i.test(hidDeviceName(device));
 }
 
-/** What a button of the chooser says: "OV75 RILO (0x2e3c:0xc368)". */
+/** Returns the text of a button in the device list, such as "OV75 RILO (0x2e3c:0xc368)". */
 export function deviceLabel(device: OfferedDevice): string {
   const name = device.productName || device.name || "Unknown HID device";
   const id = (value: unknown) => (typeof value === "number" ? `0x${hex(value)}` : "unknown");

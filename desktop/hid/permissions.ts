@@ -1,18 +1,20 @@
 import { isFileOrigin } from "../trusted-page";
 import { isOvHidDevice, type OfferedDevice } from "./identities";
 
-/** What the studio's page may always do: the screen stays awake during a firmware update, commands can be copied. */
+/**
+ * Permissions that the studio's page always has. It keeps the screen on during firmware updates and copies commands.
+ */
 const PAGE_PERMISSIONS = new Set(["hid", "screen-wake-lock", "clipboard-sanitized-write"]);
 
 export interface PermissionCheck {
   permission: string;
-  /** Nobody, when the question comes without a page: then the origin alone answers for HID. */
+  /** "nobody" if the question comes without a page. For HID, the origin alone then decides. */
   asker: "studio" | "other" | "nobody";
   origin: string | undefined;
   mediaType?: string | undefined;
 }
 
-/** The page asks whether it holds a permission. */
+/** Returns whether the page has a permission. */
 export function allowsCheck({ permission, asker, origin, mediaType }: PermissionCheck): boolean {
   if (!isFileOrigin(origin)) return false;
   if (asker === "nobody") return permission === "hid";
@@ -29,7 +31,10 @@ export interface PermissionRequest {
   mediaTypes?: readonly string[] | undefined;
 }
 
-/** The page asks to be given a permission: the microphone for the headset's meter, never a camera. */
+/**
+ * Returns whether the page gets a permission that it asks for. It may use the microphone for the headset's meter, but
+ * no camera.
+ */
 export function allowsRequest({ permission, fromStudio, url, mediaTypes = [] }: PermissionRequest): boolean {
   if (!fromStudio || !isFileOrigin(url)) return false;
   return (
@@ -38,7 +43,7 @@ export function allowsRequest({ permission, fromStudio, url, mediaTypes = [] }: 
   );
 }
 
-/** Which devices the page sees and opens without a chooser. */
+/** Returns whether the page can see and open a device without asking the user. */
 export function allowsDevice(
   question: { deviceType: string; origin: string; device: OfferedDevice | null | undefined },
   isGranted: (device: OfferedDevice) => boolean,

@@ -1,13 +1,16 @@
 import { isAuthCallbackUrl } from "../auth-contract";
 
 interface CallbackPorts {
-  /** The page runs and listens. */
+  /** Returns whether the page has loaded and can receive messages. */
   pageIsReady(): boolean;
   deliver(url: string): void;
 }
 
 export interface AuthCallbacks {
-  /** Keeps a callback until the page can take it; a newer one replaces it. False for any other address. */
+  /**
+   * Keeps a sign-in address until the page can receive it. A newer one replaces it. Returns false for any other
+   * address.
+   */
   queueAuthCallback(url: unknown): boolean;
   flushAuthCallback(): void;
 }

@@ -7,7 +7,7 @@ export function isExternalUrl(url: string): boolean {
   return URL.canParse(url) && EXTERNAL_SCHEMES.has(new URL(url).protocol);
 }
 
-/** What becomes of an address that the page wants to open, in this window or in a new one. */
+/** What happens with an address that the page tries to open, in this window or in a new one. */
 export type LinkAction = "stay" | "sign-in" | "system-browser" | "nothing";
 
 export function newWindowAction(url: string): Exclude<LinkAction, "stay"> {
@@ -16,8 +16,8 @@ export function newWindowAction(url: string): Exclude<LinkAction, "stay"> {
 }
 
 /**
- * Chromium opens a file that is dropped on the window, with all that the studio's page may do. So the window shows
- * its own document and no other, not even a local one.
+ * Decides about an address that the window is about to load. Chromium opens files that are dropped on the window, with
+ * all rights of the studio's page. So the window may only show its own document, and not even other local files.
  */
 export function navigationAction(url: string, current: string): LinkAction {
   return isSameDocument(url, current) ? "stay" : newWindowAction(url);

@@ -6,7 +6,7 @@ interface LinkPorts {
   openExternal(url: string): Promise<void>;
 }
 
-/** The studio never opens a second window, and its window never leaves the studio's page. */
+/** Makes sure that the studio never opens a second window and that its window never leaves the studio's page. */
 export function guardLinks(page: WebContents, { signIn, openExternal }: LinkPorts): void {
   const follow = (url: string, action: LinkAction) => {
     if (action === "sign-in") signIn(url);

@@ -4,7 +4,7 @@ import { type Fetch, readLimited } from "../network";
 const PUBLIC_CONFIG_TIMEOUT_MS = 8000;
 const MAX_BYTES = 65_536;
 
-/** Asks anew each time: the program holds no key of the backend. */
+/** Loads the sign-in settings each time, because the program doesn't contain a key for the backend. */
 export async function getPublicAuthConfig(
   fetchPage: Fetch,
   { timeout = PUBLIC_CONFIG_TIMEOUT_MS } = {},

@@ -3,7 +3,7 @@ import { foldersOf, type Host } from "../host";
 
 const PROJECT = resolve(import.meta.dirname, "../..");
 
-/** For tests: the source tree on Linux, unless the test says otherwise. */
+/** For tests: returns the facts of a source tree on Linux, with the given changes. */
 export function testHost(facts: Partial<Host> = {}): Host {
   return {
     platform: "linux",

@@ -4,23 +4,25 @@ const BACKGROUND_RESPONSE_TIMEOUT_MS = 4000;
 const LONGEST_REASON = 240;
 
 export interface BackgroundPorts {
-  /** The page runs and can be asked. */
+  /** Returns whether the page can answer. */
   pageIsReady(): boolean;
   askPage(request: { id: number }): void;
-  /** Told after a late answer was given up: the page has paused by then, and its window stays on screen. */
+  /**
+   * Called if the page hasn't answered in time. It may already have paused its work, but the window stays on screen.
+   */
   pageStays(): void;
   isVisible(): boolean;
-  /** False when the window was closed meanwhile. */
+  /** Hides the window. Returns false if it has been closed. */
   hide(): boolean;
   explain(reason: string): Promise<unknown>;
 }
 
 export interface BackgroundMode {
-  /** Asks the page, then hides the window. True when it did. */
+  /** Asks the page and then hides the window. Returns whether it did. */
   hideMainWindow(): Promise<boolean>;
-  /** What came from the page, not checked yet. */
+  /** Handles the page's answer, which hasn't been checked yet. */
   answer(id: unknown, decision: unknown): void;
-  /** Ends a question that the page can't answer any more. */
+  /** Ends a question that the page can no longer answer. */
   refuse(reason: string): void;
 }
 

@@ -3,7 +3,7 @@ import type { MenuItemConstructorOptions } from "electron";
 export interface MenuFacts {
   readonly mac: boolean;
   readonly appName: string;
-  /** The Microsoft Store updates the app, so its menus don't. */
+  /** True if the Microsoft Store updates the app. The menus then have no items for updates. */
   readonly storeBuild: boolean;
   readonly updateDownloaded: boolean;
   readonly keepRunning: boolean;
@@ -41,7 +41,7 @@ export function applicationMenu(facts: MenuFacts, actions: MenuActions): Item[] 
       { role: facts.mac ? "close" : "quit" },
     ],
   });
-  // On macOS copy and paste work only through a menu that names them.
+  // On macOS, copying and pasting only works if a menu contains these commands.
   if (facts.mac) menus.push({ role: "editMenu" });
   if (facts.developerMenu) menus.push({ label: "View", submenu: DEVELOPER_ITEMS });
   return menus;

@@ -3,7 +3,9 @@ import type { BrowserWindow, BrowserWindowConstructorOptions } from "electron";
 import type { ElectronApi } from "../electron-api";
 import type { Folders } from "../host";
 
-/** The page's title bar is as high and as dark as the window buttons that the system draws over it. */
+/**
+ * Options of the window. The system draws the window buttons over the page's title bar, so height and color match it.
+ */
 const WINDOW: BrowserWindowConstructorOptions = {
   width: 1460,
   height: 1000,
@@ -20,23 +22,23 @@ const WINDOW: BrowserWindowConstructorOptions = {
 export interface StudioWindowOptions {
   readonly folders: Folders;
   readonly pageQuery: Readonly<Record<string, string>>;
-  /** Never shown by itself. */
+  /** True if the window shouldn't appear on its own. */
   readonly hidden: boolean;
-  /** Before the page is loaded. */
+  /** Called before the page is loaded. */
   wire(window: BrowserWindow): void;
-  /** The page has loaded, for the first time or again. */
+  /** Called each time that the page has loaded. */
   pageLoaded(): void;
   closed(): void;
 }
 
-/** The one window of the studio. On macOS it may be closed and made anew while the studio runs. */
+/** The studio's only window. On macOS, users can close it and open a new one while the studio is running. */
 export interface StudioWindow {
-  /** Null as soon as it is destroyed: Electron throws at every touch of a destroyed window. */
+  /** Returns the window, or null once it is destroyed. Electron throws if a destroyed window is used. */
   current(): BrowserWindow | null;
-  /** The window while it is on screen, for boxes. */
+  /** Returns the window if it is visible. Used for message boxes. */
   visible(): BrowserWindow | null;
   create(): void;
-  /** The page runs and listens. While it loads, whatever it is sent is lost. */
+  /** Returns whether the page has loaded. Messages that are sent earlier are lost. */
   pageIsReady(): boolean;
   send(channel: string, payload: unknown): void;
 }
@@ -71,7 +73,7 @@ export function createStudioWindow(
       mainWindow = window;
       pageReady = false;
 
-      // `isLoadingMainFrame` is still true while "did-finish-load" is told, so the page's state is followed here.
+      // During "did-finish-load", `isLoadingMainFrame` is still true, so this keeps track of the page itself.
       window.webContents.on("did-navigate", () => {
         pageReady = false;
       });
@@ -79,7 +81,8 @@ export function createStudioWindow(
         pageReady = true;
         options.pageLoaded();
       });
-      // Nothing else would fill the empty window again. A page that crashes while it loads would only do so once more.
+      // Reload a page that has crashed, because the window would stay empty. If it crashed while loading, it would only
+      // crash again.
       window.webContents.on("render-process-gone", () => {
         if (!pageReady) return;
         pageReady = false;

@@ -11,7 +11,7 @@ export interface StudioTray {
 
 type TrayApi = Pick<ElectronApi, "Tray" | "Menu" | "nativeImage">;
 
-/** Without its picture there is no tray icon: an empty one could not be found again. */
+/** Creates the tray icon. If its picture can't be loaded there is none, because users couldn't find an empty icon. */
 export function createStudioTray(electron: TrayApi, host: Pick<Host, "platform" | "folders">): StudioTray {
   let tray: Tray | null = null;
   return {
@@ -43,6 +43,6 @@ function trayIcon(
   const image = nativeImage.createFromPath(join(folders.trayImages, "icon.png"));
   if (image.isEmpty()) return image;
   const scaled = image.resize({ width: size, height: size });
-  if (platform === "darwin") scaled.setTemplateImage(true); // the system tints it
+  if (platform === "darwin") scaled.setTemplateImage(true); // the system colors it
   return scaled;
 }

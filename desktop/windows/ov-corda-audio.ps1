@@ -1,8 +1,8 @@
 # Volume and mute of the headset's two audio endpoints: -Flow render (playback) or capture (microphone).
 #   -Action inspect              prints {"selected":{...} or null,"reason":"","endpoints":[...]}
 #   -Action get                  prints the endpoint {"id","name","isDefault","volume","muted"}
-#   -Action set-volume -Value N  0 to 100; prints the endpoint as Windows holds it then
-#   -Action set-mute -Value N    1 or 0; likewise
+#   -Action set-volume -Value N  0 to 100; prints the endpoint's new state
+#   -Action set-mute -Value N    1 or 0; prints the same
 #   -Action serve                reads such requests as lines {"id","action","flow","value"} until its input ends,
 #                                and answers each with a line {"id","ok":true,"result"} or {"id","ok":false,"error"}
 param([string] $Action, [string] $Flow, [string] $Value)
@@ -64,6 +64,6 @@ while ($null -ne ($line = $requests.ReadLine())) {
     } catch {
         Write-Answer @{ id = $request.id; ok = $false; error = (Get-Reason $_) }
     }
-    # Windows takes its audio objects back on this thread, and ReadLine would keep it from that.
+    # Windows releases its audio objects on this thread, and ReadLine would block it.
     [GC]::WaitForPendingFinalizers()
 }

@@ -4,10 +4,10 @@
 param([string] $Action, [string] $ArchivePath, [string] $ExpectedSha256, [string] $ExpectedSetupVersion)
 . "$PSScriptRoot\shared\answer.ps1"
 
-# Who signs the installer, as the certificate names them.
+# Name of the company that signs the installer, as in its certificate.
 $Publisher = 'Orvanta'
 
-# Unpacks the package into an empty folder and gives the installer's path, or fails when anything isn't as expected.
+# Unpacks the package into an empty folder and returns the installer's path. Throws if anything isn't as expected.
 $FindSetup = {
     param($Package, $Folder)
     $copy = Join-Path $Folder 'package.zip'
@@ -30,7 +30,7 @@ $FindSetup = {
     $setup.FullName
 }
 
-# Runs as administrator. Only administrators may write to its folder, so what was checked is what starts.
+# Runs as administrator. Only administrators can write to its folder, so nobody can replace the file after the check.
 $RunSetup = {
     $ErrorActionPreference = 'Stop'
     $folder = New-Item -ItemType Directory -Path (Join-Path $env:ProgramFiles "Orvanta driver $([guid]::NewGuid())")
@@ -38,7 +38,7 @@ $RunSetup = {
         $setup = & $FindSetup $package $folder.FullName
         $installer = Start-Process -FilePath $setup -Wait -PassThru
         $code = $installer.ExitCode
-        if ($null -eq $code) { throw 'Nobody knows how it ended.' } # as an exit code it would count as 0
+        if ($null -eq $code) { throw 'Nobody knows how it ended.' } # a missing exit code would count as 0
         exit $code
     } catch {
         exit 100
@@ -47,12 +47,12 @@ $RunSetup = {
     }
 }
 
-# The code for the administrator travels on the command line: a file could be exchanged while Windows asks for consent.
-# All values travel in one Base64 text, which can't end the quotes around it.
+# Passes the code for the administrator on the command line, because a file could be replaced while Windows asks for
+# permission. All values are in one Base64 text, so they can't end the quotes around it.
 function Start-AsAdministrator($Package) {
     $json = ConvertTo-Json -InputObject $Package -Compress
     $data = [Convert]::ToBase64String([Text.Encoding]::UTF8.GetBytes($json))
-    # Modules come from Windows alone: others may write to the folders of the person who asks.
+    # Only load modules from Windows itself, because other programs can write to the user's own module folders.
     $code = @"
 `$env:PSModulePath = "`$PSHOME\Modules"
 `$package = [Text.Encoding]::UTF8.GetString([Convert]::FromBase64String('$data')) | ConvertFrom-Json
@@ -78,7 +78,7 @@ Invoke-AndAnswer {
         SetupVersion = $ExpectedSetupVersion
         Publisher = $Publisher
     }
-    # Checked before Windows asks for consent too, so that nobody consents to a package that can't be installed.
+    # Check the package first, so that Windows doesn't ask for permission to install one that can't be installed.
     $folder = New-Item -ItemType Directory -Path (Join-Path $env:TEMP "ov-corda-check-$([guid]::NewGuid())")
     try {
         $null = & $FindSetup $package $folder.FullName
@@ -92,7 +92,7 @@ Invoke-AndAnswer {
         $code = Start-AsAdministrator $package
     } catch {
         if ($_.Exception.GetBaseException().NativeErrorCode -ne 1223) { throw }
-        $code = 1223 # consent was refused
+        $code = 1223 # the user has refused permission
     }
     switch ($code) {
         0 { @{ status = 'installed'; restartRequired = $false } }

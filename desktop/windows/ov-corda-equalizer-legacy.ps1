@@ -1,6 +1,6 @@
-# The headset's equalizer with the driver for Windows 10, which keeps its settings with the endpoint in the registry.
+# The headset's equalizer with the driver for Windows 10, which stores its settings with the endpoint in the registry.
 # Parameters and answers are those of ov-corda-equalizer.ps1. -ArchivePath names the driver's package: its file
-# equalizer.json says {"format":"{...}","first":N} where the first of the eleven settings lies.
+# equalizer.json says {"format":"{...}","first":N} for the place of the first of the eleven settings.
 param(
     [string] $Action, [string] $EndpointId, [string] $ArchivePath,
     [string] $Enabled, [string] $Band, [string] $Value, [string] $Bands

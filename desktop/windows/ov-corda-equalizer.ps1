@@ -1,15 +1,15 @@
-# The headset's equalizer on Windows 11, where a driver's sound effects keep their settings in the system.
+# The headset's equalizer on Windows 11, where the system stores the settings of a driver's sound effects.
 #   -Action get -EndpointId E
 #   -Action set-enabled -EndpointId E -Enabled 1|0
 #   -Action set-band -EndpointId E -Band 0..9 -Value -20..20
 #   -Action set-state -EndpointId E -Enabled 1|0 -Bands ten values with commas between
-# Each prints {"supported","writable","reason","enabled","bands"} as it is afterwards.
+# Each prints {"supported","writable","reason","enabled","bands"} with the new state.
 param([string] $Action, [string] $EndpointId, [string] $Enabled, [string] $Band, [string] $Value, [string] $Bands)
 . "$PSScriptRoot\shared\answer.ps1"
 . "$PSScriptRoot\shared\headset-endpoints.ps1"
 . "$PSScriptRoot\shared\equalizer.ps1"
 
-# The driver's maker names these two ids. Setting 1 is on or off, 2 to 11 are the bands.
+# The driver's maker defines these two ids. Setting 1 turns the equalizer on or off, 2 to 11 are the bands.
 $EffectContext = ''
 $EffectFormat = ''
 

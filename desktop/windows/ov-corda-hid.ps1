@@ -1,4 +1,4 @@
-# Asks the headset's dongle for a feature, or changes one, through its control report.
+# Reads or changes a feature of the headset's dongle through its control report.
 #   -Action query -Command N            prints {"report":[237, ...]}, 16 numbers
 #   -Action set-feature -PayloadHex H   writes 15 bytes, prints {"sent":true}
 param([string] $Action, [string] $Command, [string] $PayloadHex)
@@ -13,7 +13,7 @@ Invoke-AndAnswer {
         switch ($Action) {
             'query' {
                 $dongle.SendOutput([byte[]] ($control, [byte] $Command))
-                Start-Sleep -Milliseconds 20 # until then the dongle gives its previous answer
+                Start-Sleep -Milliseconds 20 # earlier, the dongle would still return its previous answer
                 @{ report = [int[]] $dongle.ReadFeature($control, $length) }
             }
             'set-feature' {

@@ -2,7 +2,7 @@
 . "$PSScriptRoot\shared\answer.ps1"
 
 Invoke-AndAnswer {
-    # Windows PowerShell can't wait for the Store's own kind of task; .NET makes it one that it can.
+    # Windows PowerShell can't wait for the Store's own kind of task, so .NET converts it.
     Add-Type -AssemblyName System.Runtime.WindowsRuntime
     $null = [Windows.Services.Store.StoreContext,Windows.Services.Store,ContentType=WindowsRuntime]
     $null = [Windows.Services.Store.StorePackageUpdate,Windows.Services.Store,ContentType=WindowsRuntime]

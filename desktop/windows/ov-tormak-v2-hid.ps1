@@ -6,8 +6,8 @@ param([string] $Commands)
 Invoke-AndAnswer {
     Add-Type -Path "$PSScriptRoot\shared\Hid.cs" -IgnoreWarnings
     $short = 5
-    $length = 6 # the mouse stays silent when it is asked for more than 8
-    # Four zeros after a command choose what is read next; anything else would be written.
+    $length = 6 # the mouse doesn't answer if more than 8 bytes are requested
+    # Four zeros after a command select what is read next. Anything else would be written.
     $questions = @($Commands.Split(',') | ForEach-Object {
         , [byte[]] ($short, [Convert]::ToByte($_, 16), 0, 0, 0, 0)
     })

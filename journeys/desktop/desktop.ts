@@ -16,19 +16,19 @@ export interface StartOptions {
   flags?: string[];
   env?: Record<string, string>;
   internet?: Internet;
-  /** An installed app with these resources beside it. */
+  /** Folder of resources. If it is set, the app runs like an installed one. */
   resources?: string;
 }
 
-/** The desktop app as a person has it in front of them. */
+/** The running desktop app. */
 export interface RunningStudio extends SimulatedElectron {
   readonly page: Page;
   quit(): Promise<void>;
 }
 
 /**
- * The built shell and the built page, in a simulated Electron whose windows are real pages. What is started ends with
- * its test; an error on a page's console fails it.
+ * Runs the built shell and the built page in a simulated Electron, with real pages as windows. Everything that a test
+ * starts ends with it. Errors on a page's console make the test fail.
  */
 export function useDesktop() {
   const computers = new Set<Computer>();
@@ -55,7 +55,7 @@ export function useDesktop() {
     return made;
   }
 
-  /** Starts the app without waiting for a window: a second start has none. */
+  /** Starts the app without waiting for a window, because a second start has none. */
   function launch(options: StartOptions = {}) {
     const { computer: machine = computer(), flags = [], env = {}, internet = {}, resources } = options;
     const pages = new ChromiumPages(machine.platform);

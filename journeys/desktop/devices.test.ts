@@ -41,7 +41,7 @@ it("asks which keyboard is meant, and remembers the answer", async () => {
   const box = await desk.box("Select keyboard");
   expect(box.buttons).toEqual(["OV75HE (0x2e3c:0xc365)", "OV75HE (0x2e3c:0xc365)", "Cancel"]);
   box.press("Cancel");
-  // Until the page knows that, another click on the card would count as a double click.
+  // If the page doesn't know yet, another click on the card counts as a double click.
   await page.locator("#activityLog", { hasText: "No config device selected" }).waitFor({ state: "attached" });
   await absent.click();
   (await desk.box("Select keyboard")).press("OV75HE (0x2e3c:0xc365)");

@@ -26,7 +26,7 @@ async function startWithHeadset() {
   const computer = desktop.computer("win32");
   const first = await desktop.start({ computer, env: windows.env });
   await first.page.evaluate(() => simulator.plug("OVCORDA"));
-  // Found at its start, it is the first thing on the page.
+  // If the headset is found at the start, the page opens with it.
   await first.page.reload();
   await openHeadset(first.page);
   return { computer, first };
@@ -53,7 +53,7 @@ it("sets the headset's sound in Windows, and brings it back with its profile", a
   await expect.poll(() => page.getByRole("switch", { name: "Equalizer" }).isEnabled()).toBe(true);
   await first.quit();
 
-  // Another program has been at it.
+  // Another program has changed the settings.
   headset.endpoints.render.volume = 95;
   headset.endpoints.capture.muted = false;
   Object.assign(headset.equalizer, { enabled: false, bands: new Array(10).fill(0) });
@@ -64,7 +64,7 @@ it("sets the headset's sound in Windows, and brings it back with its profile", a
   expect(headset.violations).toEqual([]);
 });
 
-/** Windows' next answer about the equalizer waits until the given function is called. */
+/** Holds back Windows' next answer about the equalizer until the returned function is called. */
 function holdDriver(): () => void {
   let release = () => {};
   const released = new Promise<void>((resolve) => {
@@ -95,7 +95,7 @@ it("keeps what was chosen when its page is left, or the studio ended, before Win
       level,
     );
 
-  // To the library and back
+  // The user goes to the device list and back.
   const release = await choose("FPS");
   await page.locator("#deviceHubButton").click();
   await openHeadset(page);
@@ -103,7 +103,7 @@ it("keeps what was chosen when its page is left, or the studio ended, before Win
   await profileHasBass(4);
   await bassIs(4);
 
-  // Turned down on the headset itself meanwhile
+  // Meanwhile the user turns the volume down on the headset itself.
   await page.locator("#deviceHubButton").click();
   headset.endpoints.render.volume = 12;
   await openHeadset(page);
@@ -112,7 +112,7 @@ it("keeps what was chosen when its page is left, or the studio ended, before Win
   );
   expect(headset.endpoints.render.volume).toBe(12);
 
-  // To a keyboard, which opens by itself and has profiles of its own
+  // The user switches to a keyboard, which opens automatically and has its own profiles.
   const releaseAway = await choose("Bass Boost");
   await page.evaluate(() => simulator.plug("VE75VIRADU"));
   await page.locator("#deviceName", { hasText: "RI75 RO" }).waitFor({ state: "visible" });
@@ -120,7 +120,7 @@ it("keeps what was chosen when its page is left, or the studio ended, before Win
   await bassIs(8);
   await profileHasBass(8);
 
-  // The studio ends
+  // The studio is closed.
   await page.locator("#deviceHubButton").click();
   await openHeadset(page);
   await choose("Voice");

@@ -10,7 +10,7 @@ const desktop = useDesktop();
 let server: Server;
 afterEach(() => void server.close());
 
-/** The maker's folder of installers, with one newer app in it. */
+/** Creates the maker's update folder with a newer version of the app. */
 async function offer(version: string, app: Buffer): Promise<string> {
   const name = `orvanta-studio-${version}-linux-x64.AppImage`;
   const sha512 = createHash("sha512").update(app).digest("base64");
@@ -34,7 +34,7 @@ releaseDate: '2030-01-01T00:00:00.000Z'
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 }
 
-// The new app is a shell script.
+// The new version is a shell script.
 it.skipIf(process.platform === "win32")(
   "finds a newer version, downloads it, and a click on the badge installs and starts it",
   async () => {
@@ -55,7 +55,7 @@ it.skipIf(process.platform === "win32")(
       internet: { "downloads.orvanta.example": await offer("99.0.0", newApp) },
       env: { APPIMAGE: file("studio.AppImage"), XDG_CACHE_HOME: file("cache") },
     });
-    // The app looks by itself a few seconds after its start.
+    // The app checks for updates a few seconds after its start.
     const box = await desk.box("Update ready");
     expect(box.message).toBe("Orvanta Studio 99.0.0 has been downloaded.");
     box.press("Later");

@@ -1,7 +1,7 @@
--- What the studio keeps for its accounts. Everybody reaches only what is their own, and writes only the columns that
--- the studio sends.
+-- Everything that the studio stores for its accounts. Users can only access their own rows, and can only write the
+-- columns that the studio sends.
 
--- Out of the clients' reach.
+-- Clients have no access to this schema.
 create schema private;
 
 create table public.device_profiles (
@@ -12,9 +12,9 @@ create table public.device_profiles (
   name text not null check (length(name) <= 1000),
   avatar_path text check (length(avatar_path) <= 1000),
   schema_version integer not null default 2,
-  -- jsonb would write it with more blanks than the studio has counted.
+  -- jsonb would add spaces, so that the text could be longer than the studio has calculated.
   payload json not null check (json_typeof(payload) = 'object' and octet_length(payload::text) <= 262144),
-  -- Set on a deleted profile. The row stays, so that the other computers delete it too.
+  -- Set if the profile was deleted. The row stays, so that other computers delete the profile too.
   deleted_at timestamptz,
   revision bigint not null,
   updated_at timestamptz not null,
@@ -38,7 +38,8 @@ create table public.user_settings (
   settings jsonb not null check (jsonb_typeof(settings) = 'object' and octet_length(settings::text) <= 16384)
 );
 
--- A revision stands for one content. The studio downloads a profile only when it doesn't know the revision.
+-- Increases the revision when a profile's content changes. The studio only downloads profiles whose revision it doesn't
+-- know.
 create function private.count_revision() returns trigger
 language plpgsql set search_path = '' as $$
 begin
@@ -64,14 +65,14 @@ $$;
 create trigger count_revision before insert or update on public.device_profiles
 for each row execute function private.count_revision();
 
--- Runs after the row was found to be the user's own.
+-- Runs after the rules have checked that the row belongs to the user.
 create function private.limit_profiles() returns trigger
 language plpgsql security definer set search_path = '' as $$
 declare
   surplus bigint;
   removed bigint;
 begin
-  -- Two computers can't both take the last place.
+  -- Prevents two computers from both taking the last place.
   perform pg_advisory_xact_lock(hashtextextended(new.user_id::text, 0));
 
   if 20 < (
@@ -82,7 +83,7 @@ begin
     raise exception 'A device can have 20 profiles.' using errcode = 'check_violation';
   end if;
 
-  -- The oldest deletions make room.
+  -- Removes the oldest deleted profiles if there are too many.
   select count(*) - 200 into surplus from public.device_profiles where user_id = new.user_id;
   if surplus > 0 then
     delete from public.device_profiles where ctid = any (array(
@@ -107,8 +108,8 @@ create trigger limit_revived_profiles after update on public.device_profiles
 for each row when (old.deleted_at is not null and new.deleted_at is null)
 execute function private.limit_profiles();
 
--- The studio signs in by mail and by Google. A password that a stranger has given to somebody's address would still
--- open the account once its owner uses it.
+-- Removes passwords, because the studio only signs in by mail and with Google. A stranger could have created the
+-- account with a password, which would still work after the owner of the address starts to use it.
 create function private.drop_password() returns trigger
 language plpgsql set search_path = '' as $$
 begin
@@ -131,7 +132,7 @@ using (user_id = (select auth.uid())) with check (user_id = (select auth.uid()))
 create policy "Own settings" on public.user_settings to authenticated
 using (user_id = (select auth.uid())) with check (user_id = (select auth.uid()));
 
--- The service gives every new table to everybody.
+-- The service gives all users access to new tables.
 revoke all on public.device_profiles, public.user_peripherals, public.user_settings from anon, authenticated;
 grant select on public.device_profiles, public.user_peripherals, public.user_settings to authenticated;
 
@@ -143,7 +144,7 @@ grant
   update (name, avatar_path, schema_version, payload, deleted_at, last_applied_at)
 on public.device_profiles to authenticated;
 
--- An upsert also writes the columns that it finds the row by.
+-- An upsert also writes the columns that identify the row.
 grant
   insert (user_id, peripheral_type, model_key, display_name, last_connected_at),
   update (user_id, peripheral_type, model_key, display_name, last_connected_at)
@@ -160,7 +161,7 @@ on conflict (id) do update set
   file_size_limit = excluded.file_size_limit,
   allowed_mime_types = excluded.allowed_mime_types;
 
--- One picture for the account and one for each profile that it has, all in the folder named after the user.
+-- Allows one picture for the account and one for each of its profiles, all in the folder named after the user.
 create policy "Own pictures" on storage.objects to authenticated
 using (bucket_id = 'profile-avatars' and split_part(name, '/', 1) = (select auth.uid())::text)
 with check (

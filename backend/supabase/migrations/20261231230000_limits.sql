@@ -1,4 +1,4 @@
--- No account can fill the database or the storage.
+-- Limits what a single account can store.
 
 create function private.limit_devices() returns trigger
 language plpgsql security definer set search_path = '' as $$
@@ -14,14 +14,15 @@ $$;
 create trigger limit_devices after insert on public.user_peripherals
 for each row execute function private.limit_devices();
 
--- How many pictures a user has besides this one. A rule can't count in its own table.
+-- Returns how many other pictures a user has. A rule can't count rows of its own table.
 create function private.other_pictures(user_id uuid, picture text) returns bigint
 language sql stable security definer set search_path = '' as $$
   select count(*) from storage.objects
   where bucket_id = 'profile-avatars' and starts_with(name, user_id || '/') and name <> picture
 $$;
 
--- As before, but a picture that has outlived its profile counts: one for each of 200 profiles, and the account's.
+-- Adds a limit to the former rule. It also counts pictures whose profiles were deleted: 200 for profiles and one for
+-- the account.
 alter policy "Own pictures" on storage.objects
 with check (
   bucket_id = 'profile-avatars'

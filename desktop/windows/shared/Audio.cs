@@ -2,7 +2,7 @@ using System;
 using System.Collections.Generic;
 using System.Runtime.InteropServices;
 
-/// An audio endpoint of Windows: one way in or out of a sound device.
+/// An audio endpoint of Windows: an input or an output of a sound device.
 public sealed class AudioEndpoint
 {
     readonly IMMDevice device;
@@ -26,7 +26,7 @@ public sealed class AudioEndpoint
         Device = Text(properties, new Guid("b3f8fa53-0004-438e-9003-51a46e139bfc"), 2);
     }
 
-    /// Endpoints in every state. 0 is playback, 1 recording.
+    /// Returns the endpoints for playback (0) or recording (1), in any state.
     public static List<AudioEndpoint> List(int flow)
     {
         var enumerator = (IMMDeviceEnumerator)new MMDeviceEnumerator();
@@ -39,9 +39,9 @@ public sealed class AudioEndpoint
         return endpoints;
     }
 
-    // Methods, since PowerShell takes a property that fails for an empty one.
+    // Methods instead of properties, because PowerShell treats a property that throws as empty.
 
-    /// Percent, in the steps that the device has.
+    /// Returns the volume in percent, in the device's own steps.
     public double ReadVolume()
     {
         return Math.Round(Control().GetMasterVolumeLevelScalar() * 100.0, 1);
@@ -67,7 +67,7 @@ public sealed class AudioEndpoint
         return (IAudioEndpointVolume)device.Activate(typeof(IAudioEndpointVolume).GUID, 23, IntPtr.Zero);
     }
 
-    /// What the endpoint's sound effects keep for the user, since Windows 11. Throws where the driver has none.
+    /// Opens the user's settings of the endpoint's sound effects (Windows 11). Throws if the driver has no effects.
     public EffectSettings OpenEffectSettings(string context)
     {
         var parameter = new PropVariant { Type = 72, Value = Marshal.AllocCoTaskMem(16) }; // a class id
@@ -105,7 +105,7 @@ public sealed class AudioEndpoint
     static extern int PropVariantClear(ref PropVariant value);
 }
 
-/// Whole numbers by property id.
+/// Settings of sound effects: whole numbers by property id.
 public sealed class EffectSettings
 {
     readonly IPropertyStore properties;
@@ -115,7 +115,7 @@ public sealed class EffectSettings
         this.properties = properties;
     }
 
-    /// Nothing when the driver has no such setting.
+    /// Returns a setting, or null if the driver doesn't have it.
     public int? Read(string format, int id)
     {
         var key = new PropertyKey { Format = new Guid(format), Id = id };

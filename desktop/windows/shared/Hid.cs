@@ -5,7 +5,7 @@ using System.Runtime.InteropServices;
 using System.Text;
 using Microsoft.Win32.SafeHandles;
 
-/// One HID interface of a device that another program may hold open at the same time.
+/// An HID interface of a device. Other programs may have it open at the same time.
 public sealed class HidInterface : IDisposable
 {
     readonly SafeFileHandle handle;
@@ -15,16 +15,16 @@ public sealed class HidInterface : IDisposable
         this.handle = handle;
     }
 
-    /// The first interface that answers with the feature report. Several makers' devices may share their ids, so the
-    /// product's name must hold the given word. Some answer only what they were asked for: the question is a feature
-    /// report too, and empty for the others.
+    /// Finds the first interface that answers with the feature report. Other makers may use the same ids, so the
+    /// product's name must contain the given word. Some devices only answer a question, which is a feature report too.
+    /// For all others it is empty.
     public static HidInterface Find(
         int vendorId, int productId, string name, byte[] question, byte featureReport, int length)
     {
         bool plugged = false;
         foreach (string path in Paths())
         {
-            // Without read or write access Windows still passes reports, and no other program is in the way.
+            // Without read or write access, Windows still transfers reports, and other programs don't block them.
             SafeFileHandle handle = CreateFile(path, 0, 3, IntPtr.Zero, 3, 0, IntPtr.Zero);
             var attributes = new Attributes { Size = Marshal.SizeOf(typeof(Attributes)) };
             if (!handle.IsInvalid && HidD_GetAttributes(handle, ref attributes)
@@ -42,7 +42,7 @@ public sealed class HidInterface : IDisposable
         throw new IOException(plugged ? "The device did not answer." : "The device is not connected.");
     }
 
-    /// Each report begins with its id.
+    /// Sends an output report. Its first byte is the report's id.
     public void SendOutput(byte[] report)
     {
         Check(HidD_SetOutputReport(handle, report, report.Length));
@@ -68,7 +68,7 @@ public sealed class HidInterface : IDisposable
 
     static string ProductName(SafeFileHandle device)
     {
-        var text = new byte[254]; // the longest name that USB knows
+        var text = new byte[254]; // longest name that USB allows
         return HidD_GetProductString(device, text, text.Length) ? Encoding.Unicode.GetString(text) : "";
     }
 
@@ -93,7 +93,7 @@ public sealed class HidInterface : IDisposable
                 IntPtr detail = Marshal.AllocHGlobal(size);
                 try
                 {
-                    // The structure's own size: a number, then the first character of the path.
+                    // Size of the structure itself: a number and the first character of the path.
                     Marshal.WriteInt32(detail, IntPtr.Size == 8 ? 8 : 6);
                     if (SetupDiGetDeviceInterfaceDetail(list, ref found, detail, size, out size, IntPtr.Zero))
                         paths.Add(Marshal.PtrToStringUni(IntPtr.Add(detail, 4)));

@@ -1,8 +1,9 @@
-# Every script here answers with one JSON document, or with one line on the error stream and exit code 1.
+# Functions for the scripts here. Each script prints one JSON document, or one line on the error stream with exit code
+# 1.
 
 $ErrorActionPreference = 'Stop'
 $ProgressPreference = 'SilentlyContinue'
-$WarningPreference = 'SilentlyContinue' # PowerShell prints warnings where the answer goes
+$WarningPreference = 'SilentlyContinue' # otherwise PowerShell prints warnings into the answer
 
 $Utf8 = [System.Text.UTF8Encoding]::new($false)
 $AnswerStream = [System.IO.StreamWriter]::new([Console]::OpenStandardOutput(), $Utf8)
@@ -12,12 +13,13 @@ function Write-Answer($Answer) {
     $AnswerStream.WriteLine((ConvertTo-Json -InputObject $Answer -Compress -Depth 5))
 }
 
-# .NET wraps its own message into PowerShell's; only the innermost says what went wrong.
+# Returns the innermost message. PowerShell and .NET wrap it in others that don't say what went wrong.
 function Get-Reason($Failure) {
     $Failure.Exception.GetBaseException().Message
 }
 
-# A block sees the variables of whoever runs it, so this parameter has a name that no script uses.
+# Runs a script's work and prints the answer. The block can see this parameter, so its name must not occur in any
+# script.
 function Invoke-AndAnswer([scriptblock] $WorkOfTheScript) {
     try {
         Write-Answer (& $WorkOfTheScript)

@@ -1,7 +1,7 @@
-# The equalizer as both of its drivers keep it: whole numbers in a store of settings, one for on and off, ten for the
-# bands. Where they lie is the driver's own matter, so each script brings a store with Read and Write.
+# The equalizer in the form that both of its drivers store it: whole numbers, one for on and off and ten for the bands.
+# Each driver has its own place for them, so each script provides a store with Read and Write.
 
-# Reads, or changes and then reads: what is printed is always what the store holds.
+# Reads the equalizer, after changing it if requested. The output is always what is stored.
 function Invoke-Equalizer($Store, [string] $Action, [string] $Enabled, [string] $Band, [string] $Value, [string] $Bands) {
     if ($null -eq (& $Store.Read 0)) { return New-Refusal 'driver-required' 'The audio driver has no equalizer.' }
     switch ($Action) {

@@ -1,9 +1,10 @@
-# The headset among the audio endpoints of Windows.
+# Finds the headset among the audio endpoints of Windows.
 
-# Otherwise Add-Type fails at any warning, even at one about this computer's own settings.
+# Without this option, Add-Type fails at any warning, even about this computer's own settings.
 Add-Type -Path "$PSScriptRoot\Audio.cs" -IgnoreWarnings
 
-# Its endpoints of one flow, the one that Windows prefers first. An endpoint that was used once stays in the list.
+# Returns the headset's endpoints for one direction, with Windows' default first. Endpoints stay in the list after they
+# were used once.
 function Get-HeadsetEndpoints([string] $Flow) {
     $direction = @{ render = 0; capture = 1 }[$Flow]
     if ($null -eq $direction) { throw "Unknown flow: $Flow" }
@@ -12,7 +13,7 @@ function Get-HeadsetEndpoints([string] $Flow) {
         Sort-Object -Property IsDefault -Descending
 }
 
-# Why none of them can be used; empty when one can.
+# Returns why no endpoint can be used, or '' if one can.
 function Get-MissingReason($Endpoints) {
     $states = @($Endpoints | ForEach-Object { $_.State })
     if ($states -contains 1) { return '' }

@@ -1,7 +1,7 @@
 import { createClient, isAuthRetryableFetchError } from "@supabase/supabase-js";
 import { corsHeaders } from "@supabase/supabase-js/cors";
 
-/** The service sets these itself. Older projects have only the second key. */
+/** Returns the key that the service has set. Older projects only have the second variable. */
 function secretKey(): string {
   const [key] = Object.values<string>(JSON.parse(Deno.env.get("SUPABASE_SECRET_KEYS") || "{}"));
   return key ?? Deno.env.get("SUPABASE_SERVICE_ROLE_KEY") ?? "";
@@ -14,10 +14,10 @@ const openServer = () =>
 
 type Bucket = ReturnType<ReturnType<typeof openServer>["storage"]["from"]>;
 
-/** The service lists and deletes no more files at once. */
+/** Number of files that the service lists or deletes at once. */
 const BATCH = 1000;
 
-/** Paths of the files in a folder and in those within it. */
+/** Returns the paths of all files in a folder and its subfolders. */
 async function filesIn(bucket: Bucket, folder: string, offset = 0): Promise<string[]> {
   const { data, error } = await bucket.list(folder, { limit: BATCH, offset });
   if (error) throw error;
@@ -29,7 +29,7 @@ async function filesIn(bucket: Bucket, folder: string, offset = 0): Promise<stri
   return (await Promise.all(found)).flat();
 }
 
-/** Ends the account that asks for it, with everything it has. */
+/** Deletes the account that sends the request, with everything it has. */
 async function deleteAccount(request: Request): Promise<[status: number, message: string]> {
   const body = await request.json().catch(() => null);
   if (body?.confirmation !== "DELETE") return [400, "Type DELETE to confirm."];
@@ -41,14 +41,14 @@ async function deleteAccount(request: Request): Promise<[status: number, message
   if (!data.user) return [401, "Sign in first."];
   const { id } = data.user;
 
-  // The pictures go first: whatever fails, the account is still there to try again.
+  // Delete the pictures first: if that fails, the account still exists and the user can try again.
   const bucket = server.storage.from("profile-avatars");
   const pictures = await filesIn(bucket, id);
   for (let start = 0; start < pictures.length; start += BATCH) {
     const { error } = await bucket.remove(pictures.slice(start, start + BATCH));
     if (error) throw error;
   }
-  // Its rows go with it.
+  // This also deletes the account's rows.
   const { error } = await server.auth.admin.deleteUser(id);
   if (error) throw error;
   return [200, "The account is deleted."];
