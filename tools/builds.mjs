@@ -15,7 +15,7 @@ const BUILDS = [
 ];
 
 const DIST = join(ROOT, "dist");
-/** The build that is under way. A studio that runs meanwhile goes on serving the finished one. */
+/** Folder of a build in progress. A running studio continues to serve the finished one. */
 const NEXT = join(DIST, "next");
 
 export async function buildStudio() {
@@ -41,7 +41,7 @@ export async function buildStudio() {
   });
 }
 
-/** Puts a finished folder in the place of the former one, which it moves out of the way first. */
+/** Moves the previous folder away and puts a finished one in its place. */
 function swapIn(folder) {
   const former = join(NEXT, `former-${folder}`);
   try {

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { runTool } from "./run-tool.mjs";
 
-/** Everything that must hold, in order. Each returns how many of its checks passed and failed. */
+/** All checks, in order. Each returns how many of its checks passed and failed. */
 const STEPS = [
   ["Types", () => single(runTool("tsc", ["--noEmit"]))],
   ["Lint", () => single(runTool("biome", ["check", "--diagnostic-level=error", "."]))],
@@ -48,8 +48,8 @@ async function tests(...projects) {
 }
 
 /**
- * Counts from the runner's own report. A run can also fail without a failed test: a file that doesn't load, an
- * error outside of any test, no report at all. That counts as one failure.
+ * Returns the numbers from the test runner's own report. A run can also fail without a failed test: if a file doesn't
+ * load, an error occurs outside of any test, or there is no report. That counts as one failure.
  */
 export function countTests(exitCode, readReport) {
   let passed = 0;

@@ -2,8 +2,8 @@ import { accessSync, constants } from "node:fs";
 import { posix, win32 } from "node:path";
 
 /**
- * 3D is drawn in software, so that it looks alike everywhere. The page itself is drawn without a graphics card too: one
- * that is played by software takes ten times as long for it.
+ * Switches that make Chromium draw 3D in software, so that it looks the same everywhere. The page itself is drawn
+ * without a graphics card too, because a simulated one would take ten times as long.
  */
 export const CHROMIUM_SWITCHES = [
   "--use-angle=swiftshader",
@@ -11,10 +11,10 @@ export const CHROMIUM_SWITCHES = [
   "--disable-gpu-compositing",
 ];
 
-/** Keyboards stay flat: a picture of the live 3D one takes software a good part of a second. */
+/** Switch that keeps keyboards in 2D. In software, a picture of the live 3D keyboard takes almost a second. */
 export const WITHOUT_3D = "--disable-3d-apis";
 
-/** Where each system keeps Chrome and Edge, which aren't on the PATH of Windows and macOS. Chrome comes first. */
+/** Folders of Chrome and Edge, which aren't on the PATH of Windows and macOS. Chrome comes first. */
 const INSTALLED = {
   win32: {
     folders: ["PROGRAMFILES", "PROGRAMFILES(X86)", "LOCALAPPDATA"],
@@ -38,7 +38,7 @@ const ON_THE_PATH = [
   "microsoft-edge",
 ];
 
-/** Returns the Chromium that `CHROMIUM` names, else the first one found on this machine, else undefined. */
+/** Returns the Chromium in `CHROMIUM`, or else the first one found on this computer, or undefined. */
 export function findChromium(env = process.env, { platform = process.platform, exists = isProgram } = {}) {
   return env.CHROMIUM || candidates(env, platform).find(exists);
 }
@@ -52,7 +52,10 @@ function candidates(env, platform) {
   return [...path.flatMap((folder) => ON_THE_PATH.map((name) => join(folder, name))), ...installed];
 }
 
-/** Only looks at the file. Started with `--version`, Chrome would open a window on Windows. */
+/**
+ * Returns whether the file can be started, without starting it: on Windows, Chrome would open a window even with
+ * `--version`.
+ */
 export function isProgram(file) {
   try {
     accessSync(file, constants.X_OK);

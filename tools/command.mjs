@@ -1,10 +1,11 @@
-// Runs a command of this project. Written so that an old Node.js can still read it and say that it is too old.
+// Runs a command of this project. An old Node.js must be able to read this file, so that it can report that it is too
+// old.
 
-/** The oldest minor version of each major one that the tools run on; from `newest` on all do. */
+/** Oldest supported minor version of each major version. Starting with `NEWEST`, all are supported. */
 const OLDEST_MINOR = { 20: 19, 22: 12 };
 const NEWEST = 24;
 
-/** A reason to stop that the user can do something about. Its message is shown as it is. */
+/** An error that the user can fix. Its message is shown unchanged. */
 export class Stop extends Error {}
 
 export function nodeIsNewEnough(version) {
@@ -12,7 +13,7 @@ export function nodeIsNewEnough(version) {
   return major >= NEWEST || minor >= OLDEST_MINOR[major];
 }
 
-/** Runs `work`; a `Stop` ends the process with its sentence, anything unforeseen with its trace. */
+/** Runs `work`. A `Stop` ends the process with its message, and any other error with its stack trace. */
 export async function command(work) {
   if (!nodeIsNewEnough(process.version)) {
     console.error(`Orvanta Studio needs Node.js 20.19, 22.12, or 24 and newer. This is ${process.version}.`);
@@ -28,8 +29,8 @@ export async function command(work) {
 }
 
 /**
- * Ends this command when npm, which started it, ends: npm passes that on only to the shell between them. Ending by
- * `process.exit` also ends the programs that the command started.
+ * Ends this command when npm, which started it, ends. npm only forwards the signal to the shell in between.
+ * `process.exit` also ends the programs that the command has started.
  */
 function endWithStarter() {
   for (const signal of ["SIGINT", "SIGTERM", "SIGHUP"]) process.once(signal, () => process.exit(1));

@@ -28,8 +28,8 @@ it.each([
   [[], 4173],
   [["--port", "4300"], 4300],
   [["--port=4300"], 4300],
-  [["4300"], 4300], // all that some versions of npm pass on in PowerShell
-  [["--port", "65535"], null], // the second address would have none
+  [["4300"], 4300], // some versions of npm only pass this on in PowerShell
+  [["--port", "65535"], null], // there would be no second port
   [["--port", "0"], null],
   [["--port"], null],
   [["4300", "x"], null],
@@ -162,7 +162,7 @@ it.each([
 
 it.each([
   ["linux", 0, true, ["--no-sandbox"]],
-  ["linux", 1000, false, ["--no-sandbox"]], // users may not open namespaces here
+  ["linux", 1000, false, ["--no-sandbox"]], // this system doesn't let users create namespaces
   ["linux", 1000, true, []],
   ["darwin", 501, false, []],
 ] as const)(

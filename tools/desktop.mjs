@@ -9,7 +9,7 @@ command(async (args) => {
   const { electronIsReady, withoutSandbox } = await import("./electron.mjs");
 
   if (!electronIsReady()) {
-    // The package is only a script that fetches the program, once.
+    // The package only contains a script that downloads the program once.
     console.log("Downloading Electron (about 120 MB). This takes a minute, and only happens the first time.");
     const { code, output } = await outcome(startTool("install-electron", [], { stdio: "pipe" }));
     if (code !== 0) throw new Stop(`Electron could not be downloaded. ${downloadProblem(output)}`);

@@ -9,7 +9,7 @@ command(async (args) => {
   Object.assign(process.env, QUIET);
   const { createServer } = await import("vite");
 
-  /** The configuration reads from the environment whether there are simulated devices. */
+  /** Starts a server. The configuration reads from the environment whether to simulate devices. */
   async function serve(port, simulated) {
     process.env.STUDIO_SIMULATED = simulated;
     const server = await createServer({

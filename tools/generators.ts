@@ -1,4 +1,4 @@
-/** Everything that is written from a table and committed. `npm run generate -- NAME` runs one of them. */
+/** Generators of all files that are created from tables and committed. `npm run generate -- NAME` runs one of them. */
 const GENERATORS: Record<string, () => Promise<void> | void> = {
   layouts: async () => (await import("./layouts/write")).writeLayouts(),
   models: async () => (await import("./models/write")).writeModels(),

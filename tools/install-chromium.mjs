@@ -10,7 +10,7 @@ export async function installChromium({ env = process.env, run = runQuietly, agr
   if (env.CHROMIUM) throw new Stop(`Can't start ${env.CHROMIUM}. Check the path in CHROMIUM.`);
   if (process.getuid?.() === 0 && run("apt-get", ["--version"]) && (await agrees())) {
     console.log("Installing Chromium. This can take a minute.");
-    // The package lists may be old or missing; without them the package isn't found.
+    // Without current package lists, apt may not find the package.
     run("apt-get", ["update"]);
     if (run("apt-get", ["install", "-y", "--no-install-recommends", "chromium"]) && findChromium(env)) return;
   }
@@ -19,7 +19,7 @@ export async function installChromium({ env = process.env, run = runQuietly, agr
   );
 }
 
-/** Asks in a terminal. A script, which has nobody to answer, gets its browser. */
+/** Asks the user in a terminal. If there is none, as in a script, Chromium is installed without asking. */
 async function asksUser() {
   if (!process.stdin.isTTY || process.env.CI) return true;
   const terminal = createInterface({ input: process.stdin, output: process.stdout });

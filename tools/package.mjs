@@ -1,6 +1,6 @@
 import { command, Stop } from "./command.mjs";
 
-/** Large, and needed only here, so it isn't installed with the other packages. */
+/** The packager. It is large and only needed here, so it isn't installed with the other packages. */
 const PACKAGER = "electron-builder@26.18.1";
 
 command(async (args) => {

@@ -6,19 +6,24 @@ import { inTurn } from "./turns.mjs";
 
 export const ROOT = resolve(import.meta.dirname, "..");
 
-/** npm writes it last. Without it an installation was cut short, and any package may lack some of its files. */
+/**
+ * File that npm writes last. If it doesn't exist, an installation was interrupted, and any package may be incomplete.
+ */
 const FINISHED = join(ROOT, "node_modules/.package-lock.json");
 
 const QUIETLY = ["--no-audit", "--no-fund"];
-/** Without a connection npm 10 would try for a minute, then fail without naming the reason. */
+/**
+ * Options for a quick failure. Without a connection, npm 10 would otherwise try for a minute and then fail without a
+ * reason.
+ */
 const FAILING_FAST = ["--loglevel=http", "--fetch-retries=1", "--fetch-retry-mintimeout=1000"];
 
-/** Installs the packages unless all are there in the versions that the lock file names. */
+/** Installs the packages, unless all of them are installed in the versions in the lock file. */
 export async function installPackages() {
   if (isInstalled()) return;
   console.log("Installing packages (about 165 MB). This can take a minute or more.");
   await inTurn(async () => {
-    if (isInstalled()) return; // another command has just done it
+    if (isInstalled()) return; // another command has just installed them
     const update = existsSync(FINISHED);
     rmSync(FINISHED, { force: true });
     const { code, output } = await npm([update ? "install" : "ci", "--no-save", ...QUIETLY, ...FAILING_FAST]);
@@ -32,14 +37,17 @@ function isInstalled() {
   return !missingPackages(packages, (name) => readJson(join(ROOT, name, "package.json")).version).length;
 }
 
-/** Returns the packages that this machine needs and that aren't installed in the version that the lock file names. */
+/** Returns the packages that this computer needs and that aren't installed in the version in the lock file. */
 export function missingPackages(wanted, installedVersion, machine = thisMachine()) {
   return Object.keys(wanted).filter(
     (name) => name && isNeeded(wanted[name], machine) && installedVersion(name) !== wanted[name].version,
   );
 }
 
-/** An optional package is needed only if it is made for this kind of machine. Others may be missing anywhere. */
+/**
+ * Returns whether this computer needs a package. Optional packages are only needed if they are made for this kind of
+ * computer.
+ */
 function isNeeded({ optional, ...made }, machine) {
   const kinds = ["os", "cpu", "libc"].filter((kind) => made[kind]);
   if (optional && kinds.length === 0) return false;
@@ -49,11 +57,11 @@ function isNeeded({ optional, ...made }, machine) {
 function thisMachine() {
   const { platform: os, arch: cpu, report } = process;
   if (os !== "linux") return { os, cpu };
-  report.excludeNetwork = true; // looking up names would take seconds
+  report.excludeNetwork = true; // looking up network names would take seconds
   return { os, cpu, libc: report.getReport().header.glibcVersionRuntime ? "glibc" : "musl" };
 }
 
-/** One sentence for what npm printed when it failed. */
+/** Returns a sentence that explains npm's output after a failure. */
 export function installFailure(output, platform = process.platform) {
   if (hasNoConnection(output)) {
     return "The packages could not be installed because npm has no connection. Connect to the internet and try again.";
@@ -73,7 +81,7 @@ function readJson(file) {
   return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : {};
 }
 
-/** Starts npm: the one that started this command if there is one. Other package managers can't read the lock file. */
+/** Starts npm. If npm started this command, it uses the same one. Other package managers can't read the lock file. */
 export function startNpm(args, options) {
   const own = process.env.npm_execpath ?? "";
   return basename(own) === "npm-cli.js"
@@ -82,6 +90,7 @@ export function startNpm(args, options) {
 }
 
 function npm(args) {
-  // Asked to end, npm would first undo its work, while the next command may already install.
+  // If npm is asked to end, it first undoes its work, while the next command may already be installing. So end it at
+  // once.
   return outcome(startNpm(args, { cwd: ROOT, stdio: ["ignore", "pipe", "pipe"], killSignal: "SIGKILL" }));
 }

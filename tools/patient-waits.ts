@@ -2,6 +2,6 @@ import { vi } from "vitest";
 
 const { waitFor } = vi;
 
-/** `vi.waitFor` gives up after a second. A machine with other things to do needs longer for what takes an instant. */
+/** Makes `vi.waitFor` wait longer than a second. On a busy computer, even quick changes may need that. */
 vi.waitFor = (check, options) =>
   waitFor(check, typeof options === "number" ? options : { timeout: 20_000, ...options });

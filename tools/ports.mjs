@@ -3,8 +3,8 @@ import { Stop } from "./command.mjs";
 const DEFAULT_PORT = 4173;
 
 /**
- * Returns the port given as `--port 4300` or `--port=4300`, else the usual one. A bare number counts too: some versions
- * of npm drop the rest. The port after it must exist as well.
+ * Returns the port from `--port 4300` or `--port=4300`, or the usual one. A number alone is accepted too, because some
+ * versions of npm remove the rest. The next port must be valid as well.
  */
 export function portFrom(args) {
   const text = args.join(" ");
@@ -14,7 +14,7 @@ export function portFrom(args) {
   throw new Stop(`"${text}" isn't understood. To choose a port, use: npm start -- --port 4300`);
 }
 
-/** Returns the error for a port that another program holds. The studio uses `first` and the port after it. */
+/** Returns the error for a port that another program uses. The studio uses `first` and the next port. */
 export function portTaken(port, { first = port, command = "npm start" } = {}) {
   return new Stop(`Port ${port} is taken. The studio needs two ports, ${first} and ${first + 1}.
 If it is already running, open http://localhost:${first}. To use other ports: ${command} -- --port 4300`);

@@ -1,13 +1,16 @@
 import { spawn } from "node:child_process";
 
-/** Starts a program that ends with this command at the latest. */
+/** Starts a program. It ends when this command ends, or earlier. */
 export function startProgram(file, args, options) {
   const program = spawn(file, args, options);
   process.once("exit", () => program.kill(options.killSignal));
   return program;
 }
 
-/** Waits for a program whose output is piped. Returns its exit code and all that it printed; `echo` shows it too. */
+/**
+ * Waits for a program with piped output. Returns its exit code and everything that it printed. `echo` also prints it
+ * here.
+ */
 export function outcome(program, { echo = false } = {}) {
   let output = "";
   for (const [stream, screen] of [
@@ -33,7 +36,10 @@ export function hasNoConnection(output) {
   return NO_CONNECTION.test(output);
 }
 
-/** Returns what to do about a failed download: connect to the internet, or read the last reason that was printed. */
+/**
+ * Returns what the user can do about a failed download: connect to the internet, or read the last reason that was
+ * printed.
+ */
 export function downloadProblem(output) {
   if (hasNoConnection(output)) return "Connect to the internet and try again.";
   const reasons = output.split("\n").filter((line) => line.trim() && !/^\s+at |^Node\.js v/.test(line));

@@ -1,8 +1,9 @@
 import { vi } from "vitest";
 
 /**
- * After each replaced timer vitest lets the browser finish its tasks, by the `setImmediate` that it finds at its first
- * use. A browser has none, and with page timers each step would take four milliseconds. The page never sees this one.
+ * Provides `setImmediate`, which browsers don't have. After each replaced timer, vitest uses it to let the browser
+ * finish its tasks. With the page's timers, each step would take four milliseconds. The page itself never sees this
+ * function.
  */
 const { port1, port2 } = new MessageChannel();
 const waiting: (() => void)[] = [];

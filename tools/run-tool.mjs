@@ -13,7 +13,7 @@ export function startTool(name, args, options = {}) {
   });
 }
 
-/** Runs the command line of an installed package, and returns its exit code. */
+/** Runs the command line of an installed package and returns its exit code. */
 export function runTool(name, args, options) {
   return new Promise((settle, fail) => {
     const child = startTool(name, args, options);
@@ -22,7 +22,7 @@ export function runTool(name, args, options) {
   });
 }
 
-/** The script behind `node_modules/.bin/NAME`, which Windows can't run by its link. */
+/** Returns the script of a command in `node_modules/.bin`, because Windows can't run the link. */
 function toolFile(name) {
   const folder = join(ROOT, "node_modules", PACKAGES[name] ?? name);
   const { bin } = JSON.parse(readFileSync(join(folder, "package.json"), "utf8"));
@@ -31,8 +31,8 @@ function toolFile(name) {
   return file;
 }
 
-/** Vite warns at each start that a later version may read its configuration in another way. */
+/** Turns off a warning that Vite prints at each start about a later version. */
 export const QUIET = { VITE_CONFIG_NATIVE_IGNORE_WARNING: "true" };
 
-/** Packages whose command has another name. */
+/** Packages whose name differs from their command. */
 const PACKAGES = { tsc: "typescript", biome: "@biomejs/biome", "install-electron": "electron" };

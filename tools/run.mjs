@@ -1,6 +1,6 @@
 import { command } from "./command.mjs";
 
-/** Runs a tool of the project by name, and installs it first if needed: `node tools/run.mjs biome check .` */
+/** Runs one of the project's tools, and installs the packages first if needed: `node tools/run.mjs biome check .` */
 command(async ([name, ...args]) => {
   const { installPackages } = await import("./packages.mjs");
   await installPackages();

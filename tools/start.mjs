@@ -6,7 +6,7 @@ command(async (args) => {
   const { serveStudio } = await import("./serve/studio.mjs");
   const port = portFrom(args);
 
-  // Take the ports first, so that nobody waits for a build that can't be served.
+  // Take the ports first, so that users don't wait for a build that can't be served.
   const studio = await serveStudio({ port });
   const simulated = await serveStudio({ port: port + 1, firstPort: port, simulated: true });
 

@@ -5,10 +5,13 @@ import { Stop } from "./command.mjs";
 const FOLDER = join(import.meta.dirname, "../.cache");
 export const TURN = join(FOLDER, "turn");
 
-/** The holder of the turn shows each second that it still runs. After this silence it was killed. */
+/**
+ * Time without a sign of the command whose turn it is, after which it counts as ended. It updates the file every
+ * second.
+ */
 const SILENCE = 10_000;
 
-/** Commands that run at the same time would write to the same folders, so each waits here until it has the turn. */
+/** Runs a task when it is this command's turn. Commands that run at the same time would write to the same folders. */
 export async function inTurn(task) {
   while (!take()) await new Promise((wait) => setTimeout(wait, 100));
   const sign = setInterval(() => utimes(TURN, new Date(), new Date(), () => {}), 1000);

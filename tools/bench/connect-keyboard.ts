@@ -3,7 +3,7 @@ import type { Bench } from "./measures";
 
 const MODEL = "VE75VIRADU";
 const RUNS = 24;
-/** Milliseconds after which a connection and its end have run out, with all that fades on the page. */
+/** Milliseconds until a connection, its end and all animations on the page are finished. */
 const REST = 900;
 
 interface Reading {
@@ -11,7 +11,7 @@ interface Reading {
   exchanges: number;
 }
 
-/** From plugging the keyboard in to its last answer, the quickest of several times. */
+/** Returns the shortest time from plugging in the keyboard to its last answer. */
 export async function connectingTime(bench: Bench): Promise<number> {
   return Math.min(...(await connections(bench, RUNS)).map(({ milliseconds }) => milliseconds));
 }
@@ -48,8 +48,8 @@ function phase(page: Page, name: "idle" | "connected"): Promise<unknown> {
 }
 
 /**
- * Runs in the page, between the studio and the keyboard. It counts until the workspace opens, and doesn't look for that
- * at every frame: that alone would make the page draw.
+ * Runs in the page, between the studio and the keyboard. Counts requests until the workspace opens. It doesn't check
+ * for that in every frame, because that alone would make the page draw.
  */
 function plugAndWatch(model: string): Promise<Reading> {
   const reading = { milliseconds: 0, exchanges: 0 };

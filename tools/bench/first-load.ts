@@ -3,7 +3,7 @@ import type { Bench } from "./measures";
 
 const RUNS = 5;
 
-/** Compressed size of what had arrived when the page was drawn and its own script had run. */
+/** Returns the compressed size of everything that was loaded until the page was drawn and its own script had run. */
 export function loadedBeforeGate({ open }: Bench): Promise<number> {
   return open(async (page) => {
     const drawn = await firstPaint(page);
@@ -19,7 +19,7 @@ export function loadedBeforeGate({ open }: Bench): Promise<number> {
   });
 }
 
-/** From asking for the page to its first drawn content, the middle one of several first visits. */
+/** Returns the median time from the request for the page to its first content, over several first visits. */
 export async function firstPicture({ open }: Bench): Promise<number> {
   const times: number[] = [];
   for (let run = 0; run < RUNS; run++) times.push(await open(firstPaint));

@@ -1,7 +1,7 @@
 import { configDevice, createManager, readAll, simulatedDesk } from "../../renderer/devices/test/keyboards";
 
 const RUNS = 5;
-/** Milliseconds after which no further run begins. */
+/** Milliseconds after which no new run starts. */
 const ENOUGH = 2000;
 
 interface Keyboard {
@@ -12,9 +12,9 @@ interface Keyboard {
 
 interface FullRead extends Keyboard {
   name: string;
-  /** How many the protocol needs from opening to the last macro byte; each takes a millisecond. */
+  /** Number of exchanges that the protocol needs from opening to the last macro byte. Each takes a millisecond. */
   exchanges: number;
-  /** Milliseconds that the protocol prescribes besides. */
+  /** Milliseconds of pauses that the protocol requires. */
   pauses?: number;
 }
 
@@ -25,13 +25,13 @@ export const FULL_READS: readonly FullRead[] = [
   {
     name: "R-Pro through its receiver",
     ...{ modelKey: "OV100RPRO", link: "receiver", layers: 4, exchanges: 188 },
-    // Nineteen between two frames, and two looks half a second apart at whether the link stands.
+    // Nineteen between two frames, and two checks of the link half a second apart.
     pauses: 19 * 188 + 2 * 480,
   },
   { name: "R Series keyboard", modelKey: "OVR100", layers: 2, exchanges: 101 },
 ];
 
-/** Opening a simulated keyboard and reading all that the workspace shows: the shortest of several times. */
+/** Returns the shortest time to open a simulated keyboard and read everything that the workspace shows. */
 export async function fullRead({ modelKey, link, layers }: Keyboard): Promise<number> {
   const times: number[] = [];
   for (const begin = performance.now(); times.length < RUNS && performance.now() - begin < ENOUGH; ) {

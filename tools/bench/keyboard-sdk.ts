@@ -5,7 +5,7 @@ import { Bench } from "../../simulator/bench";
 import { MODELS } from "../../simulator/models";
 
 const MODEL = "VE75VIRADU";
-/** The quickest run counts: the others say how busy this machine is. */
+/** Number of runs. Only the quickest counts, because the others depend on how busy this computer is. */
 const ROUNDS = 40;
 
 const keys = Array.from({ length: 84 }, (_, index) => Object.assign(new Key(), { index }));
@@ -16,7 +16,10 @@ const deadband = { deadbandTop: 1, deadbandBottom: 1 };
 const steps = [{ tag: 0, type: 0, state: 1, key: plain, delay: 0 }];
 const macro = { key, macroValue: { steps }, macroKey: { type: 0, count: 1 } };
 
-/** Reports that have to be sent and answered one after another, by the protocol; whole keyboards have 84 keys. */
+/**
+ * Operations with the number of reports that the protocol needs, sent and answered one after another. A whole keyboard
+ * has 84 keys.
+ */
 const OPERATIONS: readonly [exchanges: number, run: (manager: HIDManager) => Promise<unknown>][] = [
   [1, (manager) => manager.initData()],
   [1, (manager) => manager.initInfo()],
@@ -45,7 +48,7 @@ const OPERATIONS: readonly [exchanges: number, run: (manager: HIDManager) => Pro
   [2, (manager) => manager.setWinLock({ lockWin: true })],
 ];
 
-/** Milliseconds for each exchange that an operation needs, of the slowest one. */
+/** Returns the milliseconds for each exchange of the slowest operation. */
 export async function slowestOperation(): Promise<number> {
   const bench = new Bench({ models: MODELS });
   Object.defineProperty(globalThis, "navigator", { value: { hid: bench.hid }, configurable: true });

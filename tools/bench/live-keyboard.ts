@@ -5,7 +5,7 @@ const KEYS = ["KeyW", "KeyA", "KeyS", "KeyD", "KeyQ", "KeyE", "KeyR", "KeyF", "S
 const SAMPLES_A_SECOND = 1000;
 const ROUNDS = 5;
 
-/** What a frame of the open trigger section takes while ten keys move: the longest one of the quickest second. */
+/** Returns the longest frame of the open trigger section while ten keys move, in the quickest of several seconds. */
 export async function longestLiveFrame(bench: Bench): Promise<number> {
   return onKeyboard(bench, async (page) => {
     const rounds: number[] = [];
@@ -15,7 +15,7 @@ export async function longestLiveFrame(bench: Bench): Promise<number> {
   });
 }
 
-/** From a step of the actuation slider, with all keys selected, to the finished layout. */
+/** Returns the time from a step of the actuation slider, with all keys selected, to the finished layout. */
 export async function sliderStep(bench: Bench): Promise<number> {
   return onKeyboard(bench, (page) =>
     page.evaluate(() => {
@@ -46,7 +46,7 @@ function onKeyboard(bench: Bench, measure: (page: Page) => Promise<number>): Pro
   );
 }
 
-/** Runs in the page. A frame lasts from its first callback until the browser gets to the next task. */
+/** Runs in the page. A frame lasts from its first callback until the browser starts the next task. */
 async function liveSecond([keys, least]: readonly [keys: readonly string[], least: number]): Promise<number> {
   const [keyboard] = simulator.devices();
   if (!keyboard) throw new Error("No keyboard is connected.");
@@ -74,7 +74,7 @@ async function liveSecond([keys, least]: readonly [keys: readonly string[], leas
   while (performance.now() < end) {
     await frame;
     const start = performance.now();
-    // Before the page asks for its own, so that this callback stays the first.
+    // Request the frame before the page does, so that this callback remains the first.
     frame = new Promise((resolve) => requestAnimationFrame(resolve));
     await new Promise((resolve) => {
       port1.onmessage = resolve;

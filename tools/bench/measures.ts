@@ -7,9 +7,9 @@ import { longestLiveFrame, sliderStep } from "./live-keyboard";
 import { MOUSE_READS } from "./mouse-reads";
 import { boardRedraw } from "./redraw";
 
-/** What a measure gets: pages of the built studio, each in a browser that has never seen it. */
+/** Gives measures pages of the built studio, each in a browser that has never opened it. */
 export interface Bench {
-  /** With simulated devices when `simulated` is set. */
+  /** Opens a page. With `simulated`, it has simulated devices. */
   open<T>(use: (page: Page) => Promise<T>, options?: { path?: string; simulated?: boolean }): Promise<T>;
 }
 
@@ -21,20 +21,20 @@ export interface Measure {
 }
 
 /**
- * Requests that a full read of a Hall-effect keyboard consists of: device data and information, macros, advanced keys,
- * the keys that are bound to Fn, two key map layers, travel, triggers, effects, lighting, colour layer, colours, polling,
+ * Number of requests in a full read of a Hall-effect keyboard: device data and information, macros, advanced keys, the
+ * keys that are bound to Fn, two key map layers, travel, triggers, effects, lighting, color layer, colors, polling,
  * deadband, SOCD power and rules, Game Lock, switch types and their names. Each takes a millisecond.
  */
 const KEYBOARD_READS = 20;
-/** Before them it says which firmware it runs: a handshake and the question, with a pause between the two. */
+/** Requests before them that find out the firmware: a handshake and the question, with a pause in between. */
 const KEYBOARD_IDENTITY = 2;
 const IDENTITY_PAUSE = 80;
-/** Opening its interface is a transfer in one direction: half an exchange. */
+/** Opening the keyboard's interface is a transfer in one direction: half an exchange. */
 const KEYBOARD_OPENING = 0.5;
 
 const FRAME = 16.7;
 
-/** What must stay fast. A line for each is printed by `npm run bench`. */
+/** Everything that must stay fast. `npm run bench` prints a line for each. */
 export const MEASURES: readonly Measure[] = [
   { name: "Scripts and styles before the gate is usable", unit: "kB", limit: 150, take: loadedBeforeGate },
   { name: "First picture of the page", unit: "ms", limit: 500, take: firstPicture },

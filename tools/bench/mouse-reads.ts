@@ -14,7 +14,7 @@ interface MouseRead {
   modelKey: string;
   options: PlugOptions;
   create(navigatorRef: { hid: HID }): MouseSession;
-  /** What the protocol takes for all settings: exchanges of a millisecond, and milliseconds of pauses. */
+  /** Exchanges that the protocol needs for all settings, one millisecond each, and milliseconds of pauses. */
   exchanges: number;
   pauses: number;
 }
@@ -24,7 +24,7 @@ const READS: readonly MouseRead[] = [
     modelKey: "PB318",
     options: { link: "receiver" },
     create: (navigatorRef) => createTormakMouseSession({ spec: PB318_SPEC, navigatorRef }),
-    // Identity, link, 26 times ten bytes of the store, battery, two versions, profile.
+    // Identity, link, 26 reads of ten bytes of the memory, battery, two versions, profile.
     exchanges: 32,
     pauses: 0,
   },
@@ -40,14 +40,14 @@ const READS: readonly MouseRead[] = [
     modelKey: "SELKA",
     options: {},
     create: (navigatorRef) => createSelkaMouseSession({ navigatorRef }),
-    // Five tables: a request, two looks whether it was granted, the answer.
+    // Five tables. Each needs a request, two checks whether it was granted, and the answer.
     exchanges: 10,
-    // Two times 15 ms until each grant, 300 ms between two tables.
+    // 15 ms before each of the two checks, and 300 ms between two tables.
     pauses: 5 * 30 + 4 * 300,
   },
 ];
 
-/** How much longer than its protocol prescribes a read may take. */
+/** Factor by which a read may exceed the time that its protocol requires. */
 const ALLOWANCE = 1.3;
 
 export const MOUSE_READS: readonly Measure[] = READS.map((read) => ({
@@ -58,8 +58,8 @@ export const MOUSE_READS: readonly Measure[] = READS.map((read) => ({
 }));
 
 /**
- * The best of several reads: in the others the machine had something else to do. Each follows a rest, so that it owes
- * the one before it no pause.
+ * Returns the shortest of several reads, because the computer may be busy during others. Each starts after a rest, so
+ * that it needn't wait for a pause after the previous one.
  */
 async function readInFull({ modelKey, options, create, pauses }: MouseRead): Promise<number> {
   const bench = new Bench({ models: MICE });

@@ -2,7 +2,9 @@ import type { Bench } from "./measures";
 
 const ROUNDS = 240;
 
-/** From the click that selects or deselects every key to a page that could be painted, the quickest of several. */
+/**
+ * Returns the shortest time from the click that selects or deselects all keys to a page that is ready to be painted.
+ */
 export function boardRedraw({ open }: Bench): Promise<number> {
   return open(
     async (page) => {

@@ -34,7 +34,7 @@ try {
   await own.close();
   await simulated.close();
 }
-// What speaks with the keyboards keeps listening, as it does in a page.
+// The keyboards' connections keep listening, as they do in a page.
 process.exit();
 
 function round(value: number): string {

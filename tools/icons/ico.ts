@@ -1,7 +1,7 @@
 const HEADER = 6;
 const ENTRY = 16;
 
-/** A Windows icon from PNG pictures: header, one entry a picture, the pictures. */
+/** Returns a Windows icon made of PNG pictures: a header, an entry for each picture, the pictures. */
 export function icoFile(pictures: readonly { size: number; png: Buffer }[]): Buffer {
   const index = Buffer.alloc(HEADER + ENTRY * pictures.length);
   index.writeUInt16LE(1, 2); // an icon, not a cursor
@@ -9,10 +9,10 @@ export function icoFile(pictures: readonly { size: number; png: Buffer }[]): Buf
   let offset = index.length;
   pictures.forEach(({ size, png }, number) => {
     const at = HEADER + ENTRY * number;
-    index.writeUInt8(size % 256, at); // 0 stands for 256
+    index.writeUInt8(size % 256, at); // 0 means 256
     index.writeUInt8(size % 256, at + 1);
     index.writeUInt16LE(1, at + 4); // planes
-    index.writeUInt16LE(32, at + 6); // bits a pixel
+    index.writeUInt16LE(32, at + 6); // bits per pixel
     index.writeUInt32LE(png.length, at + 8);
     index.writeUInt32LE(offset, at + 12);
     offset += png.length;

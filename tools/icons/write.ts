@@ -4,15 +4,15 @@ import sharp from "sharp";
 import { icoFile } from "./ico";
 
 const PROJECT = resolve(import.meta.dirname, "../..");
-/** Where the packager looks for pictures by itself. */
+/** Folder where the packager looks for pictures. */
 const FOLDER = join(PROJECT, "build");
 const TRAY_SIZES = [16, 24, 32, 48, 256];
 
-/** Stands alone on light and dark panels. macOS takes only its shape. */
+/** Icon for the tray. It has no background, and macOS only uses its shape. */
 const TRAY = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" fill="#ff5a1f">
   <circle cx="12" cy="9" r="6.2" fill="none" stroke="#ff5a1f" stroke-width="3.6"/><path d="M3 18.8h18v3.7H3z"/></svg>`;
 
-/** Pictures of the desktop app: "icon" for the tray, "app" for the program itself. */
+/** Writes the pictures of the desktop app: "icon" for the tray, "app" for the program itself. */
 export async function writeIcons(): Promise<void> {
   mkdirSync(FOLDER, { recursive: true });
   const app = readFileSync(join(PROJECT, "renderer/public/assets/icon-orvanta.svg"), "utf8");

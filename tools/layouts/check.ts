@@ -1,6 +1,6 @@
 import type { KeyGroup, RawLayout, RawLayoutKey } from "../../renderer/registry/key-records";
 
-/** What is wrong with a layout file, one sentence a fault. */
+/** Returns the faults of a layout file, one sentence each. */
 export function layoutFaults(file: RawLayout): string[] {
   const faults = [
     ...repeats(file.keys.map((key) => key.index)).map((index) => `slot ${index} is used twice`),

@@ -1,9 +1,9 @@
 import type { KeyGroup, KeyRecord } from "../../renderer/registry/key-records";
 
-/** A plain key: its code, its legend, its usage on the HID keyboard page. */
+/** A plain key: its code, its legend, and its usage on the HID keyboard page. */
 type PlainKey = [code: string, name: string, usage: number];
 
-/** Consecutive usages for keys whose codes share a beginning. */
+/** Returns keys with consecutive usages whose codes start with the same text. */
 function run(firstUsage: number, prefix: string, endings: string[], names = endings): PlainKey[] {
   return endings.map((ending, place) => [prefix + ending, names[place] ?? ending, firstUsage + place]);
 }
@@ -74,8 +74,8 @@ const FUNCTION: PlainKey[] = [
 ];
 
 /**
- * Code, legend and the action's first three parts. Saved profiles hold copies of these texts and are compared
- * with them letter by letter, so they never change, not even "f" to "0F".
+ * Code, legend and the first three parts of an action. Saved profiles contain copies of these texts and are compared
+ * exactly, so never change them, not even "f" to "0F".
  */
 type Action = [code: string, name: string, code1: number, hidCode: string, code3: string];
 

@@ -8,7 +8,7 @@ const MARGIN = 15;
 const ASSIGNED_SLOTS =
   "Slot numbers are assigned in matrix order, not measured on a keyboard. Compare them with a capture from real hardware before writing to one.";
 
-/** Keys without a record in the library. */
+/** Keys that aren't in the library. */
 const OWN_KEYS: Record<string, Pick<KeyRecord, "name" | "hidCode">> = {
   KeyFn: { name: "Fn", hidCode: "0x00" },
   RotaryKnob: { name: "", hidCode: "0" },

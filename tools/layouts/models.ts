@@ -1,20 +1,20 @@
 import { PLATES, type Plate } from "./plates";
 
-/** The four numbers with which a mechanical keyboard stores a key's factory action. */
+/** The four numbers that a mechanical keyboard stores for a key's factory action. */
 export type FactoryMapping = [type: number, code1: number, code2: number, code3: number];
 
-/** What a layout file says beyond the places of its keys. */
+/** Everything in a layout file except the positions of the keys. */
 export interface LayoutModel {
   key: string;
   plate: Plate;
   /** The keyboard's address of each key, in drawing order. */
   slots: readonly number[];
-  /** Codes, names and further fields that differ from the plate's key or the library's record. */
+  /** Codes, names and other fields that differ from those of the plate or the library. */
   keys?: Readonly<Record<string, object>>;
-  /** The factory mapping of every key that `keys` doesn't give one. */
+  /** Returns the factory mapping of keys that don't have one in `keys`. */
   factoryMapping?: (usage: number) => FactoryMapping;
   slotCount?: number; // mechanical keyboards only
-  matrixColumns?: number; // the slots are positions in a matrix, which the keyboard addresses by row and column
+  matrixColumns?: number; // set if the slots are positions in a matrix, which the keyboard addresses by row and column
 }
 
 const HE_61_ALUMINIUM = slots("22-34 36, 44-56 58, 66 68-78 80, 88 90-99 102, 110-112 116 119-122");
@@ -91,7 +91,7 @@ export const LAYOUT_MODELS: readonly LayoutModel[] = [
   { key: "OVR100", plate: PLATES.size100, slots: SIZE_100, slotCount: 126 },
 ];
 
-/** Reads "22-34 36, 44" as 22 to 34, 36 and 44; a comma stands where a new row begins. */
+/** Reads "22-34 36, 44" as 22 to 34, 36 and 44. A comma marks the start of a new row. */
 function slots(text: string): number[] {
   return text.split(/,? /).flatMap((range) => {
     const [first = 0, last = first] = range.split("-").map(Number);
@@ -99,7 +99,7 @@ function slots(text: string): number[] {
   });
 }
 
-/** Hall-effect boards count 22 columns a row, the PRO boards 16. */
+/** Converts positions from the 22 columns per row of Hall-effect boards to the 16 of PRO boards. */
 function sixteenColumns(places: readonly number[]): number[] {
   return places.map((place) => Math.floor(place / 22) * 16 + (place % 22));
 }

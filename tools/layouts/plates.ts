@@ -1,12 +1,12 @@
 /**
- * Where the keys of each keyboard size sit, in layout pixels. Keys follow one another from left to right with
- * 3 between them; a number in a row is a wider gap before the next key. `Code:width` and `Code:widthxheight`
- * give a size other than 35 by 35.
+ * Positions of the keys for each keyboard size, in layout pixels. Keys follow one another from left to right with a gap
+ * of 3. A number in a row is a wider gap before the next key. `Code:width` and `Code:widthxheight` set a size other
+ * than 35 by 35.
  */
 export interface PlateRow {
   y: number;
   keys: string;
-  x?: number; // where the row begins, if not at the plate's left edge
+  x?: number; // where the row starts, if not at the plate's left edge
 }
 
 export interface Plate {
@@ -98,7 +98,7 @@ export const PLATES = {
   },
 } as const satisfies Record<string, Plate>;
 
-/** The keys of a plate in drawing order. */
+/** Returns the keys of a plate in drawing order. */
 export function placeKeys(plate: Plate): PlacedKey[] {
   return plate.rows.flatMap(({ y, keys, x = plate.left }) => {
     const placed: PlacedKey[] = [];

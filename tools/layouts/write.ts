@@ -7,7 +7,7 @@ import { LAYOUT_MODELS } from "./models";
 
 const DATA = resolve(import.meta.dirname, "../../renderer/public/data");
 
-/** The text of every data file by its path in `renderer/public/data`. Fails when a table has a fault. */
+/** Returns the text of every data file, by its path in `renderer/public/data`. Throws if a table has a fault. */
 export function dataFiles(): Map<string, string> {
   const files = new Map<string, string>();
   refuse("keys.json", libraryFaults(KEY_LIBRARY));
@@ -30,7 +30,7 @@ function refuse(name: string, faults: string[]): void {
   if (faults.length) throw new Error(`${name}: ${faults.join("; ")}.`);
 }
 
-/** JSON with one key to a line, so that a change shows as the keys it touches. */
+/** Returns JSON with one key per line, so that a diff shows which keys have changed. */
 function text(value: object): string {
   const keys: string[] = [];
   const outline = JSON.stringify(

@@ -7,17 +7,17 @@ import { solidFaults } from "./solid-check";
 const MOST_BYTES = 1_500_000;
 const MOST_TRIANGLES = 250_000;
 
-/** What the viewers look up in a model file. */
+/** Names that the viewers look up in a model file. */
 export interface ModelNames {
   readonly nodes?: readonly string[];
-  /** Nodes whose mesh must have a single surface: a viewer takes several for a group, which it can't light. */
+  /** Nodes whose mesh must have a single surface. A viewer treats several surfaces as a group, which it can't light. */
   readonly single?: readonly string[];
   readonly materials?: readonly string[];
-  /** What else must hold for this kind of product. */
+  /** Returns other faults that only this kind of product can have. */
   readonly further?: (document: Document) => string[];
 }
 
-/** Whatever would go wrong with a model file in a viewer, one sentence each. */
+/** Returns everything that a viewer couldn't handle in a model file, one sentence each. */
 export async function modelFaults(file: Uint8Array, names: readonly ModelNames[]): Promise<string[]> {
   const reader = await modelReader();
   const document = await reader.readBinary(file);
@@ -30,7 +30,7 @@ export async function modelFaults(file: Uint8Array, names: readonly ModelNames[]
     ...(new Set(nodes.map(loadedName)).size < nodes.length ? ["two nodes share a name"] : []),
     ...names.flatMap((wanted) => nameFaults(document, wanted)),
     ...nodes.flatMap((node) => solidFaults(node.getMesh()).map((fault) => `"${node.getName()}" ${fault}`)),
-    // Last, since it takes the compression away: the validator can't look into compressed meshes.
+    // This comes last, because it removes the compression: the validator can't read compressed meshes.
     ...(await formatFaults(await reader.writeBinary(uncompressed(document)))),
   ];
   return [...new Set(faults)];
@@ -80,7 +80,7 @@ function uncompressed(document: Document): Document {
   return document;
 }
 
-/** A node's name as the page's loader presents it. */
+/** Returns a node's name as the page's loader changes it. */
 export function loadedName(node: Node): string {
   return node
     .getName()

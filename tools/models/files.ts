@@ -1,15 +1,15 @@
 import type { ModelNames } from "./check";
 import type { Model } from "./gltf";
 
-/** A model that the page loads; its path starts at the page's folder. */
+/** A model that the page loads. Its path is relative to the page's folder. */
 export interface ModelFile {
   readonly path: string;
-  /** What must be found in it, once for every configuration that loads it. */
+  /** Names that it must contain, for each configuration that loads it. */
   readonly names: readonly ModelNames[];
   build(): Model | Promise<Model>;
 }
 
-/** A picture that replaces the texture of a model's material in one of its finishes. */
+/** A picture that replaces the texture of a material in one of the model's finishes. */
 export interface TextureFile {
   readonly path: string;
   draw(): Promise<Uint8Array>;

@@ -4,22 +4,22 @@ import draco from "draco3dgltf";
 import type { Mesh, Point } from "./mesh";
 import { shaded } from "./normals";
 
-/** Steps between the two ends of a mesh: 2 to the power of this. */
+/** Precision of positions: each mesh is divided into 2 to the power of this steps. */
 export const POSITION_BITS = 14;
 
 export interface Surface {
   readonly colour: number; // 0xRRGGBB
   readonly roughness?: number;
   readonly metalness?: number;
-  readonly opacity?: number; // below 1 what lies behind shows through
+  readonly opacity?: number; // below 1 it is transparent
   readonly glow?: number; // 0xRRGGBB
-  /** A WebP picture, multiplied by the colour. */
+  /** A WebP picture. It is multiplied by the color. */
   readonly texture?: Uint8Array;
-  /** A WebP picture of the glow, multiplied by it. */
+  /** A WebP picture of the glow. It is multiplied by the glow's color. */
   readonly glowTexture?: Uint8Array;
 }
 
-/** A node of the model. Several meshes become several primitives, one for each surface. */
+/** A node of the model. Each mesh becomes a primitive with its own surface. */
 export interface Part {
   readonly name: string;
   readonly at?: Point;
@@ -33,8 +33,8 @@ export interface Model {
 }
 
 /**
- * A binary glTF file, compressed with Draco and nothing else: whatever moves, joins or renumbers nodes would break
- * the viewers, which find keys and buttons by name and place.
+ * Returns a binary glTF file. It is compressed with Draco and not optimized otherwise: the viewers find keys and
+ * buttons by name and position, so nodes must not be moved, joined or renumbered.
  */
 export async function gltfFile(model: Model): Promise<Uint8Array> {
   const document = new Document();
@@ -57,7 +57,7 @@ export async function gltfFile(model: Model): Promise<Uint8Array> {
   return (await modelReader()).writeBinary(document);
 }
 
-/** Reads and writes compressed files. */
+/** Creates a reader and writer for compressed files. */
 export async function modelReader(): Promise<NodeIO> {
   return new NodeIO().registerExtensions([KHRDracoMeshCompression, EXTTextureWebP]).registerDependencies({
     "draco3d.decoder": await draco.createDecoderModule(),
@@ -70,7 +70,7 @@ function node(document: Document, materials: ReadonlyMap<string, Material>, part
     .createNode(part.name)
     .setTranslation((part.at ?? [0, 0, 0]).map(metres) as [number, number, number]);
   if (part.meshes?.length) {
-    // A mesh without a name can't take the name of a node from it.
+    // The mesh has no name. If it had its node's, the loader would rename one of them.
     const mesh = document.createMesh();
     for (const [surface, shape] of part.meshes)
       mesh.addPrimitive(primitive(document, materials, surface, shape));
@@ -137,7 +137,7 @@ function metres(millimetres: number): number {
   return millimetres / 1000;
 }
 
-/** Surfaces that were given the same picture share it. */
+/** Returns the texture of a picture. Surfaces with the same picture share one. */
 function texture(document: Document, picture: Uint8Array): Texture {
   const known = document
     .getRoot()

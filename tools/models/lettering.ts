@@ -5,7 +5,10 @@ import type { Outline } from "./outlines";
 
 const FACE = "@fontsource-variable/space-grotesk/files/space-grotesk-latin-wght-normal.woff2";
 const WEIGHT = 600;
-/** Signs that the face lacks: another of its signs, turned clockwise by so many degrees. */
+/**
+ * Characters that the font doesn't have. Each is replaced by another character that is rotated clockwise by these
+ * degrees.
+ */
 const TURNED: Readonly<Record<string, readonly [sign: string, degrees: number]>> = {
   "→": ["↑", 90],
   "←": ["↑", -90],
@@ -22,8 +25,8 @@ export interface Lettering {
 let face: Font | undefined;
 
 /**
- * The outlines of a text in the studio's face, x to the right and y down, its baseline starting at the origin.
- * `size` is the height of a capital letter. Real outlines, so that models and pictures look alike on every machine.
+ * Returns the outlines of a text in the studio's font, with x to the right, y down and the start of the baseline at the
+ * origin. `size` is the height of a capital letter. Outlines make models and pictures look the same on every computer.
  */
 export function lettering(text: string, size: number): Lettering {
   face ??= openFace();
@@ -44,16 +47,16 @@ export function lettering(text: string, size: number): Lettering {
   return { lines, width: pen * scale };
 }
 
-/** Outlines as the data of an SVG path, moved to where the baseline starts. */
+/** Returns outlines as data for an SVG path, moved to the start of the baseline. */
 export function pathData({ lines }: Lettering, x: number, y: number): string {
   return lines
     .map((line) => `M${line.map(([a, b]) => `${(x + a).toFixed(2)} ${(y + b).toFixed(2)}`).join("L")}Z`)
     .join("");
 }
 
-/** Sorts outlines into filled shapes with their holes, lying on the ground plane. */
+/** Returns outlines as filled shapes with their holes, flat on the ground. */
 export function letterShapes({ lines }: Lettering): { outline: Outline; holes: Outline[] }[] {
-  // Outer lines turn one way, holes the other; the largest line is an outer one.
+  // Outer lines and holes have opposite directions. The largest line is an outer one.
   const areas = lines.map(area);
   const outer = Math.sign(areas.reduce((best, one) => (Math.abs(one) > Math.abs(best) ? one : best), 0));
   const shapes = lines

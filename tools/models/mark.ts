@@ -1,6 +1,6 @@
 import { circle, type Outline, rectangle, rounded } from "./outlines";
 
-/** The maker's mark, a ring above a bar, as filled shapes on the ground plane around its middle. */
+/** Returns the maker's mark, a ring above a bar, as filled shapes on the ground around its center. */
 export function markShapes(height: number): { outline: Outline; holes: Outline[] }[] {
   const unit = height / 20.45;
   const around = (radius: number): Outline =>

@@ -1,24 +1,24 @@
-/** Millimetres: x to the right, y up, z towards the user. */
+/** A point in millimeters: x to the right, y up, z toward the user. */
 export type Point = readonly [x: number, y: number, z: number];
-/** A place on a texture, from its top left corner. */
+/** A position on a texture, from its top left corner. */
 export type Place = readonly [u: number, v: number];
-/** Three points by number, counterclockwise seen from outside. */
+/** Numbers of three points, counterclockwise as seen from the outside. */
 export type Face = readonly [number, number, number];
 
 export interface Mesh {
   readonly points: readonly Point[];
   readonly faces: readonly Face[];
-  /** Where each point lies on the material's texture. */
+  /** Position of each point on the material's texture. */
   readonly places?: readonly Place[];
-  /** How much light reaches each point, 0 to 1: the viewers cast no shadows. */
+  /** Amount of light that reaches each point, from 0 to 1. The viewers don't draw shadows. */
   readonly light?: readonly number[];
-  /** Edges sharper than this many degrees stay sharp (default 40). */
+  /** Edges with an angle above this many degrees stay sharp. The default is 40. */
   readonly crease?: number;
-  /** Where each point looks, if that is known better than from the faces. */
+  /** Direction of the surface at each point. Leave it out to calculate it from the faces. */
   readonly normals?: readonly Point[];
 }
 
-/** One mesh out of several; a place or light that one of them lacks is filled in. */
+/** Joins several meshes into one. Texture positions or light that some of them don't have are filled in. */
 export function join(...meshes: readonly Mesh[]): Mesh {
   let offset = 0;
   const faces: Face[] = [];
@@ -45,7 +45,7 @@ export function move(mesh: Mesh, x: number, y: number, z: number): Mesh {
   return { ...mesh, points: mesh.points.map((point) => [point[0] + x, point[1] + y, point[2] + z]) };
 }
 
-/** Bends or turns a mesh point by point. A mirroring turns it inside out, so it also turns the faces. */
+/** Bends or turns a mesh point by point. A reflection turns it inside out, so `mirrors` also turns the faces. */
 export function reshape(mesh: Mesh, shape: (point: Point) => Point, mirrors = false): Mesh {
   return {
     ...mesh,
@@ -59,7 +59,7 @@ export function lit(mesh: Mesh, light: (point: Point) => number): Mesh {
   return { ...mesh, light: mesh.points.map(light) };
 }
 
-/** The part of a mesh that some of its faces make up. */
+/** Returns the part of a mesh that consists of some of its faces. */
 export function pick(mesh: Mesh, isWanted: (face: Face) => boolean): Mesh {
   const faces = mesh.faces.filter(isWanted);
   const kept = [...new Set(faces.flat())];

@@ -1,6 +1,6 @@
 import { cross, dot, type Face, type Mesh, minus, type Place, type Point, plus, unit } from "./mesh";
 
-/** A mesh as graphics cards take it: a point on a sharp edge stands there once for each side. */
+/** A mesh in the form that graphics cards need: points on a sharp edge are repeated for each side. */
 export interface ShadedMesh {
   readonly points: readonly Point[];
   readonly normals: readonly Point[];
@@ -9,7 +9,7 @@ export interface ShadedMesh {
   readonly light?: readonly number[];
 }
 
-/** One normal for each point, smooth across every edge. Large faces count more. */
+/** Returns one normal for each point, smooth across every edge. Large faces have more weight. */
 export function smoothNormals({ points, faces }: Pick<Mesh, "points" | "faces">): Point[] {
   const sums = points.map((): Point => [0, 0, 0]);
   for (const face of faces) {
@@ -25,7 +25,7 @@ interface Corner {
   readonly weight: number;
 }
 
-/** Works out normals that are smooth across blunt edges and break at sharp ones. */
+/** Adds normals that are smooth across blunt edges and separate at sharp ones. */
 export function shaded(mesh: Mesh): ShadedMesh {
   if (mesh.normals) return { ...mesh, normals: mesh.normals };
   const limit = Math.cos(((mesh.crease ?? 40) * Math.PI) / 180);
@@ -36,7 +36,7 @@ export function shaded(mesh: Mesh): ShadedMesh {
     const [a, b, c] = face.map((place) => mesh.points[place] as Point) as [Point, Point, Point];
     const span = cross(minus(b, a), minus(c, a));
     const normal = unit(span);
-    // Large faces count more, so that a plane stays flat up to its rounded edge.
+    // Large faces have more weight, so that a plane stays flat up to its rounded edge.
     const size = Math.hypot(...span);
     for (const [place, at, next, last] of [
       [0, a, b, c],

@@ -1,4 +1,4 @@
-/** A closed line on the ground plane, [x, z], counterclockwise seen from above (x right, z towards the viewer). */
+/** A closed line on the ground as [x, z], counterclockwise as seen from above (x to the right, z toward the viewer). */
 export type Outline = readonly Spot[];
 type Spot = readonly [x: number, z: number];
 
@@ -6,7 +6,7 @@ interface Corners {
   readonly spots: Outline;
   /** One radius for all corners, or one for each. */
   readonly radius: number | readonly number[];
-  /** Pieces in the arc of each corner. */
+  /** Number of pieces in the arc of each corner. */
   readonly pieces?: number;
 }
 
@@ -19,16 +19,16 @@ export function rectangle(left: number, far: number, right: number, near: number
   ];
 }
 
-/** A polygon with round corners, drawn in by `inset`. It has the same number of points at every inset. */
+/** Returns a polygon with rounded corners, moved inward by `inset`. It always has the same number of points. */
 export function rounded({ spots, radius, pieces = 5 }: Corners, inset = 0): Outline {
   return spots.flatMap((spot, place) => {
     const before = direction(spots.at(place - 1) ?? spot, spot);
     const after = direction(spot, spots[(place + 1) % spots.length] ?? spot);
-    const turn = before[0] * after[1] - before[1] * after[0]; // below 0 where the outline bends outwards
+    const turn = before[0] * after[1] - before[1] * after[0]; // negative if the outline bends outward
     const own = typeof radius === "number" ? radius : (radius[place] ?? 0);
     const size = Math.max(0.01, turn < 0 ? own - inset : own + inset);
     const moved = offset(spot, before, after, turn, inset);
-    // The arc's middle lies on the inner side of an outward corner, on the outer side of an inward one.
+    // The arc's center is inside the outline at an outward corner, and outside at an inward one.
     const reach = size * Math.tan(Math.acos(Math.min(1, before[0] * after[0] + before[1] * after[1])) / 2);
     const start: Spot = [moved[0] - before[0] * reach, moved[1] - before[1] * reach];
     const side = Math.sign(turn);
@@ -45,7 +45,7 @@ export function rounded({ spots, radius, pieces = 5 }: Corners, inset = 0): Outl
   });
 }
 
-/** Into how many pieces each side of a line must be cut so that none is longer than `longest`. */
+/** Returns the number of pieces for each side of a line, so that none is longer than `longest`. */
 export function cuts(outline: Outline, longest: number): number[] {
   return outline.map(([x, z], place) => {
     const [nextX, nextZ] = outline[(place + 1) % outline.length] ?? [x, z];
@@ -65,7 +65,7 @@ export function cut(outline: Outline, pieces: readonly number[]): Outline {
   });
 }
 
-/** The same line, turning the way that all outlines do. */
+/** Returns the line in the direction that all outlines have. */
 export function counterclockwise(outline: Outline): Outline {
   const area = outline.reduce((sum, [x, z], place) => {
     const [nextX, nextZ] = outline[(place + 1) % outline.length] ?? [x, z];
@@ -86,10 +86,10 @@ function direction([fromX, fromZ]: Spot, [toX, toZ]: Spot): Spot {
   return [(toX - fromX) / length, (toZ - fromZ) / length];
 }
 
-/** A corner after both of its sides moved inwards. */
+/** Returns a corner after both of its sides have moved inward. */
 function offset([x, z]: Spot, before: Spot, after: Spot, turn: number, inset: number): Spot {
   if (Math.abs(turn) < 1e-6) return [x + before[1] * inset, z - before[0] * inset];
-  // Inwards lies to the left of the line's direction, which is [z, -x] with z pointing at the viewer.
+  // The inside is on the left of the line's direction. That is [z, -x], because z points toward the viewer.
   const share = inset / turn;
   return [x + (before[0] - after[0]) * share, z + (before[1] - after[1]) * share];
 }

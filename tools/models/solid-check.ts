@@ -2,7 +2,10 @@ import type { Mesh as ModelMesh } from "@gltf-transform/core";
 import { POSITION_BITS } from "./gltf";
 import { cross, dot, type Face, minus, type Point } from "./mesh";
 
-/** Only front faces are drawn, so a surface with a hole or one that is inside out shows as a gap. */
+/**
+ * Returns faults of a mesh's surface. Only front faces are drawn, so a hole or a surface that is inside out looks like
+ * a gap.
+ */
 export function solidFaults(mesh: ModelMesh | null): string[] {
   const { points, faces } = welded(mesh);
   const edges = new Map<string, number>();
@@ -12,7 +15,7 @@ export function solidFaults(mesh: ModelMesh | null): string[] {
       [b, c],
       [c, a],
     ] as const) {
-      if (from === to) continue; // compression drew both ends together
+      if (from === to) continue; // compression has moved both ends to the same position
       const name = from < to ? `${from} ${to}` : `${to} ${from}`;
       edges.set(name, (edges.get(name) ?? 0) + (from < to ? 1 : -1));
     }
@@ -26,8 +29,8 @@ export function solidFaults(mesh: ModelMesh | null): string[] {
 }
 
 /**
- * All surfaces of a mesh as one. Compression rounds each surface by itself, so points that were one may now lie two
- * steps apart.
+ * Returns all surfaces of a mesh as one. Compression rounds each surface separately, so points that were the same may
+ * now be two steps apart.
  */
 function welded(mesh: ModelMesh | null): { points: Point[]; faces: Face[] } {
   const surfaces = (mesh?.listPrimitives() ?? []).map((primitive) => {
@@ -76,7 +79,7 @@ const AROUND: readonly Point[] = [0, -1, 1].flatMap((x) =>
   [0, -1, 1].flatMap((y) => [0, -1, 1].map((z): Point => [x, y, z])),
 );
 
-/** The signed volume of every connected part: below zero where its faces look inwards. */
+/** Returns the signed volume of every connected part. It is negative if the faces point inward. */
 function volumes(points: readonly Point[], faces: readonly Face[]): number[] {
   const parents = points.map((_, place) => place);
   const first = (place: number): number => {

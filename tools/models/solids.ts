@@ -5,15 +5,15 @@ import { counterclockwise, type Outline } from "./outlines";
 type Height = number | ((x: number, z: number) => number);
 type Rings = readonly (readonly Point[])[];
 
-/** An outline at one height, or at a height that follows the place. */
+/** Returns an outline at a fixed height, or at a height that depends on the position. */
 export function ring(outline: Outline, height: Height): Point[] {
   return outline.map(([x, z]) => [x, typeof height === "number" ? height : height(x, z), z]);
 }
 
 /**
- * A skin over rings of the same number of points, counterclockwise seen from above, from the lowest to the highest.
- * `"closed"` fills the first and last ring with a fan, `"loop"` joins the last ring to the first, as a frame's
- * surface runs: up its outside, over, down its inside and back. `"open"` leaves both ends open.
+ * Returns a surface over rings with the same number of points, counterclockwise as seen from above, from the lowest to
+ * the highest. `"closed"` fills the first and the last ring. `"loop"` joins the last ring to the first, as for a frame:
+ * up its outside, over the top, down its inside and back. `"open"` leaves both ends open.
  */
 export function loft(rings: Rings, end: "closed" | "loop" | "open" = "closed"): Mesh {
   const count = rings[0]?.length ?? 0;
@@ -42,7 +42,10 @@ export function loft(rings: Rings, end: "closed" | "loop" | "open" = "closed"): 
   return { points, faces };
 }
 
-/** A solid turned around the y axis from its outline, [radius, height] from the lowest to the highest point. */
+/**
+ * Returns a solid that is made by turning an outline around the y axis. The outline is [radius, height] from the lowest
+ * to the highest point.
+ */
 export function turned(profile: readonly (readonly [radius: number, height: number])[], pieces = 32): Mesh {
   return loft(
     profile.map(([radius, height]) =>
@@ -54,7 +57,7 @@ export function turned(profile: readonly (readonly [radius: number, height: numb
   );
 }
 
-/** A slab between two heights with the given outline, which may have holes and need not be convex. */
+/** Returns a slab between two heights with the given outline, which may have holes and needn't be convex. */
 export function slab(outline: Outline, holes: readonly Outline[], bottom: Height, top: Height): Mesh {
   const [outside, ...inside] = [outline, ...holes]
     .map(counterclockwise)
@@ -63,8 +66,8 @@ export function slab(outline: Outline, holes: readonly Outline[], bottom: Height
 }
 
 /**
- * A body between a lower and an upper face, with holes right through it. Its outside and the inside of each hole are
- * rings from the lowest to the highest, counterclockwise seen from above.
+ * Returns a solid between a lower and an upper face, with holes through it. Its outside and the inside of each hole are
+ * rings from the lowest to the highest, counterclockwise as seen from above.
  */
 export function pierced(outside: Rings, holes: readonly Rings[]): Mesh {
   const points: Point[] = [];
@@ -95,12 +98,13 @@ export function pierced(outside: Rings, holes: readonly Rings[]): Mesh {
 
 const BEND = 1e-6;
 
-/** Fills an outline with its holes, all given by the numbers of their points, with faces that look up. */
+/** Fills an outline and its holes, given by the numbers of their points, with faces that point up. */
 function flatFaces(points: readonly Point[], lines: readonly (readonly number[])[]): Face[] {
   const spots = lines.map((line) =>
     line.map((place) => {
       const [x = 0, , z = 0] = points[place] ?? [];
-      // Slightly bent: the triangulation leaves out points that lie exactly on a line, which would open a seam.
+      // Bends the plane slightly. The triangulation leaves out points that are exactly on a line, which would open a
+      // gap.
       return new Vector2(x + BEND * z * z, BEND * x * x - z);
     }),
   );
@@ -120,8 +124,8 @@ function middle(points: readonly Point[]): Point {
 }
 
 /**
- * A band or rod along a path. Its cross-section lies on [across, z]: on a path that climbs, `across` points to the
- * right. The path must not turn out of the plane z = constant.
+ * Returns a band or rod along a path. Its cross-section is [across, z]. If the path goes up, `across` points to the
+ * right. The path must stay in a plane with constant z.
  */
 export function swept(path: readonly Point[], section: Outline): Mesh {
   return loft(

@@ -13,7 +13,7 @@ const MODEL_FILES: readonly ModelFile[] = [...HEADSET_MODELS, ...MOUSE_MODELS, .
 const TEXTURE_FILES: readonly TextureFile[] = [...KEYBOARD_TEXTURES];
 
 export async function writeModels(files = MODEL_FILES): Promise<void> {
-  // All begin at once: some are made on processors of their own.
+  // Start all at once, because some are made in separate threads.
   const models = files.map(async ({ build }) => build());
   for (const [place, { path, names }] of files.entries()) {
     const file = await gltfFile((await models[place]) as Model);

@@ -1,6 +1,6 @@
 import { ADDRESSES, APP_ID, HOSTS, STORE_IDENTITY } from "../../renderer/addresses";
 
-/** What the packager needs to know. The shell finds the files by the same folders as in the source tree. */
+/** Returns the packager's configuration. In the installed app, the folders are the same as in the source tree. */
 export function packagingConfig(electronVersion: string) {
   return {
     appId: APP_ID,
@@ -9,7 +9,7 @@ export function packagingConfig(electronVersion: string) {
     artifactName: "orvanta-studio-${version}-${os}-${arch}.${ext}",
     electronVersion,
     directories: { output: "dist/installers", buildResources: "build" },
-    // Everything is bundled, so an installed app has no packages.
+    // Everything is bundled, so an installed app needs no packages.
     files: ["package.json", "dist/page/**", "dist/desktop/**", "desktop/windows/**", "!**/node_modules/**"],
     npmRebuild: false,
     extraMetadata: { homepage: `https://${HOSTS.maker}` },
@@ -32,12 +32,13 @@ export function packagingConfig(electronVersion: string) {
         NSMicrophoneUsageDescription: "Orvanta Studio shows the level of your headset's microphone.",
       },
     },
-    // Only made when asked for: npm run package -- --win appx
+    // Only made on request: npm run package -- --win appx
     appx: STORE_IDENTITY,
     linux: {
       icon: "build/app.png",
       category: "Settings",
-      // Only the installed package brings the sign-in back from the browser, and the rights that Ubuntu asks for.
+      // The deb package is needed too: only an installed package can return from a sign-in in the browser and gets the
+      // rights that Ubuntu requires.
       target: ["AppImage", "deb"],
       maintainer: `support@${HOSTS.maker}`,
     },

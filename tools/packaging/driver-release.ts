@@ -3,7 +3,7 @@ import { basename, join, resolve } from "node:path";
 import { loadBundledRelease, sha256File } from "../../desktop/headset-driver/bundled-release";
 import { DRIVER_MANIFEST_URL, validateDriverManifest } from "../../desktop/headset-driver/manifest";
 
-/** Puts a driver package into a folder, with the manifest that the app checks it by. */
+/** Copies a driver package to a folder and writes the manifest that the app checks it with. */
 export async function writeDriverRelease(
   folder: string,
   file: string,
@@ -36,7 +36,7 @@ if (process.argv[1] === import.meta.filename) {
   }
   await writeDriverRelease(
     resolve(import.meta.dirname, "../../driver-release"),
-    resolve(process.env.INIT_CWD ?? "", file), // npm changes to the project's folder
+    resolve(process.env.INIT_CWD ?? "", file), // npm switches to the project's folder
     version,
     setupVersion,
   );

@@ -15,14 +15,14 @@ const VALUE = /\{\{([\w-]+)\}\}/g;
 
 const require = createRequire(import.meta.url);
 
-/** A Lucide line drawing as inline markup, silent to screen readers. Fragments write `<!-- icon name -->`. */
+/** Returns a Lucide icon as inline markup, hidden from screen readers. Fragments contain `<!-- icon name -->`. */
 function iconMarkup(name: string): string {
   const file = readFileSync(require.resolve(`lucide-static/icons/${name}.svg`), "utf8");
   const shapes = file.slice(file.indexOf(">", file.indexOf("<svg")) + 1, file.indexOf("</svg>"));
   return `<svg class="icon" viewBox="0 0 24 24" aria-hidden="true">${shapes.replace(/\s*\n\s*/g, "")}</svg>`;
 }
 
-/** The whole page from its skeleton. Throws when something in it could not work. */
+/** Returns the whole page, assembled from its skeleton. Throws if it contains something that can't work. */
 export function assemblePage(skeleton: string, markupFolder: string): string {
   const values: Readonly<Record<string, string>> = { ...ADDRESSES, policy: contentPolicy() };
   const page = assembleFragment(skeleton, markupFolder)
@@ -37,7 +37,7 @@ export function assemblePage(skeleton: string, markupFolder: string): string {
   return page;
 }
 
-/** Expands the include, generate and icon marks of one fragment, fragments within fragments too. */
+/** Replaces the include, generate and icon marks of a fragment, including those in nested fragments. */
 function assembleFragment(text: string, markupFolder: string): string {
   return text
     .replace(INCLUDE, (_mark, indent: string, name: string) => {

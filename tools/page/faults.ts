@@ -1,6 +1,6 @@
 import { openingTags } from "./tags";
 
-/** What the page's own policy would drop without a word, and ids that a look-up would miss. */
+/** Returns markup that the page's own policy would silently block, and ids that can't be looked up. */
 export function markupFaults(html: string): string[] {
   const faults: string[] = [];
   const ids = new Set<string>();

@@ -3,15 +3,15 @@ import { createRequire } from "node:module";
 import { join } from "node:path";
 import type { Plugin } from "vite";
 
-/** The page's address of the licenses of everything in it. */
+/** Address of the licenses of everything in the page. */
 export const LICENSES_FILE = "licenses.md";
 
-/** Packages whose drawings and letters the page contains. They come in as files, so Vite doesn't list them. */
+/** Packages with the page's icons and fonts. They are included as files, so Vite doesn't list them. */
 const PACKAGES = ["lucide-static", "@fontsource-variable/space-grotesk"];
 
 const require = createRequire(import.meta.url);
 
-/** Adds the licenses of pictures and fonts to the list that Vite writes for the bundled code. */
+/** Adds the licenses of icons and fonts to the list that Vite writes for the bundled code. */
 export function fileLicenses(): Plugin {
   return {
     name: "studio-file-licenses",

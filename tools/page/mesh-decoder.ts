@@ -4,7 +4,7 @@ import { join } from "node:path";
 import type { Plugin } from "vite";
 import { sendFile, staticFiles } from "../serve/static-files.mjs";
 
-/** The page's address of the decoder that unpacks the meshes of its models. */
+/** Address of the decoder that unpacks the meshes of the page's models. */
 const FOLDER = "assets/vendor/draco";
 const FILES = ["draco_wasm_wrapper.js", "draco_decoder.wasm"];
 const SOURCE = join(
@@ -12,7 +12,7 @@ const SOURCE = join(
   "../../libs/draco/gltf",
 );
 
-/** Takes the decoder out of the `three` package, so that it always fits its loader and models load offline. */
+/** Copies the decoder from the `three` package, so that it always matches the loader and models load offline. */
 export function meshDecoder(): Plugin {
   return {
     name: "studio-mesh-decoder",
@@ -25,7 +25,7 @@ export function meshDecoder(): Plugin {
       });
     },
     generateBundle(_options, bundle) {
-      // The loader names every build of the decoder that its package has: none of those is ever fetched.
+      // The loader refers to every build of the decoder in its package, but none of those is ever loaded.
       for (const file of Object.keys(bundle))
         if (/\/draco_[\w-]+\.(js|wasm)$/.test(file)) delete bundle[file];
       for (const file of FILES) {

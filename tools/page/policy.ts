@@ -2,7 +2,10 @@ import { HOSTS } from "../../renderer/addresses";
 
 const { shop, pictures, backend } = HOSTS;
 
-/** What the page may load and reach. The page is bundled, so no inline script or style is ever allowed. */
+/**
+ * Everything that the page may load and connect to. The page is bundled, so inline scripts and styles are never
+ * allowed.
+ */
 const POLICY: Readonly<Record<string, string>> = {
   "default-src": "'self'",
   "script-src": "'self' 'wasm-unsafe-eval'",

@@ -1,7 +1,7 @@
 import { ELEMENT_LISTS, ELEMENTS_BY_CLASS, ELEMENTS_BY_ID } from "../../renderer/studio/core/dom";
 import { type OpeningTag, openingTags } from "./tags";
 
-/** Where the page and the table of element handles that the studio counts on disagree. */
+/** Returns differences between the page and the table of elements that the studio expects. */
 export function elementFaults(html: string): string[] {
   const elements = [...openingTags(html)];
   const byId = new Map(elements.map((element) => [element.attributes.get("id"), element]));

@@ -1,5 +1,5 @@
 declare module "virtual:studio-page" {
-  /** The assembled page as the build writes it, before bundling. */
+  /** The assembled page before bundling. */
   const html: string;
   export default html;
 }

@@ -1,14 +1,14 @@
-/** One opening tag with its quoted and bare attributes; a ">" inside a quoted value does not end it. */
+/** Matches an opening tag with its quoted and unquoted attributes. A ">" inside a quoted value doesn't end it. */
 const OPENING_TAG = /<([a-z][\w-]*)((?:\s+[^\s"'>/=]+(?:\s*=\s*(?:"[^"]*"|'[^']*'|[^\s"'>]+))?)*)\s*\/?>/gi;
 const ATTRIBUTE = /([^\s"'>/=]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+)))?/g;
 
 export interface OpeningTag {
-  /** In lower case, as the attributes' names are. */
+  /** Name in lower case, like those of the attributes. */
   readonly tag: string;
   readonly attributes: ReadonlyMap<string, string>;
 }
 
-/** Every element of some markup, in document order. */
+/** Returns every element in some markup, in document order. */
 export function* openingTags(html: string): Generator<OpeningTag> {
   for (const [, tag = "", text = ""] of html.matchAll(OPENING_TAG)) {
     const attributes = new Map<string, string>();

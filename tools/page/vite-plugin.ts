@@ -10,14 +10,14 @@ const renderer = resolve(import.meta.dirname, "../../renderer");
 const markup = join(renderer, "markup");
 const skeleton = join(renderer, "index.html");
 
-/** Page tests import the assembled page as text from this name. */
+/** Name of the module with the assembled page as text. Page tests import it. */
 const PAGE_MODULE = "virtual:studio-page";
 
 export function studioPage(): Plugin[] {
   return [pageAssembly(), fontPreload(), keyboardSdk(), meshDecoder(), fileLicenses()];
 }
 
-/** Fetches the page's face beside the style sheet that asks for it; only the bundle knows its name. */
+/** Loads the page's font together with the style sheet that uses it. Only the bundle knows the font's file name. */
 function fontPreload(): Plugin {
   return {
     name: "studio-font-preload",
@@ -35,7 +35,7 @@ function fontPreload(): Plugin {
   };
 }
 
-/** Puts the page together from its fragments. */
+/** Assembles the page from its fragments. */
 function pageAssembly(): Plugin {
   return {
     name: "studio-page",

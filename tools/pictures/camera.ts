@@ -6,11 +6,11 @@ export interface View {
   readonly camera: PerspectiveCamera | OrthographicCamera;
   readonly width: number;
   readonly height: number;
-  /** Pixels by which the picture is moved against the camera's middle. */
+  /** Distance in pixels by which the picture is moved from the camera's center. */
   readonly shift: readonly [x: number, y: number];
 }
 
-/** Empty pixels around a picture that is cut close. */
+/** Width in pixels of the empty border around a cropped picture. */
 const MARGIN = 2;
 
 export function framed(model: Object3D, { camera, scale = 2000, size = [1000, 600] }: Shot): View {
@@ -46,7 +46,7 @@ export function framed(model: Object3D, { camera, scale = 2000, size = [1000, 60
   return { camera: eye, width, height, shift: [0, 0] };
 }
 
-/** The model's bounds as the camera sees them. */
+/** Returns the model's bounds as the camera sees them. */
 function outline(model: Object3D, camera: OrthographicCamera): Box3 {
   const seen = new Box3();
   const point = new Vector3();

@@ -1,13 +1,13 @@
-/** Brings the lamps of the pictures to what the viewers' lamps give. */
+/** Factor that makes the pictures as bright as the viewers. */
 const BRIGHTNESS = 1.75;
 
-/** Light to bytes, by the film curve of the 3D views, so that a product looks the same in both. */
+/** Converts light to bytes, with the same color curve as the 3D views, so that a product looks the same in both. */
 export function developed(light: Float32Array, exposure = 1): Uint8Array {
   const bytes = new Uint8Array(light.length);
   for (let at = 0; at < light.length; at += 4) {
     const alpha = Math.min(1, light[at + 3] ?? 0);
     if (alpha < 0.002) continue;
-    // Half-covered pixels are mixed with the empty ground: what is left after taking it out is the product's light.
+    // Partly covered pixels are mixed with the empty background. Remove that to get the product's own light.
     const scale = (BRIGHTNESS * exposure) / alpha;
     const own = [0, 1, 2].map((channel) => (light[at + channel] ?? 0) * scale);
     bytes.set(
@@ -29,7 +29,7 @@ const FROM_FILM = [
   [-0.00327, -0.07276, 1.07602],
 ] as const;
 
-/** The ACES curve in its short form, as three.js has it: bright colours grow pale before they turn white. */
+/** Applies the short form of the ACES curve, as in three.js: bright colors become pale before they turn white. */
 function film(light: readonly number[]): number[] {
   const exposed = mixed(
     TO_FILM,
@@ -46,7 +46,7 @@ function mixed(matrix: typeof TO_FILM | typeof FROM_FILM, colour: readonly numbe
   return matrix.map((row) => row.reduce((sum, share, channel) => sum + share * (colour[channel] ?? 0), 0));
 }
 
-/** The sRGB curve. */
+/** Applies the sRGB curve. */
 function toScreen(light: number): number {
   return light <= 0.0031308 ? 12.92 * light : 1.055 * light ** (1 / 2.4) - 0.055;
 }

@@ -17,7 +17,7 @@ import {
 } from "three";
 import type { ShotFinish } from "./shot";
 
-/** Puts a finish on a model, by the names of its materials. */
+/** Applies a finish to a model, by the names of its materials. */
 export async function dress(
   model: Object3D,
   { textures = {}, materials = {} }: ShotFinish,
@@ -40,13 +40,13 @@ export async function dress(
     Object.assign(material, values);
     material.map = loaded.get(material.name) ?? material.map;
     if (material.map) material.map.anisotropy = 16;
-    material.vertexColors = false; // the lamps cast real shadows here
+    material.vertexColors = false; // the lights here cast real shadows
     material.envMap = room;
     material.envMapIntensity = 0.15 + 2.2 * material.metalness;
   });
 }
 
-/** What smooth and metal parts mirror: a dark room with two soft boxes. */
+/** Returns the surroundings that smooth and metal parts reflect: a dark room with two soft lights. */
 export function surroundings(renderer: WebGLRenderer): Texture {
   const scene = new Scene();
   scene.add(

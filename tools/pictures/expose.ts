@@ -20,8 +20,9 @@ import { type Light, lightRays, type Ray } from "./light";
 const LAMPS_AT_ONCE = 4;
 
 /**
- * Draws a model many times, each time lit from other spots and shifted within a pixel, and adds it all up: soft
- * shadows and smooth edges. Gives the light of each pixel from the top left corner: red, green, blue, opacity.
+ * Draws a model many times and adds the pictures up. Each time the lights are at other positions and the picture is
+ * shifted within a pixel, which makes shadows soft and edges smooth. Returns the light of each pixel from the top left
+ * corner: red, green, blue, opacity.
  */
 export function exposed(
   renderer: WebGLRenderer,
@@ -42,7 +43,7 @@ export function exposed(
   const rounds = Math.ceil(rays.length / LAMPS_AT_ONCE);
   for (let round = 0; round < rounds; round++) {
     lamps.forEach((lamp, place) => {
-      // Neighbouring rays go into different rounds, so that every round is lit from all sides.
+      // Neighboring rays are used in different rounds, so that every round has light from all sides.
       const ray = rays[place * rounds + round];
       lamp.visible = Boolean(ray);
       if (!ray) return;
@@ -75,7 +76,7 @@ function lampFor({ center }: Sphere, pixels: number): SpotLight {
   return lamp;
 }
 
-/** Puts a lamp onto a spot, just wide enough to light the whole model. */
+/** Moves a light to a position and makes it just wide enough for the whole model. */
 function aim(lamp: SpotLight, { from, power }: Ray, { center, radius }: Sphere): void {
   const distance = from.length();
   lamp.position.copy(from).add(center);
@@ -87,7 +88,9 @@ function aim(lamp: SpotLight, { from, power }: Ray, { center, radius }: Sphere):
   camera.updateProjectionMatrix();
 }
 
-/** Adds up pictures in full precision: two sheets take turns, since one can't be read while it is written. */
+/**
+ * Adds up pictures in full precision. It alternates between two targets, because one can't be read while it is written.
+ */
 function adder(renderer: WebGLRenderer, width: number, height: number) {
   let sum = new WebGLRenderTarget(width, height, { type: FloatType, depthBuffer: false });
   let next = sum.clone();

@@ -1,19 +1,19 @@
 import type { Shot } from "./shot";
 
-/** One photograph, and the files that the page shows of it. */
+/** A photograph, and the files that the page uses of it. */
 export interface Picture {
   shot(): Shot | Promise<Shot>;
   readonly files: readonly PictureFile[];
 }
 
 export interface PictureFile {
-  /** Seen from the studio's page. */
+  /** Path as the studio's page uses it. */
   readonly path: string;
-  /** Share of the photograph's size. */
+  /** Scale of the file compared to the photograph. */
   readonly scale?: number;
-  /** Keeps only so much of the width, from the left. */
+  /** Fraction of the width to keep, from the left. */
   readonly left?: number;
-  /** Puts the picture into the middle of an empty sheet of this size. */
+  /** Size of an empty canvas. The picture is placed in its center. */
   readonly sheet?: readonly [width: number, height: number];
   readonly quality?: number;
   readonly mostBytes?: number;

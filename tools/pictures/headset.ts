@@ -4,7 +4,7 @@ import type { Picture } from "./files";
 import { CAMERA } from "./keyboards";
 import { twoFinishes } from "./two-finishes";
 
-/** It stands upright, so the eye comes down to it. */
+/** Pictures of the headset. It is upright, so the camera is lower. */
 export const HEADSET_PICTURES: readonly Picture[] = twoFinishes(OV_CORDA_MODEL_KEY, OV_CORDA_MODELS, {
   turn: -48,
   camera: { ...CAMERA, up: 24 },

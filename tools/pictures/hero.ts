@@ -6,9 +6,9 @@ import type { Picture } from "./files";
 import { keyboardShot } from "./keyboards";
 import type { Camera, Shot } from "./shot";
 
-/** Pixels of a 1440 by 900 window; the style sheet scales the picture from there. */
+/** Size in pixels in a window of 1440 by 900. The style sheet scales the picture from there. */
 const SIZE = [1400, 650] as const;
-/** The eye stands where the design drew it: the board enters under the headline and leaves on the right. */
+/** Position of the camera: the board starts under the headline and continues past the right edge. */
 const CAMERA: Camera = {
   right: 14.83,
   up: 37.77,
@@ -19,7 +19,7 @@ const CAMERA: Camera = {
   shift: [-5.1 / SIZE[0], 86.9 / SIZE[1]],
 };
 
-/** The keyboard of the landing page: white, one key held down 3.2 mm. */
+/** Returns the keyboard of the landing page. It is white, and one key is pressed 3.2 mm. */
 async function shot(): Promise<Shot> {
   const plan = boardPlan("VE75VIRADU");
   const caps = await capPicture(

@@ -6,19 +6,19 @@ import { catalogModelKeyForModel, modelSkins } from "../../renderer/registry/loo
 import type { Picture } from "./files";
 import type { Camera, Shot, ShotFinish } from "./shot";
 
-/** All products are seen from the same place, and all keyboards at the same scale. */
+/** Position of the camera for all products. All keyboards also have the same scale. */
 export const CAMERA: Camera = { right: -14, up: 48 };
 const SCALE = 2400;
-/** What must not shine, or it would vanish on a white board. */
+/** Material for parts that must not shine, because they would be invisible on a white board. */
 const MATT = { roughness: 1 };
-/** In the shop's row the widest of them fills its picture. */
+/** Size in the shop's row, where the widest keyboard fills its picture. */
 const SHOP = { scale: 0.92, sheet: [800, 400] } as const;
 
 const FINISHES = Object.entries(modelSkins("keyboard"))
   .filter(([modelKey]) => catalogModelKeyForModel(modelKey) === modelKey)
   .flatMap(([modelKey, skins]) => skins.map(([skin]) => [modelKey, skin] as const));
 
-/** What the landing page sells. */
+/** Keyboards on the landing page. */
 const IN_SHOPS = ["DT61USQMHMHEARGB", "DT61USQMHMHEPLRGB", "VE75VIRADU"];
 
 export const KEYBOARD_PICTURES: readonly Picture[] = FINISHES.map(([modelKey, skin]) => ({
@@ -47,17 +47,17 @@ export function keyboardShot(modelKey: string, skin: string): Shot {
   };
 }
 
-/** Legends that can glow take the colour that the finish gives them while they are dark. */
+/** Returns the color of legends that can glow. While they are off, the finish sets it. */
 function legendColour({ authoredLegends }: KeyboardModelConfig, skin: string): ShotFinish["materials"] {
   const given = authoredLegends?.offColors?.[skin];
   if (given === undefined) return {};
   const ink = new Color(given);
-  // The lamps pale dark ink.
+  // The lights make dark ink paler.
   const color = (ink.g < 0.2 ? ink.multiplyScalar(0.35) : ink).getHex();
   return { Legend: { ...MATT, color }, Keycaps_Emission: { ...MATT, color } };
 }
 
-/** Plastic that bends light mixes its colour with what lies behind, which is dark. */
+/** Returns the materials of transparent plastic. Its color is mixed with the dark parts behind it. */
 function smoked({ refraction, skins }: KeyboardModelConfig, skin: string): ShotFinish["materials"] {
   const materials = skins[skin]?.materials ?? {};
   return Object.fromEntries(

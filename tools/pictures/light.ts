@@ -1,17 +1,17 @@
 import { Vector3 } from "three";
 
-/** A soft lamp: where it stands, how wide it looks from the model, and its share of the light. */
+/** A soft light: its position, its size as seen from the model, and its share of the light. */
 interface Lamp {
-  readonly right: number; // degrees around the model, 0 where the viewer sits
+  readonly right: number; // degrees around the model, 0 at the viewer
   readonly up: number;
-  readonly spread: number; // degrees from its middle to its edge
+  readonly spread: number; // degrees from its center to its edge
   readonly power: number;
-  /** Metres from the model's middle: near lamps leave the far side darker. */
+  /** Distance in meters from the model's center. Near lights make the far side darker. */
   readonly distance?: number;
 }
 
 const LIGHTS = {
-  /** Even and bright, so that products can be compared. */
+  /** Even and bright, so that users can compare products. */
   product: [
     { right: -118, up: 58, spread: 16, power: 1.6 },
     { right: 20, up: 62, spread: 24, power: 0.7 },
@@ -20,7 +20,7 @@ const LIGHTS = {
     { right: 0, up: 90, spread: 88, power: 0.85 },
     { right: 168, up: 44, spread: 24, power: 0.9 },
   ],
-  /** One lamp close to the far left corner, little else. */
+  /** One light near the far left corner, and little else. */
   stage: [
     { right: -118, up: 50, spread: 9, power: 1.9, distance: 0.42 },
     { right: -30, up: 40, spread: 20, power: 0.28, distance: 0.6 },
@@ -31,12 +31,12 @@ const LIGHTS = {
 export type Light = keyof typeof LIGHTS;
 
 export interface Ray {
-  /** From the model's middle to the spot on the lamp. */
+  /** Vector from the model's center to the point on the light. */
   readonly from: Vector3;
   readonly power: number;
 }
 
-/** Spots spread evenly over all lamps: drawn once for each, a scene gets soft shadows in every gap. */
+/** Returns points that are spread evenly over all lights. If a scene is drawn once for each, its shadows are soft. */
 export function lightRays(light: Light, count: number): Ray[] {
   const lamps: readonly Lamp[] = LIGHTS[light];
   const whole = lamps.reduce((sum, { power }) => sum + power, 0);
@@ -49,7 +49,7 @@ export function lightRays(light: Light, count: number): Ray[] {
   });
 }
 
-/** A spot of a lamp: `rim` runs from its middle to its edge by area, `around` once around it. */
+/** Returns a point on a light. `rim` goes from its center to its edge, in equal areas, and `around` once around it. */
 function spot({ right, up, spread, distance = 1 }: Lamp, rim: number, around: number): Vector3 {
   const edge = (1 - Math.cos(radians(spread))) * rim;
   const [away, angle] = [Math.acos(1 - edge), 2 * Math.PI * around];

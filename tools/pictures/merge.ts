@@ -9,7 +9,7 @@ import {
 } from "three";
 import { mergeGeometries } from "three/addons/utils/BufferGeometryUtils.js";
 
-/** The visible parts of a model as one mesh for each material: it is drawn hundreds of times. */
+/** Returns the visible parts of a model, with one mesh for each material, because it is drawn hundreds of times. */
 export function merged(model: Object3D): Group {
   const shapes = new Map<Material, BufferGeometry[]>();
   model.updateMatrixWorld(true);
@@ -22,7 +22,7 @@ export function merged(model: Object3D): Group {
   for (const [material, parts] of shapes) {
     const mesh = new Mesh(mergeGeometries(parts), material);
     mesh.castShadow = mesh.receiveShadow = true;
-    // Materials arrive in any order; drawn in this one, surfaces that touch come out alike each time.
+    // Materials arrive in any order. A fixed order makes surfaces that touch look the same each time.
     mesh.renderOrder = group.children.length;
     group.add(mesh);
     if (material.transparent) group.add(veil(mesh));
@@ -30,7 +30,7 @@ export function merged(model: Object3D): Group {
   return group;
 }
 
-/** Place, normal and texture place of each point, which is all that the pictures need. */
+/** Returns the geometry with only the position, normal and texture position of each point. */
 function bare(geometry: BufferGeometry): BufferGeometry {
   const shape = new BufferGeometry().setIndex(geometry.getIndex());
   for (const name of ["position", "normal"]) shape.setAttribute(name, geometry.getAttribute(name).clone());
@@ -39,7 +39,7 @@ function bare(geometry: BufferGeometry): BufferGeometry {
   return shape.setAttribute("uv", places.clone());
 }
 
-/** Milky plastic shows what lies inside it, but not the keycap behind it. */
+/** Hides the keycap behind a part of milky plastic, but not what is inside the part. */
 function veil(mesh: Mesh): Mesh {
   const hiding = new Mesh(mesh.geometry, new MeshBasicMaterial({ colorWrite: false }));
   hiding.renderOrder = 1000;

@@ -5,7 +5,7 @@ import type { Picture } from "./files";
 import { CAMERA } from "./keyboards";
 import { twoFinishes } from "./two-finishes";
 
-/** Mice show their thumb side, all at one scale. */
+/** Pictures of the mice, all from the thumb side and with the same scale. */
 export const MOUSE_PICTURES: readonly Picture[] = [TORMAK_V2_SPEC, PB318_SPEC, SELKA_SPEC].flatMap(
   ({ modelKey, viewer }) => twoFinishes(modelKey, viewer.models, { turn: 48, camera: CAMERA, scale: 5000 }),
 );

@@ -34,7 +34,7 @@ window.photograph = async (shot) => {
   return { width, height, pixels: base64(developed(light, shot.exposure)) };
 };
 
-/** Shots name files as the studio's page does. */
+/** Returns the address of a file. Shots use the same paths as the studio's page. */
 function fileAddress(path: string): string {
   return new URL(path, `${location.origin}/renderer/`).href;
 }

@@ -19,7 +19,7 @@ export interface Photographer {
   leave(): Promise<void>;
 }
 
-/** Opens a browser whose page draws models. */
+/** Opens a browser with a page that draws models. */
 export async function photographer(): Promise<Photographer> {
   const cacheDir = mkdtempSync(join(tmpdir(), "pictures-"));
   const server = await createServer({

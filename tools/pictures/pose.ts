@@ -2,7 +2,7 @@ import { type BufferGeometry, Mesh, MeshStandardMaterial, type Object3D, Vector3
 import { radians } from "./light";
 import type { Shot } from "./shot";
 
-/** Turns the model; hides, moves, turns and colours single parts. */
+/** Turns the model, and hides, moves, turns or colors single parts. */
 export function pose(model: Object3D, { turn = 0, poses = [], hidden = [], isolated = {} }: Shot): void {
   model.rotation.y = radians(turn);
   for (const name of hidden) named(model, name).visible = false;
@@ -17,7 +17,7 @@ export function pose(model: Object3D, { turn = 0, poses = [], hidden = [], isola
     }
   }
   for (const [node, name] of Object.entries(isolated)) {
-    const [mesh] = meshes(named(model, node)); // not what stands on it
+    const [mesh] = meshes(named(model, node)); // without the parts on it
     if (!mesh) continue;
     mesh.material = mesh.material.clone();
     mesh.material.name = name;

@@ -1,6 +1,6 @@
 import type { Light } from "./light";
 
-/** A finish as the viewers' configurations write it. */
+/** A finish in the form of the viewers' configurations. */
 export interface ShotFinish {
   readonly textures?: Readonly<Record<string, string>>;
   readonly materials?: Readonly<Record<string, ShotMaterial>>;
@@ -24,41 +24,41 @@ export interface Pose {
   readonly colour?: number;
 }
 
-/** Where the camera stands, seen from the model's middle: degrees to the right, degrees up, roll. */
+/** Position of the camera as seen from the model's center: degrees to the right, degrees up, roll. */
 export interface Camera {
   readonly right: number;
   readonly up: number;
   readonly roll?: number;
-  /** Degrees from the bottom to the top of the picture; without it the lines stay parallel. */
+  /** Angle of view in degrees, from the bottom to the top of the picture. Without it, parallel lines stay parallel. */
   readonly angle?: number;
-  /** Metres from the aim, for a camera with an angle. */
+  /** Distance in meters from the aim, for a camera with an angle. */
   readonly distance?: number;
   readonly aim?: readonly [x: number, y: number, z: number];
-  /** How far the aim lies left of and above the picture's middle, in shares of its width and height. */
+  /** Distance of the aim to the left of and above the picture's center, as fractions of its width and height. */
   readonly shift?: readonly [x: number, y: number];
 }
 
 export interface Shot {
-  /** Address of the model file, seen from the studio's page. */
+  /** Address of the model file, as the studio's page uses it. */
   readonly model: string;
   readonly finish?: ShotFinish;
-  /** Material names by node, for parts that a finish colours apart from their neighbours. */
+  /** Material names by node, for parts that a finish colors separately. */
   readonly isolated?: Readonly<Record<string, string>> | undefined;
-  /** How many degrees the model is turned to the left. */
+  /** Degrees that the model is turned to the left. */
   readonly turn?: number;
   readonly poses?: readonly Pose[];
   readonly hidden?: readonly string[] | undefined;
   readonly camera: Camera;
-  /** Pixels for a metre; the picture is cut close around the model. Or its width and height. */
+  /** Pixels per meter. The picture is cropped to the model. Set either this or `size`. */
   readonly scale?: number;
   readonly size?: readonly [width: number, height: number];
-  /** How often the scene is lit anew, from another spot of the lamps each time. */
+  /** Number of times that the scene is drawn, each with light from other positions. */
   readonly passes?: number;
   readonly exposure?: number;
   readonly light?: Light;
 }
 
-/** Pixels from the top left corner, red, green, blue and opacity, a byte each, in Base64. */
+/** Pixels in Base64, from the top left corner, with a byte each for red, green, blue and opacity. */
 export interface Photo {
   readonly width: number;
   readonly height: number;

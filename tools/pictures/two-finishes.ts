@@ -2,14 +2,16 @@ import { productPicture } from "../../renderer/markup/product-picture";
 import type { Picture } from "./files";
 import type { Shot } from "./shot";
 
-/** The lamps here are softer than those of the 3D views, so a finish needs the colours that it has in the hand. */
+/**
+ * The products' real colors. The lights here are softer than those of the 3D views, whose finishes have other colors.
+ */
 const COLOURS: Readonly<Record<string, Readonly<Record<string, number>>>> = {
   black: { Shell: 0x313132, "Side keys": 0x1f1f20, Lid: 0x29292a },
   white: { Shell: 0xdedcd6, "Side keys": 0xcfcdc5, Base: 0xc4c2bb, Lid: 0xcac8c2 },
 };
 const SOFT_PARTS = { Leather: 0x2c2c2c, Cloth: 0x292929, Dark: 0x303031, Foam: 0x262626 };
 
-/** A product's cards, one for each finish with a model file of its own. */
+/** Returns the pictures for a product's cards, one for each finish with its own model file. */
 export function twoFinishes(
   modelKey: string,
   models: Readonly<Record<string, { readonly url: string }>>,

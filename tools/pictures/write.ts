@@ -13,7 +13,7 @@ const PUBLIC = resolve(import.meta.dirname, "../../renderer/public");
 
 const PICTURES: readonly Picture[] = [HERO, ...KEYBOARD_PICTURES, ...MOUSE_PICTURES, ...HEADSET_PICTURES];
 
-/** Photographs the products; their model files must have been written before. */
+/** Takes pictures of the products. Their model files must exist. */
 export async function writePictures(pictures = PICTURES): Promise<void> {
   for (const [path, icon] of await gameIcons()) write(path, icon);
   const studio = await photographer();

@@ -1,7 +1,7 @@
 import type { Plugin } from "vite";
 import { publicConfig } from "./public-config.mjs";
 
-/** What the page asks its own server for, for the development server too. */
+/** Answers the page's requests to its own server, on the development server too. */
 export function localRoutes(): Plugin {
   return {
     name: "studio-local-routes",

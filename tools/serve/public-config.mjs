@@ -1,4 +1,4 @@
-/** Where the page signs in, as set in the environment. Without it the studio works, but offers no account. */
+/** Returns the sign-in settings from the environment. Without them the studio works, but has no accounts. */
 export function publicConfig(env = process.env) {
   const config = {
     supabaseUrl: env.NEXT_PUBLIC_SUPABASE_URL ?? "",

@@ -4,7 +4,7 @@ import { createLogger, type Logger, normalizePath, type Plugin } from "vite";
 const project = resolve(import.meta.dirname, "../..");
 const script = normalizePath(resolve(project, "simulator/page.ts")).replace(/^\//, "");
 
-/** Puts the simulator before the page's own script on the development server, as the built studio has it. */
+/** Loads the simulator before the page's own script on the development server, as in the built studio. */
 export function simulatedDevices(): Plugin {
   return {
     name: "studio-simulated-devices",

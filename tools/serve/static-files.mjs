@@ -5,7 +5,7 @@ import { gzip } from "node:zlib";
 
 const compress = promisify(gzip);
 
-/** Type by file ending, and whether compressing pays. */
+/** Type of each file extension, and whether compression helps. */
 const TYPES = {
   ".html": ["text/html; charset=utf-8", true],
   ".js": ["text/javascript; charset=utf-8", true],
@@ -27,8 +27,8 @@ const TYPES = {
 };
 
 /**
- * Reads what is asked for below a folder: `read(path)` gives `{ type, body, etag, compressible }`, or null for
- * whatever isn't a file there. `path` is still encoded, as it stands in the address.
+ * Returns a function that reads files in a folder. `read(path)` returns `{ type, body, etag, compressible }`, or null
+ * if there is no such file. `path` is still encoded, as in the address.
  */
 export function staticFiles(root) {
   return async function read(path) {
@@ -47,10 +47,10 @@ export function staticFiles(root) {
   };
 }
 
-/** Named after its content. */
+/** Files whose name contains a hash of their content. */
 const BUNDLED = /[\\/]bundle[\\/][^\\/]+-[\w-]{8}\.\w+$/;
 
-/** The file that an address names, or null when it isn't below the folder. */
+/** Returns the file for an address, or null if it isn't in the folder. */
 function fileFor(root, path) {
   let name;
   try {
@@ -63,9 +63,9 @@ function fileFor(root, path) {
   return file.startsWith(resolve(root) + sep) ? file : null;
 }
 
-/** Sends a file, or "304" when the browser still has it; small answers aren't worth compressing. */
+/** Sends a file, or "304" if the browser still has it. Small files aren't compressed. */
 export async function sendFile(request, response, { type, body, etag, compressible, lasting = false }) {
-  // The others are kept too, but always asked about: a new build shows at once.
+  // Browsers keep other files too, but check them each time, so that a new build is visible at once.
   response.setHeader("Cache-Control", lasting ? "max-age=31536000, immutable" : "no-cache");
   response.setHeader("ETag", etag);
   response.setHeader("X-Content-Type-Options", "nosniff");

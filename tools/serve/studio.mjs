@@ -9,12 +9,12 @@ import { sendFile, staticFiles } from "./static-files.mjs";
 
 const SIMULATOR_SCRIPT = '<script type="module" src="./simulator/page.js"></script>';
 
-/** Addresses that the page itself reads; both show the same document. */
+/** Addresses that the page handles itself. All show the same document. */
 const PAGE_ROUTES = new Set(["/", "/index.html", "/devices"]);
 
 /**
- * Serves the built studio on this machine only. With `simulated`, devices of the simulator stand behind the
- * page's device access. Port 0 takes a free one; `firstPort` is the one that the user chose. Returns `{ url, close() }`.
+ * Serves the built studio on this computer only. With `simulated`, the page gets simulated devices. Port 0 chooses a
+ * free one, and `firstPort` is the one that the user chose. Returns `{ url, close() }`.
  */
 export async function serveStudio({
   port = 0,
@@ -58,7 +58,7 @@ export async function serveStudio({
   });
 }
 
-/** The simulator has to be there before the studio looks for devices, so its script comes first. */
+/** Adds the simulator's script before the studio's, because the studio looks for devices when it starts. */
 function withSimulator(file) {
   const html = file.body.toString().replace(/<script type="module"/, `${SIMULATOR_SCRIPT}\n    $&`);
   const etag = `"${createHash("sha1").update(html).digest("base64url")}"`;
@@ -66,8 +66,8 @@ function withSimulator(file) {
 }
 
 /**
- * "localhost" is 127.0.0.1 to some programs and ::1 to others. A given port is taken on both, so that no other
- * server answers in the studio's place.
+ * Listens on the local addresses. For some programs, "localhost" is 127.0.0.1, and for others ::1. A given port is used
+ * on both, so that no other server can answer instead of the studio.
  */
 async function listenOnLoopback(port, handler) {
   const first = await listen(handler, port, "127.0.0.1");
@@ -80,7 +80,7 @@ async function listenOnLoopback(port, handler) {
         first.close();
         throw error;
       }
-      // This machine has no IPv6.
+      // This computer has no IPv6.
     }
   }
   return {

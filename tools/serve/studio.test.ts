@@ -29,7 +29,7 @@ afterAll(async () => {
   rmSync(dist, { recursive: true });
 });
 
-/** Sends the path as it stands; `fetch` would tidy it first. */
+/** Sends the path unchanged, while `fetch` would normalize it. */
 function get(url: string, path: string, headers = {}, method = "GET") {
   return new Promise<{ status?: number; headers: NodeJS.Dict<string | string[]>; body: Buffer }>(
     (done, fail) => {

@@ -2,12 +2,12 @@ import { curve } from "../sculpt/curve";
 import { common, ellipse, type Field } from "../sculpt/field";
 import { rounded } from "../sculpt/rounded";
 
-/** The arch over the head: half its width, its height above `FOOT`, and where its straight ends begin. */
+/** The arch over the head: half its width, its height above `FOOT`, and the height where its straight ends start. */
 const [HALF, RISE, FOOT] = [87, 83, 28];
 const ROUNDNESS = 2.15;
 const END = 65;
 
-/** Distance from the arch's line, below zero towards the head. */
+/** Returns the distance from the arch's line. It is negative on the side of the head. */
 export function arch(x: number, y: number): number {
   return ellipse(x, Math.max(0, y - FOOT), HALF, RISE, ROUNDNESS);
 }
@@ -23,7 +23,7 @@ export const band: Field = rounded(
   2.4,
 );
 
-/** The arm that slides into the band, with a tick for each step. */
+/** The arm that slides into the band, with a mark for each step. */
 export const arm: Field = (x, y, z) => {
   const away = arch(x, y);
   const strip = common(Math.max(Math.abs(away) - 1.15, Math.abs(z) - 7), Math.max(y - 74, 50 - y), 0.3);
@@ -31,7 +31,7 @@ export const arm: Field = (x, y, z) => {
   return Math.max(strip, -tick);
 };
 
-/** The soft part on the head, quilted. */
+/** The quilted cushion on the head. */
 export const pad: Field = (() => {
   const reach = 1.02; // radians to each side of the top
   const soft = rounded((x, y, z) => {

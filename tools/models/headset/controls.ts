@@ -1,14 +1,14 @@
 import { common, type Field, plate } from "../sculpt/field";
 import { HALF_DEPTH } from "./cup";
 
-/** A button on the rear rim of a cup, upright and with round ends. */
+/** An upright button with round ends on the rear edge of a cup. */
 interface Button {
   readonly y: number;
   readonly height: number;
   readonly width: number;
 }
 
-/** How far from the cushion's plane the buttons sit. */
+/** Distance of the buttons from the cushion's plane. */
 const LINE = 14;
 
 export const WHEEL: Button = { y: -6, height: 14, width: 6.4 };
@@ -21,7 +21,7 @@ function area({ y: middle, height, width }: Button, space: number): Field {
     z > 0 ? 20 : plate(x - LINE, y - middle, width / 2 + space, height / 2 + space, width / 2 + space);
 }
 
-/** The openings for some buttons. */
+/** Returns the openings for buttons. */
 export function openings(...buttons: readonly Button[]): Field {
   const areas = buttons.map((button) => area(button, 0.3));
   return (x, y, z) => Math.min(...areas.map((own) => own(x, y, z)));
@@ -37,7 +37,7 @@ export function cap(form: Field, button: Button): Field {
 
 const TEETH = 44;
 
-/** The volume wheel, of which a fingertip's width looks out. */
+/** The volume wheel. Only a part as wide as a fingertip is visible. */
 export const wheel: Field = (x, y, z) => {
   const [a, b] = [y - WHEEL.y, z + HALF_DEPTH - 6.2];
   const tooth = Math.cos(TEETH * Math.atan2(a, b));

@@ -4,36 +4,36 @@ import { rounded } from "../sculpt/rounded";
 import { tabulated } from "../sculpt/tabulated";
 
 /**
- * An ear cup in millimetres: x away from the head, y up, z to the front, all from the middle of the plane on which
- * the cushion sits.
+ * Size of an ear cup in millimeters. x points away from the head, y up and z to the front, all from the center of the
+ * plane with the cushion.
  */
 export const [HALF_HEIGHT, HALF_DEPTH, THICKNESS] = [49, 40, 26];
 const SQUARENESS = 2.6;
-/** Where the shell meets the ring that holds the cushion. */
+/** Position where the shell meets the ring that holds the cushion. */
 const SEAM = 7.5;
-/** How far inside the outline the lid begins. */
+/** Distance of the lid from the outline. */
 const RIM = 9;
-/** How far the lid lies below the rim around it. */
+/** Distance of the lid below the rim around it. */
 const LID_DEPTH = 0.35;
-/** The cup turns on two screws. */
+/** Position of the two screws that the cup turns on. */
 const PIVOT = { x: 12, y: 13 } as const;
 
-/** Distance from the cup's outline, seen from the side. */
+/** Returns the distance from the cup's outline, as seen from the side. */
 export function outline(y: number, z: number): number {
   return ellipse(y, z, HALF_HEIGHT, HALF_DEPTH, SQUARENESS);
 }
 
-/** How far out a cup reaches in its middle, where its edges don't round it yet. */
+/** Returns the height of the cup near its center, where the rounded edges don't matter. */
 function crown(y: number, z: number): number {
   return THICKNESS - 0.0014 * (y * y + z * z);
 }
 
-/** The same of its lid. */
+/** Returns the height of the lid. */
 export function lidHeight(y: number, z: number): number {
   return crown(y, z) - LID_DEPTH;
 }
 
-/** The cup's outer form, before it is cut into its parts. */
+/** Returns the cup's outer shape before it is cut into parts. */
 export function cupForm(): Field {
   const form = rounded(
     (x, y, z) => [
@@ -64,13 +64,13 @@ export function ring(form: Field): Field {
   return (x, y, z) => common(form(x, y, z) + 0.7, x - SEAM + 0.2, 0.4);
 }
 
-/** The lid on the outside, a little below the rim around it. */
+/** Returns the lid on the outside, a little below the rim around it. */
 export function lid(form: Field): Field {
   return (x, y, z) =>
     common(Math.max(form(x, y, z) + LID_DEPTH, THICKNESS - 8 - x), outline(y, z) + RIM + 0.45, 0.5);
 }
 
-/** Soft, thicker behind the ear, with a seam around it. */
+/** Returns the soft cushion. It is thicker behind the ear and has a seam around it. */
 export function cushion(): Field {
   const soft = rounded((x, y, z) => {
     const across = Math.abs(outline(y, z) + 10.7);
@@ -97,7 +97,7 @@ export function cushion(): Field {
   };
 }
 
-/** The cloth over the speaker. */
+/** The cloth in front of the speaker. */
 export const cloth: Field = (x, y, z) =>
   common(outline(y, z) + 15, Math.abs(x + 2.2 + 0.0012 * (y * y + z * z)) - 1.4, 0.5);
 
@@ -115,7 +115,7 @@ export const yoke: Field = (x, y, z) => {
   return -common(-Math.min(fork, eye), -joint, 4.5);
 };
 
-/** The screws on which the cup turns. */
+/** The screws that the cup turns on. */
 export const screws: Field = (x, y, z) => {
   const out = Math.abs(z) - HALF_DEPTH - 4.6;
   const head = drum("z", 3.2, 1.2, 0.4)(x - PIVOT.x, y - PIVOT.y, out);

@@ -7,7 +7,9 @@ import { lidHeight } from "./cup";
 const SUNK = 0.6;
 const RAISED = 0.16;
 
-/** The maker's mark on the left cup's lid; `place` brings a spot of the cup to the headset. */
+/**
+ * Returns the maker's mark on the left cup's lid. `place` converts positions on the cup to positions on the headset.
+ */
 export function emblem(place: (spot: Point) => Point): Part {
   const shapes = markShapes(21).map(({ outline, holes }) =>
     slab(
@@ -17,7 +19,7 @@ export function emblem(place: (spot: Point) => Point): Part {
       (u, v) => lidHeight(-v, -u) + RAISED,
     ),
   );
-  // Seen from outside, the front is to the left.
+  // From the outside, the front is on the left.
   const mesh = reshape(join(...shapes), ([u, rise, v]) => place([rise, -v, -u]));
   return { name: "EMBLEM_LEFT", meshes: [["Print", mesh]] };
 }

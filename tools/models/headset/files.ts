@@ -6,7 +6,7 @@ import { type HeadsetFinish, headsetSurfaces } from "./headset";
 
 const CONTROLS = Object.values(OV_CORDA_CONTROLS).flatMap(({ meshPrefixes }) => meshPrefixes);
 
-/** Both finishes have the same parts, which are made once. */
+/** Parts of the headset. Both finishes share them. */
 let parts: Promise<Part[]> | undefined;
 
 export const HEADSET_MODELS: readonly ModelFile[] = Object.entries(OV_CORDA_MODELS).map(

@@ -12,18 +12,21 @@ import { boom, head, socket } from "./microphone";
 
 export type HeadsetFinish = "black" | "white";
 
-/** The wearer's left is +x, the front +z. */
+/** Space that contains the headset. The user's left is +x, and the front is +z. */
 const ROOM: readonly [min: Point, max: Point] = [
   [-106, -54, -54],
   [122, 118, 100],
 ];
-/** How far the cups stand from the middle. */
+/** Distance of the cups from the center. */
 const CUP = 72;
-/** Their back is turned in a little, so that the headset seen from behind fits a narrow window. */
+/**
+ * Angle of the cups. Their back is turned slightly inward, so that the headset fits a narrow window when seen from
+ * behind.
+ */
 const TURN = (-6 * Math.PI) / 180;
 const [COS, SIN] = [Math.cos(TURN), Math.sin(TURN)];
 
-/** A solid of a cup in its place at the headset. */
+/** Moves a solid from a cup to its position on the headset. */
 function worn(solid: Field, side: 1 | -1): Field {
   return (x, y, z) => {
     const out = side * x - CUP;
@@ -31,12 +34,12 @@ function worn(solid: Field, side: 1 | -1): Field {
   };
 }
 
-/** Where a spot of a cup lies at the headset. */
+/** Returns a function that converts positions on a cup to positions on the headset. */
 function place(side: 1 | -1): (spot: Point) => Point {
   return ([x, y, z]) => [side * (CUP + x * COS - z * SIN), y, z * COS + x * SIN];
 }
 
-/** The controls and the microphone have the names by which the 3D view finds them. */
+/** Returns the parts. The 3D view finds the controls and the microphone by their names. */
 function pieces(): Piece[] {
   const form = cupForm();
   const left = (name: string, surface: string, solid: Field, step: number): Piece => ({
@@ -88,7 +91,7 @@ export function headsetSurfaces(finish: HeadsetFinish): Record<string, Surface> 
   };
 }
 
-/** Parts of the left side that the right one has too. */
+/** Parts of the left side that are mirrored to the right side. */
 const MIRRORED = /^(RING|LID|EMBLEM|CUSHION|CLOTH|YOKE|SCREWS)_LEFT$/;
 
 function mirrored({ name, meshes = [] }: Part): Part {

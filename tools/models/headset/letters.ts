@@ -3,7 +3,10 @@ import { lettering, letterShapes } from "../lettering";
 import { join, type Point, reshape } from "../mesh";
 import { slab } from "../solids";
 
-/** A letter on the cloth in a cup, read from inside; `place` brings a spot of the cup to the headset. */
+/**
+ * Returns a letter on the cloth in a cup, readable from the inside. `place` converts positions on the cup to positions
+ * on the headset.
+ */
 export function sideLetter(letter: "L" | "R", place: (spot: Point) => Point): Part {
   const signs = lettering(letter, 15);
   const shapes = letterShapes(signs).map(({ outline, holes }) =>
@@ -14,7 +17,7 @@ export function sideLetter(letter: "L" | "R", place: (spot: Point) => Point): Pa
       () => 0.4,
     ),
   );
-  // Seen from the head, the front is to the right on the left ear and to the left on the right one.
+  // As seen from the head, the front is on the right of the left cup and on the left of the right one.
   const right = letter === "L" ? 1 : -1;
   const mesh = reshape(
     join(...shapes),

@@ -4,13 +4,13 @@ import { HALF_DEPTH } from "./cup";
 
 const [SOCKET_X, SOCKET_Y] = [14, -21];
 
-/** Where the boom is plugged into the left cup. */
+/** The socket in the left cup where the boom is plugged in. */
 export const socket: Field = (x, y, z) =>
   common(Math.hypot(x - SOCKET_X, y - SOCKET_Y) - 5.4, Math.abs(z - HALF_DEPTH) - 3.6, 0.8);
 
 /**
- * A ribbed gooseneck that swings out around the cheek and ends in front of the mouth. How far it swings matters: the 3D
- * view centres the whole headset and fits its width, so the boom gives the cups room in a narrow window.
+ * The flexible boom, which bends around the cheek and ends in front of the mouth. Its width matters: the 3D view
+ * centers the whole headset and fits its width, so a wide boom leaves more room around the cups in a narrow window.
  */
 export const boom = tube(
   [
@@ -26,7 +26,7 @@ export const boom = tube(
   (way) => 2.1 + 0.22 * Math.cos(way * 2.6),
 );
 
-/** The foam around the capsule. */
+/** The foam around the microphone. */
 export const head = tube(
   [
     [-13, -40.8, 85.8],

@@ -6,27 +6,27 @@ import type { Cap } from "./keycap";
 import { type Print, prints } from "./legends";
 import type { Plan, PlannedKey } from "./plan";
 
-/** How a keycap looks under the lamps: colours as #rrggbb. */
+/** Colors of a keycap under the viewers' lights, as #rrggbb. */
 export interface CapColours {
   readonly cap: string;
-  /** Without it nothing is printed. */
+  /** Color of the legend. Without it, nothing is printed. */
   readonly legend?: string;
   readonly second?: string;
 }
 
-/** A key whose cap has its place on the board's picture. */
+/** A key with its cap, which has a place in the board's picture. */
 export interface PrintedKey {
   readonly key: PlannedKey;
   readonly cap: Cap;
 }
 
 const PIXELS_PER_MILLIMETRE = 128 / 19;
-/** Half the gap between two keys: what lies beyond a cap's top face is plain. */
+/** Half the gap between two keys. The picture is plain outside a cap's top face. */
 const MARGIN = 0.75;
 
 /**
- * The tops of all caps in one picture that looks like the board from above. Each top face fills its key's rectangle,
- * so that every finish can bring a picture of its own for the same caps.
+ * Draws the tops of all caps in one picture that looks like the board from above. Each top face fills its key's
+ * rectangle, so that every finish can have its own picture for the same caps.
  */
 export function capPicture(
   plan: Plan,
@@ -56,7 +56,7 @@ function outlined({ text, size, x, y }: Print): string {
   return pathData(lettering(text, size), x, y);
 }
 
-/** Puts a cap's shape onto its place in the picture. */
+/** Assigns a cap's shape to its place in the picture. */
 export function printed(plan: Plan, { key, cap }: PrintedKey, shape: Mesh = cap.shape): Mesh {
   const [width, depth] = [plan.width + 2 * MARGIN, plan.depth + 2 * MARGIN];
   const within = (share: number) => Math.min(1.01, Math.max(-0.01, share));

@@ -6,10 +6,10 @@ import { knob } from "./knob";
 import { KNOB_CODES, type Plan } from "./plan";
 import { switches } from "./switches";
 
-/** Surfaces that every board has below its caps. */
+/** Returns the surfaces under the keycaps, which every board has. */
 export function innerSurfaces(stem: number): Record<string, Surface> {
   return {
-    // As a metal it mirrors no more than its colour: the gaps between the caps stay dark under every lamp.
+    // As a metal it only reflects its own color, so the gaps between the caps stay dark under any light.
     Plate: { colour: 0x17171a, roughness: 0.7, metalness: 0.85 },
     Stem: { colour: stem, roughness: 0.5 },
     Rubber: { colour: 0x0c0c0c, roughness: 0.95 },
@@ -21,7 +21,7 @@ export function part(name: string, surface: string, mesh: Mesh): Part {
   return { name, meshes: [[surface, mesh]] };
 }
 
-/** What every board has below its caps, besides the case itself. */
+/** Returns the parts under the keycaps, except the case. */
 export function innerParts(plan: Plan, shell: Case, suffix = ""): Part[] {
   const { housings, stems } = switches(plan);
   return [
@@ -43,7 +43,7 @@ export const KNOB_SURFACES: Readonly<Record<string, Surface>> = {
   "Knob Line": { colour: material(ORANGE), roughness: 0.6 },
 };
 
-/** The volume knob where the layout has its key, on the case. */
+/** Returns the volume knob on the case, at the position of its key in the layout. */
 export function knobPart(plan: Plan, name: string, surface: string, { surface: level }: Case): Part {
   const key = plan.keys.find(({ code }) => KNOB_CODES.includes(code));
   if (!key) throw new Error("The layout has no knob.");
@@ -52,7 +52,7 @@ export function knobPart(plan: Plan, name: string, surface: string, { surface: l
   return {
     name,
     at: [x, level(x, z) - 0.6, z],
-    // A finish colours the cap by the knob's node, which must have one surface.
+    // A finish colors the cap through the knob's node, which must have a single surface.
     meshes: [[surface, cap]],
     parts: [part(`${name}_Grip`, "Knob Grip", grip), part(`${name}_Line`, "Knob Line", line)],
   };

@@ -3,17 +3,17 @@ import type { Mesh } from "../mesh";
 import { type Cap, type CapStyle, keycap } from "./keycap";
 import { KNOB_CODES, type Plan, type PlannedKey, UNIT } from "./plan";
 
-/** Height of every cap's foot; a cap's node stands there, and the viewers take it from there. */
+/** Height of the lower edge of every keycap. Its node is there, and the viewers use its position. */
 const FOOT = 16.5;
 
 export interface BoardKey {
   readonly key: PlannedKey;
   readonly cap: Cap;
-  /** Where the cap's node stands. */
+  /** Position of the cap's node. */
   readonly at: readonly [x: number, y: number, z: number];
 }
 
-/** All keys that have a cap, in drawing order. */
+/** Returns all keys with a cap, in drawing order. */
 export function boardKeys(plan: Plan, style: CapStyle): BoardKey[] {
   return plan.keys
     .filter(({ code }) => !KNOB_CODES.includes(code))
@@ -24,7 +24,7 @@ export function boardKeys(plan: Plan, style: CapStyle): BoardKey[] {
     }));
 }
 
-/** The node of a keycap. A cap two rows high hangs down from the middle of its upper row, which is its row. */
+/** Returns the node of a keycap. A cap with the height of two rows belongs to the upper one, and its node is there. */
 export function capNode(
   name: string,
   { key, at }: BoardKey,

@@ -5,29 +5,29 @@ import { clusters } from "./clusters";
 import { KNOB_CODES, type Plan } from "./plan";
 
 export interface CaseStyle {
-  /** Height of the rim at the far and at the near edge. */
+  /** Height of the rim at the far and the near edge. */
   readonly rim: readonly [far: number, near: number];
   /** Radius of the case's corners. */
   readonly corner: number;
   /** Width of the bevel along the rim. */
   readonly bevel: number;
-  /** The case closes around each group of keys, instead of around all of them. */
+  /** True if the case closes around each group of keys instead of around all of them. */
   readonly tight?: boolean;
-  /** Width of the case beyond the key field, if not 6 mm. */
+  /** Width of the case around the keys. The default is 6 mm. */
   readonly border?: number;
 }
 
-/** Where the upper shell begins; the gap below it draws the parting line. */
+/** Height where the upper shell starts. The gap below it is the visible line between the shells. */
 const SPLIT = 8.6;
 export const PLATE_TOP = 11.5;
 const TRAY_TOP = 11.4;
 const CLEARANCE = 0.95;
-/** A level strip beside every bevel keeps the shading of the surface between them flat. */
+/** Width of a flat strip next to every bevel. It keeps the shading of the surface in between even. */
 const LEVEL = 0.35;
 
 export interface Case {
   readonly top: Mesh;
-  /** Whether a face of it belongs to the bevel along the rim. */
+  /** Returns whether a face belongs to the bevel along the rim. */
   readonly isBevel: (face: Face) => boolean;
   readonly bottom: Mesh;
   readonly plate: Mesh;
@@ -35,7 +35,7 @@ export interface Case {
   readonly port: Mesh;
   /** Half the outer width and depth. */
   readonly half: readonly [x: number, z: number];
-  /** Height of the rim, or of the surface between the keys. */
+  /** Returns the height of the rim, or of the surface between the keys. */
   readonly surface: (x: number, z: number) => number;
 }
 
@@ -79,7 +79,7 @@ export function keyboardCase(plan: Plan, style: CaseStyle): Case {
     ]),
   );
 
-  /** Where the bevel's first and last ring begin. */
+  /** Numbers of the points where the bevel's first and last ring start. */
   const [low, high] = [2, 5].map((rings) => rings * outer(0).length) as [number, number];
 
   const bottom = loft([
@@ -105,7 +105,7 @@ export function keyboardCase(plan: Plan, style: CaseStyle): Case {
   };
 }
 
-/** Inside the key field light falls off towards the plate. */
+/** Returns how much light reaches a point. Between the keys it gets darker toward the plate. */
 function reached([x, y, z]: Point, plan: Plan, rim: number): number {
   const within = Math.abs(x) < plan.width / 2 + 2 && Math.abs(z) < plan.depth / 2 + 2;
   return within && y < rim - 2 ? 0.35 : 1;
@@ -121,7 +121,7 @@ function foot(): Mesh {
   return loft([ring(outline(0.4), 0), ring(outline(0), 0.4), ring(outline(0), 1.6)]);
 }
 
-/** A USB-C socket that looks backwards out of the far wall. */
+/** Returns a USB-C socket in the far wall, facing backward. */
 function port(): Mesh {
   const outline = (width: number, height: number) =>
     rounded({

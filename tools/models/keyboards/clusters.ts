@@ -3,7 +3,7 @@ import type { PlannedKey } from "./plan";
 
 type Spot = readonly [x: number, z: number];
 
-/** The outlines of the key groups that stand together, each drawn `space` around its keys. */
+/** Returns the outlines of key groups, `space` away from their keys. */
 export function clusters(keys: readonly PlannedKey[], space: number): Outline[] {
   const boxes = keys.map(({ left, far, width, depth }) => ({
     left: left - space,
@@ -18,7 +18,7 @@ export function clusters(keys: readonly PlannedKey[], space: number): Outline[] 
     return boxes.some((box) => x > box.left && x < box.right && z > box.far && z < box.near);
   };
 
-  /** Every edge between keys and case by its first spot, the keys on its left. */
+  /** The edges between keys and case by their first point, with the keys on the left. */
   const edges = new Map<string, Spot>();
   for (let column = 0; column < xs.length - 1; column++) {
     for (let row = 0; row < zs.length - 1; row++) {

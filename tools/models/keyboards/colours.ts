@@ -1,4 +1,6 @@
-/** How a grey looks under the viewers' bright lamps, and how dark its material must be for that, 0 to 255. */
+/**
+ * Grays as they look under the viewers' bright lights, with the darker material that is needed for each, from 0 to 255.
+ */
 const UNDER_LAMPS: readonly (readonly [look: number, material: number])[] = [
   [38, 0],
   [56, 20],
@@ -15,8 +17,8 @@ const UNDER_LAMPS: readonly (readonly [look: number, material: number])[] = [
 ];
 
 /**
- * The material that looks like a colour (#rrggbb) once the lamps shine on it. Strong colours are darkened channel by
- * channel; pale ones as a whole, or their tint would grow.
+ * Returns the material that looks like a color (#rrggbb) under the viewers' lights. The channels of strong colors are
+ * darkened one by one. Pale colors are darkened as a whole, because their tint would become stronger.
  */
 export function material(look: string): number {
   const [red = 0, green = 0, blue = 0] = channels(look);
@@ -29,15 +31,15 @@ export function material(look: string): number {
     .reduce((sum, channel) => sum * 256 + Math.min(255, Math.round(channel)), 0);
 }
 
-/** The look of the maker's orange: the viewers' film pales strong colours, so the material must be deeper. */
+/** Look of the maker's orange. The viewers make strong colors paler, so its material must be deeper. */
 export const ORANGE = "#e44c04";
 
-/** The same for a drawing. */
+/** Returns the material for a look as a color for drawings. */
 export function materialInk(look: string): string {
   return `#${material(look).toString(16).padStart(6, "0")}`;
 }
 
-/** A colour between two. */
+/** Returns a color between two others. */
 export function blended(from: string, to: string, share: number): string {
   const amount = Math.min(1, Math.max(0, share));
   const ends = channels(to);

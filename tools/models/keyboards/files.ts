@@ -45,7 +45,7 @@ export const KEYBOARD_TEXTURES: readonly TextureFile[] = [
   ...new Set(FINISHES.flatMap(({ textures }) => Object.values(textures ?? {}).map(pagePath))),
 ].map((path) => ({ path, draw: known(TEXTURES, path) }));
 
-/** The file behind an address as the configurations write it. */
+/** Returns the path of the file for an address from a configuration. */
 function pagePath(url: string): string {
   return url.replace(/^\.\//, "").replace(/\?.*/, "");
 }

@@ -4,13 +4,13 @@ import { slab } from "../solids";
 import type { BoardKey } from "./caps";
 import type { Print } from "./legends";
 
-/** How far glyphs stand above the cap, and reach into it. */
+/** Height of legends above the cap, and their depth inside it. */
 const RAISED = 0.12;
 const SUNK = 0.2;
 
 /**
- * Legends as bodies on a cap's top face, around the middle of the key, so that they can glow by themselves. `light`
- * below 1 darkens them, but not their glow.
+ * Returns legends as solids on a cap's top face, around the center of the key, so that they can glow on their own. A
+ * `light` below 1 darkens them, but not their glow.
  */
 export function glyphs({ cap }: BoardKey, prints: readonly Print[], light = 1): Mesh {
   const [left, far] = [-cap.width / 2, cap.centre - cap.depth / 2];

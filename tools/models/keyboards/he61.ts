@@ -13,13 +13,13 @@ import { strap, strapPicture } from "./strap";
 const plan = boardPlan("DT61USQMHMHEARGB");
 const keys = boardKeys(plan, { firstRow: 1 });
 
-/** Keys of the plastic board whose caps are orange in every finish. */
+/** Keys of the plastic board with orange caps in every finish. */
 const ORANGE_KEYS = ["Escape", "Enter"];
 
-/** The plastic board. Its caps let light through: a matte top on a glossy skirt. */
+/** Returns the plastic board. Its caps let light through: they have a matte top and a glossy skirt. */
 async function plastic61(): Promise<Model> {
   const shell = keyboardCase(plan, { rim: [23.5, 19.5], corner: 5, bevel: 0.9 });
-  // The wall around the caps is dark in every finish: a light one would show through the far row.
+  // The wall around the caps is dark in every finish, because a light one would be visible through the far row.
   const isWall = (face: Face) =>
     face.every((place) => {
       const [x, , z] = shell.top.points[place] as Point;
@@ -36,7 +36,7 @@ async function plastic61(): Promise<Model> {
       "Orange Lid": { colour: material(ORANGE), roughness: 0.7 },
       "White Legend": { colour: material("#ffffff"), roughness: 0.7 },
       Legend: { colour: material("#8d939c"), roughness: 0.7 },
-      ...innerSurfaces(0x242527), // it shows through the caps
+      ...innerSurfaces(0x242527), // it is visible through the caps
     },
     parts: [
       {
@@ -67,7 +67,7 @@ async function plastic61(): Promise<Model> {
   };
 }
 
-/** The aluminium board, with its strap. */
+/** Returns the aluminum board with its strap. */
 async function aluminium61(): Promise<Model> {
   const shell = keyboardCase(plan, { rim: [23.5, 21.5], corner: 4, bevel: 2 });
   const { band, patch, bolt } = strap();
@@ -76,7 +76,7 @@ async function aluminium61(): Promise<Model> {
       "A Black Keycaps": { colour: 0xffffff, roughness: 0.4 },
       Frame_Aluminium_Black: { colour: 0x111216, roughness: 0.42, metalness: 0.7 },
       "Black Plastic Rough Smooth": { colour: 0x08090a, roughness: 0.86 },
-      // Cut after anodising: bright in both finishes, and it keeps the dark one apart from a dark page.
+      // The edge is bright in both finishes. It makes the dark board stand out from a dark page.
       "Polished Edge": { colour: material("#a9adb3"), roughness: 0.3, metalness: 0.3 },
       Strap_Nylon_White: { colour: 0xffffff, roughness: 0.9 },
       "Strap_Patch.002": { colour: 0x0a0a0a, roughness: 0.78 },
@@ -112,12 +112,15 @@ async function aluminium61(): Promise<Model> {
   };
 }
 
-/** What shines through around the lids, which carry the legends. Drawn light: the finishes multiply it. */
+/**
+ * Returns colors for caps without legends. The caps are visible around the lids, which have the legends. They are drawn
+ * light, because the finishes multiply them.
+ */
 function plain(cap: string): () => CapColours {
   return () => ({ cap });
 }
 
-/** The evening sky, from the left of the board to its right. */
+/** Returns the colors of an evening sky, from the left of the board to its right. */
 function dusmere({ left, width, row }: PlannedKey): CapColours {
   const share = (left + width / 2) / plan.width + 0.5;
   return {

@@ -4,7 +4,7 @@ import { cut, cuts, type Outline, rectangle, rounded } from "../outlines";
 import { loft } from "../solids";
 import type { PlannedKey } from "./plan";
 
-/** Height of a cap's middle, and how much its top rises for each millimetre towards the user, from the far row. */
+/** Height of a cap's center, and the rise of its top for each millimeter toward the user. The far row comes first. */
 const ROWS: readonly (readonly [height: number, slope: number])[] = [
   [10.3, -0.13],
   [10, -0.12],
@@ -14,40 +14,40 @@ const ROWS: readonly (readonly [height: number, slope: number])[] = [
   [8.9, 0.085],
 ];
 
-/** How much narrower and shallower the top is than the foot. */
+/** Difference in width and depth between a cap's bottom and its top. */
 const TAPER = [4.8, 4.2] as const;
 const OVERHANG = 0.3;
-/** The top stands a little further back than the foot, so that the front slopes more. */
+/** Distance that the top is behind the center of the bottom, which makes the front steeper. */
 const SET_BACK = 0.45;
 const EDGE = 0.75;
 
 export interface Cap {
-  /** The top face, its middle at x 0 and z `centre` from the middle of the key. */
+  /** The top face. Its center is at x 0 and at z `centre` from the center of the key. */
   readonly width: number;
   readonly depth: number;
   readonly centre: number;
   readonly height: (x: number, z: number) => number;
-  /** The outline of the top face inside its rounded edge, drawn in further. */
+  /** Returns the outline of the top face inside its rounded edge, moved further inward by `inset`. */
   readonly within: (inset: number) => Outline;
   readonly shape: Mesh;
-  /** The same shape in two parts: the top with its rounded edge, and the skirt below. */
+  /** The same shape in two parts: the top with its rounded edge, and the skirt below it. */
   readonly parts: { readonly top: Mesh; readonly skirt: Mesh };
 }
 
 export interface CapStyle {
-  /** The row of the profile that the farthest keys have: 1 on a board without function keys. */
+  /** Profile row of the farthest keys: 1 on boards without function keys. */
   readonly firstRow: number;
   readonly corner?: number;
   readonly dish?: number;
 }
 
-/** A keycap around the middle of its key, its foot at height 0. */
+/** Returns a keycap around the center of its key, with its lower edge at height 0. */
 export function keycap(key: PlannedKey, { firstRow, corner = 2.6, dish = 0.55 }: CapStyle): Cap {
   const [middle, slope] = ROWS[Math.min(ROWS.length - 1, key.row + firstRow)] ?? [9, 0];
   const [footWidth, footDepth] = [key.width + 2 * OVERHANG, key.depth + 2 * OVERHANG];
   const [width, depth] = [footWidth - TAPER[0], footDepth - TAPER[1]];
   const bar = key.code === "Space";
-  /** The space bar bulges along its length, every other key is hollow from left to right. */
+  /** The space bar curves upward along its length, and every other key curves downward from left to right. */
   const height = (x: number, z: number) => {
     const across = Math.min(1, Math.abs(x / width) * 2) ** 2;
     const along = Math.min(1, Math.abs((z + SET_BACK) / depth) * 2) ** 2;
@@ -64,7 +64,10 @@ export function keycap(key: PlannedKey, { firstRow, corner = 2.6, dish = 0.55 }:
   const pieces = cuts(side(1, corner), bar ? 14 : 4.5);
   const within = (inset: number) => cut(side(1, corner, EDGE + inset), pieces);
   const top = within(0);
-  /** A ring at a share of the height that the top's edge has above it, less `lower`. */
+  /**
+   * Returns a ring at a fraction of the height of the top's edge above it. `lower` is subtracted from that height
+   * first.
+   */
   const ring = (outline: Outline, share: number, lower = 0): Point[] =>
     cut(outline, pieces).map(([x, z], place) => {
       const [topX, topZ] = top[place] ?? [x, z];
@@ -108,11 +111,11 @@ export function keycap(key: PlannedKey, { firstRow, corner = 2.6, dish = 0.55 }:
 const NEAR = 0.01;
 
 /**
- * Shades a loft smoothly. From the point `face` on it lies on a cap's top and takes that one's own slope: a mean of the
- * few faces there would show where they meet.
+ * Shades a loft smoothly. Points from `face` on are on a cap's top and get its exact slope. An average of the few faces
+ * there would show their edges.
  */
 export function domed(shape: Mesh, face: number, height: Cap["height"]): Mesh {
-  const lowest = shape.points.length - 2; // the middle of the foot
+  const lowest = shape.points.length - 2; // center of the bottom
   const normals = smoothNormals(shape).map((normal, place) => {
     if (place < face || place === lowest) return normal;
     const [x, , z] = shape.points[place] as Point;

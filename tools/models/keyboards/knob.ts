@@ -3,17 +3,17 @@ import { type Outline, rectangle, rounded } from "../outlines";
 import { loft, ring, slab } from "../solids";
 
 const FLUTES = 40;
-/** Height of the metal cap on the grip. */
+/** Height of the metal cap on the knob. */
 const CAP = 1.9;
 
 export interface Knob {
   readonly cap: Mesh;
   readonly grip: Mesh;
-  /** Shows where the knob points. */
+  /** The line that shows the knob's direction. */
   readonly line: Mesh;
 }
 
-/** A volume knob with a hollow metal cap on a fluted grip, its foot at height 0. */
+/** Returns a volume knob with a curved metal cap and a grooved grip. Its bottom is at height 0. */
 export function knob(radius: number, height: number): Knob {
   const outline = (size: number, depth = 0): Outline =>
     Array.from({ length: FLUTES * 3 }, (_, step) => {

@@ -2,7 +2,7 @@ import { lettering } from "../lettering";
 import type { Cap } from "./keycap";
 import type { PlannedKey } from "./plan";
 
-/** What a keycap says: its own sign, and the one that Shift gives. */
+/** Legends of the keycaps: the main character and the one with Shift. */
 const LEGENDS: Readonly<Record<string, readonly [main: string, second?: string]>> = {
   Escape: ["Esc"],
   Backquote: ["`", "~"],
@@ -62,7 +62,7 @@ const LEGENDS: Readonly<Record<string, readonly [main: string, second?: string]>
   NumpadDecimal: ["."],
 };
 
-/** A printed text: where its baseline starts, in millimetres from the top face's far left corner. */
+/** A printed text. Its baseline starts at this distance in millimeters from the top face's far left corner. */
 export interface Print {
   readonly text: string;
   readonly size: number;
@@ -87,7 +87,7 @@ export function prints(key: PlannedKey, cap: Cap): Print[] {
   return [own, { text: second, size: SECOND, x, y: MARGIN + SIGN, second: true }];
 }
 
-/** Letters, digits and punctuation, which many finishes colour apart from the keys around them. */
+/** Returns whether this is a letter, digit or punctuation key. Many finishes give these another color. */
 export function isLetter(code: string): boolean {
   return /^(Key[A-Z]$|Backquote|Digit|Minus|Equal|Bracket|Backslash|Semicolon|Quote|Comma|Period|Slash|Space|Numpad\d|NumpadDecimal)/.test(
     code,

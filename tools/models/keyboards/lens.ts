@@ -3,8 +3,8 @@ import type { Mesh } from "../mesh";
 import { webpTexture } from "../texture";
 
 /**
- * The frosted cover of a light on the case, dark enough to be seen on a white one while it is off. The viewers light it
- * so strongly that every colour would turn white: the grey picture dims its glow.
+ * Returns the frosted cover of a light on the case. It is dark enough to be visible on a white case while the light is
+ * off. The viewers make lights so bright that every color would turn white, so a gray picture dims the glow.
  */
 export async function lens(): Promise<Surface> {
   return {

@@ -9,7 +9,7 @@ const INSET = 0.15;
 const RAISED = 0.05;
 const THICK = 0.35;
 
-/** The solid cover of a cap that lets light through, with what stands on it. Around it and below, the cap shines. */
+/** Returns the opaque cover of a cap that lets light through, with its legends. The cap glows around it and below. */
 export function lidMeshes(key: BoardKey, surface: string, legend: string): [surface: string, mesh: Mesh][] {
   const signs = prints(key.key, key.cap);
   return [[surface, lid(key.cap)], ...(signs.length ? [[legend, glyphs(key, signs)] as [string, Mesh]] : [])];

@@ -6,10 +6,13 @@ import { layoutFile } from "../../layouts/layout-file";
 import { LAYOUT_MODELS } from "../../layouts/models";
 import { loadedName, type ModelNames } from "../check";
 
-/** Metres between the middle of a key and that of its cap. */
+/** Largest distance in meters between the center of a key and that of its cap. */
 const NEAR = 0.002;
 
-/** What the 3D view looks up in a model file for one finish; `config` is the finish's own. */
+/**
+ * Returns the names that the 3D view looks up in a model file for one finish. `config` is the finish's own
+ * configuration.
+ */
 export function keyboardNames(config: KeyboardModelConfig, skin: string): ModelNames {
   const { textures, materials } = config.skins[skin] ?? {};
   const isolated = config.isolatedMaterialNames ?? {};
@@ -34,7 +37,7 @@ export function keyboardNames(config: KeyboardModelConfig, skin: string): ModelN
   };
 }
 
-/** Every key of the layout must find the cap that lies where the key is. */
+/** Returns keys of the layout without a cap at their position. */
 function keycapFaults(document: Document, config: KeyboardModelConfig): string[] {
   const layout = LAYOUT_MODELS.find(({ key }) => key === config.layoutName);
   if (!layout) return [`no layout is called "${config.layoutName}"`];
@@ -65,7 +68,7 @@ function keycapFaults(document: Document, config: KeyboardModelConfig): string[]
     .map(([{ code }]) => `${code} gets another key's cap`);
 }
 
-/** The case bounds the light under the keys: it must not push it sideways or below the caps. */
+/** Checks the case. It limits the light under the keys and must not push it sideways or below the caps. */
 function lightFaults(document: Document, config: KeyboardModelConfig): string[] {
   const { clipObjectName = "", clipInset = 0, clipBelowTop = 0 } = config.rgb ?? {};
   const clip = document

@@ -1,14 +1,14 @@
 import { layoutFile } from "../../layouts/layout-file";
 import { LAYOUT_MODELS } from "../../layouts/models";
 
-/** A key of a board in millimetres, measured from the middle of the key field. */
+/** A key of a board, in millimeters from the center of all keys. */
 export interface PlannedKey {
   readonly code: string;
   readonly left: number;
   readonly far: number;
   readonly width: number;
   readonly depth: number;
-  /** Its row counted from the far edge. */
+  /** Number of its row, counted from the far edge. */
   readonly row: number;
 }
 
@@ -18,19 +18,19 @@ export interface Plan {
   readonly depth: number;
 }
 
-/** Half a millimetre for each layout pixel: a pitch of 38 pixels becomes 19 mm. */
+/** Millimeters per layout pixel. The distance of 38 pixels between two keys becomes 19 mm. */
 const PIXEL = 0.5;
 export const UNIT = 38 * PIXEL;
 export const KNOB_CODES = ["RotaryKnob", "AudioVolumeMute"];
 
-/** The middle of the free place above the arrow keys of a board that has one. */
+/** Returns the center of the free space above the arrow keys. */
 export function aboveArrows({ keys }: Plan): readonly [x: number, z: number] {
   const up = keys.find(({ code }) => code === "ArrowUp");
   if (!up) throw new Error("The layout has no arrow keys.");
   return [up.left + up.width / 2, up.far - 11];
 }
 
-/** The places of a board's keys, from the same table as the layout that the studio draws. */
+/** Returns the positions of a board's keys, from the same table as the layout that the studio draws. */
 export function boardPlan(modelKey: string): Plan {
   const model = LAYOUT_MODELS.find(({ key }) => key === modelKey);
   if (!model) throw new Error(`No layout is called "${modelKey}".`);

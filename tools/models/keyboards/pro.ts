@@ -12,7 +12,7 @@ import { lens, lensPart } from "./lens";
 import { lidMeshes } from "./lid";
 import { boardPlan, KNOB_CODES, type PlannedKey } from "./plan";
 
-/** The 75-size board: the case closes around each group of keys, and a light bends around the knob. */
+/** Returns the 75-size board. Its case closes around each group of keys, and a curved light is next to the knob. */
 async function pro75(white: boolean): Promise<Model> {
   const plan = boardPlan("OV75PROV2");
   const keys = boardKeys(plan, { firstRow: 0 });
@@ -55,13 +55,13 @@ async function pro75(white: boolean): Promise<Model> {
   };
 }
 
-/** A thin sheet on the plate that damps the sound. */
+/** Returns a thin sheet on the plate that reduces the sound. */
 function foam(shell: Case): Mesh {
   const [x, z] = shell.half;
   return slab(rectangle(-x + 4, -z + 4, x - 4, z - 4), [], 11.4, 11.8);
 }
 
-/** A slim light to the right of the knob, level with the case. */
+/** Returns a narrow light to the right of the knob, at the height of the case. */
 function crescent(shell: Case, x: number, z: number): Mesh {
   const arc = (radius: number, turned: boolean) => {
     const spots = Array.from({ length: 13 }, (_, step) => {
@@ -79,7 +79,7 @@ function crescent(shell: Case, x: number, z: number): Mesh {
   );
 }
 
-/** What lies inside the case. The viewers hide it; it is there for a view of the opened board. */
+/** Returns the parts inside the case. The viewers hide them. They are there for a view of the opened board. */
 function innards(suffix: string): Part[] {
   const box = (name: string, x: number, z: number, width: number, depth: number): Part =>
     part(
@@ -114,7 +114,7 @@ const EMBRIN_KEYS: Readonly<Record<string, string>> = {
 };
 const WASD = ["KeyW", "KeyA", "KeyS", "KeyD"];
 
-/** The 61-size board, with a line of light along its left edge. */
+/** Returns the 61-size board, with a line of light along its left edge. */
 async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
   const plan = boardPlan("VO61PRO");
   const keys = boardKeys(plan, { firstRow: 1 });
@@ -127,7 +127,7 @@ async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
   const isColoured = ({ code }: Pick<PlannedKey, "code">) =>
     larkhen ? WASD.includes(code) : Boolean(EMBRIN_KEYS[code]);
   const colours = ({ code }: PlannedKey): CapColours => {
-    // Both are coloured by their finish, which multiplies the picture.
+    // The finish colors both by multiplying the picture.
     if (isColoured({ code })) return { cap: "#ffffff" };
     if (larkhen) return { cap: isLetter(code) ? "#e9edf0" : "#ccd4db", legend: "#2d3841", second: "#6d7a86" };
     return { cap: isLetter(code) ? "#5f5f61" : "#4a4a4c", legend: "#f1eee6", second: "#ffe23c" };
@@ -144,7 +144,7 @@ async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
       Lid: { colour: larkhen ? material("#86d7ee") : 0xc89400, roughness: 0.7 },
       "Lid Legend": { colour: material("#2c3136"), roughness: 0.7 },
       Lens: await lens(),
-      ...innerSurfaces(0x242527), // it shows through the coloured caps
+      ...innerSurfaces(0x242527), // it is visible through the colored caps
     },
     parts: [
       {
@@ -153,7 +153,7 @@ async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
           ...capNode(`Keycap_Embrin${String(place + (larkhen ? 62 : 1)).padStart(3, "0")}`, key, [
             [(!larkhen && EMBRIN_KEYS[key.key.code]) || caps, printed(plan, key)],
           ]),
-          // A part of its own: the finish colours a coloured cap by its node, which must have one surface.
+          // A separate part, because the finish colors a cap through its node, which must have a single surface.
           ...(isColoured(key.key) && {
             parts: [{ name: `Lid_${key.key.code}`, meshes: lidMeshes(key, "Lid", "Lid Legend") }],
           }),

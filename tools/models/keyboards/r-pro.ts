@@ -16,10 +16,10 @@ interface Names {
   readonly layout: string;
   readonly groups: readonly [black: string, white: string];
   readonly cap: string;
-  /** Without a name of its own the upper shell belongs to the lower one. */
+  /** Name of the upper shell. Without it, the upper shell belongs to the lower one. */
   readonly top?: string;
   readonly bottom: string;
-  /** The keycap group holds the whole board. */
+  /** True if the group of keycaps contains the whole board. */
   readonly whole?: boolean;
   readonly lens?: string;
 }
@@ -49,7 +49,7 @@ const SIZES = {
   },
 } as const satisfies Record<number, Names>;
 
-/** `ink` is how much of their light the legends keep: the viewers lamp them up, which pales dark ones. */
+/** Colors of the finishes. `ink` darkens the legends, because the viewers' lights would make dark ones pale. */
 const LOOKS = {
   black: {
     shell: "#4d4e52",
@@ -118,7 +118,7 @@ function shellParts({ top, bottom }: Names, shell: Case, suffix: string): Part[]
   ];
 }
 
-/** A cap with its second sign, which shines by itself, or with the maker's mark on Escape. */
+/** Returns a cap with its second character, which glows on its own. Escape has the maker's mark instead. */
 function capMeshes(key: BoardKey, ink: number): [surface: string, mesh: Mesh][] {
   if (key.key.code === "Escape") return [["Keycap_OV_DECAL", marked(key)]];
   const second = prints(key.key, key.cap).filter((print) => print.second);
@@ -128,7 +128,7 @@ function capMeshes(key: BoardKey, ink: number): [surface: string, mesh: Mesh][] 
   ];
 }
 
-/** The whole picture lies on the top face; the skirt repeats its edge. */
+/** Puts the whole picture on the top face. The skirt continues the colors of its edge. */
 function marked({ cap }: BoardKey): Mesh {
   const within = (share: number) => Math.min(0.98, Math.max(0.02, share));
   return {
@@ -145,7 +145,7 @@ function decal(): Promise<Uint8Array> {
   );
 }
 
-/** A light in the free place above the arrow keys. */
+/** Returns a light in the free space above the arrow keys. */
 function triangle(plan: Plan, shell: Case): Mesh {
   const [x, z] = aboveArrows(plan);
   const corners: Outline = [

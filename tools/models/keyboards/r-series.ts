@@ -17,7 +17,7 @@ interface Look {
   readonly others: string;
   readonly badge: string;
   readonly legend: number;
-  /** How much of their light the legends keep: the viewers lamp them up, which pales dark ones. */
+  /** Factor that darkens the legends, because the viewers' lights would make dark ones pale. */
   readonly ink: number;
 }
 
@@ -57,7 +57,7 @@ interface Names {
   readonly shell: string;
   readonly base: string;
   readonly caps: string;
-  /** A hidden cap that lies on another one. */
+  /** Name of a hidden cap that is on top of another one. */
   readonly spare?: string;
 }
 
@@ -134,7 +134,7 @@ function rSeriesCaps(size: Size, { letters, others }: Look): Promise<Uint8Array>
   return capPicture(plan, keys, colours, 0.25);
 }
 
-/** The case has a picture only so that a finish can change its colour. */
+/** Returns the picture of the case. It has one so that finishes can change its color. */
 function rSeriesCase({ shell }: Look): Promise<Uint8Array> {
   return webpTexture(
     `<svg xmlns="http://www.w3.org/2000/svg" width="16" height="16"><rect width="16" height="16" fill="${materialInk(shell)}"/></svg>`,

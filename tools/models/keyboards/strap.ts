@@ -10,7 +10,7 @@ const REACH = 17;
 const LOW = 10.6;
 const HIGH = 14.6;
 
-/** A nylon loop that leaves the case on its left, from the wall at x 0 and around z 0. */
+/** Returns a nylon loop on the left side of the case, from the wall at x 0 and centered at z 0. */
 export function strap(): { band: Mesh; patch: Mesh; bolt: Mesh } {
   const radius = (HIGH - LOW) / 2;
   const turn = Array.from({ length: 9 }, (_, step): Point => {
@@ -62,7 +62,7 @@ export function strap(): { band: Mesh; patch: Mesh; bolt: Mesh } {
   };
 }
 
-/** The weave runs along the band, over its outside and back along its inside. */
+/** Returns texture positions that make the weave follow the band, over its outside and back along its inside. */
 function places(points: readonly Point[]): Place[] {
   return points.map(([x, y, z]) => {
     const along = (x + REACH + 4) / (2 * REACH + 12);
@@ -70,7 +70,7 @@ function places(points: readonly Point[]): Place[] {
   });
 }
 
-/** A woven band in two shades of a colour, with a stitched edge. */
+/** Draws a woven band in two shades of a color, with a stitched edge. */
 export function strapPicture(darker: string, lighter: string): Promise<Uint8Array> {
   const [dark, light] = [materialInk(darker), materialInk(lighter)];
   const weave = Array.from({ length: 64 }, (_, column) =>

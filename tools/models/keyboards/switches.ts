@@ -4,7 +4,9 @@ import { loft, ring } from "../solids";
 import { PLATE_TOP } from "./case";
 import { KNOB_CODES, type Plan } from "./plan";
 
-/** What shows between raised caps: a housing on the plate for each key, and the stems that carry the caps. */
+/**
+ * Returns the visible parts between raised caps: a housing on the plate for each key, and the stems that hold the caps.
+ */
 export function switches({ keys }: Plan): { housings: Mesh; stems: Mesh } {
   const places = keys
     .filter(({ code }) => !KNOB_CODES.includes(code))

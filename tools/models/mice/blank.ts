@@ -7,28 +7,28 @@ import { type PanelStyle, panel } from "../sculpt/seam";
 import { tabulated } from "../sculpt/tabulated";
 import { type BodyShape, body, plan } from "./body";
 
-/** A mouse before it is cut into its parts. */
+/** The shape of a mouse before it is cut into parts. */
 export interface Blank {
   readonly form: Field;
-  /** Distance from its outline seen from above. */
+  /** Returns the distance from the mouse's outline, as seen from above. */
   readonly plan: (x: number, z: number) => number;
 }
 
-/** All mice fit in here. */
+/** Space that contains any mouse. */
 export const ROOM: readonly [min: Point, max: Point] = [
   [-40, -2, -68],
   [40, 48, 68],
 ];
-/** Height at which the base plate ends. */
+/** Height of the top of the base plate. */
 export const BASE_TOP = 3;
-/** How the outer parts are made: thickness, round edges, and the lines between them. */
+/** Style of the outer parts: thickness, rounded edges, and the lines between parts. */
 const PANEL: PanelStyle = { depth: 1.8, edge: 0.35, gap: 0.22 };
 
 export function blank(shape: BodyShape): Blank {
   return { form: tabulated(body(shape), ...ROOM, 1), plan: plan(shape) };
 }
 
-/** A part of the shell: the sheet of material where `area` is below zero. */
+/** Returns a part of the shell: the sheet of material where `area` is negative. */
 export function shellPart(
   { form }: Blank,
   area: Field,
@@ -43,12 +43,12 @@ export function shellPart(
   };
 }
 
-/** Glossy parts show every dent in their highlights. */
+/** Returns how much a surface may differ from its exact shape. Highlights on glossy parts show every dent. */
 export function errorOf(surface: string): number {
   return surface === "Shell" ? 0.025 : 0.008;
 }
 
-/** Something let into the shell, `rise` above it. */
+/** Returns a part that is set into the shell and rises `rise` above it. */
 export function inlay(
   { form }: Blank,
   area: Field,
@@ -67,39 +67,42 @@ function outer(form: Field, solid: Field, step: number): Pick<Piece, "solid" | "
   return { solid, step, unseen: (x, y, z) => form(x, y, z) + 1.2 };
 }
 
-/** Where the main buttons lie: in front of a bow over the back, and above a line along both sides. */
+/** Returns the area of the main buttons: in front of a curve over the back, and above a line along both sides. */
 export function buttonArea(end: number, bow: number, lip: Curve, corner: number): Field {
   return (x, y, z) =>
     common((z - end - bow * (x / 25) ** 2) / Math.hypot(1, (2 * bow * x) / 625), (lip(z) - y) * 0.93, corner);
 }
 
-/** Cuts a place into a left and a right half, with round corners at the cut. */
+/** Cuts an area into a left and a right half, with rounded corners at the cut. */
 export function halves(x: number, place: number): number {
   return common(place, -Math.abs(x), 0.6);
 }
 
-/** The opening for the wheel, seen from above. */
+/** Returns the opening for the wheel, as seen from above. */
 export function wheelSlot(z: number, halfLength = 12.6, halfWidth = 4.7): Field {
   return fromAbove((x, at) => plate(x, at - z, halfWidth, halfLength, halfWidth));
 }
 
-/** A place drawn on the mouse from above; the underside stays free of it. */
+/** Returns an area that is drawn on the mouse from above. It doesn't affect the underside. */
 export function fromAbove(place: (x: number, z: number) => number): Field {
   return (x, y, z) => Math.max(place(x, z), 10 - y);
 }
 
-/** The maker's mark on the palm. */
+/** Returns the maker's mark under the palm. */
 export function palmMark(z: number, height: number): Field {
   return fromAbove((x, at) => mark(x, at - z, height));
 }
 
-/** The dark inside that shows in every gap, open at the cable's port and around the wheel, whose z is given. */
+/**
+ * Returns the dark inside that is visible in every gap. It is open at the cable's port and around the wheel, whose z is
+ * given.
+ */
 export function core({ form }: Blank, slot: Field, wheel: number, port: Field): Piece {
   return {
     name: "CORE",
     surface: "Core",
     solid: (x, y, z) => {
-      // The well narrows downwards: walls seen edge-on from below would show as specks on the base.
+      // The opening gets narrower toward the bottom. Vertical walls would look like specks on the base from below.
       const narrow = 1 + 0.02 * (24 - y);
       const well = (slot(x * narrow, y, wheel + (z - wheel) * narrow) - 0.4) / narrow;
       return common(form(x, y, z) + 1.2, Math.max(-well, -port(x, y, z), 1.4 - y), 0.2);

@@ -2,23 +2,23 @@ import type { Curve } from "../sculpt/curve";
 import type { Field } from "../sculpt/field";
 import { rounded } from "../sculpt/rounded";
 
-/** The outer form of a mouse in millimetres: front at -z, top at +y, standing on y = 0. */
+/** The outer shape of a mouse in millimeters, with the front at -z, the top at +y and the ground at y = 0. */
 export interface BodyShape {
   /** Height of the ridge, from front to back. */
   readonly top: Curve;
-  /** How much the top falls from the ridge to 25 mm beside it, from front to back. */
+  /** Drop from the ridge to 25 mm next to it, from front to back. */
   readonly crown: Curve;
-  /** How deep the hollows for the fingers are, from front to back. */
+  /** Depth of the hollows for the fingers, from front to back. */
   readonly hollow?: Curve;
-  /** Half the width where it is widest, from front to back. */
+  /** Half the width at the widest height, from front to back. */
   readonly side: Curve;
-  /** How far the sides draw in towards the ground. */
+  /** Distance that the sides move inward toward the ground. */
   readonly tuck: Curve;
   readonly front: number;
   readonly back: number;
-  /** How far front and back stand back 25 mm beside the middle. */
+  /** Distance that front and back are set back, 25 mm next to the center. */
   readonly bow: readonly [front: number, back: number];
-  /** How far from each face its edges begin to round. */
+  /** Distance from each face at which its edges start to round. */
   readonly rounding: {
     readonly top: number;
     readonly side: Curve;
@@ -30,7 +30,7 @@ export interface BodyShape {
 }
 
 const TUCK_HEIGHT = 20;
-/** How far beside the middle a finger lies. */
+/** Distance of a finger from the center. */
 const FINGER = 15;
 
 export function body(shape: BodyShape): Field {
@@ -50,7 +50,7 @@ export function body(shape: BodyShape): Field {
   }, shape.fullness ?? 2.5);
 }
 
-/** The mouse's outline seen from above as a distance, the same at every height. */
+/** Returns the distance from the mouse's outline, as seen from above. It is the same at every height. */
 export function plan(shape: BodyShape): (x: number, z: number) => number {
   const flat = () => 0;
   const pillar = body({ ...shape, top: () => 1000, crown: flat, tuck: flat, hollow: flat });

@@ -32,7 +32,7 @@ export const MOUSE_MODELS: readonly ModelFile[] = [
   PB318_VIEWER_CONFIG,
   SELKA_VIEWER_CONFIG,
 ].flatMap((config) => {
-  /** Both finishes have the same parts, which are made once. */
+  /** Parts of the mouse. Both finishes share them. */
   let parts: Promise<Part[]> | undefined;
   return Object.entries(config.models).map(([finish, { url }]) => ({
     path: url.replace("./", ""),

@@ -2,7 +2,10 @@ import type { Surface } from "../gltf";
 
 export type MouseFinish = "black" | "white";
 
-/** Surfaces that all mice share. The viewers' lamps are strong: a white that keeps its shading is a light grey. */
+/**
+ * Returns the surfaces that all mice share. The viewers' lights are strong, so a white surface must be light gray to
+ * show any shading.
+ */
 export function mouseSurfaces(finish: MouseFinish) {
   const white = finish === "white";
   return {
@@ -16,7 +19,7 @@ export function mouseSurfaces(finish: MouseFinish) {
     Rubber: { colour: 0x131313, roughness: 0.85 },
     Metal: { colour: 0x8d8d90, roughness: 0.32, metalness: 0.35 },
     Print: white ? { colour: 0x5f5d59, roughness: 0.6 } : { colour: 0x6c6c6c, roughness: 0.6 },
-    /** A small lamp that is lit. */
+    /** A small light that is on. */
     Lamp: { colour: 0x8a8a88, roughness: 0.35, glow: 0xff5a1f },
   } satisfies Record<string, Surface>;
 }

@@ -5,7 +5,9 @@ import { rectangle, rounded } from "../outlines";
 import { slab } from "../solids";
 import { webpTexture } from "../texture";
 
-/** A word printed on the underside, upright when the front points up, around the middle of its baseline. */
+/**
+ * Returns a word printed on the underside, around the center of its baseline. It is upright when the front points up.
+ */
 export function printed(name: string, text: string, [x, z]: readonly [number, number], ground: number): Part {
   const letters = lettering(text, 1.3);
   const shapes = letterShapes(letters).map(({ outline, holes }) =>
@@ -28,9 +30,9 @@ export interface Sticker {
 }
 
 const [WIDTH, DEPTH] = [27, 14];
-const DOTS = 18; // for each millimetre
+const DOTS = 18; // per millimeter
 
-/** The type label on the underside. */
+/** Returns the surface of the type label on the underside. */
 export async function stickerSurface({ name, lines, paper, ink }: Sticker): Promise<Surface> {
   const text = (words: string, size: number, x: number, y: number) =>
     `<path d="${pathData(lettering(words, size), x, y)}"/>`;
@@ -49,7 +51,7 @@ function hex({ colour }: Surface): string {
   return `#${colour.toString(16).padStart(6, "0")}`;
 }
 
-/** The label around a place on the middle line. */
+/** Returns the label, centered at a position on the center line. */
 export function stickerPart(surface: string, at: number, ground: number): Part {
   const shape = slab(
     rounded({ spots: rectangle(-WIDTH / 2, at - DEPTH / 2, WIDTH / 2, at + DEPTH / 2), radius: 1.6 }),
@@ -58,6 +60,6 @@ export function stickerPart(surface: string, at: number, ground: number): Part {
     () => ground + 0.2,
   );
   const places = shape.points.map(([x, , z]) => [0.5 - x / WIDTH, (z - at) / DEPTH + 0.5] as const);
-  // Its thin edge is shaded like its face, or it would show as a line.
+  // Its thin edge gets the same shading as its face. Otherwise it would look like a line.
   return { name: "LABEL", meshes: [[surface, { ...shape, places, crease: 180 }]] };
 }

@@ -6,13 +6,13 @@ import { ROOM } from "./blank";
 import { type MouseFinish, mouseSurfaces } from "./finishes";
 import { type Sticker, stickerPart, stickerSurface } from "./label";
 
-/** What makes one mouse: its parts as solids, whatever is printed on it, and the surfaces of its own. */
+/** Everything that defines a mouse: its parts as solids, its prints and its own surfaces. */
 export interface Mouse {
   pieces(): Piece[];
   prints?(): Part[];
   readonly sticker: Pick<Sticker, "name" | "lines"> & { readonly at: number; readonly ground: number };
   surfaces?(finish: MouseFinish): Promise<Record<string, Surface>> | Record<string, Surface>;
-  /** Where the points of a surface lie on its texture. */
+  /** Functions that return the texture position of a point, by surface. */
   readonly places?: Readonly<Record<string, (point: Point) => Place>>;
 }
 

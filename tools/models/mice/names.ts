@@ -23,7 +23,7 @@ import {
 } from "../../../renderer/devices/mouse/viewer-controls";
 import type { ModelNames } from "../check";
 
-/** What the 3D view looks up in a mouse's model file. */
+/** Returns the names and checks for everything that the 3D view needs in a mouse's model file. */
 export function mouseNames(config: MouseViewerConfig): ModelNames {
   return { further: (document) => [...lightFaults(document, config), ...controlFaults(document, config)] };
 }
@@ -35,7 +35,7 @@ function lightFaults(document: Document, { rgb }: MouseViewerConfig): string[] {
     .map((prefix) => `nothing lights up as "${prefix}"`);
 }
 
-/** Every button must be found where its hotspot lies, and nothing may cover it. */
+/** Returns buttons that aren't at the position of their hotspot or are covered by another part. */
 function controlFaults(document: Document, config: MouseViewerConfig): string[] {
   const solids = meshNodes(document).map(solid);
   const boxes = solids.map((mesh) => new Box3().setFromObject(mesh));
@@ -67,7 +67,7 @@ function controlFaults(document: Document, config: MouseViewerConfig): string[] 
   ];
 }
 
-/** The control's own point, or the middle of its parts' side that it faces. */
+/** Returns the control's own point, or the center of its parts on the side that it faces. */
 function hotspot({ anchor, normal = UP }: MouseControl, boxes: readonly Box3[]): Vector3 | undefined {
   if (anchor) return new Vector3(...anchor);
   if (!boxes.length) return undefined;

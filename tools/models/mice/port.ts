@@ -3,13 +3,13 @@ import type { Piece } from "../sculpt/pieces";
 
 const [HALF_WIDTH, HALF_HEIGHT] = [4.5, 1.65];
 
-/** The opening for the cable in the front, `height` above the ground. */
+/** Returns the opening for the cable in the front, `height` above the ground. */
 export function portHole(height: number, front: number): Field {
   const [width, depth] = [HALF_WIDTH + 0.75, HALF_HEIGHT + 0.75];
   return (x, y, z) => Math.max(plate(x, y - height, width, depth, depth - 0.05), z - front - 9);
 }
 
-/** The metal sleeve in it with its tongue. */
+/** Returns the metal sleeve in the opening, with its contact tongue. */
 export function portPiece(height: number, front: number): Piece {
   const inner = (x: number, y: number) => plate(x, y, HALF_WIDTH, HALF_HEIGHT, HALF_HEIGHT - 0.05);
   return {

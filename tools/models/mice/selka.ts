@@ -33,7 +33,7 @@ const KEYS = {
 } as const;
 const WHEEL = { at: [0, 19.2, -33.5], radius: 11.2, width: 6.4, ribs: 26 } as const;
 const PORT = [6.7, SHAPE.front] as const;
-/** The main buttons are tongues of the shell that bend here. */
+/** Position where the main buttons bend. They are part of the shell. */
 const HINGE = -5.8;
 const GROUND = 1;
 const [BUTTON, SLIDER] = [
@@ -44,10 +44,10 @@ const [BUTTON, SLIDER] = [
 function pieces(): Piece[] {
   const mouse = blank(SHAPE);
   const slot = wheelSlot(WHEEL.at[2], 12.4);
-  /** The dark band from the front over the wheel to the back of the hand. */
+  /** Returns half the width of the dark band that runs from the front over the wheel to the back. */
   const halfBand = (z: number) => 2.6 + 4.2 * eased(-61, -46, z) - 5 * eased(-24, 6, z);
   const band: Field = (x, y, z) => common(Math.abs(x) - halfBand(z), Math.max(z - 8, 10 - y), 1.7);
-  /** They end in round holes, so that the shell doesn't tear there. */
+  /** The slits along the buttons. They end in round holes, so that the shell doesn't tear. */
   const slit: Field = (_x, y, z) =>
     Math.min(
       Math.max(Math.abs(y - LIP(z)) * 0.93 - 0.05, z - HINGE),

@@ -3,33 +3,33 @@ import { common, type Field } from "../sculpt/field";
 import type { Piece } from "../sculpt/pieces";
 import { type Blank, errorOf } from "./blank";
 
-/** The two buttons on the thumb side, seen from there: one band with a cut through it. */
+/** The two buttons on the thumb side, as seen from there: one band that is cut in two. */
 export interface SideKeys {
   readonly low: Curve;
   readonly high: Curve;
   readonly ends: readonly [front: number, cut: number, back: number];
-  /** How much the ends lean back for each millimetre of height. */
+  /** Distance that the ends lean backward for each millimeter of height. */
   readonly lean: number;
   readonly corner: number;
-  /** How far the caps stand out, from front to back. */
+  /** Height of the caps above the shell, from front to back. */
   readonly rise: Curve;
 }
 
 const CUT = 0.5;
 
-/** One of the buttons as a column through the thumb side. */
+/** Returns one of the buttons as a column through the thumb side. */
 export function sideKey(keys: SideKeys, which: "forward" | "back"): Field {
   const [front, cut, back] = keys.ends;
   return which === "forward" ? column(keys, front, cut - CUT / 2) : column(keys, cut + CUT / 2, back);
 }
 
-/** Both of them. */
+/** Returns both buttons. */
 export function sideKeys(keys: SideKeys): Field {
   const [forward, back] = [sideKey(keys, "forward"), sideKey(keys, "back")];
   return (x, y, z) => Math.min(forward(x, y, z), back(x, y, z));
 }
 
-/** The one opening in the shell for both. */
+/** Returns the opening in the shell, which both buttons share. */
 export function sideOpening(keys: SideKeys): Field {
   return column(keys, keys.ends[0], keys.ends[2]);
 }
@@ -44,7 +44,7 @@ function column({ low, high, lean, corner }: SideKeys, from: number, to: number)
   };
 }
 
-/** The caps of one or both buttons. */
+/** Returns the caps of one or both buttons. */
 export function sideKeyParts({ form }: Blank, { rise }: SideKeys, keys: Field): Omit<Piece, "name"> {
   return {
     surface: "Side keys",

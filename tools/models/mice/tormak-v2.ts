@@ -45,13 +45,13 @@ const KEYS = {
 } as const;
 const WHEEL = { at: [0, 22.6, -39], radius: 12, width: 6.6, ribs: 30 } as const;
 const PORT = [7, SHAPE.front] as const;
-/** Small raised dots where thumb and ring finger hold the mouse. */
+/** Small raised dots where the thumb and the ring finger hold the mouse. */
 const GRIP = {
   low: curve([-30, 15], [0, 11.5], [34, 15]),
   high: curve([-30, 19], [0, 22.4], [34, 21]),
   pitch: 2.5,
 };
-/** The ridge behind the wheel carries two buttons, with a cut between them. */
+/** Position of the cut between the two buttons on the ridge behind the wheel. */
 const RIDGE_CUT = -9.5;
 const GROUND = 0.6;
 
@@ -62,7 +62,7 @@ function grip(y: number, z: number): number {
   const across = y - row * GRIP.pitch * 0.87;
   const along = z / GRIP.pitch + (row % 2) / 2;
   const away = Math.hypot(across, (along - Math.round(along)) * GRIP.pitch);
-  const size = 0.35 + 0.5 * eased(0, 4, edge); // smaller towards the edge
+  const size = 0.35 + 0.5 * eased(0, 4, edge); // smaller near the edge
   return 0.4 * size * Math.max(0, 1 - (away / size) ** 2);
 }
 
@@ -74,7 +74,7 @@ function pieces(): Piece[] {
   const ridge = fromAbove((x, z) => plate(x, z + 13, 5.6 - 0.03 * (z + 13), 15, 2.4));
   const opening = sideOpening(KEYS);
   const port = portHole(...PORT);
-  /** Around the foot of the palm, from one side to the other. */
+  /** The band around the lower end of the palm, from one side to the other. */
   const band: Field = (_x, y, z) => common(Math.abs(y - 8.6 + 0.04 * Math.max(0, 60 - z)) - 1.5, 22 - z, 1.4);
   const strip: Field = (_x, y, z) =>
     common(Math.abs(y - 10.8 - 0.2 * (z + 30)) - 1.4, Math.max(-56 - z, z + 24), 1.3);
@@ -120,7 +120,7 @@ function pieces(): Piece[] {
   ];
 }
 
-/** From the front to the back, when no lighting is set. */
+/** Colors from the front to the back if no lighting is set. */
 const COLOURS = ["#ff5a1f", "#ff2d6f", "#8a3dff", "#2f7bff"];
 
 async function surfaces(): Promise<Record<string, Surface>> {

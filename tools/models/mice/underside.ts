@@ -5,18 +5,18 @@ import { BASE_TOP, type Blank } from "./blank";
 type Spot = readonly [x: number, z: number];
 
 export interface Underside extends Blank {
-  /** Height of the base plate: the feet stand on 0. */
+  /** Height of the base plate. The feet are at 0. */
   readonly ground: number;
-  readonly sensor: number; // its z
+  readonly sensor: number; // its z position
   readonly button?: { readonly name: string; readonly at: Spot };
   readonly slider?: Spot;
-  /** Where the front foot ends and the back one begins. */
+  /** Positions where the front foot ends and the rear one starts. */
   readonly feet: readonly [front: number, back: number];
 }
 
 const BUTTON = 3.6;
 
-/** Everything that shows when the mouse lies on its back. */
+/** Returns everything that is visible when the mouse is upside down. */
 export function undersidePieces(mouse: Underside): Piece[] {
   const { ground, sensor, button, slider } = mouse;
   return [
@@ -60,11 +60,11 @@ function base({ form, ground, sensor, button, slider }: Underside): Field {
   };
 }
 
-/** Slightly hollow, for a fingertip. */
+/** A button that is slightly curved for a fingertip. */
 const cap: Field = (x, y, z) =>
   common(Math.hypot(x, z) - BUTTON, Math.max(-y + 0.25 - 0.02 * (x * x + z * z), y - 2.4), 0.3);
 
-/** Ribbed, at the front end of its track. */
+/** A ribbed slider at the front end of its track. */
 const knob: Field = (x, y, z) =>
   common(plate(x, z + 2.6, 1.9, 1.9, 0.5), Math.max(-y + 0.15 + 0.16 * Math.cos(5.2 * z), y - 1.5), 0.2);
 
@@ -72,7 +72,7 @@ function track([x, z]: Spot, ground: number): Field {
   return (a, y, c) => Math.max(plate(a - x, c - z, 2.3, 5, 0.9), Math.abs(y - ground) - 1.3);
 }
 
-/** Skates along the outline in front and behind, and one around the sensor. */
+/** Returns the feet: two along the outline in front and behind, and one around the sensor. */
 function feet({ plan, feet: [front, back], sensor }: Underside): Field {
   return (x, y, z) => {
     if (y > 4) return y - 1;
@@ -84,7 +84,7 @@ function feet({ plan, feet: [front, back], sensor }: Underside): Field {
   };
 }
 
-/** A black disc with a small lens beside its middle. */
+/** A black disc with a small lens next to its center. */
 const lens: Field = (x, y, z) => {
   const disc = Math.max(Math.hypot(x, z) - 4.6, Math.abs(y) - 0.5);
   return Math.min(disc, Math.hypot(x, y + 0.1, z - 0.6) - 1.3);

@@ -10,7 +10,7 @@ export interface Wheel {
   readonly ribs: number;
 }
 
-/** A rubber tyre with a tread. */
+/** Returns a rubber tire with a tread. */
 export function tyre({ radius, width, ribs }: Wheel): Field {
   const pitch = (2 * Math.PI) / ribs;
   return (x, y, z) => {
@@ -25,7 +25,7 @@ export function tyre({ radius, width, ribs }: Wheel): Field {
   };
 }
 
-/** What lies inside the tyre and shows beside it. */
+/** Returns the inside of the wheel, which is visible next to the tire. */
 export function hub({ radius, width }: Wheel): Field {
   return (x, y, z) => {
     const round = Math.hypot(y, z);
@@ -34,7 +34,7 @@ export function hub({ radius, width }: Wheel): Field {
   };
 }
 
-/** A thin ring of light on both sides of the hub. */
+/** Returns a thin ring of light on both sides of the hub. */
 export function glowRing({ radius, width }: Wheel): Field {
   return (x, y, z) =>
     common(Math.abs(Math.hypot(y, z) - radius + 3.1) - 0.42, Math.abs(x) - width / 2 - 0.45, 0.15);

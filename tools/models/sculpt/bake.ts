@@ -5,29 +5,31 @@ import type { Face, Mesh, Place, Point } from "../mesh";
 import { shaded } from "../normals";
 import { withoutSlivers } from "./slivers";
 
-/** How far a part darkens others, in millimetres. */
+/** Distance in millimeters up to which a part darkens others. */
 const REACH = 14;
 const RAYS = 40;
-/** Most points see nothing but sky, or lie inside where nobody looks: a few rays tell. */
+/** Number of rays to try first. They are enough for most points, which either see only the sky or are hidden inside. */
 const FIRST_RAYS = 12;
-/** A point that misses so little of the sky is as bright as any: grazing rays would only leave specks. */
+/**
+ * Number of blocked rays up to which a point counts as fully lit. Otherwise rays along the surface would cause specks.
+ */
 const FULL = 1.1;
 const CLEARANCE = 0.08;
 const DARKEST = 0.03;
-/** An edge is halved where its middle is this much lighter or darker than the mean of its ends. */
+/** Difference in light between an edge's center and the average of its ends above which the edge is divided. */
 const BEND = 0.06;
 const SHORTEST = 0.35;
-/** An edge that leads out of sight may stay this long. */
+/** Longest edge between a visible and a hidden point. */
 const HIDDEN = 1.5;
 const ROUNDS = 9;
-/** Longer edges are halved first: light that falls into thin slivers shows as streaks. */
+/** Longer edges are divided first, because light on long, thin faces looks like streaks. */
 const LONGEST = 7;
 
 type Light = (point: Point, normal: Point) => number;
 
 /**
- * Works out how much daylight reaches every point between the parts: the viewers cast no shadows. Parts that are too
- * flat to cast one can be left out.
+ * Calculates how much daylight reaches every point between the parts, because the viewers don't draw shadows. Parts in
+ * `flat` are too thin to cast one.
  */
 export function baked(parts: readonly Part[], flat: readonly string[] = []): Part[] {
   const solid = new MeshBVH(geometry(parts.filter(({ name }) => !flat.includes(name))), { strategy: SAH });
@@ -66,9 +68,9 @@ function daylight(solid: MeshBVH, [x, y, z]: Point, normal: Point): number {
   return Math.min(1, Math.max(DARKEST, (1 - dark / RAYS) * FULL));
 }
 
-/** Spread over the half of the sky that a surface faces, more of them where light falls steeply. */
+/** Directions in the half of the sky that a surface faces. Most are steep, because light from there has more effect. */
 const DIRECTIONS = Array.from({ length: RAYS }, (_, count): Point => {
-  const place = (count * 7) % RAYS; // the first few are spread over all of it too
+  const place = (count * 7) % RAYS; // spreads the first few over the whole half too
   const away = Math.sqrt((place + 0.5) / RAYS);
   const around = place * Math.PI * (3 - Math.sqrt(5));
   return [away * Math.cos(around), away * Math.sin(around), Math.sqrt(1 - away * away)];
@@ -78,13 +80,13 @@ function dimmed(shape: Mesh, light: Light): Mesh {
   const { points, normals, faces, places } = shaded(shape);
   const mesh = { points, normals, faces, ...(places && { places }) };
   const first = points.map((point, place) => light(point, normals[place] as Point));
-  // Other meshes have several points in one spot: halving an edge between them would open it.
+  // Other meshes have several points at one position, so dividing an edge between them would open a gap.
   return shape.normals ? refined({ ...mesh, light: first }, light) : { ...mesh, light: first };
 }
 
 type LitMesh = Mesh & Required<Pick<Mesh, "light" | "normals">>;
 
-/** Adds points wherever the light runs otherwise than straight from one end of an edge to the other. */
+/** Adds points where the light doesn't change evenly from one end of an edge to the other. */
 function refined(mesh: LitMesh, light: Light): LitMesh {
   const points = [...mesh.points];
   const normals = [...mesh.normals];
@@ -102,7 +104,7 @@ function refined(mesh: LitMesh, light: Light): LitMesh {
         const [from, to] = [points[a] as Point, points[b] as Point];
         const length = Math.hypot(from[0] - to[0], from[1] - to[1], from[2] - to[2]);
         const mean = ((shades[a] as number) + (shades[b] as number)) / 2;
-        // Darkness comes from parts nearby, so it doesn't hide between two open points that lie close together.
+        // Shadows come from parts nearby, so there can't be any between two fully lit points that are close together.
         if (mean <= DARKEST || (mean === 1 && length < LONGEST)) continue;
         const [point, normal] = [half(from, to), turn(normals[a] as Point, normals[b] as Point)];
         const hidden = Math.min(shades[a] as number, shades[b] as number) <= DARKEST;
@@ -144,7 +146,7 @@ function divided(face: Face, middles: ReadonlyMap<string, number>): Face[] {
       [ab, bc, ca],
     ];
   }
-  // Turned so that the first edge is halved and, of two, the last one is whole.
+  // Turns the face so that its first edge is divided and, if there are two, its last one isn't.
   if (ab === undefined) return bc === undefined && ca === undefined ? [face] : divided([b, c, a], middles);
   if (ca !== undefined) return divided([c, a, b], middles);
   return bc === undefined

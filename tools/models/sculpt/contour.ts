@@ -4,20 +4,20 @@ import type { Field } from "./field";
 import { sampled } from "./samples";
 
 export interface Sampling {
-  /** Distance of the samples in millimetres, about half the smallest rounding. */
+  /** Distance between samples in millimeters, about half the smallest rounding. */
   readonly step: number;
-  /** How far the finished surface may lie beside the true one. */
+  /** Largest distance between the finished surface and the exact one. */
   readonly error?: number;
-  /** Below zero where nobody will ever look, so that a rough surface will do. */
+  /** Negative where the surface can't be seen, so that less detail is enough. */
   readonly unseen?: Field;
 }
 
-/** How much the direction in which a surface looks counts beside its place: highlights show the smallest dent. */
+/** Weight of a surface's direction compared to its position. Highlights show the smallest dent. */
 const TURN_WEIGHT = 0.5;
-/** How far an unseen surface may lie beside its place. */
+/** Largest distance between a hidden surface and the exact one. */
 const ROUGH = 0.3;
 
-/** The surface of a solid somewhere in a room as a mesh: sampled evenly, then thinned out where it is flat. */
+/** Returns the surface of a solid in a space as a mesh. It is sampled evenly and then simplified where it is flat. */
 export async function contoured(
   solid: Field,
   room: readonly [min: Point, max: Point],
@@ -63,7 +63,7 @@ export async function contoured(
   };
 }
 
-/** 1 for every point that must stay where it is. */
+/** Returns 1 for every point that must stay at its position. */
 function seen(points: readonly number[], unseen: Field): Uint8Array {
   return Uint8Array.from({ length: points.length / 3 }, (_, place) => {
     const [x, y, z] = points.slice(place * 3, place * 3 + 3) as [number, number, number];

@@ -1,10 +1,14 @@
 export type Curve = (at: number) => number;
 
-/** A smooth line through the given spots, whose bend never jumps; it goes straight on at both ends. */
+/**
+ * Returns a smooth line through the given points, without sudden changes of curvature. It continues straight at both
+ * ends.
+ */
 export function curve(...spots: readonly (readonly [at: number, value: number])[]): Curve {
   const [starts, values] = [spots.map(([at]) => at), spots.map(([, value]) => value)];
   const bends = secondSlopes(starts, values);
-  // Each piece as value + t * (slope + t * (half + t * sixth)), t counted from its start; the ends have no bend.
+  // Each piece is value + t * (slope + t * (half + t * sixth)), with t measured from its start. There is no curvature
+  // at the ends.
   const pieces = spots.slice(0, -1).map((_, place) => {
     const width = (starts[place + 1] as number) - (starts[place] as number);
     const rise = ((values[place + 1] as number) - (values[place] as number)) / width;
@@ -26,7 +30,7 @@ export function curve(...spots: readonly (readonly [at: number, value: number])[
   };
 }
 
-/** The second derivatives of a natural cubic spline. */
+/** Returns the second derivatives of a natural cubic spline. */
 function secondSlopes(xs: readonly number[], ys: readonly number[]): number[] {
   const count = xs.length;
   const [bends, share] = [Array<number>(count).fill(0), Array<number>(count).fill(0)];
@@ -47,7 +51,7 @@ function secondSlopes(xs: readonly number[], ys: readonly number[]): number[] {
   return bends;
 }
 
-/** 0 before the first place, 1 after the second, smooth between them. */
+/** Returns 0 up to the first position and 1 from the second one, with a smooth transition. */
 export function eased(from: number, to: number, at: number): number {
   const share = Math.min(1, Math.max(0, (at - from) / (to - from)));
   return share * share * share * (share * (share * 6 - 15) + 10);

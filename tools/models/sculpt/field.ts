@@ -1,10 +1,10 @@
 /**
- * A solid as the distance to its surface in millimetres, below zero inside. Near the surface the distance must be
- * right within a few per cent; farther away it may only be too small.
+ * A solid, defined by the distance to its surface in millimeters, which is negative inside. Near the surface the
+ * distance must be correct within a few percent. Farther away it may be too small, but never too large.
  */
 export type Field = (x: number, y: number, z: number) => number;
 
-/** Two distances as one: that of the common part, with a round edge. */
+/** Returns the distance for the common part of two solids, with a rounded edge. */
 export function common(one: number, other: number, radius: number): number {
   const [a, b] = [one + radius, other + radius];
   if (radius <= 0 || a <= 0 || b <= 0) return Math.max(one, other);
@@ -15,14 +15,17 @@ export function moved(solid: Field, dx: number, dy: number, dz: number): Field {
   return (x, y, z) => solid(x - dx, y - dy, z - dz);
 }
 
-/** A rounded rectangle's distance on a plane. */
+/** Returns the distance from a rounded rectangle on a plane. */
 export function plate(u: number, v: number, halfWidth: number, halfHeight: number, radius: number): number {
   const a = Math.abs(u) - halfWidth + radius;
   const b = Math.abs(v) - halfHeight + radius;
   return Math.hypot(Math.max(a, 0), Math.max(b, 0)) + Math.min(Math.max(a, b), 0) - radius;
 }
 
-/** An ellipse's distance on a plane; the higher its squareness, 2 being a plain one, the fuller its corners. */
+/**
+ * Returns the distance from an ellipse on a plane. A squareness of 2 is a plain ellipse, and higher values have fuller
+ * corners.
+ */
 export function ellipse(
   u: number,
   v: number,
@@ -38,7 +41,7 @@ export function ellipse(
   return ((size - 1) * sum) / size / Math.hypot(steepA / halfWidth, steepB / halfHeight);
 }
 
-/** A drum around an axis through the origin. */
+/** Returns a cylinder around an axis through the origin. */
 export function drum(axis: "x" | "y" | "z", radius: number, halfLength: number, edge = 0): Field {
   return (x, y, z) => {
     const along = axis === "x" ? x : axis === "y" ? y : z;

@@ -8,13 +8,13 @@ export interface Piece extends Sampling {
   readonly name: string;
   readonly surface: string;
   readonly solid: Field;
-  /** Where the solid's origin lies. */
+  /** Position of the solid's origin. */
   readonly at?: Point;
 }
 
 const ORIGIN: Point = [0, 0, 0];
 
-/** The parts that lie in a room, as meshes. */
+/** Returns the parts in a space as meshes. */
 export async function carved(
   pieces: readonly Piece[],
   [min, max]: readonly [min: Point, max: Point],

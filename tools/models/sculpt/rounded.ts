@@ -1,19 +1,19 @@
 import type { Field } from "./field";
 
-/** The distance from one face, and how far from it its edges begin to round. */
+/** The distance from a face, and the distance at which its edges start to round. */
 export type RoundFace = readonly [distance: number, rounding: number];
 
 const NEAR = 0.02;
 
 /**
- * A body between faces that flow into each other. `fullness` 2 rounds like a circle; more keeps the faces flatter and
- * turns the edges tighter, without a line where the rounding begins.
+ * Returns a solid between faces with smooth transitions. A `fullness` of 2 rounds like a circle. Higher values make the
+ * faces flatter and the edges tighter, without a visible line where the rounding starts.
  */
 export function rounded(
   faces: (x: number, y: number, z: number) => readonly RoundFace[],
   fullness: number,
 ): Field {
-  /** -1 deep inside, 0 on the surface. */
+  /** Returns -1 deep inside and 0 on the surface. */
   const gauge: Field = (x, y, z) => {
     let sum = 0;
     for (const [distance, rounding] of faces(x, y, z)) {
@@ -31,7 +31,7 @@ export function rounded(
       gauge(x, y, z + NEAR) - here,
     );
     const distance = (here * NEAR) / slope;
-    // Deep inside, the nearest face may be one whose edges round late.
+    // Deep inside, the nearest face may be one whose edges only start to round near the surface.
     return distance < -3 ? Math.max(distance, nearest(faces(x, y, z))) : distance;
   };
 }

@@ -1,26 +1,28 @@
 import type { Point } from "../mesh";
 import type { Field } from "./field";
 
-/** A fine, even net over the surface of a solid: three numbers for each point, normal and face. */
+/** A fine, even mesh on the surface of a solid, with three numbers for each point, normal and face. */
 export interface Samples {
   readonly points: readonly number[];
   readonly normals: readonly number[];
   readonly corners: readonly number[];
 }
 
-/** Cells along the side of a block. Only blocks through which the surface runs are looked at. */
+/** Number of cells along the side of a block. Only blocks that contain a part of the surface are sampled. */
 const SIDE = 4;
 const CORNERS = SIDE + 1;
 
 interface Block {
-  /** Counted in cells. */
+  /** Position in cells. */
   readonly start: Point;
   readonly values: Float32Array;
-  /** The number of the point in each cell. */
+  /** Number of the point in each cell. */
   readonly numbers: Int32Array;
 }
 
-/** The surface of a solid somewhere in a room, sampled every `step` millimetres: one point in each cell it crosses. */
+/**
+ * Samples the surface of a solid in a space every `step` millimeters. Each cell that the surface crosses has one point.
+ */
 export function sampled(solid: Field, room: readonly [min: Point, max: Point], step: number): Samples {
   const blocks = new Map<number, Block>();
   const open: Block[] = [];
@@ -32,7 +34,7 @@ export function sampled(solid: Field, room: readonly [min: Point, max: Point], s
     for (let c = 0; c < CORNERS; c++) {
       for (let b = 0; b < CORNERS; b++) {
         for (let a = 0; a < CORNERS; a++) {
-          // Off the round numbers, where solids tend to have their middle and their cuts.
+          // Avoids round numbers, where solids often have their center and their cuts.
           values[place++] =
             solid((i + a + SHIFT) * step, (j + b + SHIFT) * step, (k + c + SHIFT) * step) || Number.EPSILON;
         }
@@ -68,7 +70,7 @@ function nameOf(i: number, j: number, k: number): number {
 
 const STRIDES = [1, CORNERS, CORNERS * CORNERS] as const;
 
-/** Whether the surface runs through one face of a block. */
+/** Returns whether the surface crosses one face of a block. */
 function crosses(values: Float32Array, axis: number, side: number): boolean {
   const [one, other] = [STRIDES[(axis + 1) % 3] as number, STRIDES[(axis + 2) % 3] as number];
   const start = side * (STRIDES[axis] as number);
@@ -81,10 +83,10 @@ function crosses(values: Float32Array, axis: number, side: number): boolean {
   return false;
 }
 
-/** Distance of the first look-out, and how far from it the surface may be to be found. */
+/** Distance between the points where the search for surfaces starts, and how far each may move to find one. */
 const LOOKOUT = 4;
 
-/** A few spots on each closed surface in the room. */
+/** Returns a few points on each closed surface in the space. */
 function spotsOn(solid: Field, [min, max]: readonly [Point, Point]): Point[] {
   const found: Point[] = [];
   for (let x = min[0]; x <= max[0]; x += LOOKOUT) {
@@ -113,7 +115,7 @@ function joined(solid: Field, blocks: ReadonlyMap<number, Block>, step: number):
         (start[2] + c + middle[2] + SHIFT) * step,
       ];
       const [point, normal] = settled(solid, spot, step, 1);
-      // A point that ran away from its cell would fold the surface.
+      // A point outside its cell would fold the surface.
       const away = Math.hypot(point[0] - spot[0], point[1] - spot[1], point[2] - spot[2]);
       points.push(...(away < 0.9 * step ? point : spot));
       normals.push(...normal);
@@ -141,7 +143,7 @@ function joined(solid: Field, blocks: ReadonlyMap<number, Block>, step: number):
   return { points, normals, corners };
 }
 
-/** The four cells around an edge that starts at a cell's corner, by the edge's axis, turning to the right along it. */
+/** The four cells around an edge that starts at a cell's corner, by the edge's axis, clockwise in its direction. */
 const AROUND: readonly (readonly Point[])[] = [0, 1, 2].map((axis) =>
   [
     [0, 0],
@@ -168,7 +170,7 @@ const EDGES = [0, 1, 2].flatMap((axis) =>
   [0, 1].flatMap((one) => [0, 1].map((other) => ({ axis, one, other }))),
 );
 
-/** The middle of all spots where the surface crosses a cell's edges, as shares of the cell. */
+/** Returns the average of all positions where the surface crosses a cell's edges, as fractions of the cell. */
 function crossing(values: Float32Array, cell: number): Point | undefined {
   let count = 0;
   const sum: [number, number, number] = [0, 0, 0];
@@ -187,7 +189,7 @@ function crossing(values: Float32Array, cell: number): Point | undefined {
 
 const NEAR = 0.004;
 
-/** The nearest point on the surface, and where the surface looks there. */
+/** Returns the nearest point on the surface, and the surface's direction there. */
 function settled(
   solid: Field,
   start: Point,

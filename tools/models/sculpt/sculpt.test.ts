@@ -43,7 +43,7 @@ test.each([
 
 test("a gap is equally wide on flat and on steep ground", () => {
   const style = { depth: 2, edge: 0.3, gap: 0.2 };
-  // Both cuts are level planes; the ball's surface lies flat at one and steep at the other.
+  // Both cuts are horizontal planes. The ball's surface is flat at one and steep at the other.
   for (const height of [2, 12]) {
     const sheet = panel(ball, (_x, y) => y - height, style);
     const edge = Math.asin(height / 15);

@@ -1,6 +1,6 @@
 import { common, type Field } from "./field";
 
-/** Within this distance of both the surface and the cut the exact, costly way is worth it. */
+/** Distance from both the surface and the cut up to which the exact, slower calculation is used. */
 const CLOSE = 2;
 const EXACT = 0.8;
 const NEAR = 0.03;
@@ -9,13 +9,13 @@ export interface PanelStyle {
   readonly depth: number;
   /** Radius of the edges. */
   readonly edge: number;
-  /** Half the width of the line between two panels. */
+  /** Half the width of the gap between two panels. */
   readonly gap: number;
 }
 
 /**
- * A sheet of the body's outer material where `cut` is below zero. Its walls stand upright on the
- * surface, and gaps look equally wide wherever they run.
+ * Returns a sheet of the body's outer material where `cut` is negative. Its walls are perpendicular to the surface, and
+ * gaps have the same width everywhere.
  */
 export function panel(form: Field, cut: Field, { depth, edge, gap }: PanelStyle): Field {
   return (x, y, z) => {
@@ -24,13 +24,14 @@ export function panel(form: Field, cut: Field, { depth, edge, gap }: PanelStyle)
     const rough = cut(x, y, z);
     if (Math.abs(outside) > CLOSE || Math.abs(rough) > CLOSE) return common(sheet, rough + gap, edge);
     const exact = along(form, cut, outside, x, y, z);
-    // Where the cut runs flat through the sheet, the way along the surface is much longer than the way through it.
+    // If the cut runs flat through the sheet, the distance along the surface is much longer than the distance through
+    // it.
     const near = Math.max(EXACT, Math.abs(rough));
     return common(sheet, Math.max(-near, Math.min(near, exact)) + gap, edge);
   };
 }
 
-/** The distance from a cut along the surface, measured below or above it at the nearest spot on it. */
+/** Returns the distance from a cut along the surface, measured at the nearest point on the surface. */
 function along(form: Field, cut: Field, outside: number, x: number, y: number, z: number): number {
   let [nx, ny, nz] = [
     form(x + NEAR, y, z) - outside,

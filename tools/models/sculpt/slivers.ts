@@ -1,14 +1,16 @@
 import { cross, dot, type Face, type Mesh, minus, type Point } from "../mesh";
 
-/** A face so thin may turn over when a file rounds its corners, and then the dark inside shines through. */
+/**
+ * Height of a face below which it may turn over when a file rounds its corners. The dark inside would then be visible.
+ */
 const THIN = 0.03;
 const ROUNDS = 16;
-/** Normals that differ by less (about one degree) belong to a surface as good as flat. */
+/** Normals that differ by less than this (about one degree) belong to a flat surface. */
 const FLAT = 0.99985;
 
 /**
- * Turns the long edge of every sliver, so that it shares its neighbour's room. On flat ground, where that can't be
- * seen, faces become as compact as their points allow.
+ * Removes very thin faces by replacing their long edge with the other diagonal of the two faces that share it. On flat
+ * surfaces, where that isn't visible, it also makes faces as compact as possible.
  */
 export function withoutSlivers({
   points,
@@ -54,7 +56,7 @@ export function withoutSlivers({
   return result;
 }
 
-/** The angle at the second of three points. */
+/** Returns the angle at the second of three points. */
 function angle(points: readonly Point[], from: number, at: number, to: number): number {
   const [one, other] = [from, to].map((place) => minus(points[place] as Point, points[at] as Point)) as [
     Point,
@@ -73,7 +75,7 @@ function length(points: readonly Point[], from: number, to: number): number {
   return Math.hypot(...minus(points[to] as Point, points[from] as Point));
 }
 
-/** Above the longest edge. */
+/** Returns the height of a face above its longest edge. */
 function heightOf(points: readonly Point[], face: Face): number {
   const [a, b, c] = longestFirst(points, face);
   const [from, to, tip] = [a, b, c].map((place) => points[place]) as [Point, Point, Point];

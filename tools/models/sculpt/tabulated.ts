@@ -1,12 +1,12 @@
 import type { Point } from "../mesh";
 import type { Field } from "./field";
 
-/** Rows of the table beyond the wanted range, for the smooth way between them. */
+/** Rows of the table outside the requested range. They are needed for smooth values at its edges. */
 const MARGIN = 2;
 
 /**
- * A solid that is costly to work out, read from a table of its distances. Between them it runs smoothly, bends
- * included, and details smaller than three steps soften.
+ * Stores the distances of a slow solid in a table and returns a fast one that reads it. Values in between are smooth,
+ * and details smaller than three steps become softer.
  */
 export function tabulated(solid: Field, min: Point, max: Point, step: number): Field {
   const [width, height, depth] = [0, 1, 2].map((axis) => rows(min[axis] ?? 0, max[axis] ?? 0, step)) as [
@@ -37,7 +37,7 @@ export function tabulated(solid: Field, min: Point, max: Point, step: number): F
         sum += (along[plane] as number) * (up[line] as number) * row(values, at, across);
       }
     }
-    // Beyond the table the solid is at least as far away as the table's edge.
+    // Outside the table, the solid is at least as far away as the edge of the table.
     return beyond > 0 ? Math.max(sum, beyond) : sum;
   };
 }
@@ -59,7 +59,10 @@ function row(values: Float32Array, at: number, shares: Float64Array): number {
   );
 }
 
-/** How much each of four rows counts for a place between the middle two; gives how far it lies beyond them. */
+/**
+ * Calculates the weights of four rows for a position between the middle two. Returns how far the position is outside
+ * them.
+ */
 function share(place: number, shares: Float64Array): number {
   const t = Math.min(1, Math.max(0, place));
   const rest = 1 - t;

@@ -4,7 +4,7 @@ import type { Field } from "./field";
 
 const PIECES = 48;
 
-/** A bendy rod through the given points; its radius may follow the way along it, in millimetres. */
+/** Returns a flexible rod through the given points. Its radius may depend on the distance along it, in millimeters. */
 export function tube(points: readonly Point[], radius: (way: number) => number): Field {
   const stops = [0];
   points.slice(1).forEach((point, place) => {

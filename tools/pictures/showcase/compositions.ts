@@ -7,7 +7,7 @@ const PROFILES = {
 };
 const ACTIVE = "Ranked";
 
-/** Someone signs in, makes profiles and opens their menu, which is all that shows. */
+/** Signs in, creates profiles and opens their menu. Only the menu is visible. */
 export async function composeProfiles({ page, choose }: Studio): Promise<void> {
   const menu = page.locator("#profileSelectMenu");
   await page.locator("#profileSelectButton").click();
@@ -38,7 +38,7 @@ export async function composeProfiles({ page, choose }: Studio): Promise<void> {
   await menu.locator('[data-state="synced"]').nth(Object.keys(PROFILES).length).waitFor();
 
   await menu.evaluate((element) => {
-    // Alone on the card, which has no depth to float over
+    // The menu has no shadow, because there is nothing behind it on the card.
     const studio = document.querySelector<HTMLElement>(".app-shell");
     Object.assign(studio?.style ?? {}, { visibility: "hidden" });
     Object.assign(element.style, { visibility: "visible", positionVisibility: "always", boxShadow: "none" });

@@ -7,7 +7,7 @@ import { openStudio } from "./studio";
 const FILE = resolve(import.meta.dirname, "../../../docs/studio.webp");
 const WIDTH = 1600;
 
-/** Photographs the whole studio with a live 3D keyboard, for the README. */
+/** Takes a picture of the whole studio with a live 3D keyboard, for the README. */
 export async function writeReadmePicture(address: string): Promise<void> {
   const browser = await launchChromium({ draws3d: true });
   try {
@@ -17,7 +17,7 @@ export async function writeReadmePicture(address: string): Promise<void> {
     await choose("3D");
     await page.locator("#activityLog", { hasText: "3D view loaded" }).waitFor();
     await page.evaluate(() => simulator.devices()[0]?.press("KeyW", 1.9));
-    await page.waitForTimeout(3000); // the key goes down, and software draws slowly
+    await page.waitForTimeout(3000); // the key moves down, and drawing in software is slow
     if (errors.length) throw new Error(`The studio reported errors.\n${errors.join("\n")}`);
     const bar = await page.locator(".simulated-panel").boundingBox();
     const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };

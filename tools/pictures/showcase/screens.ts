@@ -3,7 +3,7 @@ import type { FeaturePicture } from "../../../renderer/markup/feature-cards";
 import { composeProfiles } from "./compositions";
 import { KEYBOARD, type Studio } from "./studio";
 
-/** The part of the page that a picture shows: it begins at `left` and stands on `bottom`. */
+/** The part of the page that a picture shows, by its left and bottom edges. */
 export interface Frame {
   readonly left: number;
   readonly bottom: number;
@@ -11,11 +11,11 @@ export interface Frame {
 
 export interface Screen {
   readonly zoom: number;
-  /** Brings the studio into the state that the picture shows. */
+  /** Brings the studio into the state for the picture. */
   show(studio: Studio): Promise<Frame>;
 }
 
-/** Where the text of a card begins. */
+/** Distance of a card's text from its edge. */
 const CARD_PADDING = 32;
 
 export const SCREENS: Readonly<Record<FeaturePicture, Screen>> = {
@@ -83,13 +83,13 @@ export const SCREENS: Readonly<Record<FeaturePicture, Screen>> = {
     zoom: 1.35,
     async show(studio) {
       const { page } = studio;
-      // So low that the text fills its surface.
+      // Low enough that the text fills its surface.
       await page.setViewportSize({ width: 1440, height: 620 });
       await studio.choose("Typing test");
       const text = "steady reach, trigger press foam release travel; layer quiet spring magnet sensor clean";
       await page.getByLabel("Custom text").fill(`${text}, keycap rapid legend`);
       await studio.choose("custom");
-      // Two errors, in the middle of a press
+      // Two errors while a key is pressed.
       await page.keyboard.type("steady reacg, trigger press foam relesse travel; ");
       await page.evaluate(() => simulator.devices()[0]?.press("KeyL", 2.6));
       return wholeSurface(studio, ".typing-surface");
@@ -110,7 +110,7 @@ export const SCREENS: Readonly<Record<FeaturePicture, Screen>> = {
       await darken(studio);
       await studio.page.locator("#cleanupModeToggle").click();
       await studio.page.locator("#cleanupModeToggle[aria-pressed=true]").waitFor();
-      // The corner with the switch under it
+      // The corner with the switch below it.
       const { x, y, width, height } = await boxOf(studio.board);
       return { left: x + width - 556, bottom: y + height + 36 };
     },
@@ -147,7 +147,7 @@ export const SCREENS: Readonly<Record<FeaturePicture, Screen>> = {
   },
 };
 
-/** A new keyboard shines in all colours, which would draw the eye away from what a picture is about. */
+/** Turns the lights off. A new keyboard shows all colors, which would distract from the picture's subject. */
 async function darken(studio: Studio): Promise<void> {
   await studio.choose("Lighting");
   await studio.choose("Select All");
@@ -155,7 +155,7 @@ async function darken(studio: Studio): Promise<void> {
   await studio.deselect();
 }
 
-/** Both distances in tenths of a millimetre */
+/** Sets triggers. Both distances are in tenths of a millimeter. */
 async function tune(studio: Studio, keys: string[], actuation: number, rapid: number): Promise<void> {
   await studio.select(...keys);
   await studio.page.locator("#triggerTravel").fill(String(actuation));
@@ -163,13 +163,16 @@ async function tune(studio: Studio, keys: string[], actuation: number, rapid: nu
   await studio.page.locator("#applyTriggerButton").click();
 }
 
-/** From Q down to the row of Z, and the feet of the numbers above. */
+/** Returns the frame from Q down to the row of Z, with the lower part of the number row. */
 async function letterRows({ board }: Studio): Promise<Frame> {
   const { x, y } = await boxOf(board);
   return { left: x + 56, bottom: y + 319.5 };
 }
 
-/** Something with an outline stands in line with the card's text, down to its lower edge. */
+/**
+ * Returns the frame of an element with an outline. Its left edge is aligned with the card's text, and it is visible
+ * down to its lower edge.
+ */
 async function wholeSurface({ page, zoom }: Studio, selector: string): Promise<Frame> {
   const { x, y, height } = await boxOf(page.locator(selector));
   return { left: x - CARD_PADDING / zoom, bottom: y + height + 4 };

@@ -1,13 +1,13 @@
 import type { Browser, Locator, Page } from "playwright";
 
-/** The running studio with a keyboard that has just connected, used as a person would. */
+/** The running studio with a keyboard that has just connected. The functions use it like a user. */
 export interface Studio {
   readonly page: Page;
-  /** How much larger than on the studio's page things look on the card. */
+  /** Scale of the picture on the card, compared to the studio's page. */
   readonly zoom: number;
   readonly board: Locator;
   key(name: string): Locator;
-  /** Clicks the button that is called so. */
+  /** Clicks the button with this name. */
   choose(button: string): Promise<void>;
   select(...keys: string[]): Promise<void>;
   deselect(): Promise<void>;
@@ -15,7 +15,7 @@ export interface Studio {
 
 export const KEYBOARD = "VE75VIRADU";
 
-/** Pictures hold two pixels for each one of the card. Whatever the page reports as an error goes to `report`. */
+/** Opens the studio. Pictures have two pixels for each pixel of the card. Errors on the page are passed to `report`. */
 export async function openStudio(
   browser: Browser,
   address: string,
@@ -51,7 +51,7 @@ export async function openStudio(
     deselect,
     async select(...keys) {
       await deselect();
-      // While Shift is held down, no palette covers the next key.
+      // While Shift is held, palettes don't cover the next key.
       await page.keyboard.down("Shift");
       for (const name of keys) await key(name).click();
       await page.keyboard.up("Shift");

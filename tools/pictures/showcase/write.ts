@@ -17,7 +17,7 @@ import { openStudio, type Studio } from "./studio";
 const PUBLIC = resolve(import.meta.dirname, "../../../renderer/public");
 const MOST_BYTES = 60_000;
 
-/** Photographs the studio's screens for the landing page and the README. */
+/** Takes pictures of the studio's screens for the landing page and the README. */
 export async function writeShowcase(): Promise<void> {
   await buildStudio();
   const server = await serveStudio({ simulated: true });
@@ -51,7 +51,7 @@ async function photograph(browser: Browser, address: string, name: FeaturePictur
 async function cutOut({ page, zoom }: Studio, { left, bottom }: Frame): Promise<Buffer> {
   const { width, height } = FEATURE_PICTURE_SIZE;
   const top = bottom - height / zoom;
-  // Screenshots begin and end at whole pixels of the page.
+  // Screenshots start and end at whole pixels of the page.
   const [x, y] = [Math.floor(left), Math.floor(top)];
   const clip = { x, y, width: Math.ceil(width / zoom) + 1, height: Math.ceil(height / zoom) + 1 };
   return sharp(await still(page, clip))
@@ -65,13 +65,13 @@ async function cutOut({ page, zoom }: Studio, { left, bottom }: Frame): Promise<
     .toBuffer();
 }
 
-/** The picture as soon as nothing in it changes any more. */
+/** Returns a screenshot as soon as nothing in it changes anymore. */
 async function still(page: Page, clip: PageScreenshotOptions["clip"]): Promise<Buffer> {
   await page.mouse.move(0, 0);
   await page.evaluate(() => {
     const { activeElement, documentElement } = document;
     if (activeElement instanceof HTMLButtonElement) activeElement.blur();
-    // It lies on a card, whose ground must go on in it.
+    // The picture is on a card and must have the same background.
     for (const ground of ["--ground", "--plane"]) documentElement.style.setProperty(ground, "var(--card)");
   });
   let last = await page.screenshot({ clip });
