@@ -6,7 +6,6 @@ import {
   rProReceiverModel,
 } from "./devices/r-pro-keyboard/r-pro-receiver";
 import { createSdkLoader, importModule } from "./devices/sdk-loader";
-import { createGamepadController } from "./features/gamepad";
 import { createProfileController } from "./features/profiles";
 import { createTypingTestController } from "./features/typing-test";
 import { createCleanup } from "./he-workspace/cleanup";
@@ -41,7 +40,6 @@ import { createScreens } from "./studio/screens";
 import { createStartUpGates } from "./studio/start-up/gates";
 import { createLateFirmware } from "./studio/start-up/late-firmware";
 import { startStudio } from "./studio/start-up/start-up";
-import { wireGamepad } from "./studio/wiring/gamepad";
 import { wireMechanicalKeyboard } from "./studio/wiring/mechanical-keyboard";
 import { wireHeadset, wireMouse } from "./studio/wiring/peripherals";
 import { wireTypingTest } from "./studio/wiring/typing-test";
@@ -56,6 +54,10 @@ const dom = createDom();
 const studio: Studio = { state: createStudioState(), dom, page };
 const activityLog = createActivityLog(studio);
 const late = createLateControllers({
+  async gamepad() {
+    const wiring = await import("./studio/wiring/gamepad");
+    return wiring.startGamepad(studio);
+  },
   async headset() {
     const controller = await import("./features/headset");
     return controller.createOvCordaController(wireHeadset(studio));
@@ -100,7 +102,9 @@ fill({
   get firmware() {
     return firmware.controller();
   },
-  gamepad: createGamepadController(wireGamepad(studio)),
+  get gamepad() {
+    return late.controllers.gamepad;
+  },
   profiles: createProfileController(studio),
   get headset() {
     return late.controllers.headset;

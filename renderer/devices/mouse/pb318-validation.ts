@@ -1,7 +1,8 @@
 import { PB318_VENDOR_ID } from "../../registry/usb-identities";
 import { createTormakMouseSession, TORMAK_COMMANDS } from "./garrow-protocol";
+import { hasPb318ConfigCollection, isPb318Identity } from "./identity";
 import type { HidNavigator } from "./mouse-session";
-import { hasPb318ConfigCollection, isPb318Identity, PB318_SPEC } from "./pb318";
+import { PB318_SPEC } from "./pb318";
 
 const READS: readonly number[] = [
   TORMAK_COMMANDS.handshake,

@@ -4,12 +4,9 @@ import {
   PB318_USB_FILTERS,
   PB318_USB_IDENTITIES,
 } from "../../registry/usb-identities";
-import { hasReportPair, type WithCollections } from "../hid/hid-device";
-import { matchesUsbIdentity, type UsbDescriptor } from "../hid/usb-identity";
+import { PB318_REPORT_ID } from "./identity";
 import { type MouseSpec, mouseCapabilities } from "./mouse-spec";
 import { PB318_VIEWER_CONFIG } from "./pb318-viewer-config";
-
-export const PB318_REPORT_ID = 0x08;
 
 /** The Garrow PRO. Its main buttons are optical switches. */
 export const PB318_SPEC: MouseSpec = Object.freeze({
@@ -76,12 +73,3 @@ export const PB318_SPEC: MouseSpec = Object.freeze({
     ],
   }),
 });
-
-export function isPb318Identity(device: UsbDescriptor | null | undefined): boolean {
-  return matchesUsbIdentity(device, PB318_USB_IDENTITIES);
-}
-
-/** A receiver shows its pointer as an interface of its own, which can't be configured. */
-export function hasPb318ConfigCollection(device: WithCollections): boolean {
-  return hasReportPair(device, PB318_REPORT_ID);
-}

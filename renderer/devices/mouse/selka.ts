@@ -1,28 +1,6 @@
-import {
-  SELKA_CONFIG_USAGE_PAGE,
-  SELKA_DISPLAY_NAME,
-  SELKA_MODEL_KEY,
-  SELKA_PRODUCT_NAME_PATTERN,
-  SELKA_USB_FILTER,
-  SELKA_USB_IDENTITIES,
-} from "../../registry/usb-identities";
-import { declaresReport, nestedCollections, type WithCollections } from "../hid/hid-device";
-import { matchesUsbIdentity, type UsbDescriptor } from "../hid/usb-identity";
+import { SELKA_DISPLAY_NAME, SELKA_MODEL_KEY, SELKA_USB_FILTER } from "../../registry/usb-identities";
 import { type MouseSpec, mouseCapabilities } from "./mouse-spec";
 import { SELKA_VIEWER_CONFIG } from "./selka-viewer-config";
-
-/** All of them feature reports of the configuration collection, except `event`. */
-export const SELKA_REPORTS = Object.freeze({
-  event: 0x03,
-  dpi: 0x04,
-  preferences: 0x05,
-  polling: 0x06,
-  buttons: 0x08,
-  macro: 0x09,
-  version: 0x0b,
-  profiles: 0x0c,
-  readRequest: 0xa0,
-});
 
 /** In bytes, the report id included. A read asks for exactly this many. */
 export const SELKA_FRAME_LENGTHS = Object.freeze({
@@ -119,26 +97,3 @@ export const SELKA_SPEC: MouseSpec = Object.freeze({
     ],
   }),
 });
-
-/** The receiver's platform: mice of other brands answer to it too. */
-export function isSelkaUsbIdentity(device: UsbDescriptor | null | undefined): boolean {
-  return matchesUsbIdentity(device, SELKA_USB_IDENTITIES);
-}
-
-export function isSelkaIdentity(device: UsbDescriptor | null | undefined): boolean {
-  return isSelkaUsbIdentity(device) && SELKA_PRODUCT_NAME_PATTERN.test(device?.productName ?? "");
-}
-
-export function hasSelkaConfigCollection(device: WithCollections): boolean {
-  return nestedCollections(device.collections ?? []).some(
-    (collection) =>
-      Number(collection.usagePage) === SELKA_CONFIG_USAGE_PAGE &&
-      declaresReport(collection, "featureReports", SELKA_REPORTS.readRequest),
-  );
-}
-
-export function hasSelkaEventCollection(device: WithCollections): boolean {
-  return nestedCollections(device.collections ?? []).some((collection) =>
-    declaresReport(collection, "inputReports", SELKA_REPORTS.event),
-  );
-}

@@ -1,12 +1,7 @@
+import { hasTormakV2ConfigCollection, isTormakV2Identity, TORMAK_V2_SHORT_REPORT_ID } from "./identity";
 import { messageOf } from "./mouse-error";
 import type { HidNavigator } from "./mouse-session";
-import {
-  hasTormakV2ConfigCollection,
-  isTormakV2Identity,
-  TORMAK_V2_FIRMWARE_MESSAGE,
-  TORMAK_V2_SHORT_REPORT_ID,
-  TORMAK_V2_SPEC,
-} from "./tormak-v2";
+import { TORMAK_V2_FIRMWARE_MESSAGE, TORMAK_V2_SPEC } from "./tormak-v2";
 import { createTormakV2MouseSession, TORMAK_V2_COMMANDS } from "./tormak-v2-protocol";
 
 /** All reads but that of the access code. */

@@ -2,18 +2,10 @@ import {
   TORMAK_V2_DISPLAY_NAME,
   TORMAK_V2_MODEL_KEY,
   TORMAK_V2_USB_FILTERS,
-  TORMAK_V2_USB_IDENTITIES,
 } from "../../registry/usb-identities";
-import { declaresReport, nestedCollections, type WithCollections } from "../hid/hid-device";
-import { matchesUsbIdentity, type UsbDescriptor } from "../hid/usb-identity";
+import { TORMAK_V2_DPI_REPORT_ID, TORMAK_V2_LONG_REPORT_ID, TORMAK_V2_SHORT_REPORT_ID } from "./identity";
 import { type MouseSpec, mouseCapabilities } from "./mouse-spec";
 import { TORMAK_V2_VIEWER_CONFIG } from "./tormak-v2-viewer-config";
-
-/** Feature reports. */
-export const TORMAK_V2_SHORT_REPORT_ID = 0x05;
-export const TORMAK_V2_LONG_REPORT_ID = 0x04;
-/** Input report. */
-export const TORMAK_V2_DPI_REPORT_ID = 0x07;
 
 /** Access code, onboard profile, release debounce and sensor values: all that a short report may read. */
 export const TORMAK_V2_SHORT_READ_COMMANDS: readonly number[] = Object.freeze([0x01, 0x02, 0x1a, 0x1b]);
@@ -79,15 +71,3 @@ export const TORMAK_V2_SPEC: MouseSpec = Object.freeze({
     ],
   }),
 });
-
-export function isTormakV2Identity(device: UsbDescriptor | null | undefined): boolean {
-  return matchesUsbIdentity(device, TORMAK_V2_USB_IDENTITIES);
-}
-
-/** Only one interface of the mouse has both feature reports; the earlier board has none. */
-export function hasTormakV2ConfigCollection(device: WithCollections): boolean {
-  const collections = nestedCollections(device.collections ?? []);
-  return [TORMAK_V2_SHORT_REPORT_ID, TORMAK_V2_LONG_REPORT_ID].every((reportId) =>
-    collections.some((collection) => declaresReport(collection, "featureReports", reportId)),
-  );
-}

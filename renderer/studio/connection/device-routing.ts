@@ -1,5 +1,5 @@
 import { isOvCordaIdentity } from "../../devices/headset/identity";
-import { isSelkaUsbIdentity } from "../../devices/mouse/selka";
+import { isSelkaUsbIdentity } from "../../devices/mouse/identity";
 import { type HidRecord, MOUSE_IDENTITIES } from "../identity/config-interfaces";
 
 /** Whose a chosen device is, before any keyboard is looked for. */

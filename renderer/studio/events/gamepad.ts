@@ -1,32 +1,31 @@
 import { type Binding, bindAll } from "../core/bind";
 import { keepFocus } from "../core/button-feedback";
+import type { GamepadController } from "../core/controllers";
 import type { Studio } from "../core/page";
 
 /** Game controller modes: the panel, and the dialog of a change of the USB mode. */
-export function bindGamepad(studio: Studio): void {
-  const { state, dom, page } = studio;
-  const { gamepad } = page;
-  if (!gamepad) return;
+export function bindGamepad(studio: Studio, gamepad: GamepadController): void {
+  const { state, dom } = studio;
 
   function switchPower(): unknown {
     const { checked } = dom.gamepadPowerToggle;
-    if (state.gamepadBusy) return gamepad?.renderGamepadControls();
-    if (!checked) return gamepad?.setGamepadMode("disabled");
+    if (state.gamepadBusy) return gamepad.renderGamepadControls();
+    if (!checked) return gamepad.setGamepadMode("disabled");
     if (state.gamepadMode !== "disabled") return;
     // Nothing changes on the keyboard before one of the modes is chosen.
     state.gamepadModeChoosing = true;
     state.gamepadMessage = "";
-    gamepad?.renderGamepadSurface();
+    gamepad.renderGamepadSurface();
   }
 
   function choose({ target }: MouseEvent): unknown {
     const button = target instanceof Element && target.closest("button");
     if (!button) return;
     const { gamepadMode: mode, gamepadTarget } = button.dataset;
-    if (gamepadTarget) return gamepad?.chooseGamepadTarget(gamepadTarget);
+    if (gamepadTarget) return gamepad.chooseGamepadTarget(gamepadTarget);
     if (mode !== "xbox" && mode !== "classical") return;
     const again = state.gamepadMode === mode;
-    return gamepad?.setGamepadMode(mode, { forceModeCommand: again, forcePreset: again });
+    return gamepad.setGamepadMode(mode, { forceModeCommand: again, forcePreset: again });
   }
 
   const closeBeside = ({ target }: MouseEvent) => {

@@ -4,7 +4,6 @@ import { bindAccountButtons } from "./account-buttons";
 import { bindCalibrationKeys } from "./calibration-keys";
 import { bindCleanupGuard } from "./cleanup-guard";
 import { bindDrawers } from "./drawers";
-import { bindGamepad } from "./gamepad";
 import { bindHeader } from "./header";
 import { bindHidConnect } from "./hid-connect";
 import { bindKeys } from "./keys";
@@ -38,7 +37,6 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindTypingTest,
   bindDrawers,
   bindCalibrationKeys,
-  bindGamepad,
 ];
 
 /** Once: a second call would do everything twice. */

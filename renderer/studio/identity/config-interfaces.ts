@@ -1,6 +1,11 @@
-import { hasPb318ConfigCollection, isPb318Identity } from "../../devices/mouse/pb318";
-import { hasSelkaConfigCollection, isSelkaIdentity } from "../../devices/mouse/selka";
-import { hasTormakV2ConfigCollection, isTormakV2Identity } from "../../devices/mouse/tormak-v2";
+import {
+  hasPb318ConfigCollection,
+  hasSelkaConfigCollection,
+  hasTormakV2ConfigCollection,
+  isPb318Identity,
+  isSelkaIdentity,
+  isTormakV2Identity,
+} from "../../devices/mouse/identity";
 import {
   BOOTLOADER_FILTER,
   type DeviceFilter,

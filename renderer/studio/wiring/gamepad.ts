@@ -1,3 +1,4 @@
+import { createGamepadController } from "../../features/gamepad";
 import type { GamepadContext } from "../../features/gamepad/context";
 import { followArrows } from "../../he-workspace/keymap/arrow-focus";
 import { applyLocalKeyUpdates, gamepadMappingMismatches } from "../../he-workspace/keymap/mapped-keys";
@@ -5,8 +6,10 @@ import { factoryKeyForLayer, getDisplayKey } from "../../he-workspace/keys/displ
 import { layoutKeyByIndex } from "../../he-workspace/keys/layout";
 import { keymapTargetKeys, layoutTargetKeys } from "../../he-workspace/keys/roles";
 import { createStatePort } from "../../shell/state-port";
+import type { GamepadController } from "../core/controllers";
 import type { Studio } from "../core/page";
 import { errorMessage, escapeHtml, setText } from "../core/texts";
+import { bindGamepad } from "../events/gamepad";
 import { GAMEPAD_STATE_KEYS } from "./state-keys";
 
 /** What the controller of the game controller modes is given of the page. */
@@ -28,4 +31,11 @@ export function wireGamepad({ state, dom, page }: Studio): GamepadContext {
     texts: { errorMessage, escapeHtml, setText },
     followArrows,
   };
+}
+
+/** The controller of the game controller modes, with its controls on the page at work. */
+export function startGamepad(studio: Studio): GamepadController {
+  const gamepad = createGamepadController(wireGamepad(studio));
+  bindGamepad(studio, gamepad);
+  return gamepad;
 }

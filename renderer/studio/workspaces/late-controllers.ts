@@ -2,7 +2,7 @@ import { familyForModel, isMechanicalFamily } from "../../registry";
 import type { FeatureControllers } from "../core/controllers";
 
 /** Most people don't have all kinds of devices, so these come with the first one of theirs. */
-type Late = Pick<FeatureControllers, "headset" | "mechanical" | "mouse">;
+type Late = Pick<FeatureControllers, "gamepad" | "headset" | "mechanical" | "mouse">;
 
 export interface LateControllers {
   /**
@@ -17,6 +17,7 @@ function controllerOf(modelKey: string): keyof Late | null {
   const family = familyForModel(modelKey);
   if (isMechanicalFamily(family)) return "mechanical";
   if (family === "headset") return "headset";
+  if (family === "he-keyboard") return "gamepad";
   return family === "tormak-mouse" ? "mouse" : null;
 }
 

@@ -1,5 +1,6 @@
 import { bigEndian, bytesFrom, readBigEndian, readLittleEndian } from "../../hid/bytes";
-import { SELKA_FEATURE_PAYLOAD_BYTES, SELKA_FRAME_LENGTHS, SELKA_REPORTS } from "../selka";
+import { SELKA_REPORTS } from "../identity";
+import { SELKA_FEATURE_PAYLOAD_BYTES, SELKA_FRAME_LENGTHS } from "../selka";
 
 /**
  * A frame begins with its report id and its length, the id counted; the tables of an onboard profile go on with the

@@ -1,8 +1,9 @@
 import { bytesFrom, clampWhole, littleEndian, readBigEndian } from "../../hid/bytes";
 import { colorBytes, colorText } from "../colors";
+import { SELKA_REPORTS } from "../identity";
 import type { ButtonAssignment, DpiStage } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
-import { SELKA_FRAME_LENGTHS, SELKA_REPORTS, SELKA_SPEC } from "../selka";
+import { SELKA_FRAME_LENGTHS, SELKA_SPEC } from "../selka";
 import { SelkaProtocolError } from "./errors";
 import { applySelkaChecksum, type Frame, type SelkaTable } from "./frames";
 

@@ -3,19 +3,13 @@ import type { InputReport } from "../../hid/hid-device";
 import { pause } from "../../hid/pause";
 import { ReplySlot, ReplyTimeout } from "../../hid/reply-slot";
 import { candidates, listDevices } from "../find-device";
+import { hasSelkaConfigCollection, isSelkaIdentity, isSelkaUsbIdentity, SELKA_REPORTS } from "../identity";
 import { messageOf } from "../mouse-error";
 import { MouseListeners } from "../mouse-listeners";
 import type { ConnectOptions, DisconnectOptions, HidNavigator, MouseEvent } from "../mouse-session";
 import type { MouseSettings } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
-import {
-  hasSelkaConfigCollection,
-  isSelkaIdentity,
-  isSelkaUsbIdentity,
-  SELKA_FRAME_LENGTHS,
-  SELKA_REPORTS,
-  SELKA_SPEC,
-} from "../selka";
+import { SELKA_FRAME_LENGTHS, SELKA_SPEC } from "../selka";
 import { hexByte, SelkaProtocolError } from "./errors";
 import {
   createSelkaFeaturePayload,

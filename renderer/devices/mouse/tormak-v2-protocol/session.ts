@@ -4,6 +4,7 @@ import type { InputReport } from "../../hid/hid-device";
 import { pause } from "../../hid/pause";
 import { matchesUsbIdentity } from "../../hid/usb-identity";
 import { candidates, listDevices } from "../find-device";
+import { hasTormakV2ConfigCollection, isTormakV2Identity } from "../identity";
 import { messageOf } from "../mouse-error";
 import { MouseListeners } from "../mouse-listeners";
 import type {
@@ -25,7 +26,7 @@ import type {
   MouseSettings,
 } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
-import { hasTormakV2ConfigCollection, isTormakV2Identity, TORMAK_V2_FIRMWARE_MESSAGE } from "../tormak-v2";
+import { TORMAK_V2_FIRMWARE_MESSAGE } from "../tormak-v2";
 import { ENTRY_BYTES, entryBytes } from "./button-table";
 import { TormakV2ProtocolError, TormakV2UnsupportedError } from "./errors";
 import {

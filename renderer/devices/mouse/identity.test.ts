@@ -1,12 +1,14 @@
 import { expect, test } from "vitest";
-import { hasPb318ConfigCollection, isPb318Identity } from "./pb318";
 import {
+  hasPb318ConfigCollection,
   hasSelkaConfigCollection,
   hasSelkaEventCollection,
+  hasTormakV2ConfigCollection,
+  isPb318Identity,
   isSelkaIdentity,
   isSelkaUsbIdentity,
-} from "./selka";
-import { hasTormakV2ConfigCollection, isTormakV2Identity } from "./tormak-v2";
+  isTormakV2Identity,
+} from "./identity";
 
 test.each<[vendorId: number | string, productId: number | string, productName: string | undefined, string]>([
   [0x3554, 0xf5f7, undefined, "garrow"],
