@@ -8,7 +8,7 @@ import { createHeadsetWorkspace } from "./workspaces/headset";
 import { createKeyboardWorkspaces } from "./workspaces/keyboard";
 import { createMouseWorkspace } from "./workspaces/mouse";
 
-/** The gate, the device library, the page of each device family, and the ways between them. */
+/** Creates the gate, the device library, the page of each device family, and the navigation between them. */
 export function createScreens(studio: Studio) {
   return {
     gate: createGateRoom(studio),

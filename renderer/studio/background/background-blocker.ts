@@ -1,7 +1,7 @@
 import { cleanupHoldsKeys } from "../../he-workspace/cleanup/holds-keys";
 import type { Studio } from "../core/page";
 
-/** Work that must not be left alone, the gravest first, and what the person is told about it. */
+/** Work that must not be left alone, most serious first, and the message that the user gets. */
 const BLOCKERS: readonly (readonly [running: (studio: Studio) => boolean, message: string])[] = [
   [
     ({ page }) => Boolean(page.firmware?.firmwareUpdateBusy() || page.firmware?.firmwareUpdateClaims()),
@@ -25,7 +25,7 @@ const BLOCKERS: readonly (readonly [running: (studio: Studio) => boolean, messag
   ],
 ];
 
-/** Why the window must stay on screen; empty when it may go. */
+/** Returns why the window must stay on screen, or "" if it may be hidden. */
 export function desktopBackgroundBlocker(studio: Studio): string {
   const blocker = BLOCKERS.find(([running]) => running(studio));
   return blocker?.[1] ?? studio.page.headset?.backgroundBlocker() ?? "";

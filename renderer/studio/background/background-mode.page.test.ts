@@ -3,7 +3,7 @@ import type { FirmwareController, HeadsetController } from "../core/controllers"
 import type { StudioState } from "../core/state";
 import { openTestPage } from "../test/page";
 
-/** Asks the page as the desktop shell does. */
+/** Asks the page the way the desktop app does. */
 let prepareBackground: () => Promise<unknown>;
 
 beforeEach(() => {

@@ -4,10 +4,10 @@ import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 import { desktopBackgroundBlocker } from "./background-blocker";
 
-/** What only serves a visible page pauses while the window is hidden. */
+/** Pauses what only a visible page needs while the window is hidden. */
 export interface BackgroundMode {
   desktopBackgrounded(): boolean;
-  /** One change after the other, in the order they are asked for. Fails when this one does. */
+  /** Applies the changes one after the other, in the order of the calls. Throws if this one fails. */
   queueDesktopBackgroundState(backgrounded: boolean, options?: SuspendOptions): Promise<void>;
 }
 
@@ -39,14 +39,14 @@ export function createBackgroundMode(studio: Studio): BackgroundMode {
     return latest;
   }
 
-  /** The shell asks before it hides the window in the tray. */
+  /** Answers the desktop app, which asks before it hides the window in the tray. */
   async function prepareDesktopBackground(): Promise<BackgroundPermission> {
     const reason = desktopBackgroundBlocker(studio);
     if (reason) return { allowed: false, reason };
     try {
       await queue(true, { releaseResources: true });
     } catch (error) {
-      // The window stays on screen then, so what was paused goes on.
+      // The window stays on screen, so resume what was paused.
       queue(document.hidden).catch(reportFailure);
       throw error;
     }

@@ -6,17 +6,17 @@ import { GATE_DEVICE_FILTERS, isRProReceiver } from "../identity/config-interfac
 import { routeDevices } from "./device-routing";
 import { refusesModel } from "./refuses-model";
 
-/** A keyboard to open; or there is none for this road, and the person was told why or another road was taken. */
+/** A keyboard to open, or the result if there is none: the user was told why, or another flow took over. */
 export type Choice = { readonly keyboard: HIDDevice } | { readonly result: Promise<boolean> | false };
 
 const NONE: Choice = { result: false };
 
 export interface DeviceChoice {
-  /** As far as a receiver can be asked, it is known whose it is. */
+  /** Returns the approved devices. Receivers have been asked for their keyboard, where possible. */
   approvedDevices(): Promise<HIDDevice[]>;
-  /** Asks the person. */
+  /** Shows the browser's device chooser. */
   chooseDevice(requestedModel: string): Promise<Choice>;
-  /** Takes one that was approved before. */
+  /** Picks a device that was approved before, without a chooser. */
   chooseApprovedDevice(preferredDevice: HIDDevice | null): Promise<Choice>;
 }
 
@@ -29,7 +29,7 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
     return NONE;
   }
 
-  /** To the workspace that drives the device; it reports for itself. */
+  /** Passes the device to its own workspace, which reports the outcome itself. */
   function handOver(modelKey: string, connect: () => Promise<boolean>): Choice {
     return refusesModel(page, modelKey) ? NONE : { result: connect() };
   }
@@ -59,10 +59,10 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
         );
   }
 
-  /** A keyboard in its bootloader needs its firmware back, not a connection. */
+  /** Opens the firmware recovery for a keyboard in its bootloader, which can't be connected. */
   function takenForRecovery(devices: readonly HIDDevice[]): boolean {
     const taken = page.firmware?.openFirmwareRecoveryForSelectedBootloader(devices) ?? false;
-    // The recovery has its own dialog; behind it the gate can be used again.
+    // The recovery has its own dialog. Enable the gate's controls behind it.
     if (taken && document.body.dataset.gatePhase === "connecting")
       page.gate.setGateState("idle", "Ready to connect");
     return taken;
@@ -88,12 +88,12 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
           ? `Select ${name}.`
           : "Select a supported keyboard, mouse or OV Corda in Orvanta Studio.",
       );
-      // Who opens the card of a keyboard that is stuck in its bootloader finds it too.
+      // Also list keyboards that are stuck in their bootloader, so that their card can recover them.
       const mayRecover = !requestedModel || familyForModel(requestedModel) === "he-keyboard";
       const filters = requestedModel
         ? [...modelDeviceFilters(requestedModel), ...(mayRecover ? [BOOTLOADER_FILTER] : [])]
         : [...GATE_DEVICE_FILTERS];
-      // The browser closes a chooser when another one opens, which is nobody's answer.
+      // The browser closes a chooser when another one opens. That isn't the user's answer.
       const overtaken = () => choosers !== thisChooser;
       const devices = await navigator.hid
         .requestDevice({ filters })

@@ -14,9 +14,9 @@ import type { MechanicalDisconnect } from "./session-end";
 
 export interface Connection {
   /**
-   * The one way to a device: through the browser's chooser, or without it (`auto`) to one that was approved
-   * before. `physicalLayout` is the 61-size board that the person named by opening its card; `requestedModel`
-   * accepts that model only. What goes wrong stands on the gate and in the log.
+   * Connects a keyboard through the browser's chooser, or with `auto` one that was approved before.
+   * `physicalLayout` names the 61-size board whose card the user opened. With `requestedModel` only that
+   * model is accepted. Errors are shown on the gate and in the log.
    */
   connectDevice(
     auto?: boolean,
@@ -24,9 +24,9 @@ export interface Connection {
     physicalLayout?: string,
     requestedModel?: string,
   ): Promise<boolean>;
-  /** How many connections are being made, from the chooser to the read keyboard. */
+  /** Returns how many connections are in progress, from the chooser to the end of reading the keyboard. */
   keyboardConnectionsInFlight(): number;
-  /** Resolves when those that are being made now have ended, well or not. */
+  /** Resolves when the connections in progress have succeeded or failed. */
   keyboardConnectionsSettled(): Promise<unknown>;
 }
 
@@ -46,14 +46,14 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
 
   async function openKeyboard(device: HIDDevice, auto: boolean, physicalLayout: string): Promise<boolean> {
     if (state.connected) {
-      // It connected while this one was being chosen; only the person's own choice takes its place.
+      // Another keyboard connected in the meantime. Replace it only if the user chose this one.
       if (auto) return true;
       if (!(await page.connection.disconnectCurrentKeyboard())) return false;
     }
     page.gate.setGateState("connecting", `Opening ${page.identity.describeDevices([device])}`);
-    // The saved profiles must be there before one of them is brought together with the keyboard.
+    // The saved profiles must be loaded before one of them is reconciled with the keyboard.
     await page.startUp.waitForLocalProfiles();
-    // While a mouse's or headset's profiles are in use, the keyboard wouldn't get its own.
+    // If a mouse's or headset's profiles are in use, switch to the keyboard's own.
     const giveBack = owner.handOver(state.layoutName, owner.isPeripheral());
 
     const mechanicalModel = page.identity.mechanicalModelForConfigDevice(device);
@@ -73,11 +73,11 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
         if (!manager) return refuse("No keyboard selected", "No keyboard selected");
         await enterHeWorkspace(studio, session, manager);
       }
-      // Its last step is to plug the keyboard in again, which connected it.
+      // The last step of the Linux setup is to plug the keyboard in again, which connected it.
       page.linuxSetup.closeLinuxSetup({ restoreFocus: false });
       return true;
     } catch (error) {
-      // When it left, its disconnect has told the person and moved the page.
+      // If the keyboard was unplugged, its disconnect has already informed the user and changed the page.
       const left = session.opened && !sessionIsOpen(studio, session);
       if (!left) await giveUpSession(studio, session);
       await showSavedSettings(studio);
@@ -101,7 +101,7 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
     }
     if (refusesModel(page, requestedModel)) return false;
     if (missesWebHid(page)) return false;
-    // Counted before it has the devices: a connection that ends right now would give them away.
+    // Count this connection before it has the devices. Otherwise one that ends now would release them.
     inFlight += 1;
     try {
       if (!(await page.connection.acquireHidTabLock("keyboard"))) {
@@ -114,7 +114,7 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
       const chosen = auto
         ? await choice.chooseApprovedDevice(preferredDevice)
         : await choice.chooseDevice(requestedModel);
-      // Not awaited: a mouse or a headset that takes over has its own way to report.
+      // Don't await the result: a mouse or headset reports errors itself.
       if ("result" in chosen) return chosen.result;
       return await openings.run(() => openKeyboard(chosen.keyboard, auto, physicalLayout));
     } catch (error) {

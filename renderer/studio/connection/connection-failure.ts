@@ -2,27 +2,27 @@ import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 import { needsLinuxHidSetup } from "../linux/access-rule";
 
-/** Browsers' own words, which don't say what helps. */
+/** Errors that browsers report, each with advice that helps the user. */
 const ADVICE: readonly (readonly [error: RegExp, advice: string])[] = [
   [
     /failed to (write (the )?report|open the device)/i,
     "Keyboard interface is busy. Close other Studio tabs or the desktop app, reconnect USB, then try again.",
   ],
-  // A chooser opens only soon after a click.
-  [/user gesture/i, "That took too long for the device chooser. Click once more."],
+  // Browsers open a chooser only shortly after a click.
+  [/user gesture/i, "The browser couldn't open its device list. Click again."],
   [
     /dynamically imported module|has not been loaded/i,
     "A part of Orvanta Studio is missing. Reload the page.",
   ],
 ];
 
-/** What the gate says about an error. */
+/** Returns what the gate shows for an error. */
 export function connectionFailureMessage(error: unknown): string {
   const text = errorMessage(error);
   return ADVICE.find(([pattern]) => pattern.test(text))?.[1] ?? (text || "Connection failed");
 }
 
-/** Tells the person why a connection failed and what helps. `device` was being opened. */
+/** Shows the user why a connection failed and what helps. `device` is the device that was being opened. */
 export async function reportConnectionFailure(
   { state, page }: Studio,
   error: unknown,
@@ -34,7 +34,7 @@ export async function reportConnectionFailure(
   const { session } = state.firmwareUpdate;
 
   if (session && firmware?.firmwareUpdateClaims(device) && firmware.firmwareStageNeedsApp(session.stage)) {
-    // The update's dialog tells it; behind it the gate can be used again.
+    // The update's dialog shows the error. Enable the gate's controls behind it.
     if (document.body.dataset.gatePhase === "connecting") page.gate.setGateState("idle", "Ready to connect");
     if (chooserClosed) {
       firmware.setFirmwareRuntime({
@@ -56,7 +56,7 @@ export async function reportConnectionFailure(
     page.gate.setGateState("idle", "Chooser closed");
     page.core.log("Chooser closed", "No device selected.");
   } else if (device && !(await navigator.hid.getDevices()).includes(device)) {
-    // Its cable was pulled before it was open, which the browser reports like a refusal.
+    // The keyboard was unplugged before it was open. The browser reports that like a refusal.
     page.gate.setGateState("idle", "Keyboard disconnected");
     page.core.log("Device disconnected");
   } else if (needsLinuxHidSetup(error, navigator)) {

@@ -14,7 +14,7 @@ import { passing, until } from "../test/time";
 const OV75 = "VE75VIRADU";
 const ALUMINIUM = "DT61USQMHMHEARGB";
 const PLASTIC = "DT61USQMHMHEPLRGB";
-/** Reads like the aluminium board's model key. */
+/** A firmware name that looks like the aluminum board's model key. */
 const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
 
 afterEach(() => {
@@ -22,7 +22,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** A desk with a keyboard. `connect` chooses it. */
+/** Opens a page with a keyboard plugged in. `connect` chooses it. */
 async function openWith(parts: PageParts = {}, modelKey = OV75, options?: PlugOptions) {
   const desk = await openTestBench(() => parts);
   const keyboard = await desk.bench.plug(modelKey, options);
@@ -38,7 +38,7 @@ async function openWith(parts: PageParts = {}, modelKey = OV75, options?: PlugOp
 const cardOf = (modelKey: string) =>
   deviceCards().find(({ dataset }) => dataset.deviceModel === modelKey) as HTMLButtonElement;
 
-/** Notes what is asked of it; `reconciling` happens while it is brought together with the keyboard. */
+/** Records the calls to the profiles. `reconciling` runs while a profile is reconciled with the keyboard. */
 const notingProfiles = (steps: string[], reconciling: () => unknown = () => {}) =>
   ({
     saveActiveProfile: () => steps.push("save") > 0,

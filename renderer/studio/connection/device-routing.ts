@@ -2,7 +2,7 @@ import { isOvCordaIdentity } from "../../devices/headset/identity";
 import { isSelkaUsbIdentity } from "../../devices/mouse/identity";
 import { type HidRecord, MOUSE_IDENTITIES } from "../identity/config-interfaces";
 
-/** Whose a chosen device is, before any keyboard is looked for. */
+/** The kind of device that the user chose. This is decided before a keyboard is looked for. */
 export type DeviceRoute<Device> =
   | { readonly to: "headset"; readonly device: Device }
   | { readonly to: "mouse"; readonly device: Device; readonly modelKey: string }
@@ -10,8 +10,9 @@ export type DeviceRoute<Device> =
   | { readonly to: "keyboard" };
 
 /**
- * A chosen device comes with all of its interfaces. A mouse is opened through the one that takes settings; any
- * other still tells what is the matter with it. `keyboardWanted`: the person asked for a certain keyboard.
+ * Returns where a chosen device belongs. `devices` are all of its interfaces. A mouse is opened through the
+ * one that takes settings, but its other interfaces can still show what is wrong. `keyboardWanted` is true if
+ * the user asked for a certain keyboard.
  */
 export function routeDevices<Device extends HidRecord>(
   devices: readonly Device[],
@@ -25,6 +26,6 @@ export function routeDevices<Device extends HidRecord>(
     const device = interfaces.find(takesSettings) ?? interfaces[0];
     if (device) return { to: "mouse", device, modelKey };
   }
-  // Many brands sell this receiver, and only the name tells ours.
+  // Many brands sell this receiver. Only the name identifies ours.
   return devices.some(isSelkaUsbIdentity) ? { to: "foreign-receiver" } : { to: "keyboard" };
 }

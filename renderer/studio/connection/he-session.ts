@@ -14,7 +14,7 @@ import type { Session } from "./session";
 
 const DEVICE_INFO_REPORT = 0x01;
 
-/** Null when the SDK opened nothing. */
+/** Opens a Hall-effect keyboard. Returns null if the SDK opened nothing. */
 export async function openHeKeyboard(studio: Studio, session: Session): Promise<HeSdkManager | null> {
   const manager = await ensureManager(studio, session.device);
   session.manager = manager;
@@ -24,10 +24,10 @@ export async function openHeKeyboard(studio: Studio, session: Session): Promise<
   return manager;
 }
 
-/** The SDK's manager stays for the next Hall-effect keyboard, until a connection fails. */
+/** Returns the SDK's manager. It is kept for the next Hall-effect keyboard until a connection fails. */
 async function ensureManager(studio: Studio, device: HIDDevice): Promise<HeSdkManager> {
   const { state, page } = studio;
-  // A mechanical model may be on screen, and its SDK can't open this keyboard.
+  // If a mechanical model is on screen, its SDK can't open this keyboard.
   if (familyForModel(state.layoutName) !== "he-keyboard")
     await page.readIn.setLayout(likelyModel(studio, device));
   if (isHeSdkManager(state.manager)) return state.manager;
@@ -54,7 +54,7 @@ function likelyModel({ page }: Studio, device: HIDDevice): string {
 
 function followManager({ state, page }: Studio, manager: HeSdkManager): void {
   const onDisconnect = () => {
-    // An older manager, and a keyboard that was never connected or that the studio has let go, have no say.
+    // Ignore older managers, and keyboards that were never connected or that Studio has released.
     if (state.manager === manager && state.connected) page.connection.handleHeKeyboardDisconnect();
   };
   manager.on("disconnected", onDisconnect);

@@ -5,10 +5,16 @@ import type { GamepadMode } from "../core/state/gamepad";
 import { errorMessage } from "../core/texts";
 import { type Session, showKeyboardPage, type WhileOpen, whileOpen } from "./session";
 
-/** A keyboard is asked for everything within a second; each question without an answer takes five. */
+/**
+ * Time after which reading counts as slow. A healthy keyboard takes a second; each unanswered request takes
+ * five.
+ */
 const SLOW_MS = 6000;
 
-/** From an opened Hall-effect keyboard to its workspace: told apart, read, brought together with its profile. */
+/**
+ * Identifies an opened Hall-effect keyboard, reads it, reconciles it with its profile and shows its
+ * workspace.
+ */
 export async function enterHeWorkspace(
   studio: Studio,
   session: Session,
@@ -26,7 +32,7 @@ export async function enterHeWorkspace(
   }
   page.navigation.writeAppRoute("/", { replace: true });
   page.core.syncSdkDeviceIdentity();
-  // The keyboard wants a pause between its answers, which is long enough to look for an update.
+  // The keyboard needs a pause between requests, which is enough time to look for a saved update.
   const unknown = firmware?.unknownFirmwareSession();
   await stillOpen(firmware?.probeConnectedFirmwareProtocolIdentity(device));
   await stillOpen(page.identity.applyDetectedDeviceLayout(device, "USB descriptor"));
@@ -75,7 +81,10 @@ export async function enterHeWorkspace(
   page.hardwareProfile.reportUnfinishedImport();
 }
 
-/** One that has hung is asked for each of its settings all the same; meanwhile the person can help. */
+/**
+ * Reads the keyboard. If it doesn't respond, every setting is still requested, and the user is told what to
+ * do.
+ */
 async function readKeyboard({ page }: Studio, slowFrom: number): Promise<boolean> {
   const timer = setTimeout(() => {
     const name = page.identity.deviceDisplayName();
@@ -84,7 +93,7 @@ async function readKeyboard({ page }: Studio, slowFrom: number): Promise<boolean
   return page.readIn.hydrateFromDevice().finally(() => clearTimeout(timer));
 }
 
-/** The controller mode that the keyboard is in counts; its mappings follow it. */
+/** Follows the controller mode that the keyboard is in, and restores the mappings of that mode. */
 async function settleGamepadMode(
   { state, page }: Studio,
   mode: GamepadMode | "",
@@ -123,11 +132,11 @@ async function settleGamepadMode(
   }
 }
 
-/** The keyboard was asked to restart into its bootloader and came back as it was. */
+/** Offers another try if the keyboard was asked to restart into its bootloader and came back unchanged. */
 function offerBootloaderRestart({ state, page }: Studio): void {
   const { firmware } = page;
   const { session, phase } = state.firmwareUpdate;
-  // It was connected for its restart.
+  // The keyboard was connected in order to restart it.
   if (phase === "switching") return;
   if (!session || session.mode === "recovery" || !firmware?.firmwareUpdateClaims(state.manager?.hidDevice))
     return;

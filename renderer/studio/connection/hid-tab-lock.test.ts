@@ -5,7 +5,7 @@ import { createHidTabLock } from "./hid-tab-lock";
 
 type Holder = (lock: Lock | null) => unknown;
 
-/** One lock for several pages. As in a browser, it is free only some time after its holder is done. */
+/** One lock for several pages. As in a browser, it becomes free only some time after its release. */
 function fakeBrowser() {
   let taken = false;
   const request = vi.fn(async (_name: string, _options: LockOptions, holder: Holder) => {

@@ -1,14 +1,16 @@
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 
-/** Whoever has a device open or expects one to come. */
+/** The parts of the page that have a device open or wait for one. */
 export type HidUser = "keyboard" | "mouse" | "headset" | "firmware";
 
-/** Only one studio page at a time talks to devices. */
+/** Makes sure that only one Studio page at a time talks to devices. */
 export interface HidTabLock {
-  /** False when another studio page owns the devices. */
+  /** Returns false if another Studio page is using the devices. */
   acquireHidTabLock(user: HidUser): Promise<boolean>;
-  /** This user is done; the last one gives the devices free. Whether that happened. */
+  /**
+   * Ends this user's need for the lock. Returns true if it was the last one, so that the lock is released.
+   */
   releaseHidTabLock(user: HidUser): boolean;
   anyStudioDeviceConnected(): boolean;
 }
@@ -27,7 +29,7 @@ export function createHidTabLock(
   const users = new Set<HidUser>();
   let held: HeldLock | null = null;
   let attempt: Promise<boolean> | null = null;
-  /** Ends when the browser has taken back what was released last: until then it would refuse this page too. */
+  /** Resolves when the browser has taken back the last lock. Until then it would refuse this page too. */
   let handedBack: Promise<unknown> = Promise.resolve();
 
   function request(manager: Pick<LockManager, "request">): Promise<boolean> {
@@ -40,7 +42,7 @@ export function createHidTabLock(
             decided(true);
           });
         })
-        // Refused, or a browser that fails to lock at all.
+        // The lock was refused, or this browser can't lock at all.
         .catch((error) => page.core.log("Device lock failed", errorMessage(error)))
         .finally(() => decided(false));
     });
@@ -59,7 +61,7 @@ export function createHidTabLock(
 
   return {
     async acquireHidTabLock(user) {
-      // Counted from here on, so that another device's end can't give the lock away under this connection.
+      // Register first, so that another device's disconnect can't release the lock during this connection.
       users.add(user);
       const acquired = await acquire();
       if (!acquired) users.delete(user);

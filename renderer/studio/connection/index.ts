@@ -7,7 +7,7 @@ import { createSessionEnd, type SessionEnd } from "./session-end";
 
 export type Connections = HidTabLock & Connection & ConnectionRequests & SessionEnd & Reconnection;
 
-/** How a keyboard's session begins, ends and comes back. */
+/** Creates the functions that connect, disconnect and reconnect keyboards. */
 export function createConnections(studio: Studio, locks?: Pick<LockManager, "request">): Connections {
   const { handleMechanicalKeyboardDisconnect, ...sessionEnd } = createSessionEnd(studio);
   return {

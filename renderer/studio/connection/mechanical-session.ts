@@ -59,7 +59,7 @@ export async function openMechanicalKeyboard(
   return manager;
 }
 
-/** Reads the keyboard, brings it together with its profile and shows it. */
+/** Reads the keyboard, reconciles it with its profile and shows its page. */
 export async function enterMechanicalWorkspace(
   studio: Studio,
   session: Session,

@@ -1,6 +1,6 @@
 import type { PageFunctions } from "../core/page";
 
-/** True when this browser reaches no devices at all; the person was told what does. */
+/** Returns true if this browser can't connect devices, after showing the user what can. */
 export function missesWebHid(page: PageFunctions): boolean {
   if (navigator.hid) return false;
   if (window.ovDesktop) {

@@ -7,15 +7,15 @@ import { createDeviceChoice } from "./choose-device";
 const RECEIVER_POLL_MS = 3000;
 
 export interface Reconnection {
-  /** Connects an approved keyboard without a chooser; one attempt at a time. */
+  /** Connects an approved keyboard without a chooser. Only one attempt runs at a time. */
   autoConnectApprovedDevice(
     preferredDevice?: HIDDevice | null,
     physicalLayout?: string,
     requiredModel?: string,
   ): Promise<boolean>;
-  /** No keyboard is being connected any more. A chooser that waits for the user counts for nothing. */
+  /** Resolves when no keyboard is being connected. It doesn't wait for an open chooser. */
   earlierConnectionsSettled(): Promise<void>;
-  /** A receiver stays plugged in while its keyboard comes and goes, so it is asked from time to time. */
+  /** Polls the receiver, because it stays plugged in while its keyboard connects and disconnects. */
   startRProReceiverReconnectMonitoring(): void;
 }
 
@@ -53,11 +53,11 @@ export function createReconnection(studio: Studio): Reconnection {
       if (preferredDevice && fits(preferredDevice)) device = preferredDevice;
       else {
         const approved = await choice.approvedDevices();
-        // One whose update was set aside is for the person to come back to.
+        // Skip a keyboard whose update the user has postponed.
         const free = requiredModel
           ? approved
           : approved.filter((candidate) => !page.firmware?.firmwareUpdateClaims(candidate));
-        // At the start, of several keyboards the one that was used last. Its receiver may be all that is there of it.
+        // At the start, prefer the keyboard that was used last. It may be present only through its receiver.
         const wanted = requiredModel || page.discovery.deviceDiscovery.keyboardEntry?.modelKey;
         device =
           (wanted && free.find(is(wanted))) || (requiredModel ? null : page.identity.pickConfigDevice(free));
@@ -85,7 +85,7 @@ export function createReconnection(studio: Studio): Reconnection {
     requiredModel = "",
   ): Promise<boolean> {
     if (page.modes.rProPreviewEnabled()) return false;
-    // A keyboard that was just plugged in is not forgotten over a connection that is ending, perhaps its own.
+    // Don't skip a keyboard that was just plugged in because another connection, perhaps its own, is ending.
     while (preferredDevice && (running || page.connection.keyboardConnectionsInFlight() > 0)) {
       await running;
       await page.connection.keyboardConnectionsSettled();

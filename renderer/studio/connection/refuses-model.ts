@@ -1,7 +1,7 @@
 import { peripheralModel } from "../../registry";
 import type { PageFunctions } from "../core/page";
 
-/** True when this version can't drive the model; the person was told. */
+/** Returns true if this version can't connect the model, after showing the user why. */
 export function refusesModel(page: PageFunctions, modelKey: string): boolean {
   const reason = peripheralModel(modelKey)?.connectionUnavailable;
   if (!reason) return false;

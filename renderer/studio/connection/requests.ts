@@ -1,13 +1,13 @@
 import type { Studio } from "../core/page";
 
 /**
- * What others ask `connectDevice` for, by name. `board` is the model that the user has told apart from its twin, which
- * looks the same on USB.
+ * Shortcuts for `connectDevice`. `board` is the model that the user has confirmed, if another model looks the
+ * same on USB.
  */
 export interface ConnectionRequests {
   /** Lets the user choose a keyboard of this model. */
   connectChosenModel(modelKey: string, board?: string): Promise<boolean>;
-  /** Connects a keyboard of this model that was approved before, without asking. */
+  /** Connects a keyboard of this model that was approved before, without a chooser. */
   connectApprovedModel(modelKey: string, board?: string): Promise<boolean>;
   /** Lets the user choose the keyboard that has come back in another USB mode. */
   connectReturnedBoard(board: string): Promise<boolean>;

@@ -10,16 +10,21 @@ import { forgetKeyboard } from "./session";
 
 export interface SessionEnd {
   handleHeKeyboardDisconnect(): void;
-  /** False when the page didn't hold the profile's settings, and nothing was saved. */
+  /** Returns false if the page didn't hold the profile's settings, so that nothing was saved. */
   persistActiveKeyboardProfileBeforeDisconnect(): boolean;
-  /** Why the keyboard can't be left right now; empty when it can. */
+  /** Returns why the keyboard can't be disconnected right now, or "" if it can. */
   keyboardSwitchBlockedReason(): string;
-  /** Ends the studio's session; the keyboard stays plugged in and types on. Whether none is connected now. */
+  /**
+   * Ends Studio's session. The keyboard stays plugged in and keeps typing. Returns true if none is connected
+   * now.
+   */
   disconnectCurrentKeyboard(): Promise<boolean>;
   switchKeyboardTo(family: string, modelKey: string, skin?: string): Promise<boolean>;
 }
 
-/** A mechanical keyboard has left. A manager that was replaced meanwhile has no say. */
+/**
+ * Handles the disconnect of a mechanical keyboard. Managers that were replaced in the meantime are ignored.
+ */
 export type MechanicalDisconnect = (manager: KeyboardManager, modelName: string) => void;
 
 export function createSessionEnd(
@@ -38,7 +43,7 @@ export function createSessionEnd(
       state.deviceLibrary.profileModelKey === state.layoutName &&
       !page.readIn.settingsAreMixed();
     if (!profiles || !holdsProfile) return false;
-    // An edit stands on the page before its write has ended, so this also keeps what the cable cut off.
+    // The page shows an edit before it is written, so this also saves what didn't reach the keyboard.
     const changed = profiles.saveActiveProfile({ persist: false });
     profiles.persistProfiles({ syncCloud: changed });
     return true;
@@ -68,7 +73,10 @@ export function createSessionEnd(
     page.gate.updateConnectionStatus();
   }
 
-  /** The keyboard comes back by itself, in another USB mode or with another firmware. */
+  /**
+   * Waits for a keyboard that comes back by itself, in another USB mode or with new firmware. Returns false
+   * if it won't.
+   */
   function awaitReturn(): boolean {
     const { gamepad, firmware } = page;
     const transition = gamepad?.activeGamepadTransition();
@@ -87,10 +95,10 @@ export function createSessionEnd(
       return true;
     }
     if (!session || !firmware) return false;
-    // The update's dialog was closed, and this was another keyboard.
+    // The update's dialog was closed, and this was a different keyboard.
     const isIts = keyboardModelsShareHardware(state.layoutName, session.selectedLayout);
     if (!isIts && !firmware.firmwareUpdateClaims()) return false;
-    // Those that are still there are others.
+    // Any keyboards that are still connected are different ones.
     if (isIts) void firmware.ignoreRunningKeyboards();
     if (firmware.firmwareStageNeedsApp(session.stage)) {
       const message = "Waiting for the normal keyboard APP after firmware installation.";
@@ -107,21 +115,21 @@ export function createSessionEnd(
 
   async function leaveKeyboardPage(reason = "Keyboard disconnected"): Promise<void> {
     const { family, category } = state.deviceLibrary;
-    // Its keys are dead until the studio has it back.
+    // The keyboard's keys stay disabled until Studio has restored them.
     const message = state.cleanupModePhase === "recovery" ? state.cleanupModeMessage : reason;
-    // Also in place of what stands there about a connection that this has ended.
+    // This also replaces the status of a connection that the disconnect has ended.
     page.gate.setGateState("idle", message);
     if (family === "tormak-mouse" || family === "headset") page.hub.renderDeviceHub();
     else if (page.hub.deviceHubIsAccessible()) {
       await page.hub.openDeviceHub(category, { historyMode: "replace", promptAuth: false });
-      // The device list opened with a word of its own; meanwhile the keyboard may have come back.
+      // Opening the device list has changed the status, unless the keyboard has come back.
       if (document.body.dataset.gatePhase === "connected" && !state.connected) {
         page.gate.setGateState("idle", message);
       }
     } else page.navigation.showLandingRoute(message, { replace: true });
   }
 
-  /** A connection that is being made keeps the devices for itself. */
+  /** Releases the devices, unless another connection is in progress. */
   function releaseKeyboard(): void {
     if (page.connection.keyboardConnectionsInFlight() === 0) page.connection.releaseHidTabLock("keyboard");
   }
@@ -148,7 +156,7 @@ export function createSessionEnd(
       : `${page.identity.layoutDisplayName()} disconnected`;
     try {
       if (isHeSdkManager(manager)) {
-        // As long as the keyboard can still be told to stop.
+        // Stop these while the keyboard can still receive commands.
         if (state.calibration.active) await page.performance.stopCalibration();
         await page.live.stopLiveTriggerTest();
         if (!state.connected) return true;
@@ -161,7 +169,7 @@ export function createSessionEnd(
     } catch (error) {
       page.core.log("Keyboard session closed", errorMessage(error));
     }
-    // Also when its SDK failed to end: another tab or program may be next.
+    // Close the device even if the SDK failed to, because another tab or program may need it.
     if (device?.opened) await device.close();
     page.core.log(event);
     releaseKeyboard();
@@ -193,13 +201,13 @@ export function createSessionEnd(
     },
 
     async switchKeyboardTo(family, modelKey, skin = "") {
-      // Before the keyboard that works is given up for it.
+      // Check this before the working keyboard is disconnected.
       if (refusesModel(page, modelKey)) return false;
       const connectedName = page.hub.connectedDeviceDisplayName();
       const { layoutName: formerModel, riloSkin: formerSkin } = state;
       const formerDevice = state.manager?.hidDevice ?? null;
       if (!(await disconnectCurrentKeyboard())) {
-        // The activity log isn't on the page with the cards.
+        // The page with the cards doesn't show the activity log.
         page.gate.setGateState(
           "error",
           keyboardSwitchBlockedReason() || "The keyboard could not be disconnected",
@@ -218,7 +226,8 @@ export function createSessionEnd(
             : await page.workspaces.openMechanicalKeyboardWorkspace(modelKey, skin);
         return opened;
       } finally {
-        // Nobody gives up a keyboard by looking at another. A firmware recovery needs the devices for itself.
+        // If the user only looked at another model, reconnect this keyboard. A firmware recovery needs the
+        // devices for itself.
         const isFree = page.connection.keyboardConnectionsInFlight() === 0 && !state.firmwareUpdate.phase;
         if (!opened && !state.connected && isFree && [modelKey, formerModel].includes(state.layoutName)) {
           await page.workspaces.returnToKeyboard(formerModel, formerSkin, formerDevice);

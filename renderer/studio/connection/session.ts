@@ -4,16 +4,19 @@ import { awaitsItsProfile } from "../../features/profiles/page-owner";
 import { PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../registry";
 import type { Studio } from "../core/page";
 
-/** One keyboard's connection, from its first moment on. */
+/** One keyboard's connection, from the moment that it is attempted. */
 export interface Session {
   readonly device: HIDDevice;
-  /** Null until it is made. A manager may serve several sessions. */
+  /** Null until the manager is created. One manager may serve several sessions. */
   manager: KeyboardManager | null;
-  /** The keyboard was open and counted as connected. */
+  /** True once the keyboard was open and counted as connected. */
   opened: boolean;
 }
 
-/** The keyboard left while it was being connected. What its leaving calls for has been done by then. */
+/**
+ * Thrown when the keyboard was unplugged while it was being connected. The disconnect has been handled by
+ * then.
+ */
 class KeyboardLeft extends Error {
   override name = "KeyboardLeft";
 }
@@ -22,7 +25,7 @@ export function sessionIsOpen({ state, page }: Studio, { device, manager }: Sess
   return state.manager === manager && manager?.hidDevice === device && page.core.hasDevice();
 }
 
-/** Waits, and goes on only with the keyboard of this session: its cable may be pulled at any moment. */
+/** Waits for a step, and throws if this session's keyboard was disconnected in the meantime. */
 export type WhileOpen = <Result>(pending: Result | Promise<Result>) => Promise<Result>;
 
 export function whileOpen(studio: Studio, session: Session): WhileOpen {
@@ -33,13 +36,13 @@ export function whileOpen(studio: Studio, session: Session): WhileOpen {
   };
 }
 
-/** The person may just have gone to another page: the keyboard's takes its place, and isn't refused over it. */
+/** Shows the keyboard's page, after any switch to another page has ended. */
 export async function showKeyboardPage({ page }: Studio, stillOpen: WhileOpen): Promise<void> {
   await stillOpen(page.navigation.familySwitchSettled());
   await page.workspaces.showStudioWorkspace();
 }
 
-/** What the page knew about a keyboard that is no longer connected. */
+/** Clears what the page knew about a keyboard that is no longer connected. */
 export function forgetKeyboard(studio: Studio): void {
   const { state, page } = studio;
   const isMixed = (page.readIn.settingsAreMixed() || awaitsItsProfile(studio)) && !state.profileBusy;
@@ -50,11 +53,11 @@ export function forgetKeyboard(studio: Studio): void {
   state.deviceInfoLayout = "";
   state.firmwareProtocolIdentity = null;
   state.connectedPhysicalLayout = "";
-  // What was read so far stands among the profile's own settings, and the next save would keep it.
+  // The page mixes the profile's settings with those read so far. The next save would keep that mixture.
   if (isMixed) void showSavedSettings(studio);
 }
 
-/** After a failed attempt. A manager that a later attempt has made is left alone. */
+/** Cleans up after a failed attempt. A manager that a later attempt has created is left alone. */
 export async function giveUpSession(studio: Studio, { manager }: Session): Promise<void> {
   const { state, page } = studio;
   if (!manager || state.manager !== manager) return;
@@ -67,16 +70,19 @@ export async function giveUpSession(studio: Studio, { manager }: Session): Promi
     else await manager.hidDevice?.close();
     if (isHeSdkManager(manager)) await manager.destroy?.();
   } catch {
-    // The connection's own error is the one that helps.
+    // The connection's own error is more helpful than this one.
   }
   page.gate.updateConnectionStatus();
   page.live.clearLiveDepths();
   page.view.syncKeyboardView();
 }
 
-/** The page has something of a keyboard that wasn't read to the end, and its profile would get that with the next save. */
+/**
+ * Shows the profile's saved settings again after a keyboard was only partly read. Otherwise the next save
+ * would store what was read of it.
+ */
 export async function showSavedSettings({ state, page }: Studio): Promise<void> {
-  // The way back from a mouse's page shows the keyboard's profile anew.
+  // Returning from a mouse's page shows the keyboard's profile again.
   if (peripheralTypeForModel(state.deviceLibrary.profileModelKey) !== PERIPHERAL_KEYBOARD) {
     state.keyboardProfileId = "";
     return;

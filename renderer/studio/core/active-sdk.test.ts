@@ -27,7 +27,7 @@ test("of two quick switches the later one wins, whichever loads first", async ()
   await first;
   expect(studio.state.sdk?.module).toContain("pro-series-sdk");
 
-  // Back to the module that is already active while another is on its way.
+  // Switch back to the active module while another one is loading.
   const third = sdk.ensureSdkForModel("OVR61");
   await sdk.ensureSdkForModel("OV75PROV2");
   finish("OVR61");

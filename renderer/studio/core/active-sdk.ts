@@ -5,16 +5,18 @@ import { modelSdk, peripheralModel } from "../../registry";
 import type { Studio } from "./page";
 
 export interface ActiveSdk {
-  /** Makes a model's SDK the active one; null when the model has none. A failed load changes nothing. */
+  /**
+   * Makes a model's SDK the active one. Returns null if the model has none. A failed load changes nothing.
+   */
   ensureSdkForModel(modelKey?: string): Promise<LoadedSdk | null>;
-  /** Fetches it early: the browser opens its device chooser only shortly after a click. */
+  /** Loads the SDK early, because the browser opens its device chooser only shortly after a click. */
   preloadSdk(modelKey: string): void;
-  /** Keys and colours are always built by the SDK of the model in use. */
+  /** Returns the SDK of the model in use, which builds all keys and colors. */
   sdkExports(): HeSdkModule;
   makeSdkLayout(): SdkLayout;
-  /** A keyboard is connected and its device is open. */
+  /** Returns true if a keyboard is connected and its device is open. */
   hasDevice(): boolean;
-  /** The SDK keeps its own idea of the device, which may lag behind what WebHID reports. */
+  /** Updates the SDK's own record of the device, which may lag behind what WebHID reports. */
   syncSdkDeviceIdentity(): void;
 }
 
@@ -32,13 +34,13 @@ export function createActiveSdk(
       if (state.sdk?.module === module) return state.sdk;
       const request = latestRequest;
       const sdk = await loadModelSdk(modelKey);
-      // Of two quick switches the later one counts, also when its module arrived first.
+      // After two quick switches the later one wins, even if its module arrived first.
       if (request === latestRequest) state.sdk = sdk;
       return sdk;
     },
 
     preloadSdk(modelKey) {
-      // Whoever needs the SDK afterwards asks again, and tells when it can't be had.
+      // Later calls load the SDK again and report errors.
       if (modelSdk(modelKey)?.module) loadModelSdk(modelKey).catch(() => {});
     },
 

@@ -6,13 +6,13 @@ import { sanitizeUiText, setText } from "./texts";
 const LOG_LIMIT = 5;
 
 export interface ActivityLog {
-  /** Tells the person what happened. An event that repeats at once only takes the new time. */
+  /** Shows the user what happened. If the latest event repeats, only its time is updated. */
   log(message: string, detail?: string): void;
 }
 
 export function createActivityLog({ state, dom }: Studio): ActivityLog {
   const clock = createClock();
-  /** Entries that are not on the page yet. */
+  /** Number of entries that are not on the page yet. */
   let fresh = 0;
 
   function draw(): void {
@@ -37,14 +37,17 @@ export function createActivityLog({ state, dom }: Studio): ActivityLog {
         return;
       }
       state.log = [entry, ...state.log].slice(0, LOG_LIMIT);
-      // Whoever talks to a keyboard goes on first: drawing takes longer than the pause between two requests.
+      // Draw later: drawing takes longer than the pause between two requests to a keyboard.
       if (fresh === 0) void nextTask().then(draw);
       fresh = Math.min(fresh + 1, LOG_LIMIT);
     },
   };
 }
 
-/** The time as a text, made once a minute: a read-in logs two dozen entries, and this takes longer than all else. */
+/**
+ * Returns the time as text, formatted once a minute. Formatting is slow, and reading a keyboard logs two
+ * dozen entries.
+ */
 function createClock(): () => string {
   const format = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" });
   let minute = Number.NaN;
@@ -68,7 +71,7 @@ function entryElement({ message, detail, time }: LogEntry): HTMLElement {
     const dim = document.createElement("span");
     dim.textContent = detail;
     block.append(" ", dim);
-    // The panel cuts off what is longer than its line.
+    // The panel cuts off text that is longer than its line.
     block.title = detail;
   }
   return block;

@@ -1,15 +1,15 @@
 import type { Studio } from "./page";
 import { errorMessage } from "./texts";
 
-/** An absent element has no listener. */
+/** A target, an event and the action for it. Missing elements are skipped. */
 export type Binding = readonly [
   target: EventTarget | null | undefined,
   event: string,
-  // biome-ignore lint/suspicious/noExplicitAny: the event's name decides its type, which a table can't tell.
+  // biome-ignore lint/suspicious/noExplicitAny: the type depends on the event's name.
   action: (event: any) => unknown,
 ];
 
-/** What goes wrong in an action that nobody waits for still reaches the person. */
+/** Adds the listeners. Errors of actions are logged, so that the user sees them. */
 export function bindAll(
   { page }: Studio,
   bindings: readonly Binding[],
@@ -27,12 +27,12 @@ export function bindAll(
   }
 }
 
-/** Whether the event came through such an element, also when a listener has redrawn it since. */
+/** Returns true if the event passed through such an element, even if a listener has redrawn it since. */
 export function cameThrough(event: Event, selector: string): boolean {
   return event.composedPath().some((node) => node instanceof Element && node.matches(selector));
 }
 
-/** A click beside the dialog closes it. */
+/** Closes a dialog when the user clicks next to it. */
 export function onBackdrop(overlay: HTMLElement | null, close: () => unknown): Binding {
   return [overlay, "click", ({ target }: MouseEvent) => target === overlay && close()];
 }

@@ -5,16 +5,16 @@ const DONE_MS = 900;
 
 export interface ButtonFeedback {
   /**
-   * Runs a one-shot action: the button is busy, then done for a moment. `sync` sets its enabled state again.
-   * False when the action failed or the button wasn't available.
+   * Runs a one-shot action. The button shows that it is busy, then briefly that it is done. `sync` sets its
+   * enabled state again. Returns false if the action failed or the button wasn't available.
    */
   runButtonFeedback(
-    /** Or the label that a file chooser hides behind. */
+    /** The button, or the label that a file input is hidden behind. */
     button: HTMLButtonElement | HTMLLabelElement | null,
     task: () => unknown,
     sync?: () => void,
   ): Promise<boolean>;
-  /** Whoever draws the button leaves it alone while this holds. */
+  /** Returns true while the button shows feedback. Don't redraw it during that time. */
   buttonFeedbackActive(button: Element): boolean;
   clearButtonFeedback(button: Element | null): void;
 }
@@ -79,8 +79,8 @@ export function createButtonFeedback({ page }: Studio): ButtonFeedback {
 }
 
 /**
- * A control loses the focus when it is disabled, and who works with the keyboard alone his place. What this gives puts
- * it back, unless it has gone elsewhere since.
+ * Disabling a control drops its focus, so keyboard users lose their place. Call the returned function to
+ * restore it.
  */
 export function keepFocus(control: HTMLButtonElement | HTMLInputElement): () => void {
   const focused = document.activeElement === control;
@@ -91,7 +91,7 @@ export function keepFocus(control: HTMLButtonElement | HTMLInputElement): () => 
   };
 }
 
-/** Marks a connect button as working; the style sheet shows the label in place of its caption. */
+/** Shows a connect button as working. The style sheet replaces its caption with the label. */
 export function setButtonLoading(button: HTMLElement | null, loading: boolean, label = "Checking"): void {
   if (!button) return;
   button.classList.toggle("is-loading", loading);

@@ -7,8 +7,8 @@ import type { KeyMapUpdate, MappedKey } from "./state/keys";
 import type { ProfileData, ProfileRecord } from "./state/profiles";
 
 /**
- * What the page asks of its feature controllers. A controller that the page is built without leaves its slot
- * empty, and whoever calls it goes on without it.
+ * The functions that the page calls on its feature controllers. If the page is built without a controller,
+ * its slot is empty and callers continue without it.
  */
 export interface FeatureControllers {
   readonly profiles: ProfileController;
@@ -22,23 +22,31 @@ export interface FeatureControllers {
   readonly typingTest: TypingTestController;
 }
 
-/** Freeing graphics memory costs a reload when the view returns, so only a window in the tray asks for it. */
+/**
+ * Options for pausing. Freed graphics memory costs a reload when the view returns, so only a window in the
+ * tray frees it.
+ */
 export interface SuspendOptions {
   releaseResources?: boolean;
 }
 
 export interface ProfileController {
-  /** Makes the model's last profile the active one; a new model gets a Default profile. */
+  /** Activates the model's last profile. A new model gets a Default profile. */
   activateProfileForLayout(modelKey: string, options?: { apply?: boolean }): Promise<ProfileRecord>;
-  /** A device was read: its settings fill a placeholder profile, or the profile is written to it. */
+  /**
+   * Call this after reading a device. Its settings fill a placeholder profile; any other profile is written
+   * to it.
+   */
   reconcileActiveProfileAfterHydration(profile: ProfileRecord): Promise<unknown>;
-  /** False when the device wasn't read. */
+  /** Returns false if the device wasn't read. */
   readDeviceIntoProfile(): Promise<boolean>;
-  /** True when the settings differ from what the profile held. */
+  /** Returns true if the settings differ from what the profile held. */
   saveActiveProfile(options?: { persist?: boolean }): boolean;
   persistProfiles(options?: { syncCloud?: boolean }): void;
   loadStoredProfiles(): Promise<unknown>;
-  /** Of the settings that `page.readIn.readSettings()` names; the others still have to be verified. */
+  /**
+   * Applies to the settings that `page.readIn.readSettings()` names. The others still have to be verified.
+   */
   rememberVerifiedHardwareProfile(): void;
   forgetVerifiedHardwareProfile(): void;
   synchronizeCloudProfiles(): Promise<boolean>;
@@ -47,27 +55,33 @@ export interface ProfileController {
   closeProfileIconPicker(options?: { restoreFocus?: boolean }): void;
   closeProfileManager(): void;
   requestNewProfile(options: { keepManagerOpen: boolean }): Promise<unknown>;
-  /** The active profile, as a file. */
+  /** Saves the active profile as a file. */
   exportProfile(): void;
   importProfile(file: File): Promise<unknown>;
-  /** The profile that the keyboard had before its firmware update. */
+  /** Downloads the profile that the keyboard had before its firmware update. */
   downloadFirmwareProfileBackup(): void;
   dismissProfileStorageNotice(): void;
   dismissSignedOutNotice(): void;
   scheduleAccountSettingsSave(): void;
   factoryResetKeyboard(): Promise<unknown>;
 
-  // For a firmware update, which leaves the keyboard with factory settings
+  // Used by firmware updates, which leave the keyboard with factory settings
   currentProfile(): ProfileRecord | null;
-  /** The settings on the page. */
+  /** Returns the settings on the page. */
   snapshotProfileState(): ProfileData;
-  /** These bring one part of a profile onto the keyboard, and fail when it doesn't hold it then. */
+  /**
+   * Each of these writes one part of a profile to the keyboard, and throws if the keyboard doesn't have it
+   * afterwards.
+   */
   writeProfileKeyMapSnapshot(data: ProfileData): Promise<unknown>;
   writeProfileTriggerSnapshot(data: ProfileData): Promise<unknown>;
   writeProfileLightingSnapshot(data: ProfileData): Promise<unknown>;
   writeProfilePollRateSnapshot(data: ProfileData): Promise<unknown>;
   writeProfileWinLockSnapshot(data: ProfileData): Promise<unknown>;
-  /** Asks nobody. `hydrated`: the Default profile holds the factory settings; else it does after the next connection. */
+  /**
+   * Resets without asking. If `hydrated` is true, the Default profile holds the factory settings. Otherwise
+   * it gets them at the next connection.
+   */
   resetDefaultProfileAfterFirmware(): Promise<{
     readonly hydrated: boolean;
     readonly profile: ProfileRecord;
@@ -79,28 +93,28 @@ export interface ProfileController {
   openProfileAuth(options: { createProfile: boolean }): void;
   closeProfileAuth(): void;
   syncProfileAuthPlacement(): void;
-  /** False when the sign-in form isn't on the gate. */
+  /** Returns false if the sign-in form isn't on the gate. */
   focusGateAuthPanel(): boolean;
   continueProfileAuthWithGoogle(): Promise<unknown>;
   sendProfileEmailOtp(): Promise<unknown>;
   verifyProfileEmailOtp(): Promise<unknown>;
-  /** Draws the sign-in form too. */
+  /** Also redraws the sign-in form. */
   setProfileAuthMessage(message: string): void;
   openAccountManager(): void;
   closeAccountManager(): void;
   toggleAccountEmailVisibility(): void;
   requestAccountAvatarUpload(): void;
   signOutProfileAccount(): Promise<unknown>;
-  /** Asks twice; `final` deletes. */
+  /** Asks twice. `final` deletes the account. */
   requestDeleteProfileAccount(options?: { final: boolean }): Promise<unknown>;
-  /** The last button works once the confirmation is typed. */
+  /** Enables the last button once the confirmation is typed. */
   syncDeleteAccountConfirmation(): void;
   closeDeleteAccountFinalConfirmation(): void;
   rememberPeripheral(record: PeripheralRecord): Promise<boolean> | boolean;
   rememberConnectedPeripheral(): Promise<boolean> | boolean;
 }
 
-/** A device that was used, as the account remembers it. */
+/** A device that was used, as the account stores it. */
 export interface PeripheralRecord {
   peripheralType: string;
   modelKey: string;
@@ -108,12 +122,15 @@ export interface PeripheralRecord {
 }
 
 export interface FirmwareController {
-  /** Without one: the session of this page. */
+  /** Without an argument, checks this page's session. */
   firmwareSessionIsActive(session?: FirmwareSession | null): boolean;
-  /** As it was stored, for a page that was closed during an update. */
+  /** Returns the stored session, for a page that was closed during an update. */
   savedFirmwareSession(): Promise<FirmwareSession | null>;
   firmwareUpdateBusy(): boolean;
-  /** The update goes first: before any device, or only with its own keyboard once its dialog was closed. */
+  /**
+   * Returns true if the update comes first: before any device, or only for its own keyboard once its dialog
+   * is closed.
+   */
   firmwareUpdateClaims(device?: HIDDevice | null): boolean;
   firmwareStageNeedsBootloader(stage: FirmwareStage): boolean;
   firmwareStageNeedsApp(stage: FirmwareStage): boolean;
@@ -123,12 +140,14 @@ export interface FirmwareController {
   connectFirmwareBootloader(auto: boolean): Promise<boolean>;
   resumeFirmwareAppFromConnectEvent(device: HIDDevice): Promise<boolean>;
   resumeFirmwareFromBootloader(device?: HIDDevice): Promise<boolean>;
-  /** The keyboard of the update has left: those that run now are others. */
+  /**
+   * Call this when the update's keyboard was disconnected. Keyboards that are running now are different ones.
+   */
   ignoreRunningKeyboards(): Promise<void>;
   openFirmwareRecoveryForSelectedBootloader(devices: readonly HIDDevice[]): boolean;
   restorePendingFirmwareSession(): Promise<boolean>;
   probeConnectedFirmwareProtocolIdentity(device: HIDDevice): Promise<unknown>;
-  /** An update that was saved and that this page doesn't know yet. Never fails. */
+  /** Returns a saved update that this page doesn't know yet. Never throws. */
   unknownFirmwareSession(): Promise<FirmwareSession | null>;
   prepareFirmwareCompletionAfterAppConnect(
     unknown?: Promise<FirmwareSession | null>,
@@ -138,9 +157,12 @@ export interface FirmwareController {
   }): Promise<false | { completed: boolean; gamepadTransitionStarted: boolean }>;
   setFirmwareRuntime(patch: Partial<FirmwareUpdateState>): void;
   updateFirmwareSession(patch: Partial<NonNullable<FirmwareUpdateState["session"]>>): Promise<unknown>;
-  /** The connected keyboard needs an update before its newer features work. */
+  /** Returns true if newer features of the connected keyboard need a firmware update. */
   firmwareUpdateRequired(): boolean;
-  /** An update that had to put the keyboard back into its controller mode: that is done, or it failed. */
+  /**
+   * Finishes an update that had to return the keyboard to its controller mode, after that has worked or
+   * failed.
+   */
   finalizeFirmwareUpdateAfterController(): Promise<unknown>;
   markFirmwareControllerSetupError(reason: string): Promise<unknown>;
   clearFirmwareReconnectTimer(): void;
@@ -149,7 +171,7 @@ export interface FirmwareController {
   acquireFirmwareWakeLock(): Promise<unknown>;
   releaseFirmwareWakeLock(): Promise<unknown>;
   hideFirmwareAvailableNotice(options?: { immediate?: boolean }): void;
-  /** Until a newer version is there. */
+  /** Hides the notice until a newer version is available. */
   dismissFirmwareAvailableNotice(): void;
   openFirmwarePanelFromNotice(): void;
   renderFirmwarePanel(): void;
@@ -157,40 +179,45 @@ export interface FirmwareController {
   openFirmwareRecoveryDialog(): void;
   renderFirmwareOverlay(): void;
   closeFirmwareOverlay(): void;
-  /** The person reads another model on the keyboard than its firmware names. */
+  /** Lets the user name the model that is printed on the keyboard, if its firmware names another one. */
   nameOtherFirmwareBoard(): Promise<unknown>;
-  /** Asks first. */
+  /** Asks for confirmation first. */
   discardFirmwareUpdate(): Promise<unknown>;
-  /** What the dialog's buttons do depends on how far the update is. */
+  /** Handles the dialog's buttons. What they do depends on the progress of the update. */
   handleFirmwarePrimaryAction(): Promise<unknown>;
   handleFirmwareSecondaryAction(): Promise<unknown>;
   downloadFirmwareBackup(): void;
 
-  // The manifest of firmware images
+  // Manifest of firmware images
   firmwareTargetById(id: string): FirmwareTarget | null;
   firmwareTargetForLayout(modelKey: string): FirmwareTarget | null;
   firmwareLocalValidationIsActionable(identity: FirmwareIdentity): boolean;
 }
 
 export interface GamepadController {
-  /** A change of the USB mode that is still under way. */
+  /** Returns the change of the USB mode that is in progress. */
   activeGamepadTransition(): GamepadTransition | null;
-  /** Begins such a change, in place of one that runs. What is given is written when the keyboard is back. */
+  /**
+   * Starts a change of the USB mode and replaces one in progress. `updates` are written when the keyboard is
+   * back.
+   */
   armGamepadTransition(
     mode: GamepadMode,
     options?: Partial<Pick<GamepadTransition, "applyPreset" | "updates" | "layer" | "persist" | "standard">>,
   ): void;
   clearGamepadTransition(): void;
   scheduleGamepadReconnect(): void;
-  /** Tells the keyboard to change its USB mode. False when it refused. */
+  /** Requests another USB mode from the keyboard. Returns false if it refused. */
   writeGamepadHardwareMode(mode: GamepadMode): Promise<boolean>;
-  /** The browser lets the page use the keyboard in this mode. */
+  /** Remembers that the browser lets the page use the keyboard in this mode. */
   rememberApprovedMode(mode: GamepadMode): void;
   gamepadModeFromDevice(device?: HIDDevice | null): GamepadMode | "";
   gamepadModeLabel(mode: string): string;
-  /** Keeps changes of the Main layer in the preset of a mode; the keyboard's own mode has none. */
+  /** Saves changes of the Main layer in the preset of a mode. The keyboard's own mode has none. */
   recordGamepadPresetEntries(mode: GamepadMode, updates: readonly KeyMapUpdate[]): void;
-  /** What brings the Main layer into a mode; none of its controls stays for the keyboard's own mode. */
+  /**
+   * Returns the changes that bring the Main layer into a mode. The keyboard's own mode removes all controls.
+   */
   gamepadPresetUpdates(mode: GamepadMode, options?: { standard?: boolean }): KeyMapUpdate[];
   mappedGamepadEntries(layer: "default" | "fn"): { index: number; target: MappedKey }[];
   clearLingeringGamepadMappings(): Promise<boolean>;
@@ -201,59 +228,73 @@ export interface GamepadController {
   renderGamepadControls(): void;
   renderGamepadSurface(): void;
   supportsGamepad(): boolean;
-  /** `forceModeCommand` and `forcePreset` repeat them for the mode that is on already. */
+  /**
+   * Changes the mode. `forceModeCommand` and `forcePreset` repeat these steps even if the mode is already
+   * active.
+   */
   setGamepadMode(
     mode: GamepadMode,
     options?: { forceModeCommand?: boolean; forcePreset?: boolean; persist?: boolean; standard?: boolean },
   ): Promise<boolean>;
   readGamepadMappings(): Promise<boolean>;
-  /** Gives the selected keys of the shown layer the mode's standard controls, else their factory action. */
+  /**
+   * Gives the selected keys of the current layer the mode's standard controls, or their factory action if
+   * there are none.
+   */
   restoreGamepadKeyDefault(): Promise<boolean>;
-  /** Stages the control, and gives it to the selected keys. */
+  /** Stages the control and assigns it to the selected keys. */
   chooseGamepadTarget(code: string): Promise<unknown>;
-  /** Lets the person choose the keyboard that has come back as another USB device. */
+  /** Lets the user choose the keyboard that has come back as another USB device. */
   approveReturnedKeyboard(): Promise<void>;
-  /** A drawing of the control, as markup of the studio's own. */
+  /** Returns a drawing of the control as trusted markup. */
   gamepadGlyphMarkup(target: MappedKey): string;
 }
 
-/** When the mode ends, `page.navigation.resumeHeldRoute()` follows where the person went meanwhile. */
+/**
+ * Clean up mode. When it ends, `page.navigation.resumeHeldRoute()` follows the back and forward clicks made
+ * during it.
+ */
 export interface CleanupController {
   syncCleanupMode(): void;
   toggleCleanupMode(): Promise<unknown>;
-  /** False while the key map of an interrupted session still has to go back to the keyboard. */
+  /**
+   * Returns false while the key map of an interrupted session still has to be written back to the keyboard.
+   */
   recoverCleanupModeIfNeeded(): Promise<boolean>;
   handleDisconnect(): void;
-  /** Another window has paused a keyboard's keys or given them back. */
+  /** Handles another window pausing or restoring a keyboard's keys. */
   handleStorageChange(): void;
 }
 
-/** How the profiles of a device family are taken from its page and its device, and written to them. */
+/** Connects profiles with a device family: takes settings from its page and device, and writes them there. */
 export interface ProfileDriver {
-  /** Resolves when the device has taken or refused what was changed last. */
+  /** Resolves when the device has accepted or refused the last change. */
   settled?(): Promise<void>;
-  /** The settings on the page; nothing when there are none. */
+  /** Returns the settings on the page, or nothing if there are none. */
   snapshot(): ProfileData | null | undefined;
-  /** For a device that was never read. */
+  /** Returns settings for a device that was never read. */
   neutral(): ProfileData | null | undefined;
-  /** Onto the page only. */
+  /** Changes only the page. */
   apply(data: ProfileData, options: { silent: boolean }): unknown;
-  /** Onto the device, and proves it. True too when there is none. Fails with what the device didn't take. */
+  /**
+   * Writes the profile to the device and verifies it. Also returns true without a device. Throws an error
+   * that names what the device refused.
+   */
   sync(profile: Pick<ProfileRecord, "name" | "data">, options: { logResult: boolean }): Promise<unknown>;
   /** Reads the device again. */
   hydrate(): Promise<unknown>;
-  /** Without it: as long as the family's keyboard is open. */
+  /** If this is missing, the device counts as connected while the family's keyboard is open. */
   connected?(): boolean;
-  /** False for a device that profiles can't reset. */
+  /** False for devices that profiles can't reset. */
   readonly factoryReset?: boolean;
 }
 
-/** What a key of a mechanical keyboard does, on the layer on screen. */
+/** The action of a mechanical keyboard's key on the current layer. */
 export interface MechanicalLegend {
   readonly text: string;
   readonly action: string;
   readonly title: string;
-  /** The key has nothing of its own there and does what it does on Base. */
+  /** True if the key has no action on this layer and uses the one on Base. */
   readonly isInherited: boolean;
 }
 
@@ -265,7 +306,7 @@ export interface MechanicalController {
   setTab(tab: string): void;
   setBackgrounded(backgrounded: boolean): void;
 
-  // What the 3D view shows of the keyboard, and what is done there
+  // Functions that the 3D view uses to show and change the keyboard
   selectedIndexes(): Iterable<number>;
   selectKey(index: number, additive: boolean): void;
   setSelection(indices: Iterable<number>, options?: SelectionOptions): void;
@@ -276,16 +317,16 @@ export interface MechanicalController {
     keyColors: ReadonlyMap<number, unknown>;
     knobLighting: object | null;
   };
-  /** The keyboard's page came on screen or left it, or shows it another way. */
+  /** Call this when the keyboard's page is shown, hidden or switched to another view. */
   syncLightingPreview(): void;
-  /** Shows a key of this computer's keyboard pressed. False when the board doesn't have it. */
+  /** Shows a pressed key of the computer's keyboard. Returns false if the board doesn't have it. */
   previewPhysicalKey(index: number, pressed: boolean): boolean;
 }
 
-/** A 2.4 GHz receiver names the keyboard behind it only once it was asked. */
+/** Finds out which keyboard is behind a 2.4 GHz receiver. The receiver has to be asked first. */
 export interface RProReceivers {
   resolveRProReceivers(devices: readonly HIDDevice[]): Promise<void>;
-  /** Empty until the receiver was asked, and when it named no keyboard. */
+  /** Returns "" until the receiver was asked, or if it named no keyboard. */
   rProReceiverModel(device: HIDDevice): string;
   rProReceiverError(device: HIDDevice): string;
 }
@@ -295,7 +336,7 @@ interface PeripheralController {
   readonly profileDriver: ProfileDriver;
   connected(): boolean;
   setSkin(skin: string): unknown;
-  /** The card stands for the device that is open. */
+  /** Returns true if the card belongs to the open device. */
   matchesCard(modelKey: string, skin?: string): boolean;
   skin(): string;
   setVisible(visible: boolean): void;
@@ -306,45 +347,51 @@ interface PeripheralController {
 export interface HeadsetController extends PeripheralController {
   connect(options?: { request?: boolean; device?: HIDDevice }): Promise<boolean>;
   open(options: { skin: string }): Promise<unknown>;
-  /** The headset has come back while its page is open. */
+  /** Call this when the headset has come back while its page is open. */
   reconnect(): Promise<boolean>;
-  /** The profile's data with the changes that the headset took and the profile doesn't have yet. */
+  /**
+   * Returns the profile's data with the changes that the headset has accepted and the profile doesn't have
+   * yet.
+   */
   withUnsavedChanges(data: ProfileData): ProfileData;
-  /** Why the window must stay on screen, or nothing. */
+  /** Returns why the window must stay on screen, or "". */
   backgroundBlocker(): string;
 }
 
 export interface MouseController extends PeripheralController {
-  /** `quick` only asks a mouse that slept whether it is awake by now. */
+  /** Connects the mouse. `quick` only checks if a sleeping mouse is awake. */
   connect(options?: { request?: boolean; device?: HIDDevice; quick?: boolean }): Promise<boolean>;
   connectionError(): string;
-  /** The chooser was closed without a choice. */
+  /** Returns true if the user closed the chooser without a choice. */
   connectionCancelled(): boolean;
   connectionAsleep(): boolean;
-  /** The profile's data with the DPI stage that the person has chosen on the mouse itself. */
+  /** Returns the profile's data with the DPI stage that the user selected on the mouse itself. */
   withOwnDpiStage(data: ProfileData): ProfileData;
-  /** Before the profile is brought onto a mouse with several onboard slots. False when it can't be. */
+  /**
+   * Call this before writing the profile to a mouse with several onboard slots. Returns false if the slot
+   * can't be selected.
+   */
   returnToProfileSlot(): Promise<boolean>;
-  /** The mouse holds the profile. */
+  /** Remembers that the mouse holds the profile. */
   keepProfileSlot(): void;
   modelKey(): string;
   selectModel(modelKey: string): Promise<boolean>;
   open(options: { modelKey: string; skin: string }): Promise<boolean>;
-  /** What a button of the mouse can do, as a click on it shows it; for the local test mode. */
+  /** Opens the actions of a mouse button, as a click on it does. The local test mode uses this. */
   openControl(control: string, options?: { buttonIndex?: number }): boolean;
   closeControl(): void;
 }
 
 export interface TypingTestController {
-  /** Its section has opened. */
+  /** Call this when the test's section has opened. */
   show(): void;
   focusInput(): void;
-  /** True when the test took the key. */
+  /** Returns true if the test used the key. */
   handleKeydown(event: KeyboardEvent): boolean;
-  /** Text arrives in the test's field, or has been composed there. */
+  /** Handles text that was typed or composed in the test's field. */
   handleText(event: InputEvent | CompositionEvent): void;
-  /** With the same text, unless `regenerate` asks for a new one. */
+  /** Restarts with the same text, unless `regenerate` asks for a new one. */
   restart(options?: { regenerate?: boolean; focus?: boolean }): void;
-  /** A key of a Hall-effect keyboard has moved; depth in steps. */
+  /** Call this when a key of a Hall-effect keyboard has moved. `depth` is in steps. */
   updatePressureFromDepth(index: number, depth: number): void;
 }

@@ -1,6 +1,7 @@
 /**
- * What the desktop shell gives the page, and the only way from one to the other. A browser has none of it, so every
- * user looks first. Values are copied on the way; when the shell fails, only the message of its error arrives.
+ * The functions that the desktop app offers to the page, and the only link between the two. Browsers don't
+ * have them, so check before use. Values are copied on the way. If the desktop app fails, only the error's
+ * message arrives.
  */
 export interface DesktopBridge {
   /** "win32", "darwin" or "linux". */
@@ -8,7 +9,7 @@ export interface DesktopBridge {
   readonly authRedirectUrl: string;
   readonly versions: { readonly chrome: string; readonly electron: string };
   getAppVersion(): Promise<string>;
-  /** Its presence tells the desktop app from a browser. */
+  /** Returns the account server's address and key. */
   getPublicAuthConfig(): Promise<{ supabaseUrl: string; supabasePublishableKey: string }>;
   readonly lifecycle: DesktopLifecycle;
 
@@ -25,13 +26,13 @@ export interface DesktopBridge {
     setState(enabled: boolean, bands: Iterable<number>): Promise<EqualizerState>;
   };
   readonly headsetDriver: { install(): Promise<DriverInstallation> };
-  /** Windows only, like `mouseHid`: elsewhere the page does the same over WebHID. */
+  /** Headset access for Windows, like `mouseHid`. On other systems the page uses WebHID. */
   readonly headsetHid: {
     query(command: number): Promise<{ supported: boolean; transport: string; bytes: number[] }>;
     setFeature(payload: Iterable<number>): Promise<{ success: boolean; transport: string }>;
   } | null;
   readonly mouseHid: {
-    /** Six bytes for each command, in the same order. */
+    /** Returns six bytes for each command, in the same order. */
     tormakV2ReadShort(commands: Iterable<number>): Promise<number[][]>;
   } | null;
 
@@ -46,14 +47,17 @@ export interface DesktopBridge {
 export type Unsubscribe = () => void;
 
 export interface DesktopLifecycle {
-  /** The shell asks this before it hides the window in the tray, and waits four seconds for the answer. */
+  /**
+   * Sets the handler that is asked before the window is hidden in the tray. The app waits four seconds for
+   * its answer.
+   */
   onPrepareBackground(handler: () => Promise<BackgroundPermission>): Unsubscribe;
   onBackgroundState(listener: (state: BackgroundState) => void): Unsubscribe;
 }
 
 export interface BackgroundPermission {
   allowed: boolean;
-  /** For the person; empty when allowed. */
+  /** The message for the user; "" if allowed. */
   reason: string;
 }
 
@@ -62,7 +66,7 @@ export interface BackgroundState {
   readonly reason: "window" | "minimize" | "tray";
 }
 
-/** Playback or microphone. */
+/** Direction of the sound: playback or microphone. */
 export type AudioFlow = "render" | "capture";
 
 export interface AudioTarget {
@@ -75,7 +79,7 @@ export interface AudioEndpoint {
   readonly id: string;
   readonly name: string;
   readonly isDefault: boolean;
-  /** Percent. */
+  /** In percent. */
   readonly volume: number;
   readonly muted: boolean;
 }
@@ -83,7 +87,7 @@ export interface AudioEndpoint {
 export interface EndpointStatus {
   /** The headset's own endpoint. */
   readonly selected?: AudioEndpoint | null;
-  /** Why there is none. */
+  /** Why there is no endpoint. */
   readonly reason?: string;
   readonly endpoints?: readonly AudioEndpoint[];
 }
@@ -97,10 +101,10 @@ export interface AudioState {
 }
 
 export interface EqualizerState {
-  /** The equalizer can be reached. */
+  /** True if the equalizer can be reached. */
   readonly supported: boolean;
   readonly writable: boolean;
-  /** Why not. */
+  /** Why it isn't supported or writable. */
   readonly reason: string;
   readonly enabled: boolean;
   /** Ten values from -20 to 20. */
@@ -114,12 +118,12 @@ export interface EqualizerState {
 }
 
 export interface DriverInstallation {
-  /** "cancelled", "verified", one of three "unsupported-…", or anything else for installed. */
+  /** "cancelled", "verified", or one of three "unsupported-…". Any other value means installed. */
   readonly status: string;
   readonly version?: string;
-  /** Windows has to start again before the driver works. */
+  /** True if Windows has to restart before the driver works. */
   readonly restartRequired?: boolean;
-  /** The package was only verified. */
+  /** True if the package was only verified. */
   readonly dryRun?: boolean;
   readonly source?: string;
   readonly windowsBuild?: number;
@@ -142,7 +146,7 @@ export interface UpdateStatus {
   readonly version?: string;
   readonly percent?: number;
   readonly source?: "microsoft-store";
-  /** Rises with each status that is logged, so that a late answer can't hide a newer one. */
+  /** Increases with each logged status, so that a late answer can't hide a newer one. */
   readonly sequence?: number;
 }
 

@@ -9,9 +9,9 @@ import { PROFILES_ELEMENTS } from "./dom/profiles";
 import { TYPING_ELEMENTS } from "./dom/typing";
 
 /**
- * Element id to the tag that its users count on ("any" where the tag doesn't matter). A question mark means
- * that the page doesn't carry the element: its users check, and the feature has no visible presence.
- * The build refuses a page that breaks this table.
+ * Maps element ids to the tag that the code expects ("any" if the tag doesn't matter). A question mark means
+ * that the page may lack the element: code that uses it checks, and the feature isn't visible. The build
+ * fails if the page breaks this table.
  */
 export const ELEMENTS_BY_ID = {
   ...GATE_ELEMENTS,
@@ -35,7 +35,7 @@ export const ELEMENTS_BY_CLASS = {
   profileAuthActions: "profile-auth-actions",
 } as const;
 
-/** Every element that carries a data attribute at start-up. */
+/** Elements that have a data attribute at start-up. */
 export const ELEMENT_LISTS = {
   tormakMousePanels: { attribute: "data-mouse-panel", tag: "any" },
   ovCordaViewButtons: { attribute: "data-corda-view", tag: "button" },
@@ -56,7 +56,7 @@ type ElementOf<Tag> = Tag extends `${infer Plain}?`
 type ById = typeof ELEMENTS_BY_ID;
 type Lists = typeof ELEMENT_LISTS;
 
-/** The page's element handles, looked up once. Elements that move keep their handle. */
+/** The page's elements, looked up once. They stay valid when elements move. */
 export type StudioDom = { readonly [Id in keyof ById]: ElementOf<ById[Id]> } & {
   readonly [Name in keyof typeof ELEMENTS_BY_CLASS]: HTMLElement;
 } & { readonly [Name in keyof Lists]: readonly ElementOf<Lists[Name]["tag"]>[] };
@@ -74,7 +74,7 @@ export function $<E extends Element = HTMLElement>(selector: string, root: Paren
   return root.querySelector<E>(selector);
 }
 
-/** A snapshot: elements that come later are not in it. */
+/** Returns the matching elements as an array. Elements that are added later are not in it. */
 export function $$<E extends Element = HTMLElement>(selector: string, root: ParentNode = document): E[] {
   return [...root.querySelectorAll<E>(selector)];
 }

@@ -39,7 +39,7 @@ test("a button is busy, then done for a moment, and its owner decides what follo
   expect(await run).toBe(true);
   expect([button.className, button.disabled, button.ariaBusy]).toEqual(["is-done", true, null]);
 
-  // A second run while the first still shows "done" must not be ended by its timer.
+  // The first run's timer must not end a second run that starts while "done" is still shown.
   vi.advanceTimersByTime(800);
   let finish = (_result: boolean) => {};
   const second = runButtonFeedback(button, () => new Promise((resolve) => (finish = resolve)), sync);

@@ -5,8 +5,8 @@ import { errorMessage } from "./texts";
 
 export interface HardwareWrite {
   /**
-   * The one way to a Hall-effect keyboard's settings, for reads too. Null when it failed or no keyboard is
-   * connected: what was changed on the page then stays staged. Calls aren't queued.
+   * The only way to read or write a Hall-effect keyboard's settings. Returns null if the task failed or no
+   * keyboard is connected. Changes on the page then stay staged. Calls aren't queued.
    */
   writeHardware<Result>(
     label: string,
@@ -21,7 +21,7 @@ export function createHardwareWrite({ state, page }: Studio): HardwareWrite {
         page.core.log(`${label} staged`, "Connect a keyboard to sync.");
         return null;
       }
-      // Whatever comes of it, what is on the keyboard has to be verified again.
+      // Even if the task fails, the keyboard's settings have to be verified again.
       state.hardwareProfile = unverifiedHardwareProfile();
       try {
         page.core.syncSdkDeviceIdentity();

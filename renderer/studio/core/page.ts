@@ -31,9 +31,9 @@ import type { HardwareWrite } from "./hardware-write";
 import type { StudioState } from "./state";
 
 /**
- * Every function of the page that needs its state, in a room that is named after the folder that declares it, and the
- * controllers that the page is made of. A new function: declare its interface beside its factory, add it to its room
- * here, and let `app.ts` build it; the compiler finds what is missing.
+ * Every function of the page that needs its state, in a room named after the folder that declares it, and the
+ * page's controllers. To add a function, declare its interface next to its factory, add it to its room here,
+ * and let `app.ts` build it. The compiler reports anything missing.
  */
 export interface PageFunctions extends HeWorkspace, Partial<FeatureControllers> {
   readonly core: ActivityLog & ButtonFeedback & ActiveSdk & HardwareWrite;
@@ -58,15 +58,18 @@ export interface PageFunctions extends HeWorkspace, Partial<FeatureControllers> 
   readonly linuxSetup: ReturnType<typeof createLinuxSetup>;
 }
 
-/** What the factories of page functions are given. */
+/** The argument of the factories of page functions. */
 export interface Studio {
   readonly state: StudioState;
   readonly dom: StudioDom;
-  /** Page functions call each other in circles: they meet here, at call time, and never import each other. */
+  /**
+   * Page functions call each other in circles. They meet here when they are called, and never import each
+   * other.
+   */
   readonly page: PageFunctions;
 }
 
-/** The record that the factories are handed before its functions exist. `fill` puts them in, once. */
+/** Creates the record that the factories get before its functions exist. Call `fill` once to add them. */
 export function createPage(): { page: PageFunctions; fill: (functions: PageFunctions) => void } {
   let functions: PageFunctions | null = null;
   const page = new Proxy({} as PageFunctions, {
@@ -79,7 +82,7 @@ export function createPage(): { page: PageFunctions; fill: (functions: PageFunct
     page,
     fill(all) {
       if (functions) throw new Error("The page was put together twice.");
-      // A member that comes later is a getter, and stays one.
+      // Controllers that load later are getters. Copy them as getters.
       functions = Object.freeze(
         Object.defineProperties({} as PageFunctions, Object.getOwnPropertyDescriptors(all)),
       );

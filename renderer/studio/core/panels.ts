@@ -3,16 +3,18 @@ export interface TriggerThresholds {
   /** Full travel */
   readonly max: number;
   readonly actuation: number;
-  /** Where Rapid Trigger lets go when the key rises from the actuation point. */
+  /** Where Rapid Trigger releases a key that rises from the actuation point. */
   readonly releasePoint: number;
-  /** As style values: parts of the full travel. */
+  /** Style values: parts of the full travel. */
   readonly actuationPct: string;
   readonly releasePct: string;
 }
 
-/** A key gesture or a click: which keys, and the one that the next range or palette goes by. */
+/**
+ * Options of a key gesture or click. `anchorIndex` is the key from which the next range or palette starts.
+ */
 export interface SelectionOptions {
   anchorIndex?: number | null;
-  /** While the pointer is still down: marks change, nothing is redrawn. */
+  /** True while the pointer is down. Marks change, but nothing is redrawn. */
   preview?: boolean;
 }

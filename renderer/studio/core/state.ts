@@ -15,7 +15,7 @@ export interface LogEntry {
   time: string;
 }
 
-/** Everything that the page knows about the session: one record, built once and never replaced. */
+/** Everything that the page knows about the session. The record is built once and never replaced. */
 export interface StudioState
   extends ConnectionState,
     ViewState,

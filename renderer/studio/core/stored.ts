@@ -1,6 +1,6 @@
 /**
- * What the page's storage holds as JSON under a key; null when there is nothing, when it is malformed, or when
- * the browser refuses storage. What is kept there is a convenience: the page works without it.
+ * Returns the parsed JSON that the page's storage has under a key. Returns null if there is none, if it is
+ * malformed, or if the browser refuses storage. Store only conveniences there: the page must work without it.
  */
 export function readStored(key: string, storage?: Storage): unknown {
   try {
@@ -10,7 +10,7 @@ export function readStored(key: string, storage?: Storage): unknown {
   }
 }
 
-/** False when the storage is full or refused. */
+/** Stores a value as JSON. Returns false if the storage is full or refused. */
 export function writeStored(key: string, value: unknown, storage?: Storage): boolean {
   try {
     (storage ?? localStorage).setItem(key, JSON.stringify(value));
@@ -20,12 +20,15 @@ export function writeStored(key: string, value: unknown, storage?: Storage): boo
   }
 }
 
-/** For data of unknown form: from the storage, a file or the account. */
+/**
+ * Returns true for objects that aren't arrays. Use it for data of unknown form, from the storage, a file or
+ * the account.
+ */
 export function isRecord(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null && !Array.isArray(value);
 }
 
-/** Undefined where the way there is missing. */
+/** Returns the member at the end of a path, or undefined if any part of the path is missing. */
 export function member(value: unknown, ...path: string[]): unknown {
   return path.reduce((found, name) => (isRecord(found) ? found[name] : undefined), value);
 }
@@ -34,7 +37,7 @@ export function listOf(value: unknown): unknown[] {
   return Array.isArray(value) ? value : [];
 }
 
-/** These members of a record, in this order. */
+/** Returns a copy with only these members, in this order. */
 export function pick<From extends object, Name extends keyof From>(
   from: From,
   ...names: readonly Name[]

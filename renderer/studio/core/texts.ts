@@ -3,12 +3,16 @@ import { peripheralModel } from "../../registry/lookups";
 
 const nameOf = (modelKey: string) => peripheralModel(modelKey)?.displayName ?? "";
 
-/** Rewritten in this order: firmware ids and USB names become model names, the SDK's Chinese goes. */
+/**
+ * Rewriting rules, applied in this order. They turn firmware ids and USB names into model names, and
+ * translate the SDK's Chinese texts.
+ */
 const UI_TEXT_RULES: readonly (readonly [pattern: RegExp, replacement: string])[] = [
-  // What Electron puts before the desktop app's own words
+  // The prefix that Electron adds to the desktop app's messages
   [/Error invoking remote method '[^']*': (?:Error: )?/g, ""],
   [/事件\s+"([^"]+)"\s+等待超时\s+\((\d+ms)\)/g, "$1 timed out ($2)"],
-  // Programs before model keys: the plastic board's program has the name that is the aluminium board's key.
+  // Program names come before model keys, because the plastic board's program is named like the aluminum
+  // board's key.
   ...HE_BOARDS.map(({ program, modelKey }) => [new RegExp(program.name, "g"), nameOf(modelKey)] as const),
   ...HE_BOARDS.map(({ modelKey }) => [new RegExp(modelKey, "g"), nameOf(modelKey)] as const),
   ...HE_BOARDS.map(({ writtenName, modelKey }) => [writtenName, nameOf(modelKey)] as const),
@@ -18,10 +22,10 @@ const UI_TEXT_RULES: readonly (readonly [pattern: RegExp, replacement: string])[
   [/\s{2,}/g, " "],
 ];
 
-/** Finds out in one go that nothing is to be rewritten, as in most texts. */
+/** Matches any of the rules, so that most texts are checked in one go. */
 const ANY_RULE = new RegExp(UI_TEXT_RULES.map(([{ source }]) => source).join("|"), "i");
 
-/** Texts of devices and of their SDK, as the studio shows them. */
+/** Returns a text from a device or its SDK the way Studio shows it. */
 export function sanitizeUiText(value: unknown): string {
   let text = String(value ?? "");
   if (!ANY_RULE.test(text)) return text.trim();
@@ -29,7 +33,7 @@ export function sanitizeUiText(value: unknown): string {
   return text.trim();
 }
 
-/** One line for any failure, whatever was thrown. Never throws itself. */
+/** Returns one line of text for any thrown value. Never throws. */
 export function errorMessage(error: unknown): string {
   if (typeof error === "string") return sanitizeUiText(error);
   if (!error) return "Unknown hardware error";
@@ -44,7 +48,7 @@ export function errorMessage(error: unknown): string {
   }
 }
 
-/** For element content and double-quoted attributes. */
+/** Escapes text for element content and double-quoted attributes. */
 export function escapeHtml(value: unknown): string {
   return String(value).replace(
     /[&<>"]/g,
@@ -52,7 +56,7 @@ export function escapeHtml(value: unknown): string {
   );
 }
 
-/** `min` wins when the limits are crossed. */
+/** Limits a value. `min` wins if the limits are crossed. */
 export function clamp(value: number, min: number, max: number): number {
   return Math.max(min, Math.min(max, value));
 }

@@ -3,9 +3,9 @@ import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 import type { DeviceCardEntry } from "./device-memory";
 
-/** Mice and headsets that connect while the person does something else. */
+/** Connects mice and headsets while the user does something else. */
 export interface BackgroundConnect {
-  /** One connection a family at a time: a second request gets the result of the first. */
+  /** Allows one connection for each family. A second request gets the result of the first. */
   connectPeripheralInBackground(
     entry: DeviceCardEntry,
     task: (entry: DeviceCardEntry) => unknown,
@@ -14,18 +14,18 @@ export interface BackgroundConnect {
   connectMouseInBackground(modelKey: string, skin?: string): Promise<boolean>;
   connectOvCordaInBackground(skin?: string): Promise<boolean>;
   peripheralConnectSettled(family: string): Promise<unknown>;
-  /** Never changes the model under a running connection. */
+  /** Selects the mouse model, after any running connection has ended. */
   selectMouseModel(modelKey: string): Promise<boolean>;
 }
 
-/** `listed` is kept up to date: the devices that the library shows as connecting. */
+/** Keeps `listed` up to date with the devices that the library shows as connecting. */
 export function createBackgroundConnect(
   { state, page }: Studio,
   listed: DeviceCardEntry[],
 ): BackgroundConnect {
   const running = new Map<string, Promise<boolean>>();
 
-  /** The gate may still say why the device couldn't be opened before it was plugged in again. */
+  /** Clears an error on the gate about a device that has connected since. */
   function takeBackRefusal({ modelKey }: DeviceCardEntry): void {
     const { classList, dataset } = document.body;
     if (classList.contains("is-studio-open") || dataset.gatePhase !== "error") return;
@@ -34,7 +34,7 @@ export function createBackgroundConnect(
 
   async function run(entry: DeviceCardEntry, task: (entry: DeviceCardEntry) => unknown): Promise<boolean> {
     try {
-      // Only after this run is known, so that the task finds itself running.
+      // Wait until this run is registered, so that the task can see that it is running.
       await Promise.resolve();
       const connected = Boolean(await task(entry));
       if (connected) takeBackRefusal(entry);
@@ -80,7 +80,7 @@ export function createBackgroundConnect(
       const family = "tormak-mouse";
       const earlier = running.get(family);
       if (earlier) return earlier;
-      // The page of a mouse waits for that one, and must not turn into another's.
+      // If a mouse's page is open, connect only that mouse, so that the page doesn't switch to another one.
       const isAwaited = isOpen(family) && state.deviceLibrary.modelKey === modelKey;
       if (!modelKey || page.mouse?.connected() || (isOpen(family) && !isAwaited)) return false;
       return connectPeripheralInBackground({ family, modelKey, skin }, async (entry) => {

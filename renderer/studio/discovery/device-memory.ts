@@ -3,18 +3,18 @@ import { readStored, writeStored } from "../core/stored";
 import { cardDevice } from "../hub/device-cards";
 import { deviceDiscoveryDisabled } from "./discovery-disabled";
 
-/** A device as its card in the device library names it. */
+/** A device, identified the way its card in the device library is. */
 export interface DeviceCardEntry {
   family: string;
   modelKey: string;
-  /** Finish; empty when the card names none. */
+  /** Finish; "" if the card names none. */
   skin: string;
 }
 
 export interface DeviceMemory {
-  /** Devices that were connected before, the latest first. */
+  /** Returns the devices that were connected before, the latest first. */
   readConnectedDeviceMemory(): DeviceCardEntry[];
-  /** `cards` are those of the connected devices. */
+  /** Remembers the connected devices. `cards` are their cards. */
   rememberConnectedDeviceCards(cards: readonly HTMLElement[]): void;
 }
 
@@ -33,7 +33,7 @@ export function createDeviceMemory({ page }: Studio): DeviceMemory {
     readConnectedDeviceMemory,
 
     rememberConnectedDeviceCards(cards) {
-      // A device that leaves stays remembered.
+      // Disconnected devices stay remembered.
       if (cards.length === 0 || deviceDiscoveryDisabled(page)) return;
       const connected = cards.map(cardDevice);
       const text = JSON.stringify(connected);
@@ -42,14 +42,14 @@ export function createDeviceMemory({ page }: Studio): DeviceMemory {
       const before = readConnectedDeviceMemory();
       const others = before.filter((entry) => !connected.some((device) => sameDevice(device, entry)));
       const entries = [...connected, ...others].slice(0, CONNECTED_DEVICE_MEMORY_LIMIT);
-      // Without storage the next start lists devices as they connect.
+      // If storage is unavailable, the next start lists devices as they connect.
       if (JSON.stringify(entries) !== JSON.stringify(before))
         writeStored(CONNECTED_DEVICE_MEMORY_KEY, entries);
     },
   };
 }
 
-/** Whatever its finish. */
+/** Compares two devices, ignoring their finish. */
 function sameDevice(left: DeviceCardEntry, right: DeviceCardEntry): boolean {
   return left.family === right.family && left.modelKey === right.modelKey;
 }

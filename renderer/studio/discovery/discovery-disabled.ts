@@ -1,6 +1,9 @@
 import type { Studio } from "../core/page";
 
-/** A local test page opens a device of its own: it neither looks for others nor remembers them. */
+/**
+ * Returns true on local test pages. They open their own device, and neither look for others nor remember
+ * them.
+ */
 export function deviceDiscoveryDisabled({ discovery, modes }: Studio["page"]): boolean {
   return (
     modes.rProPreviewEnabled() ||

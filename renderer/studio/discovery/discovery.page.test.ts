@@ -14,7 +14,7 @@ const card = ({ family, modelKey, skin }: ReturnType<typeof entry>) => {
 beforeEach(() => localStorage.clear());
 afterEach(() => vi.restoreAllMocks());
 
-/** A mouse controller that connects when it is told to. */
+/** A mouse controller that connects when the test says so. */
 function fakeMouse() {
   let model = "";
   let finish = (_connected: boolean) => {};

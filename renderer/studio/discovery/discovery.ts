@@ -11,11 +11,11 @@ import { deviceDiscoveryDisabled } from "./discovery-disabled";
 
 export const DEVICE_DISCOVERY_MESSAGE = "Finding your devices";
 
-/** What the start found plugged in, for the device library. */
+/** The devices that were plugged in at the start, for the device library. */
 export interface DeviceDiscoveryRecord {
-  /** A mouse or a headset. */
+  /** True if a mouse or a headset was found. */
   readonly peripheralsFound: boolean;
-  /** A keyboard is plugged in, and its turn to be connected hasn't come yet. */
+  /** True while a keyboard is plugged in and waits to be connected. */
   readonly keyboardSearching: boolean;
   readonly keyboardEntry: DeviceCardEntry | null;
   /** Mice and headsets that are connecting without a click. */
@@ -24,12 +24,12 @@ export interface DeviceDiscoveryRecord {
 
 export interface Discovery extends BackgroundConnect {
   readonly deviceDiscovery: DeviceDiscoveryRecord;
-  /** Looks at the approved devices, once a page. */
+  /** Looks for approved devices. Runs once for each page. */
   startDeviceDiscovery(): Promise<void>;
-  /** Opens the device list when only a mouse or a headset is connecting. Whether it did. */
+  /** Opens the device list if only a mouse or a headset is connecting. Returns true if it did. */
   showLaunchDeviceList(): Promise<boolean>;
   finishLaunchKeyboardDiscovery(): void;
-  /** The desktop app was started for an automated run. */
+  /** Returns true if the desktop app was started for an automated run. */
   automationSkipsAutoConnect(): boolean;
 }
 

@@ -7,7 +7,7 @@ export function bindAccountButtons(studio: Studio): void {
   const open = (button: HTMLElement) => {
     const { profiles } = page;
     if (state.auth.user) profiles?.openAccountManager();
-    // The gate may carry the sign-in form itself; its own button opens the dialog all the same.
+    // The gate may show the sign-in form itself, but its own button always opens the dialog.
     else if (button.id === "landingLoginButton" || !profiles?.focusGateAuthPanel()) {
       profiles?.openProfileAuth({ createProfile: false });
     }

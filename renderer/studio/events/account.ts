@@ -3,7 +3,7 @@ import type { Studio } from "../core/page";
 
 const CODE_DIGITS = 6;
 
-/** Signing in, the account's dialog, and the end of an account. */
+/** Binds the sign-in form, the account's dialog and the deletion of an account. */
 export function bindAccount(studio: Studio): void {
   const { state, dom, page } = studio;
   const { profiles } = page;
@@ -25,7 +25,7 @@ export function bindAccount(studio: Studio): void {
   const closeFinalConfirmation = () => profiles.closeDeleteAccountFinalConfirmation();
   const escapeDeletion = (event: KeyboardEvent) => {
     if (event.key !== "Escape" || dom.deleteAccountFinalOverlay.hidden) return;
-    // The account's dialog beneath stays open.
+    // Keep the account's dialog open underneath.
     event.stopImmediatePropagation();
     closeFinalConfirmation();
   };

@@ -1,13 +1,13 @@
 import { calibrationTargetIndexes } from "../../devices/he-keyboard/calibration-progress";
 import type { Studio } from "../core/page";
 
-/** Who has gone there wants to type. */
+/** Text fields. Keys pressed in them are never swallowed. */
 const TEXT_FIELD =
   "textarea, input:not([type]), input:is([type=text], [type=search], [type=email], [type=password])";
 
 /**
- * Each key has to be pressed, and none of them may do what it usually does: Tab and Space would press Stop. That is
- * what they are for once all keys are done, for who has no mouse.
+ * Keeps keys from doing what they usually do while the user presses each one to calibrate it. Otherwise Tab
+ * and Space would press Stop. Once all keys are done, they work again, for users without a mouse.
  */
 export function bindCalibrationKeys({ state }: Studio): void {
   const swallow = (event: Event) => {

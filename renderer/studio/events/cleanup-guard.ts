@@ -1,9 +1,9 @@
 import type { Studio } from "../core/page";
 
-/** A slider and a key follow the pointer as soon as it is down. */
+/** Events to block. Sliders and keys react as soon as the pointer is down. */
 const PRESSES = ["pointerdown", "mousedown", "touchstart", "click"];
 
-/** While a person wipes the keyboard, and the mouse with it, only the switch that ends the mode can be pressed. */
+/** Blocks clicks while the user wipes the keyboard and mouse, except on the switch that ends the mode. */
 export function bindCleanupGuard({ state, dom }: Studio): void {
   const guard = (event: Event) => {
     if (!state.cleanupModeActive && !state.cleanupModeBusy) return;

@@ -5,11 +5,11 @@ import { createLinuxSetup } from "../linux/setup";
 import { openTestPage } from "../test/page";
 import { bindEvents } from ".";
 
-/** Bound once, as in the studio. */
+/** The events are bound once, as in Studio. */
 const clearSelection = vi.fn();
 const handleKeydown = vi.fn(() => false);
 const autoConnectApprovedDevice = vi.fn(async () => true);
-/** What the profiles were asked to do. */
+/** Calls to the profiles. */
 const asked: string[] = [];
 const noteOperation = (_: object, operation: string) => () => void asked.push(operation);
 const studio = openTestPage({
@@ -65,7 +65,7 @@ test("Clean up mode lets only its own switch through", () => {
   railButton("lighting").click();
   (dom.cleanupModeToggle.firstElementChild as HTMLElement).click();
   expect([state.activeTab, toggled.mock.calls.length]).toEqual(["trigger", 1]);
-  // A slider moves before there is a click.
+  // Sliders move before there is a click.
   const pressed = new MouseEvent("mousedown", { bubbles: true, cancelable: true });
   dom.lightBrightness.dispatchEvent(pressed);
   expect(pressed.defaultPrevented).toBe(true);

@@ -3,17 +3,17 @@ import type { FirmwareController } from "../core/controllers";
 import type { Studio } from "../core/page";
 import { keyboardPageIsOpen } from "../navigation/surfaces";
 
-/** The notice of an update, the update's card and its dialog. */
+/** Binds the update notice, the update's card and its dialog. */
 export function bindFirmware(studio: Studio, firmware: FirmwareController): void {
   const { state, dom, page } = studio;
 
-  // Another model has to be confirmed anew.
+  // The user has to confirm the new model again.
   const chooseModel = () => {
     dom.firmwareModelConfirmationToggle.checked = false;
     firmware.renderFirmwareOverlay();
   };
 
-  // The notice stands on the pages of other devices too.
+  // The notice also appears on the pages of other devices.
   const openPanel = async () => {
     if (state.firmwareUpdate.session) return firmware.openFirmwareUpdateDialog();
     if (!keyboardPageIsOpen(state)) await page.workspaces.openHeKeyboardWorkspace(state.layoutName);

@@ -3,7 +3,7 @@ import { keepFocus } from "../core/button-feedback";
 import type { GamepadController } from "../core/controllers";
 import type { Studio } from "../core/page";
 
-/** Game controller modes: the panel, and the dialog of a change of the USB mode. */
+/** Binds the panel of the game controller modes, and the dialog for a change of the USB mode. */
 export function bindGamepad(studio: Studio, gamepad: GamepadController): void {
   const { state, dom } = studio;
 
@@ -12,7 +12,7 @@ export function bindGamepad(studio: Studio, gamepad: GamepadController): void {
     if (state.gamepadBusy) return gamepad.renderGamepadControls();
     if (!checked) return gamepad.setGamepadMode("disabled");
     if (state.gamepadMode !== "disabled") return;
-    // Nothing changes on the keyboard before one of the modes is chosen.
+    // The keyboard changes only when the user chooses one of the modes.
     state.gamepadModeChoosing = true;
     state.gamepadMessage = "";
     gamepad.renderGamepadSurface();
@@ -33,7 +33,7 @@ export function bindGamepad(studio: Studio, gamepad: GamepadController): void {
     if (closable && target === dom.gamepadTransitionOverlay) gamepad.closeGamepadOverlay();
   };
 
-  /** All controls wait while one of them works. */
+  /** Disables all controls while one of them works. */
   const press = (button: HTMLButtonElement, task: () => Promise<unknown>): Binding => [
     button,
     "click",

@@ -5,7 +5,7 @@ import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
 import { setLayoutSelectOpen } from "../navigation/layout-select";
 
-/** The keyboard's name, its finish and its profile, in the workspace's header. */
+/** Binds the keyboard's name, finish and profile in the workspace's header. */
 export function bindHeader(studio: Studio): void {
   const { state, dom, page } = studio;
 

@@ -15,7 +15,7 @@ const headset = device(0x291d, 0x385d);
 interface Situation {
   connected?: boolean;
   switchingMode?: boolean;
-  /** Discovery is off. */
+  /** Turns discovery off. */
   testPage?: boolean;
   update?: [stage: FirmwareStage, mode?: "recovery"];
 }

@@ -7,10 +7,13 @@ import type { FirmwareSession } from "../core/state/firmware";
 import { deviceDiscoveryDisabled } from "../discovery/discovery-disabled";
 import { isIllumiConfigDevice, isRProReceiver, mouseModelForHidDevice } from "../identity/config-interfaces";
 
-/** Every open tab hears of a device, and only one can have it: the one in front, where the person is. */
+/**
+ * Delay for hidden tabs. Every tab is notified of a device but only one can open it, so the visible tab goes
+ * first.
+ */
 const HIDDEN_TAB_WAITS_MS = 1000;
 
-/** An approved device was plugged in, or came back after a restart in another USB mode. */
+/** Handles approved devices that were plugged in or came back in another USB mode. */
 export function bindHidConnect(studio: Studio): void {
   const arrived = async ({ device }: HIDConnectionEvent) => {
     if (document.hidden) {
@@ -26,7 +29,7 @@ export function deviceArrived({ state, page }: Studio, device: HIDDevice): unkno
   if (page.gamepad?.activeGamepadTransition()) return page.gamepad.scheduleGamepadReconnect();
   const { firmware } = page;
   const { session } = state.firmwareUpdate;
-  // Whoever uses another keyboard meanwhile isn't disturbed.
+  // Don't interrupt a user who is using another keyboard.
   const isAside = state.connected && !firmware?.firmwareUpdateClaims();
   if (session && !isAside && firmware?.firmwareUpdateClaims(device)) {
     return returnedForUpdate(firmware, session, device);
@@ -42,7 +45,10 @@ export function deviceArrived({ state, page }: Studio, device: HIDDevice): unkno
   return mouse ? page.discovery.connectMouseInBackground(mouse) : undefined;
 }
 
-/** During a firmware update the keyboard comes back as its bootloader and as itself; nothing else counts then. */
+/**
+ * Continues a firmware update when its keyboard comes back, as its bootloader or as a keyboard. Ignores other
+ * devices.
+ */
 function returnedForUpdate(
   firmware: FirmwareController,
   session: FirmwareSession,
@@ -52,7 +58,7 @@ function returnedForUpdate(
   const keyboard = firmware.isFirmwareAppDevice(device) && isIllumiConfigDevice(device);
   if (firmware.firmwareStageNeedsBootloader(session.stage)) {
     if (bootloader) return firmware.connectFirmwareBootloader(true);
-    // A recovery starts from the bootloader, so a keyboard that runs is another one.
+    // A recovery starts from the bootloader, so a running keyboard is a different one.
     return keyboard && session.mode !== "recovery"
       ? firmware.resumeFirmwareAppFromConnectEvent(device)
       : undefined;

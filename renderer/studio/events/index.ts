@@ -16,17 +16,17 @@ import { bindVisibility } from "./visibility";
 import { bindWindow } from "./window";
 
 /**
- * Listeners on the document and on the window run in this order, so it is part of what they do. A screen binds
- * its own controls in its folder.
+ * Listeners on the document and window run in this order, and depend on it. A screen binds its own controls
+ * in its folder.
  */
 const IN_ORDER: readonly ((studio: Studio) => void)[] = [
-  // Before any other click listener, since it keeps clicks from all of them.
+  // Must come before all other click listeners, because it blocks clicks for them.
   bindCleanupGuard,
   bindRail,
   bindHeader,
   bindAccountButtons,
   bindProfiles,
-  // Before the listener that closes everything else on Escape.
+  // Must come before the listener that closes everything else on Escape.
   bindAccount,
   bindOutsideClicks,
   bindKeys,
@@ -39,7 +39,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindCalibrationKeys,
 ];
 
-/** Once: a second call would do everything twice. */
+/** Binds all events. Call it only once, or everything happens twice. */
 export function bindEvents(studio: Studio): void {
   for (const bind of IN_ORDER) bind(studio);
 }

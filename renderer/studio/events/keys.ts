@@ -5,7 +5,7 @@ import { setLayoutSelectOpen } from "../navigation/layout-select";
 
 export function bindKeys(studio: Studio): void {
   const { state, dom, page } = studio;
-  /** The presses that the drawn keyboard shows, by key code. */
+  /** Key presses that the keyboard on screen shows, by key code. */
   const shown = new Map<string, KeyboardEvent>();
   const palettes = [dom.remapPalette, dom.triggerPalette, dom.lightingPalette];
 
@@ -33,12 +33,12 @@ export function bindKeys(studio: Studio): void {
   }
 
   document.addEventListener("keydown", (event) => {
-    // The typing test takes every key that it can use, Escape too.
+    // The typing test gets every key that it can use, including Escape.
     if (page.typingTest?.handleKeydown(event)) return;
     if (handlePhysicalPreviewKey(studio, event, true) && !event.repeat) shown.set(event.code, event);
     if (event.key === "Escape") closeEverything();
   });
   document.addEventListener("keyup", ({ code }) => release(code));
-  // Another window gets the end of a press that began here, after Alt+Tab for example.
+  // If the window loses the focus during a press, for example with Alt+Tab, it doesn't get the release.
   window.addEventListener("blur", () => [...shown.keys()].forEach(release));
 }

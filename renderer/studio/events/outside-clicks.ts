@@ -3,7 +3,10 @@ import { cameThrough } from "../core/bind";
 import type { Studio } from "../core/page";
 import { setLayoutSelectOpen } from "../navigation/layout-select";
 
-/** Clicks that keep the selection: the keys themselves, what shows and changes them, the way to another section. */
+/**
+ * Elements that keep the selection when clicked: the keys, the controls that show or change them, and the
+ * links to other sections.
+ */
 const KEEPS_SELECTION = [
   ".keycap",
   ".axis-key",
@@ -16,12 +19,12 @@ const KEEPS_SELECTION = [
   '[data-panel="trigger"]',
 ].join();
 
-/** Lists close when something else is used, and the selection ends with the palette that it belongs to. */
+/** Closes lists when the user clicks elsewhere, and clears the selection together with its palette. */
 export function bindOutsideClicks({ state, dom, page }: Studio): void {
   const palettes = [dom.remapPalette, dom.triggerPalette, dom.lightingPalette];
 
   document.addEventListener("click", (event) => {
-    // The path as it was at the click: what a listener has redrawn would count as outside by now.
+    // Use the path at the time of the click, because a listener may have redrawn the element since.
     const path = event.composedPath();
     if (!path.includes(dom.layoutSelect)) setLayoutSelectOpen(dom, false);
     if (!path.includes(dom.skinSelect)) setSkinSelectOpen(dom, false);

@@ -1,7 +1,7 @@
 import { bindAll, onBackdrop } from "../core/bind";
 import type { Studio } from "../core/page";
 
-/** The dialog of a device's profiles, and profiles as files. */
+/** Binds the dialog of a device's profiles, and importing and exporting them. */
 export function bindProfiles(studio: Studio): void {
   const { dom, page } = studio;
   const { profiles } = page;
@@ -10,20 +10,20 @@ export function bindProfiles(studio: Studio): void {
   const importFile = async () => {
     const [file] = dom.importProfileInput.files ?? [];
     if (file) await profiles.importProfile(file);
-    // The same file can be chosen once more.
+    // Reset the field so that the same file can be chosen again.
     dom.importProfileInput.value = "";
   };
 
-  // An edit stands on the page before its write has ended, and a reload ends that.
+  // Save edits that the page shows but hasn't finished writing, because a reload ends the write.
   const keepLastEdits = () => {
     if (profiles.saveActiveProfile({ persist: false })) profiles.persistProfiles();
   };
 
-  // A double click makes one.
+  // A double click creates only one profile.
   const createProfile = ({ detail }: MouseEvent) =>
     detail < 2 && profiles.requestNewProfile({ keepManagerOpen: true });
 
-  /** Back and forward lead to another device's page. */
+  /** Closes the dialog when back or forward opens another device's page. */
   const leave = () => {
     profiles.setProfileSelectOpen(false);
     profiles.closeProfileManager();
@@ -40,7 +40,7 @@ export function bindProfiles(studio: Studio): void {
     [dom.exportProfileButton, "click", () => profiles.exportProfile()],
     [dom.importProfileInput, "change", importFile],
   ]);
-  // The picker stands beside its profile, which scrolls away.
+  // The picker is placed next to its profile, so close it when that scrolls away.
   const closePicker = () => profiles.closeProfileIconPicker({ restoreFocus: false });
   bindAll(studio, [[dom.profileManagerList, "scroll", closePicker]], { passive: true });
 }

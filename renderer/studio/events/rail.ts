@@ -3,7 +3,7 @@ import { bindAll } from "../core/bind";
 import { $$ } from "../core/dom";
 import type { Studio } from "../core/page";
 
-/** The device on screen decides what a section of the rail opens. */
+/** Binds the rail. The device on screen decides what a section opens. */
 export function bindRail(studio: Studio): void {
   const { state, dom, page } = studio;
   const open: Record<Workspace, (section: string) => void> = {

@@ -8,7 +8,7 @@ export function bindTypingTest(studio: Studio): void {
   const newText = () => page.typingTest?.restart({ regenerate: true });
   const sameText = () => page.typingTest?.restart();
   const takeText = (event: InputEvent | CompositionEvent) => page.typingTest?.handleText(event);
-  // The test scores what is typed; nothing stays in the field but a letter that isn't composed yet.
+  // The test scores the text as it is typed. Only a letter that is still being composed stays in the field.
   const clearField = (event: Event) => {
     if (!(event instanceof InputEvent && event.isComposing)) field.value = "";
   };

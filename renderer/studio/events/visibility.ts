@@ -2,19 +2,19 @@ import { bindAll } from "../core/bind";
 import type { Studio } from "../core/page";
 import { cloudProfilesAreFresh } from "../workspaces/cloud-refresh";
 
-/** The page is hidden and shown again, by a tab, a window or the whole screen. */
+/** Reacts when the page is hidden or shown again, whether as a tab, a window or the whole screen. */
 export function bindVisibility(studio: Studio): void {
   const { state, page } = studio;
 
   const askAccount = () => {
-    // Its server was silent when the studio started.
+    // The account server didn't answer when Studio started.
     if (state.auth.presumedUserId) return page.profiles?.initializeProfileAuth();
     return page.profiles?.synchronizeCloudProfiles();
   };
   const catchUp = () => {
     if (document.hidden) return;
     const { session, phase } = state.firmwareUpdate;
-    // The browser gave the lock back when it hid the page.
+    // The browser released the lock when it hid the page.
     if (session && phase && page.firmware?.firmwareSessionIsActive()) page.firmware.acquireFirmwareWakeLock();
     return askAccount();
   };
@@ -23,7 +23,7 @@ export function bindVisibility(studio: Studio): void {
     [document, "visibilitychange", () => page.background.queueDesktopBackgroundState(document.hidden)],
     [document, "visibilitychange", catchUp],
     [window, "focus", () => page.workspaces.retrySleepingMouse()],
-    // Another computer may have changed something while this page stood in view.
+    // Another computer may have changed something while this page was visible.
     [window, "focus", () => cloudProfilesAreFresh(state.auth) || page.profiles?.synchronizeCloudProfiles()],
     [window, "online", askAccount],
   ]);

@@ -4,7 +4,7 @@ import type { Studio } from "../core/page";
 
 export function bindWindow(studio: Studio): void {
   const { page } = studio;
-  /** Another window of the studio has saved profiles, or paused a keyboard's keys. */
+  /** Handles changes by another window of Studio, which saved profiles or paused a keyboard's keys. */
   const otherWindowStored = (event: StorageEvent) => {
     page.profiles?.handleExternalProfileStoreChange(event);
     if (event.key === PRIMARY_RECOVERY_KEY || event.key === SHADOW_RECOVERY_KEY) {
@@ -13,7 +13,7 @@ export function bindWindow(studio: Studio): void {
   };
   bindAll(studio, [
     [window, "resize", () => page.profiles?.closeProfileIconPicker({ restoreFocus: false })],
-    // Back and forward
+    // Back and forward buttons
     [window, "popstate", () => page.navigation.syncAppRoute({ replace: true })],
     [window, "storage", otherWindowStored],
   ]);

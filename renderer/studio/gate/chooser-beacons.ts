@@ -1,6 +1,6 @@
 import type { Studio } from "../core/page";
 
-/** Rings in the corner of the window where the browser opens its device chooser. */
+/** Shows rings in the corner of the window where the browser opens its device chooser. */
 export interface ChooserBeacons {
   showGamepadHidChooserBeacon(): void;
   settleGamepadHidChooserBeacon(): void;
@@ -17,7 +17,7 @@ export function createChooserBeacons({ dom }: Studio): ChooserBeacons {
     showGamepadHidChooserBeacon: gamepad.show,
     settleGamepadHidChooserBeacon: gamepad.settle,
     showFirmwareHidChooserBeacon: firmware.show,
-    // Its dialog calls this at every redraw, which must not put off the end.
+    // The dialog calls this at every redraw, which must not postpone the end.
     settleFirmwareHidChooserBeacon() {
       if (!firmware.settling()) firmware.settle();
     },

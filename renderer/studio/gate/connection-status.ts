@@ -3,7 +3,7 @@ import type { Studio } from "../core/page";
 import { setText } from "../core/texts";
 
 export interface ConnectionStatus {
-  /** Draws everything that shows whether a keyboard is connected. To be called after every change of that. */
+  /** Redraws everything that shows whether a keyboard is connected. Call it after every change of that. */
   updateConnectionStatus(): void;
   renderDeviceSummary(): void;
 }
@@ -20,7 +20,7 @@ export function createConnectionStatus({ state, dom, page }: Studio): Connection
 
     updateConnectionStatus() {
       const { connected } = state;
-      // A preview has no keyboard, yet its settings are there to be tried.
+      // A preview has no keyboard, but its settings can be tried.
       const preview = Boolean(state.manager?.isPreview);
       const { classList } = document.body;
       classList.toggle("is-connected", connected);
@@ -36,7 +36,7 @@ export function createConnectionStatus({ state, dom, page }: Studio): Connection
       page.navigation.syncLayoutSelect();
       renderDeviceSummary();
       page.cleanup?.syncCleanupMode();
-      // Thirty cards take as long as asking the keyboard, which comes first.
+      // Drawing thirty cards takes as long as reading from the keyboard, so that goes first.
       void nextTask().then(() => page.hub.renderDeviceHub());
     },
   };

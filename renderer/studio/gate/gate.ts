@@ -6,11 +6,14 @@ import { sanitizeUiText, setText } from "../core/texts";
 export type GatePhase = "idle" | "connecting" | "connected" | "error";
 
 export interface Gate {
-  /** `pulseChooser` while the person picks a device: a ripple shows where the browser's chooser opened. */
+  /**
+   * Shows the status on the gate and in the device library. Set `pulseChooser` while the user picks a device,
+   * to show a ripple where the browser's chooser has opened.
+   */
   setGateState(phase: GatePhase, message: string, pulseChooser?: boolean): void;
-  /** The welcome page, over a closed studio. */
+  /** Shows the welcome page and hides the rest of Studio. */
   showConnectGate(message?: string): void;
-  /** Fades from the gate to the studio. */
+  /** Fades from the gate to the rest of Studio. */
   enterStudio(message?: string): void;
 }
 
@@ -20,7 +23,7 @@ const REPEAT_MS = 240;
 
 export function createGate({ dom, page }: Studio): Gate {
   const { body } = document;
-  /** A card of the library starts a connection too, and its failure has to be told there. */
+  /** Status line of the device library, where connections can start and fail too. */
   const hubStatus = $("#deviceHubStatus");
   const buttons: [button: HTMLButtonElement | null, busyLabel: string][] = [
     [dom.gateConnectButton, "Connecting to keyboard"],
@@ -54,12 +57,12 @@ export function createGate({ dom, page }: Studio): Gate {
     const text = sanitizeUiText(message);
     setText(dom.gateStatus, text);
     setText(hubStatus, phase === "connected" ? "" : text);
-    // The same refusal once more would look as if nothing had happened.
+    // Flash the message, or a repeated error would look as if nothing had happened.
     if (phase === "error") {
       for (const status of [dom.gateStatus, hubStatus]) status?.animate({ opacity: [0.2, 1] }, REPEAT_MS);
     }
     for (const [button, label] of buttons) {
-      // While the person is choosing, the chooser is what needs attention, not a spinner.
+      // While the user is choosing, draw attention to the chooser, not to a spinner.
       setButtonLoading(button, connecting && !pulseChooser, label);
       if (button) button.disabled = connecting;
     }
@@ -88,7 +91,7 @@ export function createGate({ dom, page }: Studio): Gate {
       entranceTimer = window.setTimeout(() => {
         body.classList.remove("is-gate-visible");
         page.profiles?.syncProfileAuthPlacement();
-        // Only now has the studio its final size.
+        // Studio has its final size only now.
         page.view.syncKeyboardView();
       }, CROSS_FADE_MS);
     },

@@ -6,7 +6,7 @@ import { createGate, type Gate } from "./gate";
 
 export type GateRoom = Gate & ChooserBeacons & ConnectionStatus;
 
-/** The welcome page, with its buttons at work. */
+/** Creates the functions of the welcome page and binds its buttons. */
 export function createGateRoom(studio: Studio): GateRoom {
   bindGate(studio);
   return { ...createGate(studio), ...createChooserBeacons(studio), ...createConnectionStatus(studio) };

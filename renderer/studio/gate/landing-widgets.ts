@@ -1,13 +1,13 @@
 import { $, $$ } from "../core/dom";
 
-/** The widgets of the landing page. Each is set up once and does nothing on a page without its elements. */
+/** The widgets of the landing page. Each is set up once and does nothing if the page lacks its elements. */
 
 const HOVER_OPENS = "(min-width: 721px)";
 const STEPS: Readonly<Record<string, number>> = { ArrowLeft: -1, ArrowUp: -1, ArrowRight: 1, ArrowDown: 1 };
-/** Scroll positions are fractions of a pixel off when a card has snapped. */
+/** Tolerance in pixels: scroll positions can be off by a fraction when a card has snapped. */
 const SNAP_TOLERANCE = 2;
 
-/** One feature card is open at a time. */
+/** Keeps one feature card open at a time. */
 export function initFeatureAccordion(): void {
   const cards = $$(".feature-card");
 
@@ -41,7 +41,7 @@ export function initFeatureAccordion(): void {
   if (first) activate(first);
 }
 
-/** At most one drop-down of the header is open; a click beside it and Escape close it. */
+/** Keeps at most one drop-down of the header open. Escape and a click next to it close it. */
 export function initLandingHeaderMenus(): void {
   const menus = $$<HTMLDetailsElement>("details.landing-menu-dropdown");
   if (menus.length === 0) return;
@@ -67,7 +67,7 @@ export function initLandingHeaderMenus(): void {
   });
 }
 
-/** The shop's keyboards, moved up to the hero, in a row that two buttons turn by one card. */
+/** Moves the shop's keyboards up to the hero, in a row that two buttons scroll by one card. */
 export function initCompatibleProductsCarousel(): void {
   const hero = $(".gate-hero");
   const section = $(".compatible-products");
@@ -81,7 +81,7 @@ export function initCompatibleProductsCarousel(): void {
   const turn = (direction: number): void => {
     const card = $(".compatible-product-card", track);
     const gap = Number.parseFloat(getComputedStyle(track).columnGap) || 0;
-    // Not the bounding box: on very wide windows the page is zoomed, and that one is in window pixels.
+    // Don't use the bounding box: on very wide windows the page is zoomed, and the box is in window pixels.
     const step = card ? card.offsetWidth + gap : track.clientWidth;
     track.scrollBy({ left: direction * step, behavior: "smooth" });
   };

@@ -15,7 +15,7 @@ export function accountHasPeripheral(records: Records, type: string, modelKey: s
   );
 }
 
-/** The model's own record, or for a keyboard that of a hardware variant. */
+/** Returns the model's own record. For keyboards, the record of a hardware variant counts too. */
 export function accountPeripheralRecord(
   records: Records,
   type: string,

@@ -6,11 +6,13 @@ import { DEVICE_DISCOVERY_MESSAGE } from "../discovery/discovery";
 import { accountPeripheralRecord } from "./account-devices";
 import { cardDevice, type DeviceCard, deviceCardDisplayName, deviceCards } from "./device-cards";
 
-/** Moves the cards of connected devices to the top of the library, and sorts all the others at home. */
+/**
+ * Moves the cards of connected devices to the top of the library, and sorts the others in their own grids.
+ */
 export function createCardPlacement({ state, dom, page }: Studio) {
   const homes = new WeakMap<DeviceCard, HTMLElement>();
 
-  /** Where each card stands before any has been moved. */
+  /** Remembers the original place of each card, before any has been moved. */
   function rememberDeviceCardHomes(): void {
     for (const [place, card] of deviceCards().entries()) {
       const home = card.parentElement;
@@ -79,14 +81,20 @@ function countText(busy: boolean, listed: number, connected: number): string {
   return connected === 1 ? "1 device" : `${connected} devices`;
 }
 
-/** Moves nothing that is in place: that would drop its hover and its focus. */
+/**
+ * Puts the cards in order. Cards that are in place aren't moved, because that would drop their hover and
+ * focus.
+ */
 function arrange(grid: HTMLElement, cards: readonly DeviceCard[]): void {
   const present = deviceCards(grid);
   if (present.length === cards.length && present.every((card, place) => card === cards[place])) return;
   grid.append(...cards);
 }
 
-/** The lower numbers come first: open devices, the latest used, of those the finish that was used. */
+/**
+ * Returns the sort key of a card. Lower numbers come first: open devices, then the last used, then the finish
+ * that was used.
+ */
 function cardRank(card: DeviceCard, records: readonly AccountPeripheral[]): number[] {
   const { family, modelKey } = cardDevice(card);
   const record = accountPeripheralRecord(records, accountPeripheralTypeForFamily(family), modelKey);

@@ -1,29 +1,29 @@
 import { isKeyboardFamily, isMechanicalFamily } from "../../registry";
 
-/** What is true of a card's device while the library is drawn. */
+/** Facts about a card's device while the library is drawn. */
 export interface CardFacts {
   family: string;
   name: string;
-  /** Announced, not sold yet. */
+  /** Announced, but not sold yet. */
   upcoming: boolean;
   /** Open right now. */
   current: boolean;
-  /** Being connected without a click. */
+  /** Connecting without a click. */
   connecting: boolean;
   signedIn: boolean;
-  /** The account has used it. */
+  /** True if the account has used the device. */
   inAccount: boolean;
-  /** The keyboard that is connected; null when none is. */
+  /** The connected keyboard, or null. */
   keyboard: {
     name: string;
-    /** It is this card's model, whatever its finish. */
+    /** True if it is this card's model in any finish. */
     sameModel: boolean;
-    /** It looks like this card's model on USB, so the studio can't go from one to the other. */
+    /** True if it looks like this card's model on USB, so that Studio can't switch between them. */
     sameHardware: boolean;
-    /** Why it can't be left right now; empty when it can. */
+    /** Why it can't be disconnected right now; "" if it can. */
     blocked: string;
   } | null;
-  /** Only keyboards that can be tried without hardware are offered. */
+  /** True if only keyboards that can be tried without hardware are offered. */
   previewMode: boolean;
 }
 
@@ -34,11 +34,11 @@ export interface CardView {
   unavailable: boolean;
   disabled: boolean;
   title: string;
-  /** Null leaves the text that the page came with. */
+  /** Null keeps the text that the page was loaded with. */
   status: string | null;
 }
 
-/** What a card says and whether it can be clicked. */
+/** Returns the text of a card and whether it can be clicked. */
 export function cardView(facts: CardFacts): CardView {
   const { family, name, upcoming, current, connecting, signedIn, inAccount, keyboard } = facts;
   const isKeyboard = isKeyboardFamily(family);

@@ -11,21 +11,22 @@ export function bindDeviceCards(studio: Studio): void {
   const { state, dom, page } = studio;
   const { deviceLibrary } = state;
 
-  /** The second half of a double click must not ask for a device again. */
+  /** Opens a card once. The second half of a double click must not open another device chooser. */
   const open = async (card: DeviceCard) => {
     const { opening: earlier, switching } = deviceLibrary;
     if (earlier === card) return;
     deviceLibrary.opening = card;
     try {
       await page.navigation.familySwitchSettled();
-      // The device list was on its way out: a click back to its page must not cost the keyboard there.
+      // The device list was closing when the user clicked. Ignore the click, which could disconnect the next
+      // page's keyboard.
       if (switching && !earlier && deviceLibrary.view !== "hub") return;
-      // A keyboard that was chosen before and is being connected would take the place of this one.
+      // A keyboard that is still connecting would replace this one, so wait for it.
       if (isKeyboardFamily(cardDevice(card).family)) await page.connection.earlierConnectionsSettled();
       if (deviceLibrary.opening !== card) return;
       await openDeviceCard(studio, card);
     } catch (error) {
-      // The activity log isn't on this page.
+      // This page doesn't show the activity log.
       await reportConnectionFailure(studio, error);
     } finally {
       if (deviceLibrary.opening === card) deviceLibrary.opening = null;

@@ -2,7 +2,10 @@ import { $, $$ } from "../core/dom";
 
 export type DeviceCard = HTMLButtonElement;
 
-/** In page order. A card moves between its own grid and the Connected one and stays the same element. */
+/**
+ * Returns the cards in page order. A card moves between its own grid and the Connected one but stays the same
+ * element.
+ */
 export function deviceCards(root: ParentNode = document): DeviceCard[] {
   return $$<DeviceCard>("[data-device-category-card]", root);
 }

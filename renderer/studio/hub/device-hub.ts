@@ -21,14 +21,14 @@ export interface OpenHubOptions {
   promptAuth?: boolean;
 }
 
-/** The device library: a card for each finish of each product. */
+/** The device library, with a card for each finish of each product. */
 export interface DeviceHub {
-  /** To be called after anything that can change a card. */
+  /** Redraws the cards. Call it after anything that can change one. */
   renderDeviceHub(): void;
-  /** False when the library may not be shown; the person is then at the gate. */
+  /** Opens the device library. Returns false if it may not be shown; the page then shows the gate. */
   openDeviceHub(category?: DeviceLibraryState["category"], options?: OpenHubOptions): Promise<boolean>;
   deviceHubIsAccessible(): boolean;
-  /** Cards of devices that are being connected without a click. */
+  /** Returns the cards of devices that are connecting without a click. */
   connectingDeviceCards(): HTMLElement[];
   connectedKeyboardModelMatches(family: string, modelKey: string): boolean;
   connectedKeyboardMatches(family: string, modelKey: string, skin?: string): boolean;
@@ -37,7 +37,7 @@ export interface DeviceHub {
 
 const CATEGORIES: readonly string[] = ["keyboards", "mouse", "headsets"];
 
-/** The list is on screen and nothing is about to replace it. */
+/** Returns true if the list is on screen and nothing is about to replace it. */
 export function deviceListIsOpen({ deviceLibrary }: Pick<StudioState, "deviceLibrary">): boolean {
   const { family, view, switching } = deviceLibrary;
   const { classList } = document.body;
@@ -54,7 +54,7 @@ export function setDeviceCategory(
   for (const card of deviceCards()) card.hidden = false;
 }
 
-/** The card of a device that is connected, in its finish. */
+/** Returns true if the card shows a connected device in its finish. */
 export function deviceCardIsCurrent({ page }: Pick<Studio, "page">, card: HTMLElement): boolean {
   const { family, modelKey, skin } = cardDevice(card);
   if (family === "headset") return page.headset?.matchesCard(modelKey, skin) ?? false;
@@ -65,7 +65,7 @@ export function deviceCardIsCurrent({ page }: Pick<Studio, "page">, card: HTMLEl
   );
 }
 
-/** The gate's Connect button. */
+/** Handles the gate's Connect button. */
 export async function connectFromLanding({ page }: Pick<Studio, "page">): Promise<boolean> {
   if (!page.hub.deviceHubIsAccessible()) return page.connection.connectDevice(false);
   return page.hub.openDeviceHub(undefined, { promptAuth: false });
@@ -164,7 +164,7 @@ export function createDeviceHub(studio: Studio): DeviceHub {
     setDeviceCategory(state, category);
     renderDeviceHub();
     if (historyMode !== "push" && deviceListIsOpen(state)) return true;
-    // A page that was left may still read its device, and can be opened again.
+    // The page that was left may still be reading its device. Let the user open it again.
     state.deviceLibrary.opening = null;
     await page.navigation.openDevicePage({ family: "library", view: "hub", message: "Your devices" });
     return true;
@@ -181,7 +181,7 @@ export function createDeviceHub(studio: Studio): DeviceHub {
   };
 }
 
-/** The same for every card of a render. */
+/** Facts that are the same for every card. */
 interface SharedFacts {
   connecting: readonly DeviceCard[];
   signedIn: boolean;

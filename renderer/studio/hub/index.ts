@@ -2,7 +2,7 @@ import type { Studio } from "../core/page";
 import { bindDeviceCards } from "./controls";
 import { createDeviceHub, type DeviceHub } from "./device-hub";
 
-/** The device library, with its controls at work. */
+/** Creates the device library and binds its controls. */
 export function createHub(studio: Studio): DeviceHub {
   bindDeviceCards(studio);
   return createDeviceHub(studio);

@@ -4,7 +4,7 @@ import type { Studio } from "../core/page";
 import { cardDevice, type DeviceCard } from "./device-cards";
 import { deviceCardIsCurrent } from "./device-hub";
 
-/** What a click on a card does; false when no page opened. */
+/** Handles a click on a card. Returns false if no page opened. */
 export async function openDeviceCard(studio: Studio, card: DeviceCard): Promise<boolean> {
   const { state, page } = studio;
   const { family, modelKey, skin } = cardDevice(card);
@@ -27,7 +27,10 @@ export async function openDeviceCard(studio: Studio, card: DeviceCard): Promise<
   return family === "tormak-mouse" && openMouseCard(page, modelKey, skin);
 }
 
-/** Connects first: closing the chooser means staying here. Whatever else goes wrong, the mouse's page tells. */
+/**
+ * Connects the mouse, then opens its page. If the user closes the chooser, the library stays open. The
+ * mouse's page shows any other error.
+ */
 export async function openMouseCard(page: Studio["page"], modelKey: string, skin: string): Promise<boolean> {
   const before = page.mouse?.connected()
     ? { modelKey: page.mouse.modelKey(), skin: page.mouse.skin() }
@@ -39,7 +42,7 @@ export async function openMouseCard(page: Studio["page"], modelKey: string, skin
   if (!mouse.connected()) {
     const connected = await mouse.connect({ request: true });
     if (!connected && mouse.connectionCancelled()) {
-      // It had to make way for this one.
+      // The mouse that was connected before had to be disconnected for this one.
       if (before) void page.discovery.connectMouseInBackground(before.modelKey, before.skin);
       return false;
     }

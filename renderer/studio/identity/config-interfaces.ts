@@ -28,8 +28,9 @@ import {
 } from "../../registry";
 
 /**
- * A keyboard, a receiver or a mouse shows several HID interfaces under one USB identity. The studio opens the one
- * that takes settings; which one that is, and whose, is told here from the device's record alone.
+ * The parts of a device's record that identify it. Keyboards, receivers and mice have several HID interfaces
+ * under one USB identity, and Studio opens the one that takes settings. The functions here find that
+ * interface and its model without opening the device.
  */
 export type HidRecord = Pick<HIDDevice, "vendorId" | "productId" | "productName" | "collections">;
 
@@ -40,7 +41,7 @@ const R_PRO_RECEIVER_FILTER: DeviceFilter = {
   usage: OV_PRO_CONFIG_USAGE,
 };
 
-/** Everything that can be chosen from the gate. */
+/** Filters for every device that can be chosen from the gate. */
 export const GATE_DEVICE_FILTERS: readonly DeviceFilter[] = [
   ...deviceRequestFilters(),
   ...deviceRequestFilters(PERIPHERAL_MOUSE),
@@ -51,20 +52,23 @@ export const GATE_DEVICE_FILTERS: readonly DeviceFilter[] = [
 const MECHANICAL_INTERFACES = peripheralModels()
   .filter(({ family }) => isMechanicalFamily(family))
   .flatMap(({ modelKey }) => modelDeviceFilters(modelKey).map((filter) => ({ modelKey, filter })))
-  // Two boards share the receiver, so it is neither.
+  // Two boards share the receiver, so it doesn't identify either.
   .filter(({ filter }) => filter.productId !== OV_R_PRO_RECEIVER_PRODUCT_ID);
 
-/** The mechanical keyboard that is plugged in by its cable; empty for every other interface. */
+/** Returns the model of a mechanical keyboard that is connected by cable, or "" for any other interface. */
 export function cabledMechanicalModel(device: HidRecord): string {
   return MECHANICAL_INTERFACES.find(({ filter }) => passesFilter(device, filter))?.modelKey ?? "";
 }
 
-/** The 2.4 GHz receiver, whatever keyboard is behind it. */
+/** Returns true for the 2.4 GHz receiver, whatever keyboard is behind it. */
 export function isRProReceiver(device: HidRecord): boolean {
   return passesFilter(device, R_PRO_RECEIVER_FILTER);
 }
 
-/** Product ids play no part: they change with the firmware, the board revision and the USB mode. */
+/**
+ * Returns true for a Hall-effect keyboard's configuration interface. Product ids aren't checked, because they
+ * change with the firmware, the board revision and the USB mode.
+ */
 export function isIllumiConfigDevice(device: HidRecord): boolean {
   return passesFilter(device, {
     vendorId: ILLUMI_VENDOR_ID,
@@ -76,18 +80,18 @@ export function isIllumiConfigDevice(device: HidRecord): boolean {
 interface MouseIdentity {
   readonly modelKey: string;
   isMouse(device: HidRecord): boolean;
-  /** The one of its interfaces that takes settings. */
+  /** Returns true for the interface that takes settings. */
   takesSettings(device: HidRecord): boolean;
 }
 
-/** In the order in which a device is tried. */
+/** Mice, in the order in which a device is checked. */
 export const MOUSE_IDENTITIES: readonly MouseIdentity[] = [
   { modelKey: SELKA_MODEL_KEY, isMouse: isSelkaIdentity, takesSettings: hasSelkaConfigCollection },
   { modelKey: TORMAK_V2_MODEL_KEY, isMouse: isTormakV2Identity, takesSettings: hasTormakV2ConfigCollection },
   { modelKey: PB318_MODEL_KEY, isMouse: isPb318Identity, takesSettings: hasPb318ConfigCollection },
 ];
 
-/** Empty for anything but a mouse's configuration interface. */
+/** Returns the mouse model, or "" for anything but a mouse's configuration interface. */
 export function mouseModelForHidDevice(device: HidRecord): string {
   const mouse = MOUSE_IDENTITIES.find(
     ({ isMouse, takesSettings }) => isMouse(device) && takesSettings(device),

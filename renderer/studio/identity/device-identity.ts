@@ -31,24 +31,29 @@ import {
   mouseModelForHidDevice,
 } from "./config-interfaces";
 
-/** Which model a device is, as far as that can be told before it is open. */
+/** Finds out which model a device is, as far as that is possible before it is open. */
 export interface DeviceIdentity {
-  /** Empty for anything but the configuration interface of a mechanical keyboard. */
+  /** Returns "" for anything but the configuration interface of a mechanical keyboard. */
   mechanicalModelForConfigDevice(device: HIDDevice): string;
   isStudioConfigDevice(device: HIDDevice): boolean;
   studioConfigDeviceMatchesModel(device: HIDDevice, modelKey: string): boolean;
   pickConfigDevice(devices: readonly HIDDevice[], preferredModel?: string): HIDDevice | null;
   hidDeviceMatchesEntry(device: HIDDevice, entry: DeviceCardEntry): boolean;
 
-  /** The open keyboard's firmware, when it is one of the two that decide where a 61-size board has its keys. */
+  /**
+   * Returns the open keyboard's firmware, if it is one of the two that decide the key positions of a 61-size
+   * board.
+   */
   connectedFirmwareAddressModel(): string;
-  /** Goes over to the model that the open keyboard turned out to be. Whether that changed the model. */
+  /**
+   * Switches to the model that the open keyboard turned out to be. Returns true if that changed the model.
+   */
   applyDetectedDeviceLayout(device: HIDDevice, source: string): Promise<boolean>;
 
-  /** Without a device: the open keyboard. */
+  /** Returns the device's name, or without an argument the open keyboard's. */
   deviceDisplayName(device?: HIDDevice | null): string;
   layoutDisplayName(modelKey?: string): string;
-  /** For the log: each name once. */
+  /** Returns the devices' names for the log, each name once. */
   describeDevices(devices: readonly HIDDevice[]): string;
 }
 
@@ -122,7 +127,8 @@ export function createDeviceIdentity({ state, page }: Studio): DeviceIdentity {
       if (!usable || layoutName === state.layoutName) return false;
       await page.readIn.setLayout(layoutName);
       page.core.log("Layout auto-selected", `${source}: ${layoutDisplayName(layoutName)}`);
-      // Until the keyboard is read: a save would else put the empty page into the model's profile.
+      // Show the model's profile until the keyboard is read. Otherwise a save would put the empty page into
+      // it.
       await page.profiles?.activateProfileForLayout(layoutName);
       return true;
     },
@@ -133,7 +139,7 @@ export function createDeviceIdentity({ state, page }: Studio): DeviceIdentity {
   };
 }
 
-/** What the keyboard's device data says about it, in whatever form the SDK keeps it. */
+/** Returns what the keyboard's device data says about it, in whatever form the SDK stores it. */
 function deviceFirmwareInfoValues(data: ConnectionState["deviceData"]): string[] {
   const infos = data?.infos;
   if (!infos) return [];
@@ -141,18 +147,18 @@ function deviceFirmwareInfoValues(data: ConnectionState["deviceData"]): string[]
   return infos instanceof Map ? [...infos.values()] : Object.values(infos);
 }
 
-/** The name counts before the product id, since boards of both sizes may report the same one. */
+/** Checks the name before the product id, because boards of both sizes may report the same id. */
 function heBoardMatches(device: HidRecord, modelKey: string): boolean {
   const named = layoutFromDeviceIdentityText(device.productName);
   const nameless = HE_BOARDS.find(({ namelessProductId }) => namelessProductId === device.productId);
   return keyboardModelsShareHardware(named || (nameless?.modelKey ?? DT61_AL_LAYOUT), modelKey);
 }
 
-/** A device that isn't the open keyboard never takes the name of the model on screen. */
+/** Returns the name of a device that isn't the open keyboard, regardless of the model on screen. */
 function unopenedDeviceName(device: HidRecord, mechanicalModel: string): string {
   const headset = isOvCordaIdentity(device) ? OV_CORDA_MODEL_KEY : "";
   const isHeBoard = device.vendorId === ILLUMI_VENDOR_ID;
-  // Both 61-size boards look alike until they are open, so neither name would be true.
+  // Both 61-size boards look alike until they are open, so don't name either.
   const heBoard = isHeBoard ? layoutFromDeviceIdentityText(device.productName, GENERIC_61) : "";
   if (heBoard === GENERIC_61) return GENERIC_61;
   const model = mechanicalModel || mouseModelForHidDevice(device) || headset || heBoard;

@@ -6,10 +6,10 @@ interface NavigatorLike {
   userAgent?: string;
 }
 
-/** Lets the user at the screen open these keyboards' raw HID nodes. */
+/** Gives the user at the screen access to these keyboards' raw HID nodes. */
 export const LINUX_HID_UDEV_RULE = [
   "# Orvanta Studio HID access for supported HE, R Series and PRO keyboards.",
-  // The vendor id alone tells the Hall-effect keyboards.
+  // The vendor id is enough to identify Hall-effect keyboards.
   accessRule(ILLUMI_VENDOR_ID),
   ...MECHANICAL_USB_IDENTITIES.map(({ vendorId, productId }) => accessRule(vendorId, productId)),
 ].join("\n");
@@ -46,7 +46,7 @@ export function isLinuxPlatform(navigatorLike: NavigatorLike = {}): boolean {
   return /linux|x11/i.test(reported) && !/android/i.test(reported);
 }
 
-/** Whether opening a device failed the way it does when the access rule is missing. */
+/** Returns true if a device failed to open the way it does without the access rule. */
 export function isLinuxHidOpenError(error: unknown): boolean {
   const { name = "", message } = (error ?? {}) as Partial<Error>;
   return OPEN_ERROR.test(`${name} ${message || String(error)}`);

@@ -15,7 +15,7 @@ export interface LinuxSetupPorts {
   errorMessage(error: unknown): string;
 }
 
-/** The dialog that gives a Linux user access to the keyboards, once. */
+/** Creates the dialog that helps Linux users to get access to their keyboards. This is needed only once. */
 export function createLinuxSetup({ dom, log, errorMessage }: LinuxSetupPorts) {
   let previousFocus: HTMLElement | null = null;
   let copiedTimer = 0;
@@ -25,7 +25,7 @@ export function createLinuxSetup({ dom, log, errorMessage }: LinuxSetupPorts) {
     if (dom.linuxSetupButton) dom.linuxSetupButton.hidden = !linux;
     if (dom.linuxSetupCommand) dom.linuxSetupCommand.textContent = LINUX_HID_SETUP_COMMAND;
     const rule = dom.linuxSetupOverlay?.querySelector<HTMLAnchorElement>("a[download]");
-    // A link to the file itself is no download in the desktop app, which never leaves its page.
+    // The desktop app never leaves its page, so a link to the file itself wouldn't download it.
     if (rule?.protocol === "file:") rule.href = URL.createObjectURL(new Blob([`${LINUX_HID_UDEV_RULE}\n`]));
     return linux;
   }
@@ -55,7 +55,7 @@ export function createLinuxSetup({ dom, log, errorMessage }: LinuxSetupPorts) {
         button.textContent = COPY_LABEL;
       }, COPIED_LABEL_MS);
     } catch (error) {
-      // A pending "Copied" must not wipe out the advice below.
+      // The timer of an earlier "Copied" must not erase the advice below.
       clearTimeout(copiedTimer);
       button.textContent = "Select command above";
       log("Copy failed", errorMessage(error));

@@ -5,9 +5,9 @@ import type { Studio } from "../core/page";
 export interface FirmwareValidation {
   localFirmwareValidationTarget(): FirmwareTarget | null;
   localFirmwareValidationIsEnabled(identity: FirmwareIdentity): boolean;
-  /** Shows the image's keyboard model; false when there is none. */
+  /** Shows the image's keyboard model. Returns false if there is no image. */
   applyLocalFirmwareValidationLayout(): Promise<boolean>;
-  /** The address follows the model that the person chose. */
+  /** Updates the address to the model that the user chose. */
   syncLocalFirmwareValidationTargetForLayout(modelKey: string): void;
 }
 

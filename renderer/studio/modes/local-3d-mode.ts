@@ -1,21 +1,21 @@
-/** Development aids, switched on by the page's address and read from it at each call. */
+/** Development aids. The page's address turns them on and is read at each call. */
 export interface Local3dMode {
-  /** Any keyboard's 3D view, with the test hooks. */
+  /** Shows any keyboard in 3D, with the test hooks. */
   hasLocalRilo3dTestUnlock(): boolean;
   hasLocalOvCordaTestUnlock(): boolean;
-  /** The page of any mouse. */
+  /** Shows the page of any mouse. */
   hasLocalTormakMouseTestUnlock(): boolean;
   rProPreviewEnabled(): boolean;
 }
 
-/** An address brackets an IPv6 host. */
+/** Hosts of local pages. An address puts an IPv6 host in brackets. */
 const LOCAL_TEST_HOSTS: readonly string[] = ["localhost", "127.0.0.1", "::1", "[::1]"];
 
 export function isLocalPreviewHost({ protocol, hostname }: Pick<URL, "protocol" | "hostname">): boolean {
   return protocol === "file:" || LOCAL_TEST_HOSTS.includes(hostname);
 }
 
-/** `currentAddress` is asked at each call: the address changes while the page is open. */
+/** Calls `currentAddress` each time, because the address changes while the page is open. */
 export function createLocal3dMode(currentAddress = () => new URL(location.href)): Local3dMode {
   function locally(wanted: (query: URLSearchParams) => boolean): boolean {
     const address = currentAddress();

@@ -5,11 +5,11 @@ import type { Studio } from "../core/page";
 import { ROOT_ROUTE } from "../navigation/routes";
 
 export interface RProPreview {
-  /** A workspace without a keyboard; false when the mode is off or a keyboard is connected. */
+  /** Opens a workspace without a keyboard. Returns false if the mode is off or a keyboard is connected. */
   openRProPreview(modelKey?: string, skin?: string): Promise<boolean>;
 }
 
-/** A keyboard that lives in memory. */
+/** Creates a keyboard that exists only in memory. */
 interface PreviewModule {
   createRProPreview(layout: object): KeyboardManager;
 }

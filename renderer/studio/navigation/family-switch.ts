@@ -5,29 +5,31 @@ import type { SetDeviceSurface, Surface } from "./surfaces";
 export interface DevicePage {
   family: DeviceLibraryState["family"];
   view: Surface;
-  /** For the status line, while the gate fades out. */
+  /** Shown in the status line while the gate fades out. */
   message: string;
-  /** What changes together with the page; it doesn't happen when another switch is running. */
+  /** Makes changes together with the page. It isn't called if another switch is running. */
   onSwap?(): void;
 }
 
 export interface FamilySwitch {
-  /** From the gate or from another page of the studio. */
+  /** Opens a device's page, from the gate or from another page. */
   openDevicePage(target: DevicePage): Promise<boolean>;
-  /** The switch that is running has ended. */
+  /** Resolves when the switch in progress has ended. */
   familySwitchSettled(): Promise<void>;
 }
 
-/** The rail's buttons have faded out by then. */
+/** Time until the rail's buttons have faded out. */
 const SWAP_MS = 145;
-/** Ends the switch where a hidden tab gets no animation frames. */
+/** Ends the switch in hidden tabs, which get no animation frames. */
 const FRAME_LIMIT_MS = 160;
 
 export function createFamilySwitch({ state, page }: Studio, setDeviceSurface: SetDeviceSurface) {
   const { body } = document;
   let settled = Promise.resolve();
 
-  /** False when another switch is running; then `onSwap` isn't called. */
+  /**
+   * Switches to another device's page. Returns false, without calling `onSwap`, if another switch is running.
+   */
   async function transitionDeviceFamily(
     family: DeviceLibraryState["family"],
     onSwap?: () => void,
@@ -63,7 +65,7 @@ export function createFamilySwitch({ state, page }: Studio, setDeviceSurface: Se
 
     async openDevicePage({ family, view, message, onSwap }: DevicePage): Promise<boolean> {
       if (state.deviceLibrary.switching) return false;
-      // The gate covers the page: it must not fade to what was there before.
+      // Change the page while the gate covers it, so that the old one doesn't appear when the gate fades.
       if (!body.classList.contains("is-studio-open")) setDeviceSurface(view);
       page.gate.enterStudio(message);
       return transitionDeviceFamily(family, () => {

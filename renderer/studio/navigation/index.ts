@@ -8,7 +8,7 @@ import { createWorkspaceTabs, type WorkspaceTabs } from "./workspace-tabs";
 
 export type Navigation = Routes & RouteSync & Surfaces & FamilySwitch & WorkspaceTabs & LayoutSelect;
 
-/** The ways between the gate, the device library and each device's page. */
+/** Creates the functions that move between the gate, the device library and each device's page. */
 export function createNavigation(studio: Studio): Navigation {
   const { setDeviceSurface, ...surfaces } = createSurfaces(studio);
   const { openDevicePage, familySwitchSettled } = createFamilySwitch(studio, setDeviceSurface);

@@ -3,12 +3,12 @@ import { $, $$, type StudioDom } from "../core/dom";
 import type { Studio } from "../core/page";
 import { setText } from "../core/texts";
 
-/** The keyboard's name in the header of its workspace. Its button leads to the device library. */
+/** The keyboard's name in the header of its workspace. Its button opens the device library. */
 export interface LayoutSelect {
   syncLayoutSelect(): void;
 }
 
-/** Closes the list of models, whatever is asked: the device library took its place. */
+/** Closes the list of models. It never opens, because the device library has replaced it. */
 export function setLayoutSelectOpen(
   { layoutSelect, layoutSelectButton }: Pick<StudioDom, "layoutSelect" | "layoutSelectButton">,
   _open: boolean,

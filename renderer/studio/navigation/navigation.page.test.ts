@@ -49,7 +49,7 @@ test("one switch at a time; a failed one doesn't lock the page", async () => {
 test("going back in the middle of a switch ends where the address says", async () => {
   const { state, page, route } = openTestPage();
   state.connected = true;
-  // A keyboard that has just connected takes the place of the page that it finds.
+  // A keyboard that has just connected replaces the open page.
   page.navigation.writeAppRoute("/devices");
   await page.workspaces.showStudioWorkspace();
   expect(route()).toBe("/");

@@ -4,20 +4,20 @@ import type { SetDeviceSurface } from "./surfaces";
 
 export interface RouteSync {
   showLandingRoute(message?: string, options?: { replace?: boolean }): void;
-  /** Shows what the address and the connected devices call for; false when that is the gate. */
+  /** Shows the page that fits the address and the connected devices. Returns false if that is the gate. */
   syncAppRoute(options?: { replace?: boolean }): Promise<boolean>;
-  /** Whoever ends Clean up mode calls this: going back and forward waited for it. */
+  /** Follows a back or forward click that had to wait. Call it when Clean up mode ends. */
   resumeHeldRoute(): void;
 }
 
 export type Destination =
   "here" | "library" | "no-library" | "keyboard" | "home-library" | "local-3d-workspace" | "gate";
 
-/** Where an address leads. */
+/** Returns where an address leads. */
 export function destination(facts: {
   route: Route;
   libraryAccessible: boolean;
-  /** The page of a mouse or headset is open, and the address isn't another one's. */
+  /** True if the page of a mouse or headset is open and the address doesn't belong to another page. */
   onDevicePage: boolean;
   keyboardConnected: boolean;
   signedIn: boolean;
@@ -39,19 +39,19 @@ export function createRouteSync({ state, dom, page }: Studio, setDeviceSurface: 
     page.gate.showConnectGate(message);
   }
 
-  /** They share the library's address; in the desktop app no page has one. */
+  /** Mice and headsets share the library's address. In the desktop app no page has its own address. */
   function onDevicePage(): boolean {
     const isOpen = ["mouse", "headset"].includes(state.deviceLibrary.view);
     return isOpen && (page.navigation.appRoutePath() === DEVICES_ROUTE || location.protocol === "file:");
   }
 
   async function syncAppRoute({ replace = true } = {}): Promise<boolean> {
-    // Its switch is the only control that works then, so it has to stay on screen.
+    // Only the current page has the switch that ends Clean up mode, so keep it on screen.
     if (state.cleanupModeActive || state.cleanupModeBusy) {
       held = true;
       return true;
     }
-    // Back and forward in the middle of a switch: the address counts as it is when the switch has ended.
+    // If the user goes back or forward during a switch, follow the address once the switch has ended.
     while (state.deviceLibrary.switching) await page.navigation.familySwitchSettled();
 
     const actions: Record<Destination, () => boolean | Promise<boolean>> = {
@@ -82,10 +82,10 @@ export function createRouteSync({ state, dom, page }: Studio, setDeviceSurface: 
     const choosing = dataset.gatePulse === "active";
     const refused = dataset.gatePhase === "error" && !classList.contains("is-studio-open");
     showLandingRoute(message);
-    // What is being connected has the say, and the Connect button must not begin another connection.
+    // Keep showing the connection in progress, so that the Connect button can't start another one.
     if (page.connection.keyboardConnectionsInFlight() > 0)
       page.gate.setGateState("connecting", status, choosing);
-    // A link within the gate, like its logo, leads here too.
+    // Links within the gate, like its logo, also get here. Keep the error on screen.
     else if (refused && !message) page.gate.setGateState("error", status);
     return false;
   }

@@ -33,13 +33,14 @@ const account = { ...nobody, libraryAccessible: true, signedIn: true };
 test.each([
   [DEVICES_ROUTE, keyboard, "library"],
   [DEVICES_ROUTE, nobody, "no-library"],
-  // Who signs in on a mouse's page stays there, in the desktop app too.
+  // Users who sign in on a mouse's page stay there, also in the desktop app.
   [DEVICES_ROUTE, { ...account, onDevicePage: true }, "here"],
   [ROOT_ROUTE, { ...keyboard, onDevicePage: true }, "here"],
   [DEVICES_ROUTE, { ...nobody, onDevicePage: true }, "no-library"],
   [ROOT_ROUTE, { ...keyboard, signedIn: true }, "keyboard"],
   [ROOT_ROUTE, account, "home-library"],
-  // A mouse alone opens the library, and the desktop app always may; neither makes it the start page.
+  // A mouse alone gives access to the library, and the desktop app always has it. Neither makes it the start
+  // page.
   [ROOT_ROUTE, { ...nobody, libraryAccessible: true }, "gate"],
   [ROOT_ROUTE, { ...nobody, local3dWorkspace: true }, "local-3d-workspace"],
 ] as const)("%s with %o leads to %s", (route, facts, expected) => {

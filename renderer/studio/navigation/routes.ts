@@ -1,6 +1,6 @@
-/** The keyboard workspace or the gate. */
+/** Address of the keyboard workspace and the gate. */
 export const ROOT_ROUTE = "/";
-/** The device library, and the pages of mice and headsets. */
+/** Address of the device library and the pages of mice and headsets. */
 export const DEVICES_ROUTE = "/devices";
 
 export type Route = typeof ROOT_ROUTE | typeof DEVICES_ROUTE;
@@ -10,12 +10,12 @@ export interface Routes {
   writeAppRoute(route: Route, options?: { replace?: boolean }): void;
 }
 
-/** A page that was loaded from a file has one address and no routes. */
+/** Returns the route of an address. A page that was loaded from a file has only one. */
 export function routeOf({ protocol, pathname }: Pick<URL, "protocol" | "pathname">): Route {
   return protocol !== "file:" && pathname === DEVICES_ROUTE ? DEVICES_ROUTE : ROOT_ROUTE;
 }
 
-/** The address to write for a route; null when the page has no routes or is there already. */
+/** Returns the address to write for a route, or null if the page has no routes or is already there. */
 export function addressFor(route: Route, current: string): string | null {
   const address = new URL(current);
   if (address.protocol === "file:" || address.pathname === route) return null;

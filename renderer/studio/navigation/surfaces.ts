@@ -9,16 +9,19 @@ export type Surface = DeviceLibraryState["view"];
 export type SetDeviceSurface = (view: Surface) => void;
 
 export interface Surfaces {
-  /** The 3D view draws only while it can be seen. */
+  /** Pauses the 3D view while it can't be seen. */
   syncKeyboardViewerSuspension(options?: SuspendOptions): void;
 }
 
-/** A keyboard's page is what the person sees, not the gate or another device. */
+/** Returns true if a keyboard's page is on screen, not the gate or another device. */
 export function keyboardPageIsOpen({ deviceLibrary }: Pick<Studio["state"], "deviceLibrary">): boolean {
   return deviceLibrary.view === "studio" && document.body.classList.contains("is-studio-open");
 }
 
-/** To be made before the first surface change: it remembers where the shared elements are at home. */
+/**
+ * Creates the functions that show each page. Call it before the first change, because it remembers the
+ * original place of shared elements.
+ */
 export function createSurfaces({
   state,
   dom,
@@ -37,7 +40,7 @@ export function createSurfaces({
   const returnActivityLog = homeOf(dom.activityLog);
   const headsetLogMount = $("#ovCordaActivityLogMount");
 
-  /** Into the header of a device page, before its account button. */
+  /** Moves the profile menu into the header of a device page, before its account button. */
   function lendProfileSelect(deviceButton: HTMLElement | null): void {
     const header = deviceButton?.parentElement;
     header?.querySelector("[data-account-trigger]")?.before(dom.profileSelect);
@@ -61,7 +64,7 @@ export function createSurfaces({
     state.riloViewer?.setSuspended?.(suspended, options);
   }
 
-  /** With the next frame, which lays the page out anyway. */
+  /** Scrolls to the top with the next frame, which computes the layout anyway. */
   function scrollToTop(): void {
     window.scrollTo({ top: 0, left: 0, behavior: "instant" });
     dom.deviceHub.scrollTop = 0;
@@ -85,7 +88,7 @@ export function createSurfaces({
   };
 }
 
-/** Takes an element back to where it is now. */
+/** Returns a function that moves an element back to its current place. */
 function homeOf(element: HTMLElement): () => void {
   const { parentElement, nextSibling } = element;
   return () => {

@@ -4,12 +4,12 @@ import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
 
 export interface WorkspaceTabs {
-  /** A section without a panel shows none. */
+  /** Opens a section. If it has no panel, none is shown. */
   setTab(tab: string): void;
 }
 
 export function createWorkspaceTabs({ state, dom, page }: Studio): WorkspaceTabs {
-  /** Drops the keys that the new section can't change from the selection, since it doesn't show them as selected. */
+  /** Deselects the keys that the new section can't change, because it doesn't show them as selected. */
   function pruneSelection(): void {
     const targets = page.selection.getSelectedKeys();
     if (targets.length === state.selected.size) return;
@@ -32,7 +32,7 @@ export function createWorkspaceTabs({ state, dom, page }: Studio): WorkspaceTabs
       state.deviceLibrary.view = "studio";
       dom.deviceHubButton.classList.remove("is-active");
       pruneSelection();
-      // Only the key map says which layer its legends belong to.
+      // Only the key map shows which layer its legends belong to.
       if (tab !== "keymap" && state.layer !== "default") page.selection.setLayer("default");
 
       document.body.dataset.activeTab = tab;

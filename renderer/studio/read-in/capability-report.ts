@@ -2,18 +2,21 @@ import { gameLockCapabilities } from "../../devices/he-keyboard/game-lock";
 import type { DeviceInfo } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../core/page";
 
-/** Where a device information report has its data, and what the firmware tells there. */
+/** Offsets in a device information report: its data, and the features in it. */
 const DATA = 5;
 const LATCH = 0;
 const ROLLOVER = 12;
 const ADVANCED = 13;
 const DATA_BYTES = 18;
 
-/** What a keyboard says that it can do, for those who look into a board that does something else. */
+/** Logs what a keyboard says it can do, to help developers find out why a board behaves differently. */
 export interface CapabilityReport {
-  /** A device information report, asked for or not. */
+  /** Keeps a device information report, whether it was requested or not. */
   keepInfoReport(report: Uint8Array): void;
-  /** Gives what prints the whole report to the console, which takes longer than a request to the keyboard. */
+  /**
+   * Logs a summary. Returns a function that prints the whole report to the console, which takes longer than a
+   * request to the keyboard.
+   */
   logCapabilities(info: DeviceInfo): () => void;
 }
 

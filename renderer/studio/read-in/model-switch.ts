@@ -9,8 +9,9 @@ import { errorMessage } from "../core/texts";
 
 export interface ModelSwitch {
   /**
-   * Goes over to another keyboard model and forgets what belonged to the one before. False when a later switch
-   * has overtaken this one. Fails, with nothing changed, when the model's SDK or layout can't be had.
+   * Switches to another keyboard model and clears what belonged to the old one. Returns false if a later
+   * switch has replaced this one. Throws, without changing anything, if the model's SDK or layout can't be
+   * loaded.
    */
   setLayout(modelKey: string): Promise<boolean>;
 }
@@ -27,7 +28,7 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
           `The layout of ${page.identity.layoutDisplayName(modelKey)} is missing. Reload the page.`,
         );
       const layout = normalizeLayout(raw, modelKey);
-      // The panels build keys and colours of the model's own SDK.
+      // The panels build keys and colors with the model's own SDK.
       await Promise.all([
         page.core.ensureSdkForModel(modelKey),
         page.workspaces.ensureControllerForModel(modelKey),
@@ -43,7 +44,7 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
         page.core.log("Layout staging failed", errorMessage(error));
       }
 
-      // Models of one family may differ in their sections.
+      // Models of one family may have different sections.
       page.rail.render();
       page.heWorkspace.renderKeyboard();
       page.advanced.renderAdvancedSummary();
@@ -56,7 +57,10 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
   };
 }
 
-/** What isn't named here belongs to the person or to the open keyboard, and stays. */
+/**
+ * Shows the new model. Fields that aren't listed here belong to the user or to the open keyboard, and are
+ * kept.
+ */
 function showModel(state: StudioState, layout: LayoutRecord): void {
   const { gamepadMode, gamepadBusy, gamepadMessage, gamepadModeChoosing, gamepadPresets } = gamepadState();
   Object.assign(state, {

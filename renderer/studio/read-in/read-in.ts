@@ -7,25 +7,28 @@ import { type CapabilityReport, createCapabilityReport } from "./capability-repo
 import { allReadings, type Reading, type SettingsGroup } from "./readings";
 
 export interface ReadIn extends Pick<CapabilityReport, "keepInfoReport"> {
-  /** Reads all that the open Hall-effect keyboard holds. False when it can't be talked to, or left meanwhile. */
+  /**
+   * Reads everything that the open Hall-effect keyboard stores. Returns false if it can't be reached or was
+   * disconnected.
+   */
   hydrateFromDevice(): Promise<boolean>;
-  /** For the person who wants to see what the keyboard holds; its profile follows. */
+  /** Reads the device because the user wants to see its settings. Its profile is updated with them. */
   readDevice(): Promise<boolean>;
-  /** What the last read-in has brought to the page. */
+  /** Returns what the last read brought to the page. */
   readSettings(): ReadSettings;
   /**
-   * From the start of a read-in until the keyboard and its profile agree, the page holds a mixture of both:
-   * nothing may be saved to a profile then.
+   * Returns true from the start of a read until the keyboard and its profile agree. During this time the page
+   * mixes the settings of both, so don't save it to a profile.
    */
   settingsAreMixed(): boolean;
   whileSettingsAreMixed<Result>(task: () => Promise<Result>): Promise<Result>;
-  /** The keyboard has left, and what was read from it counts no more. */
+  /** Clears what was read. Call it when the keyboard was disconnected. */
   forgetReadSettings(): void;
 }
 
 export interface ReadSettings {
   readonly groups: ReadonlySet<SettingsGroup>;
-  /** All that the keyboard has is here. Only then may a profile be made of it. */
+  /** True if everything that the keyboard stores was read. Only then may a profile be created from it. */
   readonly complete: boolean;
 }
 
@@ -46,12 +49,12 @@ export function createReadIn(studio: Studio): ReadIn {
       return await task();
     } finally {
       mixtures -= 1;
-      // A keyboard's reads may fail before the page hears that it left, and its leaving saves the profile.
+      // Reads can fail before the page is notified of the disconnect, which saves the profile.
       if (state.connected && !page.core.hasDevice()) leftMixed = true;
     }
   }
 
-  /** Null when the keyboard left meanwhile. */
+  /** Reads all settings. Returns null if the keyboard was disconnected in the meantime. */
   async function askForSettings(manager: HeSdkManager, info: DeviceInfo, isOpen: () => boolean) {
     const groups = new Set<SettingsGroup>();
     const failed = new Set<SettingsGroup>();
@@ -61,7 +64,7 @@ export function createReadIn(studio: Studio): ReadIn {
       try {
         await keep(answer as never);
       } catch (error) {
-        // An answer that makes no sense is none.
+        // Treat an answer that makes no sense like a missing one.
         page.core.log(`${label} failed`, errorMessage(error));
         taken = null;
       }
@@ -76,11 +79,11 @@ export function createReadIn(studio: Studio): ReadIn {
       },
       () => page.advanced.renderAdvancedRemapAvailability(),
     ];
-    /** Takes in what the keyboard said last. */
+    /** Shows the keyboard's last answer on the page. */
     let catchUp: () => unknown = () => {};
     for (const reading of allReadings(studio, info)) {
       const asked = page.core.writeHardware(reading.label, () => reading.read(manager));
-      // The request leaves first: the page does its share while the keyboard answers.
+      // Send the request first, and update the page while the keyboard answers.
       await nextTask();
       if (!isOpen()) return null;
       await catchUp();
@@ -116,7 +119,8 @@ export function createReadIn(studio: Studio): ReadIn {
     if (!isOpen()) return false;
     let info = await askInfo();
     if (!isOpen()) return false;
-    // Model and key addresses hang on the one, all other reads on the other: a lost answer is asked for again.
+    // Key addresses depend on the device data, and all other reads on the device info, so request a missing
+    // one again.
     if (data && !info) info = await askInfo();
     if (info && !data) {
       data = await askData();
@@ -139,7 +143,7 @@ export function createReadIn(studio: Studio): ReadIn {
     latest = { groups, complete: data !== null && failed.size === 0 };
     const unanswered = [...(data ? [] : ["Device data"]), ...answers.unanswered];
 
-    // Later entries have pushed its own message out of the log.
+    // Later entries have pushed each read's own error out of the log.
     if (unanswered.length > 0) {
       const advice = "Use Read Device in Performance to try again.";
       page.core.log("Keyboard not read in full", `${unanswered.join(", ")} failed. ${advice}`);
@@ -177,7 +181,8 @@ export function createReadIn(studio: Studio): ReadIn {
       const { manager } = state;
       const device = manager?.hidDevice;
       if (!page.core.hasDevice() || !device || !isHeSdkManager(manager)) return false;
-      // The SDK takes one read at a time, so a second read-in of the same keyboard waits for the first.
+      // The SDK can run only one read at a time, so a second read of the same keyboard gets the first one's
+      // result.
       if (running?.device === device) return running.result;
       const result = whileSettingsAreMixed(() => readIn(manager, device)).finally(() => {
         if (running?.result === result) running = null;

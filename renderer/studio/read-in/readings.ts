@@ -6,7 +6,7 @@ import { readSwitchTypes } from "../../he-workspace/performance/switch-type";
 import { readSocdMemory } from "../../he-workspace/socd/memory";
 import type { Studio } from "../core/page";
 
-/** Settings that belong together, and of which a keyboard may lack some. */
+/** Groups of settings. Some keyboards lack some of them. */
 export type SettingsGroup =
   | "macros"
   | "advancedKeys"
@@ -25,13 +25,13 @@ export interface Reading {
   readonly label: string;
   readonly group?: SettingsGroup;
   readonly read: (manager: HeSdkManager) => Promise<unknown>;
-  /** Puts the answer on the page; null when the read failed. */
+  /** Shows the answer on the page. The answer is null if the read failed. */
   readonly keep: (answer: never) => unknown;
-  /** What is kept decides what the keyboard is asked or told next. */
+  /** True if the next requests depend on the answer. */
   readonly steersNext?: boolean;
 }
 
-/** Everything that a Hall-effect keyboard stores, in the order in which it is read. */
+/** Returns everything that a Hall-effect keyboard stores, in the order in which it is read. */
 export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly Reading[] {
   const sdk = page.core.sdkExports();
   const keys = layoutTargetKeys(state).map((key) => toSdkKey(sdk, key));
@@ -72,7 +72,8 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
     ),
     reading(
       "Trigger config",
-      // A wrong travel step makes all that is written ten times too large or small: a lost answer is asked for again.
+      // A wrong travel step makes all written values ten times too large or small, so request a missing
+      // answer again.
       "triggers",
       (manager) => manager.getTriggerConfig().catch(() => manager.getTriggerConfig()),
       page.trigger.ingestTriggerConfig,
@@ -139,7 +140,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
   ];
 }
 
-/** Ties what a read gives to what keeps it. */
+/** Combines a read with the function that stores its answer. */
 function reading<Answer>(
   label: string,
   group: SettingsGroup | undefined,

@@ -10,14 +10,16 @@ export const fetchJson: ReadJson = async (path) => {
   return response.json();
 };
 
-/** Reads the key library and every model's layout. Gives the files that can't be read; the others are in place. */
+/**
+ * Reads the key library and every model's layout. Returns the files that can't be read. The others are used.
+ */
 export async function loadDataFiles(state: StudioState, readJson: ReadJson): Promise<string[]> {
   const missing: string[] = [];
   const read = async (path: string, keep: (data: unknown) => boolean) => {
     try {
       if (keep(await readJson(path))) return;
     } catch {
-      // Told by the caller, together with the others.
+      // The caller reports all missing files together.
     }
     missing.push(path.replace(/^\.\//, ""));
   };

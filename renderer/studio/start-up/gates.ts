@@ -2,22 +2,25 @@ import { pause } from "../../devices/hid/pause";
 import type { PeripheralRecord } from "../core/controllers";
 import type { Studio } from "../core/page";
 
-/** What starts early waits here for the rest of the start. */
+/** Functions that wait for parts of the start. */
 export interface StartUpGates {
-  /** Until the saved profiles are there; false when the start has failed. */
+  /** Waits until the saved profiles are loaded. Returns false if the start has failed. */
   waitForLocalProfiles(): Promise<boolean>;
-  /** At once, or as soon as the account is known; of each type only the latest then. */
+  /**
+   * Saves the device in the account, now or as soon as the account is known. Only the latest device of each
+   * type is then saved.
+   */
   rememberPeripheralWhenAccountReady(record: PeripheralRecord): void;
   /**
-   * Whoever plugged in a device doesn't wait for a server: after a few seconds in all, however many answers are awaited
-   * in a row, the studio goes on with what is stored here. False then; the answer still counts when it comes.
+   * Waits for the account server, but only for a few seconds in total, so that a plugged-in device can be
+   * used. Returns false if that wasn't enough. The answer is still used when it arrives.
    */
   waitForAccount(answer: Promise<unknown>): Promise<boolean>;
 }
 
-/** The start lets them go on. */
+/** Called by the start to let waiting functions continue. */
 export interface StartUpProgress {
-  /** `ready` is false when the start has failed. */
+  /** `ready` is false if the start has failed. */
   settleLocalProfiles(ready: boolean): void;
   settleAccountStartup(): void;
 }

@@ -3,7 +3,7 @@ import type { Studio } from "../core/page";
 import { setText } from "../core/texts";
 
 export interface LateFirmware {
-  /** Brings firmware updates onto the page. Never fails: keyboards can be used without them. */
+  /** Loads firmware updates. Never throws, because keyboards can be used without them. */
   loadFirmware(): Promise<void>;
 }
 

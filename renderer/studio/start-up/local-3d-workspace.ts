@@ -15,7 +15,7 @@ const MICE: Readonly<Record<string, string>> = {
   SELKA: SELKA_MODEL_KEY,
 };
 
-/** A local test page opens its own workspace. True when the start ends with that. */
+/** Opens the workspace of a local test page. Returns true if that completes the start. */
 export async function openLocal3dWorkspace(studio: Studio): Promise<boolean> {
   const { page } = studio;
   const query = new URL(location.href).searchParams;
@@ -53,7 +53,7 @@ export async function openLocal3dWorkspace(studio: Studio): Promise<boolean> {
   return false;
 }
 
-/** For programs that drive the page. No other page loads them. */
+/** Loads the test hooks, for programs that control the page. No other page loads them. */
 async function offerTestHooks(studio: Studio): Promise<boolean> {
   try {
     const [{ createTestHooks }, { wireTestHooks }] = await Promise.all([

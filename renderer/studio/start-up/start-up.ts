@@ -8,10 +8,12 @@ import type { StartUpProgress } from "./gates";
 import type { LateFirmware } from "./late-firmware";
 import { openLocal3dWorkspace } from "./local-3d-workspace";
 
-/** What only the start itself does. */
+/** Steps that only the start itself takes. */
 export type StartUpSteps = StartUpProgress & LateFirmware;
 
-/** Brings in what the page needs, connects what is plugged in, and shows the page that fits. Never fails. */
+/**
+ * Loads what the page needs, connects devices that are plugged in, and shows the right page. Never throws.
+ */
 export async function startStudio(
   studio: Studio,
   start: StartUpSteps,
@@ -28,26 +30,26 @@ export async function startStudio(
 async function loadWorkspace(studio: Studio, start: StartUpSteps, readJson: ReadJson): Promise<void> {
   const { state, dom, page } = studio;
   const { profiles } = page;
-  // Both go on beside the rest. Whoever needs the configuration asks again when it didn't come.
+  // Both run in parallel to the rest. If the configuration fails to load, later calls request it again.
   profiles?.prefetchPublicAuthConfig().catch(() => {});
   void page.discovery.startDeviceDiscovery();
   await showAppVersion(dom.desktopTitlebarVersion);
 
   const sdk = page.core.ensureSdkForModel();
-  // Its failure is for those who wait for it below.
+  // Errors are handled where the result is awaited below.
   sdk.catch(() => {});
   const missing = await loadDataFiles(state, readJson);
-  // After what the page needs to be drawn.
+  // Load this after the files that the page needs to be drawn.
   const firmware = start.loadFirmware();
   await sdk;
   await page.readIn.setLayout(state.layoutName);
   if (missing.length > 0) throw new Error(`${missing.join(", ")} could not be read.`);
 
-  // The account comes before the profiles, since some of them count only for their owner.
+  // Load the account before the profiles, because some of them belong to only one user.
   const account = Promise.resolve(profiles?.initializeProfileAuth());
   await page.startUp.waitForAccount(account);
   await profiles?.loadStoredProfiles();
-  // A keyboard that waits to be connected is asked for its firmware, and may be in the middle of an update.
+  // A keyboard that waits to be connected may be in the middle of an update.
   await firmware;
   start.settleLocalProfiles(true);
   await page.discovery.showLaunchDeviceList();
@@ -96,7 +98,7 @@ async function showAppVersion(label: HTMLElement): Promise<void> {
     setText(label, `v${version}`);
     label.hidden = false;
   } catch {
-    // The title bar then stays without a version.
+    // The title bar then shows no version.
   }
 }
 
@@ -106,12 +108,12 @@ async function connectAndRoute({ state, dom, page }: Studio): Promise<void> {
   page.discovery.finishLaunchKeyboardDiscovery();
   if (!automated && !page.modes.hasLocalRilo3dTestUnlock())
     page.connection.startRProReceiverReconnectMonitoring();
-  // A connection that is being made shows its own page.
+  // A connection in progress shows its own page.
   if (connected || page.connection.keyboardConnectionsInFlight() > 0) return;
 
   await page.discovery.startDeviceDiscovery();
   while (state.deviceLibrary.switching) await page.navigation.familySwitchSettled();
-  // Who went to a page during the start stays there.
+  // Users who opened a page during the start stay there.
   if (document.body.classList.contains("is-studio-open")) return;
   if (
     !state.auth.user &&
@@ -122,13 +124,16 @@ async function connectAndRoute({ state, dom, page }: Studio): Promise<void> {
     await page.hub.openDeviceHub(undefined, { historyMode: "replace", promptAuth: false });
     return;
   }
-  // The gate greets; a keyboard that was refused, and a browser that can't connect any, have more to say.
+  // Showing the gate replaces its status. Keep errors about a refused keyboard or an unsupported browser.
   const refusal = document.body.dataset.gatePhase === "error" ? dom.gateStatus.textContent : "";
   const routed = await page.navigation.syncAppRoute({ replace: true });
   if (!routed && !missesWebHid(page) && refusal) page.gate.setGateState("error", refusal);
 }
 
-/** The page stays usable: its events are bound, and a device that needs nothing of what is missing connects. */
+/**
+ * Ends a failed start. The page stays usable: its events are bound, and devices that don't need the missing
+ * parts connect.
+ */
 function endFailedStart({ state, dom, page }: Studio, start: StartUpSteps, error: unknown): void {
   start.settleLocalProfiles(false);
   start.settleAccountStartup();

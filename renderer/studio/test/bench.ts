@@ -23,13 +23,13 @@ import { createStartUpGates } from "../start-up/gates";
 import type { StartUpSteps } from "../start-up/start-up";
 import { openTestPage } from "./page";
 
-/** Where the built page finds them as files of their own. */
+/** Modules that the built page loads as separate files. */
 const MODULES: Readonly<Record<string, object>> = {
   "./assets/hid-manager.min.js": boardSdk,
   "./devices/he-keyboard/sdk-adapter": sdkAdapter,
 };
 
-/** The files that the page reads at its start, by their path. */
+/** The files that the page reads at its start, by path. */
 const DATA_FILES = Object.fromEntries(
   Object.entries(import.meta.glob<{ default: never }>("../../public/data/**/*.json", { eager: true })).map(
     ([path, { default: data }]) => [path.replace("../../public/", "./"), data],
@@ -37,8 +37,8 @@ const DATA_FILES = Object.fromEntries(
 );
 
 /**
- * A lock for one page: those before it may still have their devices. The browser's own would be decided in real time,
- * also where a test replaces the clock.
+ * A lock for one page, because earlier pages may still have their devices. The browser's own lock would use
+ * real time even if a test replaces the clock.
  */
 function createLock() {
   let taken = false;
@@ -55,7 +55,7 @@ function createLock() {
   return { manager: { request } as Pick<LockManager, "request">, isFree: () => !taken };
 }
 
-/** Tells when all that was sent to a keyboard has been answered. */
+/** Returns a function that waits until a keyboard has answered everything that was sent to it. */
 function followWrites({ writeHardware }: HardwareWrite) {
   const underWay = new Set<Promise<unknown>>();
   const followed: HardwareWrite["writeHardware"] = (label, task) => {
@@ -67,7 +67,7 @@ function followWrites({ writeHardware }: HardwareWrite) {
   async function written(): Promise<void> {
     do {
       await Promise.all(underWay);
-      // The page may have more to do with the answer.
+      // The page may do more with the answer.
       await nextTask();
     } while (underWay.size > 0);
   }
@@ -75,8 +75,9 @@ function followWrites({ writeHardware }: HardwareWrite) {
 }
 
 /**
- * For page tests: the page as `openTestPage` gives it, with all that connects devices, and a desk to plug them in.
- * It is past its start unless `started` says otherwise. The devices follow the clock that a test has put in place.
+ * Opens a page for page tests, like `openTestPage` does, with everything that connects devices, and simulated
+ * devices to plug in. The start is complete unless `started` says otherwise. The devices follow the clock
+ * that the test has set.
  */
 export async function openTestBench(
   parts: (studio: Studio) => PageParts = () => ({}),
@@ -125,14 +126,14 @@ export async function openTestBench(
     readJson,
     start,
     status: () => studio.dom.gateStatus.textContent,
-    /** Clicks one control after the other, and waits until the keyboard has answered to all of them. */
+    /** Clicks one control after the other, and waits until the keyboard has answered all of them. */
     press(...controls: readonly (Element | null)[]): Promise<void> {
       for (const control of controls) (control as HTMLElement).click();
       return written();
     },
-    /** Of a key on the page. */
+    /** Returns the layout index of a key on the page. */
     indexOf: (code: string) => studio.state.layout?.keys.find((key) => key.code === code)?.index ?? -1,
-    /** Another page may have them. */
+    /** Returns true if another page could use the devices. */
     devicesAreFree: lock.isFree,
   };
 }

@@ -22,8 +22,9 @@ export const NOTHING_FOUND: DeviceDiscoveryRecord = {
 };
 
 /**
- * For page tests: the shipped page with everything that moves a person around it, and no devices; without a viewer, keyboards are flat. What a test
- * is about it hands in. The address is a plain variable, since the test runner needs the real one.
+ * Opens the real page for page tests, with its navigation but without devices. Without a 3D viewer, keyboards
+ * are shown flat. Tests pass in the parts that they are about. The address is a plain variable, because the
+ * test runner needs the real one.
  */
 export function openTestPage(
   parts: PageParts | ((studio: Studio) => PageParts) = {},

@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, vi } from "vitest";
 import { nextTask } from "../../devices/hid/next-task";
 
-/** For page tests that replace the clock: what they wait for may also take real time. */
+/** Helpers for page tests that replace the clock but also wait for things that take real time. */
 
 /**
- * Lets time pass until it is so. Without a limit, as much as passes while the browser does what takes real time, like
- * loading a module.
+ * Advances the time until the condition is true. Without a limit, it also waits for work that takes real
+ * time, like loading a module.
  */
 export async function until(isSo: () => unknown, within = Number.POSITIVE_INFINITY): Promise<void> {
   const end = Date.now() + within;
@@ -27,9 +27,9 @@ export async function passing<Result>(pending: Promise<Result>): Promise<Result>
 }
 
 /**
- * For a whole test file: all the time, time passes as quickly as the page can follow. Not for what waits for something
- * outside of the page, like an answer of the account's server: that would always come too late. (The same in
- * `simulator/test/time.ts` is vitest's own way, which is slow in a page.)
+ * Lets time pass as quickly as the page can follow, for a whole test file. Don't use it to wait for anything
+ * outside of the page, like the account server: the answer would always be too late.
+ * (`simulator/test/time.ts` does the same with vitest's own timers, which are slow in a page.)
  */
 export function passTimeAtOnce(): void {
   let passes = false;

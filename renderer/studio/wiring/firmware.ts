@@ -6,7 +6,7 @@ import type { Studio } from "../core/page";
 import { bindFirmware } from "../events/firmware";
 
 const IMAGES_FILE = "./firmware/images.json";
-/** Keyboards wait for the controller, and must not wait for ever. */
+/** Time limit for loading the list of images, because keyboards wait for the controller. */
 const IMAGES_TIMEOUT_MS = 10_000;
 
 export function wireFirmware(
@@ -21,21 +21,21 @@ export function wireFirmware(
   };
 }
 
-/** The controller of firmware updates, with its controls on the page at work. */
+/** Creates the controller of firmware updates and binds its controls. */
 export async function startFirmware(studio: Studio): Promise<FirmwareController> {
   const { dom } = studio;
   const context = wireFirmware(studio, await readShippedImages());
   const { manifest } = context;
   const firmware = createFirmwareController(context);
   bindFirmware(studio, firmware);
-  // Without an image there is nothing to recover a keyboard with.
+  // Without an image, a keyboard can't be recovered.
   const canRecover = manifest.targets.some(({ sha256 }) => sha256);
   dom.gateFirmwareRecoveryButton.disabled = !canRecover;
   dom.gateFirmwareRecoveryButton.title = canRecover ? "" : "Not available in this version";
   return firmware;
 }
 
-/** None when the file can't be read: then nothing can be installed. */
+/** Reads the list of images. Returns none if the file can't be read, so that nothing can be installed. */
 async function readShippedImages(): Promise<ShippedImages> {
   try {
     const response = await fetch(IMAGES_FILE, {

@@ -12,7 +12,7 @@ import { errorMessage, escapeHtml, setText } from "../core/texts";
 import { bindGamepad } from "../events/gamepad";
 import { GAMEPAD_STATE_KEYS } from "./state-keys";
 
-/** What the controller of the game controller modes is given of the page. */
+/** Returns the parts of the page that the game controller modes use. */
 export function wireGamepad({ state, dom, page }: Studio): GamepadContext {
   return {
     state: createStatePort(state, GAMEPAD_STATE_KEYS),

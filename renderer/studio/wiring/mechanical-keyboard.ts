@@ -10,10 +10,10 @@ interface LightingPreview {
   knobLighting: object | null;
 }
 
-/** What the mechanical keyboards' pages know of the studio's state. */
+/** The parts of the state that the mechanical keyboards' pages use. */
 type MechanicalState = Pick<StudioState, "activeTab" | "layout" | "layoutName" | "profileBusy" | "riloSkin">;
 
-/** What the mechanical keyboards' controller is given of the page. */
+/** Returns the parts of the page that the mechanical keyboards' controller uses. */
 export function wireMechanicalKeyboard(studio: Studio) {
   const { state, dom, page } = studio;
   return {
@@ -22,9 +22,9 @@ export function wireMechanicalKeyboard(studio: Studio) {
     ports: {
       log: (title: string, detail?: string) => page.core.log(title, detail),
       isPageOpen: () => keyboardPageIsOpen(state),
-      /** The keyboard is shown flat where 3D isn't to be had, whatever the user has chosen. */
+      /** The view on screen. It is flat if 3D is unavailable, whatever the user has chosen. */
       viewOnScreen: () => page.view.effectiveKeyboardView(),
-      /** To be told when a list was filled or set. */
+      /** Call this after filling or setting a list. */
       selectChanged: (select: HTMLSelectElement) => page.selects.refresh(select),
       get ranges() {
         return page.ranges;
@@ -40,7 +40,7 @@ export function wireMechanicalKeyboard(studio: Studio) {
       getKeyScreenBounds: (indices: Iterable<number>) =>
         state.riloViewer?.getKeyScreenBounds(indices, { padding: 0 }),
 
-      /** The control waits for the keyboard. False when it failed, which the user is told. */
+      /** Disables the control while the task runs. Returns false if it failed, after showing the user why. */
       async runAction<Result>(
         control: { disabled: boolean } | null,
         task: () => Result | Promise<Result>,
@@ -54,7 +54,8 @@ export function wireMechanicalKeyboard(studio: Studio) {
           return false;
         } finally {
           if (control) control.disabled = false;
-          // A control that is off loses the focus. The button that stands in for a list is on again in a moment.
+          // A disabled control loses the focus. The button that replaces a list is enabled again a moment
+          // later.
           if (focused) queueMicrotask(() => giveBackFocus(focused));
         }
       },

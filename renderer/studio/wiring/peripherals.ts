@@ -6,34 +6,37 @@ import type { Studio } from "../core/page";
 import type { ProfileData } from "../core/state/profiles";
 import { errorMessage } from "../core/texts";
 
-/** What the headset's controller is given of the page. */
+/** Returns the parts of the page that the headset's controller uses. */
 export function wireHeadset(studio: Studio) {
   const { state, dom, page } = studio;
   return {
     dom,
-    /** The 3D library is too large to load before there is a headset to see. */
+    /** The 3D library is large, so it loads only when there is a headset to show. */
     loadViewer: () => import("../../device-3d/headset-viewer"),
     ports: {
       ...peripheralPorts(studio, "headset"),
       profileBusy: () =>
         state.profileBusy || state.profileApplyingId !== "" || page.readIn.settingsAreMixed(),
-      /** The finish it had when it was connected last. */
+      /** Returns the finish that the headset had at its last connection. */
       rememberedSkin: () =>
         page.discovery.readConnectedDeviceMemory().find(({ family }) => family === "headset")?.skin ?? "",
-      /** False while another device's profiles are in use. */
+      /** Saves the active profile. Returns false if another device's profiles are in use. */
       saveActiveProfile(): boolean {
         if (!page.profiles || state.deviceLibrary.profileModelKey !== OV_CORDA_MODEL_KEY) return false;
         page.profiles.saveActiveProfile();
         return true;
       },
-      /** The headset's own profile, whichever device is on the page. False when there is none, or nothing to change. */
+      /**
+       * Changes the headset's own profile, whichever device is on the page. Returns false if there is none or
+       * nothing to change.
+       */
       changeProfile: (change: (data: ProfileData) => ProfileData) =>
         changeActiveProfile(studio, OV_CORDA_MODEL_KEY, change),
     },
   };
 }
 
-/** What the mice's controller is given of the page. */
+/** Returns the parts of the page that the mice's controller uses. */
 export function wireMouse(studio: Studio) {
   const { dom, page } = studio;
   return {
@@ -46,7 +49,7 @@ export function wireMouse(studio: Studio) {
       enhanceSelects: page.selects.enhanceAll,
       refreshSelect: page.selects.refresh,
       onSkinChange: () => page.hub.renderDeviceHub(),
-      /** The desktop app reads one family past the browser, which can't. */
+      /** The desktop app's access to one mouse family that the browser can't open. */
       nativeHid: window.ovDesktop?.mouseHid ?? null,
     },
   };
@@ -66,7 +69,7 @@ function changeActiveProfile(
   return true;
 }
 
-/** A write can end when the person has left the mouse's page, and the profiles in use are another device's. */
+/** Saves the mouse's profile, unless the user has left its page and another device's profiles are in use. */
 function saveMouseProfile(studio: Studio, modelKey: string): void {
   const { state, page } = studio;
   if (state.deviceLibrary.profileModelKey === modelKey && !state.profileBusy) {

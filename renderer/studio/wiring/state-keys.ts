@@ -1,6 +1,6 @@
 import type { StudioState } from "../core/state";
 
-/** The fields that each of these controllers may read and write. */
+/** The state fields that each of these controllers may read and write. */
 
 export const GAMEPAD_STATE_KEYS = [
   "connected",

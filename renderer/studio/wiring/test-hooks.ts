@@ -22,7 +22,7 @@ import { pick } from "../core/stored";
 
 export type TestHooksContext = ReturnType<typeof wireTestHooks>;
 
-/** What the test hooks are given of the page: the running one, not a copy. */
+/** Returns the parts of the running page that the test hooks use. */
 export function wireTestHooks({ state, dom, page }: Studio) {
   const gamepad = page.gamepad as GamepadController;
   const profiles = page.profiles as unknown as ProfileParts;
@@ -87,7 +87,7 @@ export function wireTestHooks({ state, dom, page }: Studio) {
 
     keymapTargetKeys: (keys?: LayoutKey[]) => keymapTargetKeys(state, keys),
     lightingTargetKeys: (keys?: LayoutKey[]) => lightingTargetKeys(state, keys),
-    /** What Apply would write to these keys. */
+    /** Returns what Apply would write to these keys. */
     triggerPayloadFor: (keys: readonly LayoutKey[]) =>
       keys.map(({ index }) => ({ index, ...page.trigger.stagedTriggerSettings(index) })),
 

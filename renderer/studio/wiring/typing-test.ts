@@ -4,10 +4,10 @@ import type { Studio } from "../core/page";
 import { setText } from "../core/texts";
 import { keyboardPageIsOpen } from "../navigation/surfaces";
 
-/** What the typing test's controller is given of the page. */
+/** Returns the parts of the page that the typing test's controller uses. */
 export function wireTypingTest({ state, dom, page }: Studio): TypingTestContext {
   return {
-    /** Shared: the page reads the test's record too. */
+    /** Shared, because the page reads the test's state too. */
     typing: state.typing,
     dom,
     setText,

@@ -2,13 +2,13 @@ import type { Studio } from "../core/page";
 import type { AuthState } from "../core/state/account";
 
 export interface CloudRefresh {
-  /** Profiles from other computers come first, before one of them is written to a device. */
+  /** Loads changes from other computers. Call it before a profile is written to a device. */
   refreshCloudProfilesBeforeDeviceApply(): Promise<boolean>;
 }
 
 const CLOUD_PROFILES_FRESH_MS = 10_000;
 
-/** A sync from a moment ago counts, and so does one that is under way. */
+/** Returns true if a sync ended a moment ago or is still running. */
 export const cloudProfilesAreFresh = ({ syncPromise, cloudProfilesSyncedAt }: AuthState): boolean =>
   syncPromise !== null || Date.now() - cloudProfilesSyncedAt < CLOUD_PROFILES_FRESH_MS;
 
@@ -17,10 +17,10 @@ export function createCloudRefresh({ state: { auth }, page }: Studio): CloudRefr
     async refreshCloudProfilesBeforeDeviceApply() {
       if (!auth.user || !auth.localProfilesReady || !page.profiles) return false;
       const isLoaded = !auth.syncPromise && auth.cloudProfilesLoadedFor === auth.user.id;
-      // Another one would only hold up the device.
+      // Another sync would only delay the device.
       if (isLoaded && cloudProfilesAreFresh(auth)) return true;
       const sync = page.profiles.synchronizeCloudProfiles();
-      // What is newer in a slow account follows once it is known.
+      // If the account is slow, newer settings are applied when they arrive.
       return (await page.startUp.waitForAccount(sync)) && sync;
     },
   };

@@ -7,9 +7,9 @@ import { createProfileOwner } from "./profile-owner";
 
 export interface HeadsetWorkspace {
   openOvCordaWorkspace(modelKey?: string, skin?: string): Promise<boolean>;
-  /** The headset has come back while its page is open. */
+  /** Call this when the headset has come back while its page is open. */
   reconnectHeadset(): Promise<boolean>;
-  /** Opens what the person picked in the chooser. */
+  /** Opens the headset that the user picked in the chooser. */
   connectSelectedOvCorda(device: HIDDevice): Promise<boolean>;
 }
 
@@ -17,22 +17,26 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
   const { state, page } = studio;
   const { deviceLibrary, auth } = state;
   const owner = createProfileOwner(studio);
-  /** The account whose profiles the page has waited for: later visits apply what is there. */
+  /**
+   * The user whose profiles the page has already waited for. Later visits apply the profiles without waiting.
+   */
   let cloudRefreshedFor = "";
 
-  /** Reads the headset and brings it together with its profile. Meanwhile nothing is saved from the page. */
+  /**
+   * Reads the headset and reconciles it with its profile. During this time nothing is saved from the page.
+   */
   function settleProfile(connect: () => Promise<unknown>): Promise<void> {
     return page.readIn.whileSettingsAreMixed(async () => {
       await connect();
       const { headset, profiles } = page;
       if (!auth.localProfilesReady || !headset || !profiles) return;
-      // Its sound comes from Windows, which takes longer than the headset.
+      // The headset's sound settings come from Windows, which takes longer than the headset.
       await headset.profileDriver.settled?.();
       if (auth.user && cloudRefreshedFor !== auth.user.id) {
         cloudRefreshedFor = auth.user.id;
         await page.workspaces.refreshCloudProfilesBeforeDeviceApply();
       }
-      // The person may have gone on to another device.
+      // The user may have opened another device.
       if (deviceLibrary.profileModelKey !== OV_CORDA_MODEL_KEY) return;
       const profile = await profiles.activateProfileForLayout(OV_CORDA_MODEL_KEY, { apply: false });
       await headset.profileDriver.settled?.();
@@ -46,7 +50,10 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
     });
   }
 
-  /** `clickedSkin` is the finish of a card; without one the headset keeps that of its profile. */
+  /**
+   * Opens the page. `clickedSkin` is the finish of the clicked card. Without one, the headset keeps its
+   * profile's finish.
+   */
   async function openPage(clickedSkin = ""): Promise<boolean> {
     await page.discovery.peripheralConnectSettled("headset");
     await page.workspaces.ensureControllerForModel(OV_CORDA_MODEL_KEY);

@@ -5,13 +5,16 @@ import type { Studio } from "../core/page";
 import { ROOT_ROUTE } from "../navigation/routes";
 import { createProfileOwner } from "./profile-owner";
 
-/** Pages of connected keyboards, and the way there for those that aren't connected yet. */
+/** Opens the pages of connected keyboards, and connects those that aren't connected yet. */
 export interface KeyboardWorkspaces {
-  /** Shows the keyboard that is on screen or connected. False when another page is just opening. */
+  /** Shows the keyboard that is on screen or connected. Returns false if another page is just opening. */
   showStudioWorkspace(message?: string): Promise<boolean>;
   openHeKeyboardWorkspace(modelKey: string, skin?: string): Promise<boolean>;
   openMechanicalKeyboardWorkspace(modelKey: string, skin?: string): Promise<boolean>;
-  /** The user has only looked at another model: this one's page again, and its keyboard without a chooser. */
+  /**
+   * Returns to this keyboard's page after the user only looked at another model, and reconnects it without a
+   * chooser.
+   */
   returnToKeyboard(modelKey: string, skin: string, device: HIDDevice | null): Promise<boolean>;
 }
 
@@ -19,7 +22,7 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
   const { state, page } = studio;
   const { deviceLibrary } = state;
   const owner = createProfileOwner(studio);
-  /** Counts the models that the user has chosen: the latest wins. */
+  /** Number of models that the user has chosen. Only the latest choice takes effect. */
   let choices = 0;
 
   function openingTab(): string {
@@ -28,7 +31,10 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
     return tab === "typing" && state.cleanupModeActive ? "trigger" : tab;
   }
 
-  /** A connection takes the place of whatever page it finds; a click can be taken back. */
+  /**
+   * Shows the keyboard's page. After a connection it replaces the current page; after a click the user can go
+   * back.
+   */
   async function showKeyboard(message: string, history: { replace: boolean }): Promise<boolean> {
     if (deviceLibrary.switching) return false;
     const family = familyForModel(state.layoutName) || "he-keyboard";
@@ -59,18 +65,18 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
       await profiles.reconcileActiveProfileAfterHydration(profile);
   }
 
-  /** Another keyboard would have to be disconnected first. */
+  /** Refuses another model, because the connected keyboard would have to be disconnected first. */
   function refuseLockedModel(): false {
     const name = peripheralModel(state.layoutName)?.displayName ?? page.identity.layoutDisplayName();
     page.core.log("Keyboard model locked", `${name} is the keyboard connected in this session.`);
     return false;
   }
 
-  /** False when another model was chosen meanwhile. */
+  /** Shows another model. Returns false if the user chose a different one in the meantime. */
   async function browse(modelKey: string): Promise<boolean> {
     page.modes.syncLocalFirmwareValidationTargetForLayout(modelKey);
     if (modelKey === state.layoutName) return true;
-    // The start may still be reading the layouts.
+    // The layouts may still be loading.
     if (!state.rawLayouts.has(modelKey)) await page.startUp.waitForLocalProfiles();
     if (!(await page.readIn.setLayout(modelKey))) return false;
     await page.profiles?.activateProfileForLayout(modelKey);
@@ -78,7 +84,7 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
     return true;
   }
 
-  /** The two 61-size boards look the same on USB: the card says which one it is. */
+  /** Returns the 61-size board that a card names, or "". The two boards look the same on USB. */
   const boardOf = (modelKey: string) => (isVo61Layout(modelKey) ? modelKey : "");
 
   async function connectCard(modelKey: string): Promise<boolean> {
@@ -91,7 +97,7 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
   async function open(cardModel: string, skin: string, connect = connectCard): Promise<boolean> {
     choices += 1;
     const choice = choices;
-    // Hardware variants share a card; profiles are the variant's own.
+    // Hardware variants share a card, but each has its own profiles.
     const modelKey = state.connected ? state.layoutName : cardModel;
     const returning = owner.isPeripheral();
     const giveBack = owner.handOver(modelKey, returning || !state.connected);
@@ -102,7 +108,7 @@ export function createKeyboardWorkspaces(studio: Studio): KeyboardWorkspaces {
         !page.modes.hasLocalRilo3dTestUnlock() || isMechanicalFamily(familyForModel(modelKey));
       if (needsKeyboard) {
         const connected = await connect(modelKey);
-        // The card names the finish too; the saved profile, applied meanwhile, may name another.
+        // The card also names the finish. The saved profile has been applied by now and may name another.
         if (connected && skin && sameCatalogModel(modelKey, state.layoutName)) page.view.setRiloSkin(skin);
         return connected;
       }

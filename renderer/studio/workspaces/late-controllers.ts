@@ -1,13 +1,13 @@
 import { familyForModel, isMechanicalFamily } from "../../registry";
 import type { FeatureControllers } from "../core/controllers";
 
-/** Most people don't have all kinds of devices, so these come with the first one of theirs. */
+/** Controllers that load with the first device of their kind, because most users don't have all kinds. */
 type Late = Pick<FeatureControllers, "gamepad" | "headset" | "mechanical" | "mouse">;
 
 export interface LateControllers {
   /**
-   * Brings what drives the model's pages. To be awaited before such a model comes on the page or is connected; fails
-   * when its file can't be had.
+   * Loads the controller of the model's pages. Await it before the model is shown or connected. Throws if its
+   * file can't be loaded.
    */
   ensureControllerForModel(modelKey: string): Promise<void>;
   readonly controllers: Readonly<Partial<Late>>;

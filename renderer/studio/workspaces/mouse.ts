@@ -8,13 +8,13 @@ import { createSleepingMouse } from "./sleeping-mouse";
 export interface MouseWorkspace {
   /** Opens the page of any mouse. */
   openTormakMouseWorkspace(modelKey?: string, skin?: string): Promise<boolean>;
-  /** The mouse whose page is open has just been connected. */
+  /** Call this when the mouse whose page is open has just been connected. */
   settleMouseProfile(): Promise<void>;
-  /** Opens what the person picked in the chooser. */
+  /** Opens the mouse that the user picked in the chooser. */
   connectSelectedTormakMouse(device: HIDDevice, modelKey?: string): Promise<boolean>;
-  /** A mouse that moves over the window is awake: one that slept through its connection is asked again. */
+  /** Tries to connect a mouse again that was asleep. Moving over the window shows that it is awake. */
   retrySleepingMouse(): void;
-  /** The mouse fell asleep at a connection that nobody asked for, so waking it must not open its page. */
+  /** Keeps the page closed when the mouse wakes up, because the user didn't ask for this connection. */
   forgetSleepingMousePage(): void;
 }
 
@@ -29,7 +29,7 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
     return model?.family === "tormak-mouse" ? model.displayName : "";
   }
 
-  /** Without a mouse the page shows what its profile holds. */
+  /** Reconciles the mouse with its profile. Without a mouse, the page shows the profile's settings. */
   async function settleMouseProfile(): Promise<void> {
     const { mouse, profiles } = page;
     if (!mouse || !profiles || !state.auth.localProfilesReady) return;

@@ -11,7 +11,10 @@ export function createProfileOwner({ state, page }: Studio) {
     /** Returns true if the profiles in use are those of a mouse or headset. */
     isPeripheral: () => peripheralTypeForModel(deviceLibrary.profileModelKey) !== PERIPHERAL_KEYBOARD,
 
-    /** Puts another model's profiles to use. `save` keeps the current settings. Returns a function that undoes it. */
+    /**
+     * Switches to another model's profiles. `save` keeps the current settings. Returns a function that undoes
+     * the switch.
+     */
     handOver(modelKey: string, save: boolean): () => void {
       const { profileModelKey } = deviceLibrary;
       if (save) page.profiles?.saveActiveProfile({ persist: false });

@@ -3,7 +3,7 @@ import type { Studio } from "../core/page";
 
 const RETRY_GAP_MS = 3000;
 
-/** Asks a mouse that slept through its connection again, once the pointer moves or the window returns. */
+/** Tries again to connect a mouse that was asleep, once the pointer moves or the window gets the focus. */
 export function createSleepingMouse({ state, page }: Studio) {
   let running = false;
   let lastAt = 0;
@@ -27,7 +27,7 @@ export function createSleepingMouse({ state, page }: Studio) {
   }
 
   return {
-    /** The person had picked the mouse at the gate and waits for its page. */
+    /** Set it to true if the user picked the mouse at the gate and waits for its page. */
     openPageWhenAwake(wanted: boolean): void {
       openPage = wanted;
     },
@@ -37,7 +37,7 @@ export function createSleepingMouse({ state, page }: Studio) {
       if (running || !mouse?.connectionAsleep() || mouse.connected()) return;
       if (document.hidden || Date.now() - lastAt < RETRY_GAP_MS) return;
       const modelKey = mouse.modelKey();
-      // The page of another mouse has a Connect button of its own.
+      // If the page of another mouse is open, the user can connect that one with its Connect button.
       if (state.deviceLibrary.family === "tormak-mouse" && !pageOpen(modelKey)) return;
       lastAt = Date.now();
       running = true;

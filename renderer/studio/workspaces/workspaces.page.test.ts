@@ -5,7 +5,7 @@ import { deviceCards } from "../hub/device-cards";
 import { openDeviceCard, openMouseCard } from "../hub/open-card";
 import { openTestPage } from "../test/page";
 
-/** Notes which device's settings each save would have gone to. */
+/** Records which device's profile each save would change. */
 function openWith(parts: PageParts = {}) {
   const saved: string[] = [];
   const activated: string[] = [];
@@ -18,7 +18,7 @@ function openWith(parts: PageParts = {}) {
           activateProfileForLayout: async (modelKey: string) => {
             activated.push(modelKey);
             studio.state.activeProfileId = `default:${modelKey}`;
-            // What a saved profile does to the finish that was just clicked.
+            // A saved profile can change the finish that was just clicked.
             studio.state.riloSkin = "saved";
             return { id: "", name: "", data: { layout: modelKey } };
           },

@@ -3,7 +3,7 @@ export const HE_KEYBOARD_ELEMENTS = {
   keyboardCanvas: "any",
   heToolbarLeft: "any",
   heKeyboardUtilityToggles: "any",
-  /** The 3D view of every keyboard, the mechanical ones' too. */
+  /** The 3D view of all keyboards, including mechanical ones. */
   keyboardRilo3d: "any",
   riloLegendToggle: "button",
   cleanupModeToggle: "button",

@@ -1,6 +1,6 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
 
-/** Preferences that follow the account. */
+/** Preferences that are stored in the account. */
 export interface AccountSettings {
   keyboardView?: "2d" | "3d";
   riloLegendsVisible?: boolean;
@@ -12,7 +12,7 @@ export interface AccountUser {
   user_metadata?: Record<string, unknown>;
 }
 
-/** An action that waits until the person has signed in. */
+/** An action that continues after the user has signed in. */
 export interface PendingProfileCreation {
   action: "create-profile";
   keepManagerOpen: boolean;
@@ -23,14 +23,14 @@ export interface AuthState {
   client: SupabaseClient | null;
   ready: boolean;
   initializing: boolean;
-  /** The saved profiles were read. */
+  /** True once the saved profiles have been read. */
   localProfilesReady: boolean;
   session: { user: AccountUser; access_token: string } | null;
   user: AccountUser | null;
-  /** Who was signed in here last, as long as the account isn't known: the profiles are this user's. */
+  /** The last user signed in here. Until the account is known, the stored profiles are treated as theirs. */
   presumedUserId: string;
   busy: boolean;
-  /** What the account is busy with. */
+  /** The account action in progress. */
   busyAction: "" | "google" | "email" | "otp" | "signout" | "delete-account";
   step: "email" | "otp";
   email: string;

@@ -9,7 +9,7 @@ export interface AccountPeripheral {
   last_connected_at: string;
 }
 
-/** Which device the page shows, and how. */
+/** The device that the page shows, and how it shows it. */
 export interface DeviceLibraryState {
   category: "keyboards" | "mouse" | "headsets";
   /** "library" while the device library is on screen. */

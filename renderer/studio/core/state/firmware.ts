@@ -3,8 +3,8 @@ import type { AdvancedKeySlot, KeyLayer, MacroStep } from "../../../devices/he-k
 import type { ProfileData } from "./profiles";
 
 /**
- * How far a saved update is, and what the keyboard has to run for it to continue. From "awaiting-app" on it has the
- * whole image.
+ * Stages of a saved update, and what the keyboard has to run for it to continue. From "awaiting-app" on, the
+ * keyboard has the whole image.
  */
 export const FIRMWARE_STAGES = Object.freeze({
   prepared: "bootloader",
@@ -44,11 +44,11 @@ export type FirmwarePhase =
   | "error"
   | "done";
 
-/** A combo, a macro or an advanced key, with what is needed to set it up again as far as the keyboard tells it. */
+/** A combo, a macro or an advanced key, with everything that the keyboard reports for setting it up again. */
 export interface OnBoardAction {
-  /** For the person: "Macro S on Q" */
+  /** Name for the user, such as "Macro S on Q" */
   name: string;
-  /** None uses it when this is missing. */
+  /** The key that triggers it. If missing, no key does. */
   key?: { layer: KeyLayer; index: number };
   /** Usages that are pressed together. */
   combo?: number[];
@@ -58,7 +58,7 @@ export interface OnBoardAction {
 
 export interface KeyColorLayer {
   layer: 0 | 1;
-  /** By key index, without the black ones. */
+  /** Colors by key index, without black ones. */
   colors: [index: number, color: string][];
 }
 
@@ -89,9 +89,9 @@ export interface FirmwareSession {
   localProfileName?: string;
   localProfileSnapshot: ProfileData | null;
   onBoardActions?: OnBoardAction[];
-  /** Colors of the keys on the keyboard's two layers. The one that is shown comes last. */
+  /** Colors of the keys on the keyboard's two layers. The active layer comes last. */
   keyColors?: KeyColorLayer[];
-  /** Names of those that the new firmware didn't get, once that is known. */
+  /** Names of the actions that the new firmware lacks, once that is known. */
   lostActions?: string[];
   postFlashPolicy: string;
   restoreSettings: boolean;
@@ -100,20 +100,20 @@ export interface FirmwareSession {
   lastError: string;
   appProtocolModelBefore?: string;
   bootloaderModel?: string;
-  /** How often the keyboard had the whole image and was in its bootloader again. */
+  /** How often the keyboard had the whole image but returned to its bootloader. */
   failedStarts?: number;
 }
 
-/** The store adds the rest. */
+/** The values for a new session. The store adds the rest. */
 export type NewFirmwareSession = Omit<FirmwareSession, "id" | "schemaVersion" | "updatedAt">;
 
 export interface FirmwareUpdateState {
   session: FirmwareSession | null;
   identity: FirmwareIdentity | null;
   mode: "" | "update" | "recovery";
-  /** Empty while the dialog is closed. */
+  /** "" while the dialog is closed. */
   phase: FirmwarePhase | "";
-  /** Something runs that must not be interrupted. */
+  /** True while something runs that must not be interrupted. */
   busy: boolean;
   progress: number;
   packetIndex: number;

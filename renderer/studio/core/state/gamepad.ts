@@ -3,11 +3,13 @@ import type { KeyMapUpdate } from "./keys";
 
 export type GamepadMode = "disabled" | "xbox" | "classical";
 
-/** A change of the keyboard's USB mode. It outlives the keyboard's disconnect, not the page. */
+/**
+ * A change of the keyboard's USB mode. It survives the keyboard's disconnect, but not a reload of the page.
+ */
 export interface GamepadTransition {
   mode: GamepadMode;
   applyPreset: boolean;
-  /** Written when the keyboard is back, to the layer that was edited when the change began. */
+  /** Changes to write when the keyboard is back, to the layer that was edited when the mode change began. */
   updates: readonly KeyMapUpdate[];
   layer: KeyLayer;
   persist: boolean;
@@ -15,7 +17,7 @@ export interface GamepadTransition {
   /** Milliseconds since the epoch */
   expiresAt: number;
   reconnectAttempts?: number;
-  /** A firmware update waits for the outcome. */
+  /** True if a firmware update waits for the result. */
   firmwareFinalize?: boolean;
 }
 
@@ -28,7 +30,7 @@ export interface GamepadState {
   gamepadTransition: GamepadTransition | null;
   gamepadReconnectTimer: ReturnType<typeof setTimeout> | null;
   gamepadModeChoosing: boolean;
-  /** Layout index to target code: the bindings last applied in each mode. */
+  /** Target codes by layout index: the last bindings applied in each mode. */
   gamepadPresets: { xbox: Map<number, string>; classical: Map<number, string> };
   gamepadOverlay: { phase: GamepadOverlayPhase; mode: GamepadMode | "" };
 }

@@ -12,7 +12,7 @@ import type {
 } from "../../../devices/he-keyboard/sdk-types";
 import type { MappedKey } from "./keys";
 
-/** In whole steps of the keyboard's travel unit. */
+/** Trigger settings of a key, in whole steps of the keyboard's travel unit. */
 export type TriggerSettings = Omit<SdkTrigger, "index">;
 export type DeadbandEntry = SdkDeadband;
 export type SocdRule = SdkSocdRule;
@@ -25,9 +25,9 @@ export interface CalibrationState {
   completedIndexes: Set<number>;
 }
 
-/** What was last read from a Hall-effect keyboard or written to it. Maps are keyed by layout index. */
+/** The settings last read from a Hall-effect keyboard or written to it. Maps are keyed by layout index. */
 export interface HeSettingsState {
-  /** Only keys whose action isn't their factory one. */
+  /** Actions of the keys that don't have their factory action. */
   keyMaps: { default: Map<number, MappedKey>; fn: Map<number, MappedKey> };
   triggers: Map<number, TriggerSettings>;
   liveDepths: Map<number, number>;
@@ -35,9 +35,9 @@ export interface HeSettingsState {
   /** Key elements of the canvas, and of the side bar that shows depths. */
   keyButtonCache: Map<number, HTMLElement>;
   axisButtonCache: Map<number, HTMLElement>;
-  /** "#rrggbb" */
+  /** Colors as "#rrggbb" */
   keyColors: Map<number, string>;
-  /** Set by the test hooks only. */
+  /** Set only by the test hooks. */
   gameLockPlatformOverride: string | null;
   lightingLists: { main: LightingList | null };
   lighting: LightingState;

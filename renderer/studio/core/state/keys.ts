@@ -5,7 +5,7 @@ import { readStored } from "../stored";
 export const RECENT_REMAP_STORAGE_KEY = "ov-he-studio-recent-remaps-v1";
 export const RECENT_REMAP_LIMIT = 6;
 
-/** An action as it stands on a key: from the library, the controller targets or the keyboard itself. */
+/** The action of a key, from the key library, the controller targets or the keyboard itself. */
 export interface MappedKey {
   name?: string;
   code?: string;
@@ -19,29 +19,32 @@ export interface MappedKey {
   gamepadMode?: "xbox" | "classical";
 }
 
-/** An action that a key is to have, by layout index. A layout key stands for its factory action. */
+/** A new action for a key. A layout key stands for its factory action. */
 export interface KeyMapUpdate {
   readonly index: number;
   readonly mapping: Partial<MappedKey>;
 }
 
-/** The layout on screen, its selection and what is chosen for its keys. Keys are named by layout index. */
+/**
+ * The layout on screen, its selected keys and the actions chosen for them. Keys are identified by layout
+ * index.
+ */
 export interface KeysState {
   /** Model key of the keyboard in use, connected or browsed. */
   layoutName: string;
-  /** The 61-size board that the person said is connected, since its twin looks the same on USB. */
+  /** The 61-size board that the user said is connected, because its twin looks the same on USB. */
   connectedPhysicalLayout: string;
-  /** Model key to layout file. */
+  /** Layout files by model key. */
   rawLayouts: Map<string, RawLayout>;
   layout: LayoutRecord | null;
   fixedGroups: KeyGroup[];
   selected: Set<number>;
   selectionAnchorIndex: number | null;
-  /** The selected keys were chosen in another section, and Lighting doesn't take them for the keys to color. */
+  /** True if the keys were selected in another section. Lighting then doesn't color them. */
   selectedElsewhere: boolean;
   fixedFnIndexes: Set<number>;
 
-  /** Chosen in the palette, not applied yet. */
+  /** The action chosen in the palette and not applied yet. */
   pendingKey: MappedKey | null;
   /** Newest first. */
   recentRemapCodes: string[];

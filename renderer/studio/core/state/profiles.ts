@@ -1,11 +1,13 @@
-/** The settings of one device, in its family's own form. */
+/** The settings of one device, in the format of its family. */
 export interface ProfileData {
   /** Model key of the device that the settings belong to. */
   layout: string;
   version?: number;
-  /** A placeholder: its device fills it when it connects, instead of being overwritten by it. */
+  /**
+   * True for a placeholder, which is filled from its device at the next connection instead of overwriting it.
+   */
   needsDeviceSeed?: boolean;
-  /** As they were read from the device, and not changed since. */
+  /** True if the settings were read from the device and not changed since. */
   seededFromDevice?: boolean;
   [member: string]: unknown;
 }
@@ -25,10 +27,10 @@ export interface ProfileRecord {
 }
 
 export interface ProfilesState {
-  /** Of all models. */
+  /** Profiles of all models. */
   profiles: ProfileRecord[];
   activeProfileId: string;
-  /** Model key to the profile last active on it. */
+  /** The last active profile of each model, by model key. */
   activeProfileIds: Record<string, string>;
   /**
    * Id of the profile whose settings the keyboard's screens hold. Edits there are saved in this profile. Empty after a
@@ -39,7 +41,7 @@ export interface ProfilesState {
   keyboardRecords: Readonly<Record<string, string>>;
   profileBusy: boolean;
   profileApplyingId: string;
-  /** What is proven to be on the connected keyboard, so that it isn't read again over HID. */
+  /** The settings that are verified on the connected keyboard, so that they don't have to be read again. */
   hardwareProfile: { key: string; signatures: Record<string, string> | null };
 }
 

@@ -7,10 +7,10 @@ export interface TypingSample {
   errors: number;
 }
 
-/** The typing test's own record, shared with its controller. Times are of the page's monotonic clock. */
+/** The typing test's state, shared with its controller. Times are from the page's monotonic clock. */
 export interface TypingState {
   mode: "time" | "words" | "quote" | "zen" | "custom";
-  /** Seconds of a time test */
+  /** Length of a time test in seconds */
   duration: number;
   wordCount: number;
   quoteSize: "short" | "medium" | "long";
@@ -20,14 +20,14 @@ export interface TypingState {
   typed: string;
   status: "idle" | "running" | "finished";
   startedAt: number;
-  /** Since when the clock stands; 0 while it runs */
+  /** When the clock was paused; 0 while it runs */
   pausedAt: number;
   endedAt: number;
   samples: TypingSample[];
   timerFrame: number | null;
   restartArmed: boolean;
   restartArmedTimer: ReturnType<typeof setTimeout> | null;
-  /** 0 to 1 */
+  /** From 0 to 1 */
   pressure: number;
   pressureFrame: number | null;
   lastPressureAt: number;

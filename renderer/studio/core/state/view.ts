@@ -12,17 +12,17 @@ export interface KeyScreenBounds {
   centerY: number;
 }
 
-/** What the 3D view writes over a key. */
+/** The text that the 3D view shows on a key. */
 export interface KeyLegend {
-  /** Separated by blanks */
+  /** Class names, separated by spaces */
   readonly className: string;
-  /** Markup of the studio's own; texts in it are escaped. */
+  /** Trusted markup. Texts in it are escaped. */
   readonly html: string;
   readonly label: string;
   readonly title: string;
 }
 
-/** What the page asks of the loaded 3D view of a keyboard. */
+/** The functions that the page calls on the loaded 3D view of a keyboard. */
 export interface KeyboardViewer {
   setLayout(layout: LayoutRecord): void;
   setSkin(skin: string): void;
@@ -30,7 +30,7 @@ export interface KeyboardViewer {
   setLegendsVisible(visible: boolean): void;
   setLightingState(lighting: object, keyColors?: ReadonlyMap<number, unknown>, accent?: object | null): void;
   setSelected(indices: Iterable<number>, options?: { force?: boolean }): void;
-  /** Where keys show their own colours, a selected one is framed. */
+  /** Frames selected keys, for sections in which keys show their own colors. */
   setSelectionOutlined(outlined: boolean): void;
   setCalibrationKeys(indices: Iterable<number>): void;
   setKeyDepth(index: number, depth: number, maxTravel?: number): void;
@@ -43,14 +43,14 @@ export interface KeyboardViewer {
   setSuspended?(suspended: boolean, options?: { releaseResources?: boolean }): void;
 }
 
-/** What of the keyboard workspace is on screen. */
+/** The part of the keyboard workspace that is on screen. */
 export interface ViewState {
-  /** Section of the workspace: a rail item's id. */
+  /** Section of the workspace, as the id of its rail item. */
   activeTab: string;
   layer: KeyLayer;
-  /** The person's choice; what is on screen is "2d" while 3D is unavailable. */
+  /** The user's choice. While 3D is unavailable, the page shows "2d". */
   keyboardView: "2d" | "3d";
-  // "Rilo" in these names means every keyboard's 3D view and finish, not the finish of that name.
+  // In these names "Rilo" means any keyboard's 3D view and finish, not the finish of that name.
   riloLegendsVisible: boolean;
   /** Id of the keyboard's finish. */
   riloSkin: string;
@@ -58,16 +58,16 @@ export interface ViewState {
   riloViewer: KeyboardViewer | null;
   riloViewerLoadPromise: Promise<KeyboardViewer | null> | null;
   riloViewerLoadFailed: boolean;
-  /** This computer can't draw 3D. Never saved. */
+  /** True if this computer can't draw 3D. Never saved. */
   riloViewerUnavailable: boolean;
 
   cleanupModeActive: boolean;
   cleanupModeBusy: boolean;
   cleanupModePhase: "idle" | "backing-up" | "locking" | "active" | "restoring" | "recovery" | "error";
   cleanupModeMessage: string;
-  /** A saved key map still has to go back to the keyboard. */
+  /** True if a saved key map still has to be written back to the keyboard. */
   cleanupModeRecoveryPending: boolean;
-  /** Which keyboard that is. */
+  /** The keyboard that the saved key map belongs to. */
   cleanupModeBackupOf: CleanupIdentity | null;
 }
 

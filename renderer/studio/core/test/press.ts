@@ -1,6 +1,6 @@
 /**
- * Clicks a button that tells how it goes, as a user does. Returns whether it succeeded; false for a button that is
- * missing or disabled.
+ * Clicks a button that shows feedback, as a user does. Returns true if the action succeeded, and false if it
+ * failed or the button is missing or disabled.
  */
 export function press(button: HTMLButtonElement | null): Promise<boolean> {
   return new Promise((resolve) => {

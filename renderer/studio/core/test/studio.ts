@@ -2,10 +2,10 @@ import type { StudioDom } from "../dom";
 import type { PageFunctions, Studio } from "../page";
 import { createStudioState } from "../state";
 
-/** What a test hands into the page: some functions of some rooms. */
+/** Functions that a test adds to the page, by room. */
 export type PageParts = { readonly [Room in keyof PageFunctions]?: Partial<PageFunctions[Room]> };
 
-/** Puts functions into the page's rooms, in place of those of the same name. Returns the page. */
+/** Adds functions to the page's rooms and replaces those of the same name. Returns the page. */
 export function addParts<Page extends PageParts>(page: Page, ...additions: PageParts[]): Page {
   const rooms: Record<string, object | undefined> = page;
   for (const addition of additions)
@@ -14,7 +14,7 @@ export function addParts<Page extends PageParts>(page: Page, ...additions: PageP
   return page;
 }
 
-/** For unit tests: a fresh state beside only those elements and page functions that the test is about. */
+/** Creates a fresh state for unit tests, with only the elements and page functions that the test needs. */
 export function testStudio(parts: { dom?: Partial<StudioDom>; page?: PageParts } = {}): Studio {
   return {
     state: createStudioState(),
