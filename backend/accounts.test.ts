@@ -47,7 +47,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
   const write = (computer: Computer, profile: ProfileRecord, expectedRevision = 0) =>
     calls.writeCloudProfile(profile, computer.userId, { expectedRevision, client: computer.client });
 
-  test("a revision counts changes of the content, and the first of two computers wins", async () => {
+  test("the revision counts changes of the content, and the first of two computers wins", async () => {
     const id = "profile-1, its copy";
     const one = await open("revisions@player.example");
     const other = await open("revisions@player.example");
@@ -84,7 +84,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
     });
   });
 
-  test("a payload may have 262144 bytes, as the studio counts them", async () => {
+  test("a payload may have 262144 bytes, counted like in the studio", async () => {
     const computer = await open("bytes@player.example");
     const { payload } = rowOf("", "", { payload: { keys: [1, 2, { text: "é, : " }], text: "" } });
     const room = 262_144 - new TextEncoder().encode(JSON.stringify(payload)).length;
@@ -96,7 +96,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
     expect((await insert("too-long", room + 1)).error?.code).toBe("23514");
   });
 
-  test("a device has room for 20 profiles and an account for 200; deleted ones make room", async () => {
+  test("a device can have 20 profiles and an account 200; deleted ones don't count", async () => {
     const { client, userId } = await open("limits@player.example");
     const table = () => client.from("device_profiles");
     const insert = (model_key: string, id: string) => table().insert(rowOf(userId, id, { model_key }));
@@ -124,7 +124,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
     expect(await ids()).toHaveLength(200);
   });
 
-  test("nobody reaches the rows of somebody else, nor what only the server writes", async () => {
+  test("users can't access other users' rows or change columns that only the server writes", async () => {
     const owner = await open("owner@player.example");
     const stranger = await open("stranger@player.example");
     const visitor = await open();
@@ -175,7 +175,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
     expect((await rowsOf(visitor)).flat()).toEqual([]);
   });
 
-  test("devices are remembered once, and settings replaced", async () => {
+  test("devices are stored once, and settings are replaced", async () => {
     const { client, userId } = await open("devices@player.example");
     const connect = (display_name: string, last_connected_at: string) =>
       client
@@ -208,7 +208,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
     expect((await settings()).data).toEqual({ settings: { keyboardView: "3d" } });
   });
 
-  test("an account has room for 100 devices and 201 pictures", async () => {
+  test("an account can have 100 devices and 201 pictures", async () => {
     const { client, userId } = await open("much@player.example");
     const devices = (count: number, type = "mouse") =>
       client.from("user_peripherals").insert(
@@ -240,7 +240,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
     }
   });
 
-  test("an account has one picture, and one for each profile; it goes with all it has", async () => {
+  test("an account can have one picture and one for each profile, and deleting it deletes everything", async () => {
     const owner = await open("pictures@player.example");
     const stranger = await open("stranger@player.example");
     const picture = new Blob(["picture"], { type: "image/png" });
@@ -286,7 +286,7 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
   });
 });
 
-test("an account leaves no picture, however many it had", async () => {
+test("deleting an account deletes all its pictures, however many there are", async () => {
   const { client, userId } = await service.openComputer("collector@player.example");
   await service.rows(
     `insert into storage.objects (bucket_id, name)
@@ -300,7 +300,7 @@ test("an account leaves no picture, however many it had", async () => {
   ).toEqual([]);
 });
 
-test("a password that a stranger chose for an address opens nothing", async () => {
+test("a password that a stranger has set for an address doesn't work", async () => {
   const [user] = await service.rows(
     "insert into auth.users (email, encrypted_password) values ('victim@player.example', 'hash') returning *",
   );

@@ -44,7 +44,7 @@ function updates(facts: Partial<Host> = { packaged: true }) {
   });
 }
 
-it("tells each step of a download in order, asks once, and installs when told to", async () => {
+it("reports each step of a download, asks once, and installs when requested", async () => {
   const app = updates();
   expect(loadClient).not.toHaveBeenCalled();
   await expect(app.checkForUpdates()).resolves.toEqual({ type: "checking" });
@@ -73,7 +73,7 @@ it("tells each step of a download in order, asks once, and installs when told to
   expect(app.updateDownloaded()).toBe(true);
 });
 
-it("shows why a check failed only to whoever asked for it, and tries again next time", async () => {
+it("shows why a check failed only if the user asked for it, and tries again next time", async () => {
   const app = updates();
   loadClient.mockRejectedValueOnce(new Error("No connection."));
   await expect(app.checkForUpdates()).resolves.toMatchObject({ type: "error" });
@@ -84,7 +84,7 @@ it("shows why a check failed only to whoever asked for it, and tries again next 
   await expect(app.checkForUpdates()).resolves.toEqual({ type: "checking" });
 });
 
-it("the source tree doesn't update, unless that is what is being tried", async () => {
+it("the source tree only updates if that is being tested", async () => {
   await expect(updates({}).checkForUpdates(true)).resolves.toMatchObject({ type: "disabled" });
   expect(boxes).toMatchObject([{ title: "Updates disabled in development" }]);
   expect(loadClient).not.toHaveBeenCalled();

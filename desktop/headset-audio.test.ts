@@ -59,7 +59,7 @@ afterEach(async () => {
 
 const oneShots = () => windows.runs.filter(({ parameters }) => parameters.Action !== "serve");
 
-it("answers everything over one process that stays, until the window goes", async () => {
+it("answers all requests with one process until the window is closed", async () => {
   const state = await audio.getOvCordaAudioState();
   expect(state).toMatchObject({ supported: true, output: { name: "Kopfhörer" }, input: { id: "c" } });
   await audio.getOvCordaAudioState();
@@ -76,7 +76,7 @@ it("answers everything over one process that stays, until the window goes", asyn
   expect(windows.runs).toHaveLength(2);
 });
 
-it("applies a profile by writing only what differs, and gives what Windows made of it", async () => {
+it("writes only the differences of a profile, and returns what Windows has then", async () => {
   const state = await audio.applyOvCordaAudioState({
     output: { volume: 40, muted: false },
     input: { volume: 50, muted: false },
@@ -101,7 +101,7 @@ it.each([
   expect(windows.runs).toHaveLength(0);
 });
 
-describe("when the process fails, each request gets a process of its own", () => {
+describe("if the process fails, each request gets its own", () => {
   const bad: [string, typeof serve][] = [
     [
       "it ends with a message",
@@ -128,14 +128,14 @@ describe("when the process fails, each request gets a process of its own", () =>
     ]);
   });
 
-  it("an answer that says no is an answer", async () => {
+  it("an answer with an error counts as an answer", async () => {
     serve = (run, { id }) => reply(run, { id, ok: false });
     await expect(audio.inspect("render")).rejects.toThrow("Windows audio control failed.");
     expect(oneShots()).toHaveLength(0);
   });
 });
 
-it("reads answers that come out of order, in pieces, twice, too late or between blank lines", async () => {
+it("reads answers that arrive out of order, in pieces, twice, too late or between blank lines", async () => {
   const late: Line[] = [];
   serve = (run, line) => {
     late.push(line);
@@ -149,7 +149,7 @@ it("reads answers that come out of order, in pieces, twice, too late or between 
   expect(oneShots()).toHaveLength(0);
 });
 
-it("gives up a process that falls silent", async () => {
+it("ends a process that stops answering", async () => {
   vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
   serve = () => {};
   const unanswered = audio.inspect("render");
@@ -163,7 +163,7 @@ it("gives up a process that falls silent", async () => {
   expect(windows.runs.map(({ parameters }) => parameters.Action)).toEqual(["serve", "inspect", "serve"]);
 });
 
-it("is unsupported elsewhere", async () => {
+it("is unsupported on other systems", async () => {
   const elsewhere = createHeadsetAudio(testHost());
   await expect(elsewhere.getOvCordaAudioState()).resolves.toEqual({
     supported: false,

@@ -76,7 +76,7 @@ function service(facts: Partial<Host> = {}, options = {}) {
 }
 const leftovers = () => readdirSync(tmpdir()).filter((name) => name.startsWith("ov-corda-download-"));
 
-it("downloads, checks and installs once, however often it is asked, and cleans up", async () => {
+it("downloads, checks and installs only once at a time, and cleans up", async () => {
   const before = leftovers();
   const { acquire } = service();
   const [first, second] = await Promise.all([acquire(), acquire()]);
@@ -97,7 +97,7 @@ it("downloads, checks and installs once, however often it is asked, and cleans u
   expect(leftovers()).toEqual(before);
 });
 
-describe("a download that isn't what was promised never reaches the installer", () => {
+describe("a download that doesn't match its manifest is never installed", () => {
   const elsewhere = (response: ServerResponse) =>
     response.writeHead(302, { Location: "https://elsewhere.example/stolen" }).end();
   it.each<[string, string, (response: ServerResponse) => void, string]>([
@@ -150,7 +150,7 @@ describe("a download that isn't what was promised never reaches the installer", 
   });
 });
 
-it("takes the release that came with the app when the server can't be reached, if it is whole", async () => {
+it("uses the release included in the app if the server can't be reached and the release is complete", async () => {
   files = {};
   const release = join(folder, "release");
   mkdirSync(release);

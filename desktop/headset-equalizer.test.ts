@@ -35,7 +35,7 @@ function equalizer(facts: Partial<Host> = {}) {
 }
 const ran = () => windows.runs.map(({ script, parameters }) => `${script} ${parameters.Action}`);
 
-it("looks first, then changes, and gives what Windows holds afterwards", async () => {
+it("reads first, then writes, and returns what Windows has then", async () => {
   const bands = [1, -20, 20, 0, 0, 0, 0, 0, 0, 3];
   const state = await equalizer()("set-state", { enabled: true, bands });
   expect(state).toMatchObject({ enabled: true, bands, backend: "capx", windowsBuild: 22631 });
@@ -67,7 +67,7 @@ it.each([
   expect(await asked).toMatch(expected);
 });
 
-describe("without a back end that can write", () => {
+describe("without a driver that can write", () => {
   it.each([
     [{ supported: true, writable: false }, "arm64", "driver-read-only"],
     [{ supported: false, writable: false, reason: "driver-required" }, "arm64", "unsupported-architecture"],
@@ -81,7 +81,7 @@ describe("without a back end that can write", () => {
   });
 });
 
-it("says why there is no headset to change", async () => {
+it("reports why there is no headset", async () => {
   headset = { selected: null, reason: "endpoint-disabled" };
   await expect(equalizer()("get")).resolves.toMatchObject({ supported: false, reason: "endpoint-disabled" });
   await expect(equalizer()("set-enabled", { enabled: true })).rejects.toThrow("(endpoint-disabled)");
@@ -101,7 +101,7 @@ it.each([
 it.each([
   [{ bands: undefined }, "Exactly 10 equalizer bands"],
   [{ bands: [21, ...FLAT.slice(1)] }, "integers between"],
-])("trusts no answer with %j", async (answer, message) => {
+])("rejects an answer with %j", async (answer, message) => {
   backends["ov-corda-equalizer"] = { supported: true, writable: true, ...answer };
   await expect(equalizer()("get")).rejects.toMatchObject({
     message: expect.stringContaining(message),

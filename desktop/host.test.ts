@@ -2,7 +2,7 @@ import { join } from "node:path";
 import { expect, it } from "vitest";
 import { foldersOf, outsideArchive } from "./host";
 
-it("an installed app gives other programs only files outside its archive", () => {
+it("in an installed app, other programs only get files outside its archive", () => {
   const resourcesFolder = join("/", "opt", "app.asar tools", "resources");
   const folders = foldersOf({
     packaged: true,

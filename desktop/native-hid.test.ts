@@ -25,7 +25,7 @@ const complain =
 const payload = (...bytes: number[]) => [...bytes, ...Array(15).fill(0)].slice(0, 15);
 
 describe("headset", () => {
-  it("asks for a feature in decimal and gives the 15 bytes after the report's id", async () => {
+  it("requests a feature by its decimal number and returns the 15 bytes after the report's id", async () => {
     play(() => ({ report: [0xed, ...payload(2, 14, 1)] }));
     await expect(queryOvCordaHid(onWindows(), 14)).resolves.toMatchObject({ bytes: payload(2, 14, 1) });
     expect(windows.runs[0]?.arguments).toEqual(["-Action", "query", "-Command", "14"]);
@@ -76,7 +76,7 @@ describe("mouse", () => {
     expect(windows.runs[0]?.arguments).toEqual(["-Commands", "02,1a"]);
   });
 
-  it("takes a single text for a list of one", async () => {
+  it("treats a single text as a list with one entry", async () => {
     play(() => ({ reports: "050201000000" }));
     await expect(readTormakV2Short(onWindows(), [2])).resolves.toHaveLength(1);
   });

@@ -65,7 +65,7 @@ const keepRunning = (electron: SimulatedElectron) =>
   electron.desk.click("menu", "Keep Running in Background");
 
 describe("starting", () => {
-  it("opens one dark window on the studio's page, which then hears that it is on screen", async () => {
+  it("opens one dark window with the studio's page, and tells the page that it is visible", async () => {
     const electron = await start({ flags: ["--ov-corda-test", "--preview-model=OV87RPRO"] });
     const [window] = electron.windows;
     expect(electron.windows).toHaveLength(1);
@@ -76,7 +76,7 @@ describe("starting", () => {
     expect(electron.desk.item("tray", "Open Orvanta Studio").enabled).toBe(false);
   });
 
-  it("a second start brings the window up, hands over its sign-in, and ends", async () => {
+  it("a second start shows the window, passes on its sign-in, and ends", async () => {
     const first = await start({ flags: ["--ov-automation-hidden"] });
     expect(first.windows[0]?.isVisible()).toBe(false);
     const second = await start({ flags: [`${CALLBACK}1`] });
@@ -87,7 +87,7 @@ describe("starting", () => {
     expect(heard(first, "auth:callback")).toEqual([`${CALLBACK}1`]);
   });
 
-  it("a sign-in that started the studio waits for the page; the preview is another studio", async () => {
+  it("a sign-in that started the studio waits for the page, and the preview runs as a separate studio", async () => {
     const studio = await start({ flags: [`${CALLBACK}2`] });
     const preview = await start({ flags: ["--ov-r-pro-preview", "--preview-model=OV87RPRO"] });
     expect(heard(studio, "auth:callback")).toEqual([`${CALLBACK}2`]);
@@ -104,7 +104,7 @@ describe("starting", () => {
 });
 
 describe("closing and hiding", () => {
-  it("a closed window ends the studio, but not on macOS, where a click on the dock opens another", async () => {
+  it("closing the window ends the studio, except on macOS, where a click on the dock opens a new window", async () => {
     const linux = await start();
     linux.windows[0]?.close();
     await linux.app.ended;
@@ -119,7 +119,7 @@ describe("closing and hiding", () => {
     expect(mac.session.listenerCount("select-hid-device")).toBe(1);
   });
 
-  it("with background mode on, a closed window goes to the tray as soon as the page agrees", async () => {
+  it("in background mode, closing the window hides it in the tray as soon as the page agrees", async () => {
     const electron = await start();
     keepRunning(electron);
     expect(readFileSync(join(electron.app.getPath("userData"), "desktop-preferences.json"), "utf8")).toBe(
@@ -146,7 +146,7 @@ describe("closing and hiding", () => {
     await electron.app.ended;
   });
 
-  it("a refusal keeps the window and tells its reason, at most 240 characters of it", async () => {
+  it("if the page refuses, the window stays and shows up to 240 characters of the reason", async () => {
     const electron = await start();
     electron.desk.click("menu", "Hide to Tray");
     answer(electron, { allowed: "yes", reason: "x".repeat(300) });
@@ -162,7 +162,7 @@ describe("closing and hiding", () => {
     expect(message).toBe("Finish the current device operation before hiding Orvanta Studio.");
   });
 
-  it("a page that takes too long stays on screen and is woken again", async () => {
+  it("if the page takes too long, the window stays and the page continues", async () => {
     const electron = await start();
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
     electron.desk.click("menu", "Hide to Tray");
@@ -176,7 +176,7 @@ describe("closing and hiding", () => {
     ]);
   });
 
-  it("survives a window that closes while the page is asked, and while a box is open", async () => {
+  it("handles a window that is closed while the page is asked or a box is open", async () => {
     const electron = await start({ platform: "darwin" });
     electron.desk.click("menu", "Hide to Tray");
     electron.windows[0]?.close();
@@ -191,7 +191,7 @@ describe("closing and hiding", () => {
     expect(electron.desk.openBoxes).toEqual([]);
   });
 
-  it("explains nothing when the studio quits while the page is asked", async () => {
+  it("shows no message if the studio quits while the page is asked", async () => {
     const electron = await start();
     electron.desk.click("menu", "Hide to Tray");
     electron.app.emit("before-quit", {});
@@ -199,7 +199,7 @@ describe("closing and hiding", () => {
     expect(electron.desk.openBoxes).toEqual([]);
   });
 
-  it("a crashed page is loaded again, and keeps no window open until then", async () => {
+  it("a crashed page is reloaded, and the window can be closed before that", async () => {
     const electron = await start();
     keepRunning(electron);
     const [window] = electron.windows;
@@ -212,7 +212,7 @@ describe("closing and hiding", () => {
     expect(heard(electron, "app:background-state").length).toBeGreaterThan(before);
   });
 
-  it("a preference that can't be written stays as it was, and so do the check marks", async () => {
+  it("if a preference can't be saved, it and its check marks stay unchanged", async () => {
     const electron = await start();
     writeFileSync(join(computer.folder, "file"), "");
     electron.app.setPath("userData", join(computer.folder, "file", "below"));
@@ -228,7 +228,7 @@ describe("addresses", () => {
     ["file:///home/someone/dropped.html", []],
     ["https://orvanta.example/manual", ["https://orvanta.example/manual"]],
     ["javascript:alert(1)", []],
-  ])("the window doesn't go to %s", async (address, opened) => {
+  ])("the window doesn't open %s", async (address, opened) => {
     const { desk, windows } = await start();
     const [window] = windows;
     const home = window?.webContents.getURL();
@@ -238,7 +238,7 @@ describe("addresses", () => {
     expect(desk.openedAddresses).toEqual([...opened, ...opened]);
   });
 
-  it("may load its own page again, and takes a sign-in from a link", async () => {
+  it("can reload its own page, and accepts a sign-in from a link", async () => {
     const electron = await start();
     const [window] = electron.windows;
     await window?.host.navigate(`${window.webContents.getURL()}#top`);
@@ -252,7 +252,7 @@ describe("requests of the page", () => {
   const ask = ({ windows }: SimulatedElectron, channel: string, from = "file:///page", ...args: unknown[]) =>
     windows.at(-1)?.host.invoke(from, channel, args);
 
-  it("device controls answer only the studio's own page", async () => {
+  it("device controls only answer the studio's own page", async () => {
     const electron = await start();
     const refusal = "available only to the local Studio renderer";
     for (const channel of ["headset:driver:install", "mouse:tormak-v2:read-short", "headset:hid:query"]) {
@@ -262,7 +262,7 @@ describe("requests of the page", () => {
     await expect(ask(electron, "app:get-version")).resolves.toBe("1.2.3");
   });
 
-  it("opens only the backend's own sign-in page", async () => {
+  it("only opens the backend's own sign-in page", async () => {
     const electron = await start();
     const open = (url: string) => ask(electron, "auth:open-external", "file:///page", url);
     await expect(open("https://elsewhere.example/auth/v1/authorize")).rejects.toThrow("Refusing to open");

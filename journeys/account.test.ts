@@ -5,7 +5,7 @@ import { useStudio } from "./studio";
 
 const studio = useStudio();
 
-it("keeps a person's profiles in the account, for a computer that has none of them", async () => {
+it("stores profiles in the account and loads them on a new computer", async () => {
   const page = await studio.open();
   await plugInstead(page, "VE75VIRADU");
   await page.locator("#activityLog", { hasText: "Device profile seeded" }).waitFor();

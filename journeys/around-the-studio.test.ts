@@ -21,7 +21,7 @@ async function connect(page: Page, modelKey: string): Promise<void> {
   await reaches(page, "keyboard /");
 }
 
-it("leads from the gate to a keyboard, to all devices and back, by clicks and by the browser's buttons", async () => {
+it("the user gets from the gate to a keyboard, to all devices and back, with clicks and with the browser's buttons", async () => {
   const page = await studio.open();
   await reaches(page, "gate /");
   await connect(page, "VE75VIRADU");
@@ -41,7 +41,7 @@ it("leads from the gate to a keyboard, to all devices and back, by clicks and by
   await reaches(page, "keyboard /");
 });
 
-it("goes over to another keyboard from its card", async () => {
+it("a keyboard's card switches to that keyboard", async () => {
   const page = await studio.open();
   await reaches(page, "gate /");
   await connect(page, "VE75VIRADU");

@@ -18,7 +18,7 @@ async function choose(page: Page): Promise<void> {
   await page.locator("#gateConnectButton").click();
 }
 
-it("finds a keyboard again after a reload, and whenever its cable was pulled", async () => {
+it("reconnects a keyboard after a reload and after its cable was pulled", async () => {
   const page = await studio.open();
   await status(page).toBe("Ready for WebHID");
   await choose(page);
@@ -43,7 +43,7 @@ it("finds a keyboard again after a reload, and whenever its cable was pulled", a
   }
 });
 
-it("leaves a keyboard to the tab that has it, and takes it over when that is closed", async () => {
+it("leaves a keyboard to the tab that uses it, and connects it when that tab is closed", async () => {
   const first = await studio.open();
   await status(first).toBe("Ready for WebHID");
   await choose(first);
@@ -65,7 +65,7 @@ it.each([
   ["is missing", { status: 404 }],
   ["is broken", { status: 200, body: '{"type":"us"}' }],
 ])(
-  "says that it is incomplete when a layout %s, and still connects other keyboards",
+  "reports an incomplete studio if a layout %s, and still connects other keyboards",
   async (_case, answer) => {
     const page = await studio.open({
       expected: /404/,

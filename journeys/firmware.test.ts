@@ -35,7 +35,7 @@ function reloadOnceInstalling(): void {
   watch.observe(percent, { childList: true, characterData: true, subtree: true });
 }
 
-it("an old keyboard gets new firmware and its settings back, though the page is reloaded in the middle", async () => {
+it("updates an old keyboard and restores its settings, even if the page is reloaded during the update", async () => {
   const page = await studio.open();
   await plugInstead(page, "VE75VIRADU", { firmware: "3.21.08" });
   await page.getByRole("button", { name: "Key mapping" }).click();

@@ -10,7 +10,7 @@ describe.each([
   it.each([
     ["/", "Ready for WebHID"],
     ["/devices", "Sign in to view your devices"],
-  ])("opens a gate that can be used at %s", async (path, status) => {
+  ])("opens a usable gate at %s", async (path, status) => {
     const page = await studio.open({ path });
     const connect = page.locator("#gateConnectButton");
     await connect.waitFor({ state: "visible" });

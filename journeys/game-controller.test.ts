@@ -28,7 +28,7 @@ function kept(page: Page) {
   );
 }
 
-it("turns the keyboard into a game controller, with controls of one's own, and back", async () => {
+it("turns the keyboard into a game controller with the user's own controls, and back", async () => {
   const page = await studio.open();
   await plugIn(page);
   await showGamepad(page);

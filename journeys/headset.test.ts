@@ -35,7 +35,7 @@ function hands(page: Page) {
   };
 }
 
-it("what is set on the headset is on it at once, and in the profile that it was set in", async () => {
+it("settings are on the headset at once, and in the profile that was active", async () => {
   const page = await studio.open();
   const { shows, section, finish, connection, unplugAll } = hands(page);
   await page.waitForFunction(() => simulator.devices().length > 0);

@@ -44,7 +44,7 @@ async function openMouse(page: Page): Promise<void> {
   await page.locator("#tormakMouseActionStatus").getByText("connected · settings verified").waitFor();
 }
 
-it("a keyboard that is away keeps its profile while other devices are used, and gets it when it is back", async () => {
+it("a disconnected keyboard keeps its profile while other devices are used, and gets it when it reconnects", async () => {
   const page = await studio.open();
   const settings = await tuneKeyboard(page);
   await plug(page, SELKA);
@@ -90,7 +90,7 @@ it("a keyboard that is away keeps its profile while other devices are used, and 
   await expect.poll(async () => (await keyA(page))?.trigger.actuation).toBe(12);
 });
 
-it("a reload in the middle of a start empties no profile", async () => {
+it("reloading the page during its start doesn't empty any profile", async () => {
   const page = await studio.open();
   const settings = await tuneKeyboard(page);
   await unplugAll(page);

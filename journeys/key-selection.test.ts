@@ -78,7 +78,7 @@ it.each([
   ["VE75VIRADU", "trigger"],
   ["DT61USQMHMHEPLRGB", "lighting"],
   ["OVR61", "lighting"],
-])("%s, section %s: the palette of one key leaves all others in reach", async (modelKey, section) => {
+])("%s, section %s: the palette of one key doesn't cover others", async (modelKey, section) => {
   const { page } = await openKeyboard(modelKey);
   const cap = (legend: string) =>
     page.locator(".keycap").filter({ visible: true, hasText: new RegExp(`^${legend}$`) });

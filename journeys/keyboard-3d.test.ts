@@ -7,7 +7,7 @@ const studio = useStudio({ draws3d: true });
 const view = (page: Page) => page.locator("#keyboardRilo3d.is-render-ready:not(.is-intro-active)");
 const legends = (page: Page, state: string) => page.locator(`.keyboard-3d-legend.${state}`);
 
-it("the live keyboard takes clicks and drags, goes down with the real keys and can be put away", async () => {
+it("the live keyboard can be clicked and dragged over, shows real key presses and can be turned off", async () => {
   // A small window, because the 3D view is drawn in software.
   const page = await studio.open({ size: { width: 1180, height: 760 } });
   const keyboard = await page.evaluateHandle(() => simulator.plug("VE75VIRADU", { granted: true }));

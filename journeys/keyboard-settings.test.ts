@@ -22,7 +22,7 @@ function hands(page: Page) {
   };
 }
 
-it("a keyboard has every setting again after its cable was pulled", async () => {
+it("a keyboard has all its settings after its cable was pulled", async () => {
   const page = await studio.open();
   await plugBoard(page);
   const { panel, button, section, cap, drawer, choose } = hands(page);
@@ -104,7 +104,7 @@ it("a keyboard has every setting again after its cable was pulled", async () => 
   expect(await page.evaluate(() => simulator.devices().at(-1)?.violations())).toEqual([]);
 });
 
-it("needs no mouse: the focus stays with what was pressed, and returns to the key whose palette is left", async () => {
+it("without a mouse, the focus stays on the pressed control, and returns to the key when its palette is closed", async () => {
   const page = await studio.open();
   await plugBoard(page);
   const { section, cap, drawer } = hands(page);
@@ -132,7 +132,7 @@ it("needs no mouse: the focus stays with what was pressed, and returns to the ke
   expect([await focused(), await page.locator("#lightingPalette").isVisible()]).toEqual(["W", false]);
 });
 
-it("a file with all settings is loaded again, the same one as often as wanted", async () => {
+it("a file with all settings can be loaded several times", async () => {
   const page = await studio.open({ size: { width: 1100, height: 700 } });
   await plugBoard(page);
   const { panel, button, section, cap, drawer } = hands(page);

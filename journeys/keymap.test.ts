@@ -88,7 +88,7 @@ it.each(BOARDS)("%s with firmware %s: remapped keys are there after a replug", a
   await stored(page, "ShiftRight").toBe("0,229,0,0 0,0,0,0");
 });
 
-it("needs no mouse: select, type, Enter, Enter, and on to the next key", async () => {
+it("works without a mouse: select, type, Enter, Enter, next key", async () => {
   const page = await openKeymap();
   await cap(page, "Q").focus();
   await page.keyboard.press("Enter");
@@ -111,7 +111,7 @@ it("needs no mouse: select, type, Enter, Enter, and on to the next key", async (
   expect(await page.locator("#selectedCount").innerText()).toBe("0 keys selected");
 });
 
-it("takes a slow press on an action while the search is open", async () => {
+it("accepts a slow click on an action while the search is open", async () => {
   const page = await openKeymap();
   await cap(page, "Q").click();
   await page.locator("#remapCommandSearch").fill("mou");
@@ -121,7 +121,7 @@ it("takes a slow press on an action while the search is open", async () => {
   await stored(page, "KeyQ").toBe("12,1,0,0 0,0,0,0");
 });
 
-it("gives paused keys back: by its switch, after a reload, a pulled cable, and from another tab", async () => {
+it("restores paused keys with the switch, after a reload, after a pulled cable, and from another tab", async () => {
   const page = await openKeymap();
   await cap(page, "Q").click();
   await page.locator("#axisBars button", { hasText: "Tab" }).click();

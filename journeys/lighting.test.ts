@@ -45,7 +45,7 @@ async function colors(page: Page, name: string, code: string) {
   return [shown, ...kept];
 }
 
-it("lights the keyboard as it was chosen, with two layers of painted keys that outlive a reload and the cable", async () => {
+it("stores lighting and two layers of key colors, which survive a reload and a pulled cable", async () => {
   const page = await studio.open();
   await plugIn(page);
   await showLighting(page);

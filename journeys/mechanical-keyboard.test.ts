@@ -43,7 +43,7 @@ const settings = (memory: Memory | undefined) => ({
   macros: memory?.macros,
 });
 
-it("keys, colours, macros and settings are on the keyboard at once, in the profile that they were made in", async () => {
+it("keys, colors, macros and settings are on the keyboard at once, and in the profile that was active", async () => {
   const page = await studio.open();
   const { panel, told, section, cap, choose, plug, unplug, held } = hands(page);
   await page.waitForFunction(() => simulator.devices().length > 0);

@@ -41,7 +41,7 @@ function hands(page: Page) {
   };
 }
 
-it("what is set on a mouse is on it at once, and in the profile that it was set in", async () => {
+it("settings are on the mouse at once, and in the profile that was active", async () => {
   const page = await studio.open();
   const { panel, status, section, saved, connected, choose, plug, unplug, held } = hands(page);
   await page.waitForFunction(() => simulator.devices().length > 0);

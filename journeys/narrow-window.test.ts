@@ -8,7 +8,7 @@ it.each([
   [400, 800],
   [820, 1000],
   [1280, 600],
-])("at %i x %i legends are whole, and the settings of a key within reach", async (width, height) => {
+])("at %i x %i legends are complete, and a key's settings can be reached", async (width, height) => {
   const page = await studio.open({ size: { width, height } });
   await plugInstead(page, "VE75VIRADU");
   await page.locator("#activityLog", { hasText: "Live depth ready" }).waitFor();

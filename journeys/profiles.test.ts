@@ -26,7 +26,7 @@ async function tune(page: Page, preset: string): Promise<void> {
   await page.locator("#applyTriggerButton").click();
 }
 
-it("brings a keyboard that was reset elsewhere back to what was set here, also after a reload", async () => {
+it("restores a keyboard that was reset on another computer, also after a reload", async () => {
   const page = await studio.open();
   await plugOv75(page, "3.22.13");
   await log(page, "Device profile seeded");
@@ -46,7 +46,7 @@ it("brings a keyboard that was reset elsewhere back to what was set here, also a
   expect(await actuation(page)).toEqual(chosen);
 });
 
-it("keeps the settings of two profiles apart, through switches, a reload and a file", async () => {
+it("keeps two profiles separate when switching, reloading and using a file", async () => {
   const page = await studio.open();
   const active = page.locator("#profileSelectLabel");
   const choose = async (name: string) => {

@@ -91,7 +91,7 @@ it.each([
   },
 );
 
-it("changes only what was set in a mixed selection, and keeps it when the window was away", async () => {
+it("in a mixed selection, only changes what the user has set, and keeps it while the window is in the background", async () => {
   const page = await openKeyboard("VE75VIRADU");
   const apply = () => page.locator("#applyTriggerButton").click();
 
@@ -137,7 +137,7 @@ it("changes only what was set in a mixed selection, and keeps it when the window
   await stored(page, "KeyQ", "Escape").toEqual(["13 15 5 5", "13 22 8 8"]);
 });
 
-it("survives a cable that is pulled while a slider moves", async () => {
+it("handles a cable that is pulled while a slider moves", async () => {
   const page = await openKeyboard("VE75VIRADU");
   await frameKeys(page, "W", "D");
   const slider = await page.locator("#triggerTravel").boundingBox();
@@ -159,7 +159,7 @@ it("survives a cable that is pulled while a slider moves", async () => {
   await stored(page, "KeyW").toEqual(["13 15 5 5"]);
 });
 
-it("calibrates while the keys that are pressed do nothing else; polling rate and deadbands are kept", async () => {
+it("during calibration, keys have no other effect; polling rate and deadbands are saved", async () => {
   const page = await openKeyboard("DT61USQMHMHEARGB");
   await page.getByRole("button", { name: "Performance", exact: true }).click();
   await page.locator("summary", { hasText: "Calibration" }).click();

@@ -41,7 +41,7 @@ async function openComputer(): Promise<Page> {
 const uploaded = (page: Page, text: string) =>
   page.waitForFunction(([key, text]) => localStorage[key]?.includes(text), [ACCOUNTS, text] as const);
 
-it("one try on a second computer takes nothing from the first, and stays as a copy", async () => {
+it("a change on a second computer doesn't affect the first one's settings and is kept as a copy", async () => {
   const home = await openComputer();
   await tune(home, "Hairline");
   await home.getByRole("button", { name: "Log in" }).first().click();

@@ -4,7 +4,7 @@ import { useStudio } from "./studio";
 
 const studio = useStudio();
 
-it("typing ten words: the keyboard's own depth on the meter, a paste that counts for nothing, and the results", async () => {
+it("typing ten words: the meter shows the keyboard's depth, a paste doesn't count, and the results appear", async () => {
   const page = await studio.open({
     prepare: (context) => context.grantPermissions(["clipboard-read", "clipboard-write"]),
   });

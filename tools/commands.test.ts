@@ -20,7 +20,7 @@ it.each([
   ["v22.12.0", true],
   ["v23.4.0", false],
   ["v26.0.0", true],
-])("Node.js %s will do: %s", (version, enough) => {
+])("Node.js %s is supported: %s", (version, enough) => {
   expect(nodeIsNewEnough(version)).toBe(enough);
 });
 
@@ -38,7 +38,7 @@ it.each([
   else expect(() => portFrom(args)).toThrow("npm start -- --port 4300");
 });
 
-it("finds packages that are missing or outdated, also those for this kind of machine alone", () => {
+it("finds packages that are missing or outdated, including those for this kind of computer", () => {
   const wanted = {
     "": {},
     "node_modules/kept": { version: "1.0.0" },
@@ -89,7 +89,7 @@ it.each([
   expect(installFailure(output, system as NodeJS.Platform)).toMatch(sentence);
 });
 
-it("lets commands write one after the other, and doesn't wait for one that was killed", async () => {
+it("lets commands write one after the other, and doesn't wait for one that has ended", async () => {
   const steps: string[] = [];
   const write = (name: string) =>
     inTurn(async () => {
@@ -156,7 +156,7 @@ it.each([
     "RequestError: …\nError: Checksum mismatch\n    at validate (x.js:1)\n",
     "The reason: Error: Checksum mismatch",
   ],
-])("names the internet only when it is missing: %j", (output, sentence) => {
+])("mentions the internet only if there is no connection: %j", (output, sentence) => {
   expect(downloadProblem(output)).toBe(sentence);
 });
 

@@ -31,7 +31,7 @@ beforeEach(async () => {
 
 const push = (channel: string, payload: unknown) => ipcRenderer.emit(channel, {}, payload);
 
-it("keeps sign-ins until the page listens, and gives them to its first listener only", () => {
+it("keeps sign-ins until the page listens, and passes them only to its first listener", () => {
   push("auth:callback", "first");
   push("auth:callback", "second");
   const heard: string[] = [];
@@ -56,11 +56,11 @@ it.each([
     { allowed: false, reason: "busy" },
   ],
   [
-    "the page fails without a word",
+    "the page fails without a message",
     () => Promise.reject(),
     { allowed: false, reason: "Orvanta Studio could not enter background mode safely." },
   ],
-])("asked whether the window may go: %s", async (_name, handler, decision) => {
+])("asked whether the window may be hidden: %s", async (_name, handler, decision) => {
   if (handler) {
     const stopFirst = bridge.lifecycle.onPrepareBackground(async () => ({ allowed: false, reason: "old" }));
     bridge.lifecycle.onPrepareBackground(handler as never);
@@ -70,7 +70,7 @@ it.each([
   await vi.waitFor(() => expect(shell.answers).toEqual([["app:background-response", 4, decision]]));
 });
 
-it("tells the page's listeners about the background in plain values", () => {
+it("reports background changes to the page's listeners as plain values", () => {
   const listener = vi.fn();
   bridge.lifecycle.onBackgroundState(listener);
   push("app:background-state", { backgrounded: 1 });
@@ -81,7 +81,7 @@ it("tells the page's listeners about the background in plain values", () => {
   ]);
 });
 
-it("tells how an update goes until the page has heard enough, and gives it nothing of Electron's", () => {
+it("reports an update's progress until the page stops listening, and never passes on Electron's objects", () => {
   const listener = vi.fn();
   const stop = bridge.onUpdateStatus(listener);
   push("updates:status", { type: "checking" });

@@ -22,7 +22,7 @@ const headset = device(0x291d, 0x385d, "OV Corda");
 const mouse = device(0x3554, 0xf5f7, "2.4G 8K Receiver");
 const foreign = device(0x1234, 0x0001, "Something");
 
-it("lets through whatever the page's own filters ask for", () => {
+it("accepts every device that the page's own filters request", () => {
   const shared = "garrow tormak selka"; // other makers sell the same receivers, so these need the name
   for (const type of peripheralTypes()) {
     for (const { vendorId, productId = 1, usagePage, usage } of deviceRequestFilters(type)) {
@@ -33,7 +33,7 @@ it("lets through whatever the page's own filters ask for", () => {
   expect(SUPPORTED_OV_HID_IDENTITIES.size).toBe(20);
 });
 
-it("gives every keyboard of ours access on Linux", () => {
+it("the Linux rule includes all our keyboards", () => {
   const rule = readFileSync("renderer/public/linux/50-orvanta-he.rules", "utf8");
   for (const identity of SUPPORTED_OV_HID_IDENTITIES) {
     const [vendor, product] = identity.split(":");
@@ -70,7 +70,7 @@ it.each([
   expect(chooserTexts(choices).title).toBe(title);
 });
 
-describe("devices picked by a person", () => {
+describe("devices that the user has chosen", () => {
   let computer: Computer;
   let grants: HidGrants;
   let session: SimulatedSession;
@@ -95,7 +95,7 @@ describe("devices picked by a person", () => {
   });
   afterEach(() => computer.throwAway());
 
-  it("offers ours before all others, and a single one without asking", async () => {
+  it("lists our devices first, and chooses a single one without asking", async () => {
     expect(await choose(foreign, keyboard)).toBe(keyboard.deviceId);
     answers = [1, 2, null];
     expect(await choose(keyboard, mouse)).toBe(mouse.deviceId);
@@ -104,7 +104,7 @@ describe("devices picked by a person", () => {
     expect(await choose()).toBe("");
   });
 
-  it("may be opened again after a restart, and no others", async () => {
+  it("can be opened again after a restart, but no others", async () => {
     expect(allows(foreign)).toBe(false);
     await choose(foreign);
     start();
@@ -113,7 +113,7 @@ describe("devices picked by a person", () => {
     expect(deviceGrantKey(bootloader)).toBe("11836|12032|no-serial|unknown|no-page:no-usage");
   });
 
-  it("a damaged file grants nothing, one that can't be written grants until the end", async () => {
+  it("a damaged file allows nothing, and if it can't be written, devices are allowed until the app ends", async () => {
     await choose(foreign);
     writeFileSync(file(), "{}");
     start();

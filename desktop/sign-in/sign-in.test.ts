@@ -50,7 +50,7 @@ it.each([
   }
 });
 
-describe("asking for the configuration", () => {
+describe("loading the configuration", () => {
   let server: Server;
   afterEach(() => {
     server.closeAllConnections();
@@ -66,7 +66,7 @@ describe("asking for the configuration", () => {
   }
   const config = JSON.stringify({ supabaseUrl: BACKEND, supabasePublishableKey: KEY });
 
-  it("gives what the maker's server says", async () => {
+  it("returns the maker's configuration", async () => {
     await expect(
       ask(({ url, headers }, response) => {
         expect([url, headers.accept]).toEqual(["/api/public-config", "application/json"]);
@@ -85,7 +85,7 @@ describe("asking for the configuration", () => {
     await expect(ask(answer)).rejects.toThrow(message);
   });
 
-  it("waits only so long, for the rest of the answer too", async () => {
+  it("has a time limit, which includes the rest of the answer", async () => {
     const half: RequestListener = (_request, response) => void response.write(config.slice(0, 9));
     await expect(ask(half, 100)).rejects.toThrow("Public sign-in configuration timed out.");
   });

@@ -31,7 +31,7 @@ it("the page's own files can still be saved", async () => {
   expect(readFileSync(await download.path(), "utf8")).toMatch(/^# Orvanta Studio HID access.*\nKERNEL==/);
 });
 
-it("a frame within the page has no bridge, and can't reach the device controls around it", async () => {
+it("a frame inside the page has no bridge and can't use the device controls", async () => {
   const { page } = await desktop.start();
   await page.evaluate(() => {
     const frame = document.createElement("iframe");

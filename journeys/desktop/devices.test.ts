@@ -13,7 +13,7 @@ const grants = ({ app }: RunningStudio) => {
   return existsSync(file) ? JSON.parse(readFileSync(file, "utf8")) : [];
 };
 
-it("says when nothing is plugged in, opens a keyboard by itself, and finds it again after a restart", async () => {
+it("reports that nothing is plugged in, opens a keyboard automatically, and reconnects it after a restart", async () => {
   const computer = desktop.computer();
   const { page, desk, quit } = await desktop.start({ computer });
   await page.locator("#gateConnectButton").click();
@@ -28,7 +28,7 @@ it("says when nothing is plugged in, opens a keyboard by itself, and finds it ag
   expect(second.desk.openBoxes).toEqual([]);
 });
 
-it("asks which keyboard is meant, and remembers the answer", async () => {
+it("asks which keyboard to use, and remembers the answer", async () => {
   const studio = await desktop.start();
   const { page, desk } = studio;
   await page.evaluate(() => simulator.plug("VE75VIRADU"));

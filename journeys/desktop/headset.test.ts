@@ -32,7 +32,7 @@ async function startWithHeadset() {
   return { computer, first };
 }
 
-it("sets the headset's sound in Windows, and brings it back with its profile", async () => {
+it("changes the headset's sound in Windows, and restores it with the profile", async () => {
   const { computer, first } = await startWithHeadset();
   const { page } = first;
 
@@ -77,7 +77,7 @@ function holdDriver(): () => void {
   return release;
 }
 
-it("keeps what was chosen when its page is left, or the studio ended, before Windows has it", async () => {
+it("saves settings even if the user leaves the page or closes the studio before Windows has them", async () => {
   Object.assign(headset.equalizer, { enabled: false, bands: new Array(10).fill(0) });
   const { computer, first } = await startWithHeadset();
   const { page } = first;

@@ -11,7 +11,7 @@ it("the first start shows the studio in its own window, with its version in the 
   expect(windows[0]?.isVisible()).toBe(true);
 });
 
-it("a second start with a sign-in hands it to the running studio's page", async () => {
+it("a second start with a sign-in passes it to the running studio's page", async () => {
   const computer = desktop.computer();
   const studio = await desktop.start({ computer });
   const callback = "ov-he-studio://auth/callback?code=abc";

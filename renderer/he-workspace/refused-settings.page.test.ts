@@ -94,7 +94,7 @@ describe.each([
   ["ignores", "ignore-write"],
   // Reads fail too.
   ["refuses", "refuse-write"],
-])("what the keyboard %s is a failure, and neither shown nor saved", (_does, fault) => {
+])("a setting that the keyboard %s is reported, and neither shown nor saved", (_does, fault) => {
   test.each<[Change, label: string]>([
     ["triggers", "Trigger"],
     ["the polling rate", "Polling rate"],
@@ -115,7 +115,7 @@ describe.each([
   });
 });
 
-test("triggers arrive at a keyboard that takes only those of all keys", async () => {
+test("triggers are written to a keyboard that only accepts those of all keys", async () => {
   const { keyboard, changes, press, state, stored, shown } = await openWithJ();
   keyboard.fail("partial-triggers", { times: 99 });
   await press(...changes.triggers());

@@ -20,7 +20,7 @@ async function openRates() {
 }
 
 test.each(["busy", "lose-request", "lose-reply", "ignore-write"])(
-  "a write that fails once (%s) is made again, but never over a later one",
+  "a write that fails once (%s) is repeated, but never after a later one",
   async (fault) => {
     const { keyboard, setRate, stored } = await openRates();
     keyboard.fail(fault);
@@ -31,7 +31,7 @@ test.each(["busy", "lose-request", "lose-reply", "ignore-write"])(
   },
 );
 
-test("a write that never arrives tells what the keyboard has, if it can be read", async () => {
+test("a write that never arrives returns what the keyboard has, if it can be read", async () => {
   const { keyboard, setRate, stored, logged } = await openRates();
   const before = stored();
   keyboard.fail("ignore-write", { times: 9 });

@@ -26,7 +26,7 @@ test.each([
   [1100, 700],
   [1440, 900],
   [2560, 1440],
-])("at %i x %i the board keeps its place and the main actions stay in sight", async (width, height) => {
+])("at %i x %i the board keeps its place and the main actions stay visible", async (width, height) => {
   await page.viewport(width, height);
   openStudio();
   const board = box("#keyboardCanvas");
@@ -55,7 +55,7 @@ test.each([
   [1240, 820],
   [1400, 900],
   [1440, 900],
-])("at %i x %i the longest words about a key fit beside its meter", async (width, height) => {
+])("at %i x %i the longest words about a key fit next to its meter", async (width, height) => {
   await page.viewport(width, height);
   openStudio();
   const status = document.querySelector(".trigger-status") as HTMLElement;
@@ -69,7 +69,7 @@ test.each([
   [960, 900],
   [768, 1024],
   [400, 800],
-])("at %i x %i all keys, the account and the panel are in reach", async (width, height) => {
+])("at %i x %i all keys, the account and the panel can be reached", async (width, height) => {
   await page.viewport(width, height);
   openStudio();
   openTab("keymap");
@@ -83,7 +83,7 @@ test.each([
   await page.viewport(1440, 900);
 });
 
-test("under the desktop window's title bar the page itself has nothing to scroll", async () => {
+test("the page itself doesn't scroll under the desktop window's title bar", async () => {
   await page.viewport(1440, 900);
   openStudio();
   document.documentElement.classList.add("is-desktop-app");

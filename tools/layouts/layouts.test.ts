@@ -13,7 +13,7 @@ function layout(model: string): RawLayout {
 }
 
 describe("layout files", () => {
-  it("are what the tables give", () => {
+  it("match the tables", () => {
     for (const [name, content] of dataFiles()) {
       expect(readFileSync(`${DATA}/${name}`, "utf8"), `${name}: run "npm run generate"`).toBe(content);
     }
@@ -51,7 +51,7 @@ describe("layout files", () => {
     ["OVR61", 61, 577, 197, { Escape: 0, Enter: 41, KeyFn: 69 }],
     ["OV87RPRO", 87, 705.5, 249.5, { Pause: 16, ArrowRight: 101 }],
     ["OVR100", 100, 734, 249.5, { NumpadEnter: 102, NumpadDecimal: 122 }],
-  ])("%s has its keys where the keyboard has them", (model, count, right, bottom, slots) => {
+  ])("%s has its keys in the keyboard's places", (model, count, right, bottom, slots) => {
     const { keys } = layout(model);
     expect(keys).toHaveLength(count);
     expect(Math.max(...keys.map((key) => Number(key.x) + Number(key.width)))).toBe(right);
@@ -63,7 +63,7 @@ describe("layout files", () => {
     );
   });
 
-  it("are refused when keys collide", () => {
+  it("are refused if keys collide", () => {
     const file = layout("OVR61");
     const [first, digit, ...rest] = file.keys as [RawLayoutKey, RawLayoutKey, ...RawLayoutKey[]];
     const collided = {

@@ -7,7 +7,7 @@ import { elementFaults } from "./required-ids";
 const renderer = fileURLToPath(new URL("../../renderer/", import.meta.url));
 const page = assemblePage(readFileSync(`${renderer}index.html`, "utf8"), `${renderer}markup`);
 
-test("the page carries every element that the studio counts on", () => {
+test("the page has every element that the studio expects", () => {
   expect(elementFaults(page)).toEqual([]);
 });
 

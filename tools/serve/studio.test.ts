@@ -71,11 +71,11 @@ describe("the local server", () => {
     "/%",
     "/data",
     "/missing.js",
-  ])("gives nothing for %s", async (path) => {
+  ])("returns nothing for %s", async (path) => {
     expect((await get(simulated.url, path)).status).toBe(404);
   });
 
-  it("compresses, and sends nothing again that the browser still has", async () => {
+  it("compresses files, and doesn't send those that the browser still has", async () => {
     const { headers, body } = await get(own.url, "/data/keys.json", { "accept-encoding": "gzip, br" });
     expect(headers["content-encoding"]).toBe("gzip");
     expect(JSON.parse(gunzipSync(body).toString())).toHaveLength(5000);
@@ -87,7 +87,7 @@ describe("the local server", () => {
     );
   });
 
-  it("takes no other requests", async () => {
+  it("rejects other requests", async () => {
     expect((await get(own.url, "/", {}, "POST")).status).toBe(405);
   });
 });

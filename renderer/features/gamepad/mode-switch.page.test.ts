@@ -140,7 +140,7 @@ test.each<[fault: string, within: number, detail: string, usbMode: string]>([
   ]);
 });
 
-test("keys that Clean up mode holds are named as what keeps the mode from changing", async () => {
+test("if Clean up mode has paused the keys, the page says that this is why the mode can't change", async () => {
   const { state, gamepad, detail } = await openDesk();
   const { vendorId = 0, productId = 0 } = state.manager?.hidDevice ?? {};
   state.cleanupModeBackupOf = { layout: OV75, vendorId, productId };
@@ -148,7 +148,7 @@ test("keys that Clean up mode holds are named as what keeps the mode from changi
   expect(detail()).toBe("Could not switch to Xbox mode. Restore the keyboard from Clean up mode first.");
 });
 
-test("who closes the question for the approval isn't asked again, and can still give it", async () => {
+test("if the user closes the request for permission, it doesn't open again but can still be granted", async () => {
   const desk = await openDesk();
   const { bench, dom, gamepad, phase } = desk;
   const shown = () => [!dom.gamepadTransitionOverlay.hidden, !dom.gamepadApprovalNotice.hidden];
@@ -165,7 +165,7 @@ test("who closes the question for the approval isn't asked again, and can still 
   expect([phase(), ...shown()]).toEqual(["done", true, false]);
 });
 
-test("a cable that is pulled while the controls are written: they are written when it is back", async () => {
+test("if the cable is pulled while the controls are written, they are written when it is back", async () => {
   const desk = await openDesk();
   const { bench, state, dom, phase, keyboard } = desk;
   await desk.switchTo("xbox");
@@ -187,7 +187,7 @@ test("a cable that is pulled while the controls are written: they are written wh
   expect([state.gamepadBusy, keys.KeyW?.base, again.violations()]).toEqual([false, [25, 0, 0, 0], []]);
 });
 
-test("a plain keyboard whose keys still play controls gets them back as it connects", async () => {
+test("if the keys of a plain keyboard still play controls, they are restored when it connects", async () => {
   const { bench, state, page, keyboard, actions, logged } = await openDesk();
   const [target] = GAMEPAD_TARGET_SETS.xbox;
   const [first] = state.layout?.keys ?? [];
@@ -204,7 +204,7 @@ test("a plain keyboard whose keys still play controls gets them back as it conne
   expect([key?.base, key?.fn, state.gamepadMode]).toEqual([[0, 41, 0, 0], [0, 41, 0, 0], "disabled"]);
 });
 
-test("another keyboard on the desk isn't taken for the one that restarts", async () => {
+test("another connected keyboard isn't mistaken for the one that restarts", async () => {
   const desk = await openDesk();
   const { bench, state, phase } = desk;
   await passing(bench.plug(ALUMINIUM, { granted: true }));

@@ -37,12 +37,15 @@ test.each<[modelKey: string, mode: number, edits: Edit[], label: string, colorMo
   ["VO61PRO", 4, [effect("Rainbow wave")], "Rainbow wave", 1],
   // The board's own keys can choose an effect that the panel doesn't offer.
   ["VO61PROFACTORY", 3, [], "Rainbow", 1],
-])("%s, effect %i: edits lead to what can be shown", (modelKey, mode, edits, label, colorMode) => {
-  const light: AccentLightingState = {
-    ...{ enabled: true, mode, brightness: 85, speed: 3, colorMode: 1 },
-    ...{ paletteIndex: 4, hue: 0, saturation: 255, value: 255 },
-  };
-  const edited = edits.reduce((state, edit) => edit(modelKey, state), light);
-  expect(shownAccentEffect(modelKey, edited)?.label).toBe(label);
-  expect(edited.colorMode).toBe(colorMode);
-});
+])(
+  "%s, effect %i: edits lead to effects that the keyboard can show",
+  (modelKey, mode, edits, label, colorMode) => {
+    const light: AccentLightingState = {
+      ...{ enabled: true, mode, brightness: 85, speed: 3, colorMode: 1 },
+      ...{ paletteIndex: 4, hue: 0, saturation: 255, value: 255 },
+    };
+    const edited = edits.reduce((state, edit) => edit(modelKey, state), light);
+    expect(shownAccentEffect(modelKey, edited)?.label).toBe(label);
+    expect(edited.colorMode).toBe(colorMode);
+  },
+);

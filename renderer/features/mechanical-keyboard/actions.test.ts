@@ -27,7 +27,7 @@ test.each([
   ["VO61PROFACTORY", 111, "Basic Media Mouse Shortcuts Keyboard Macros"],
   ["OV75PROV2", 120, "Basic Media Mouse Shortcuts Keyboard Macros"],
   ["VO61PRO", 117, "Basic Media Shortcuts Keyboard Macros"],
-])("%s offers %d actions, each another one", async (modelKey, count, groups) => {
+])("%s offers %d different actions", async (modelKey, count, groups) => {
   const { actions, actionGroups } = await board(modelKey);
   expect(actions()).toHaveLength(count);
   expect(new Set(actions().map(({ id }) => id)).size).toBe(count);
@@ -38,7 +38,7 @@ test.each([
   ).toBe(groups);
 });
 
-test("an R-Pro offers what it has: its macros in three ways, its logo light, its radio", async () => {
+test("an R-Pro offers its macros in three ways, its logo light and its wireless modes", async () => {
   const names = async (modelKey: string, macroSlots: number) =>
     (await board(modelKey, macroSlots)).actions().map(({ name }) => name);
   const [small, large, full] = [

@@ -21,7 +21,7 @@ function openQueue(write: (turn: Turn) => Promise<void>, showHeld?: () => Promis
   return { queue, runtime, parts, told };
 }
 
-test("a drag is written once it rests, and an edit during a write right after it", async () => {
+test("a drag is written when it pauses, and an edit during a write right after it", async () => {
   const writes: { at: number; latest: boolean }[] = [];
   const { queue } = openQueue(async ({ isLatest }) => {
     const at = Date.now();
@@ -43,7 +43,7 @@ test("a drag is written once it rests, and an edit during a write right after it
   expect(queue.progress()).toMatchObject({ revision: 4, appliedRevision: 4, isWriting: false });
 });
 
-test("what fails is told once and comes again with the next edit", async () => {
+test("a failed write is reported once and tried again with the next edit", async () => {
   const write = vi.fn().mockRejectedValueOnce(new Error("no answer")).mockResolvedValue(undefined);
   const { queue, told } = openQueue(write);
   queue.schedule(0);
@@ -55,7 +55,7 @@ test("what fails is told once and comes again with the next edit", async () => {
   expect(write).toHaveBeenCalledTimes(2);
 });
 
-test("what the keyboard refused is settled once the page shows what it holds", async () => {
+test("a refused edit is finished once the page shows what the keyboard has", async () => {
   const refuse = () => Promise.reject(new Error("refused"));
   const shown = openQueue(refuse, async () => {});
   const silent = openQueue(refuse, refuse);
@@ -65,7 +65,7 @@ test("what the keyboard refused is settled once the page shows what it holds", a
   expect([silent.told.length, silent.queue.progress().appliedRevision]).toEqual([1, 0]);
 });
 
-test("an edit made during a write that fails is written all the same", async () => {
+test("an edit made during a write is written even if that write fails", async () => {
   const { queue, told } = openQueue(
     vi.fn().mockImplementationOnce(async () => {
       queue.schedule(0);
@@ -78,7 +78,7 @@ test("an edit made during a write that fails is written all the same", async () 
   expect(told).toEqual([]);
 });
 
-test("an edit waits until a profile is on the keyboard", async () => {
+test("an edit waits until a profile has been written", async () => {
   const write = vi.fn();
   const { queue, parts } = openQueue(write);
   parts.isSyncingHardware.mockReturnValue(true);
@@ -90,7 +90,7 @@ test("an edit waits until a profile is on the keyboard", async () => {
   expect(write).toHaveBeenCalledOnce();
 });
 
-test("after a cancellation nothing old is written, and a new edit waits for the write that was under way", async () => {
+test("after canceling, old edits aren't written, and a new one waits for the write in progress", async () => {
   const ends: (() => void)[] = [];
   const turns: Turn[] = [];
   const { queue, runtime } = openQueue((turn) => {

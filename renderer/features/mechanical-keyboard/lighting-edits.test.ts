@@ -44,7 +44,7 @@ function after(modelKey: string, lighting: Partial<MechanicalLightingState>, edi
 
 test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, object]>([
   [
-    "an effect keeps the colour",
+    "an effect keeps the color",
     "OVR61",
     R_STATIC,
     [teal, effect("Tide")],
@@ -54,7 +54,7 @@ test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, obj
   ["its rainbow is numbered otherwise", "OVR61", R_STATIC, [rainbow(true)], "Static", { colorMode: 0 }],
   ["it dims by the colour", "OVR61", R_STATIC, [teal, brightness(1)], "Static", { brightness: 1, value: 50 }],
   [
-    "dimmed to nothing, it comes back as it was",
+    "after being dimmed to 0, it returns with its old brightness",
     "OVR61",
     R_STATIC,
     [brightness(2), brightness(0), switchOn],
@@ -62,7 +62,7 @@ test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, obj
     { brightness: 2, value: 128 },
   ],
   [
-    "so it does for an effect",
+    "the same if an effect is chosen",
     "OVR61",
     R_STATIC,
     [brightness(2), brightness(0), effect("Tide")],
@@ -79,7 +79,7 @@ test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, obj
     { colorMode: 1, brightness: 60 },
   ],
   [
-    "a rainbow in place of the keys' colours",
+    "a rainbow instead of the keys' colors",
     "OV75PROV2",
     { mode: 253 },
     [rainbow(true)],
@@ -88,7 +88,7 @@ test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, obj
   ],
   ["on R-Pro boards", "OV87RPRO", { mode: 253 }, [rainbow(true)], "Color cycle", { colorMode: 1 }],
   [
-    "one colour in place of a fixed rainbow",
+    "one color instead of a fixed rainbow",
     "OV87RPRO",
     { mode: 2 },
     [rainbow(false)],
@@ -97,7 +97,7 @@ test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, obj
   ],
   ["on R Series boards", "OVR87", { mode: 3 }, [rainbow(false)], "Static", { colorMode: 1 }],
   [
-    "where the rainbow is an effect",
+    "if the rainbow is an effect",
     "VO61PRO",
     { mode: 5, colorMode: 0 },
     [rainbow(true)],
@@ -105,7 +105,7 @@ test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, obj
     { colorMode: 1 },
   ],
   [
-    "dimmed to nothing, then off and on",
+    "dimmed to 0, then off and on",
     "OV75PROV2",
     PRO_STATIC,
     [brightness(0), switchOff, switchOn],
@@ -113,7 +113,7 @@ test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, obj
     { brightness: 85 },
   ],
   [
-    "a VIA board that was dark when it came",
+    "a VIA board that was dark when it connected",
     "VO61PRO",
     { mode: 0, colorMode: 0 },
     [switchOn],
@@ -121,7 +121,7 @@ test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, obj
     { colorMode: 0 },
   ],
   [
-    "where effects are grouped by tone",
+    "if effects are grouped by tone",
     "VO61PROFACTORY",
     { mode: 1 },
     [effect("Static")],

@@ -88,7 +88,7 @@ test.each([
   },
 );
 
-test("an effect that the keyboard refuses is told, and doesn't come back with the next choice", async () => {
+test("a refused effect is reported and isn't tried again with the next choice", async () => {
   const { keyboard, light, dom, input, chooseEffect, told } = await connect("OVR61");
   keyboard.fail("ignore-write", { times: 4 });
   chooseEffect("Tide");
@@ -98,7 +98,7 @@ test("an effect that the keyboard refuses is told, and doesn't come back with th
   await expect.poll(light).toEqual({ mode: 1, brightness: 4 });
 });
 
-test("a key that was painted just before a change of the profile stays out of the next one", async () => {
+test("a key that is colored just before switching profiles doesn't change the next one", async () => {
   const { page, cap, colors, chooseEffect, paint, told } = await connect("OVR61");
   const driver = page.mechanical?.profileDriver as ProfileDriver;
   chooseEffect("Per-key");
@@ -135,7 +135,7 @@ test.each(["OVR61", "VO61PRO"])(
   },
 );
 
-test("all keys are given a colour at once; the knob has no light among them", async () => {
+test("all keys can be colored at once; the knob has no light among them", async () => {
   const { keyboard, colors, dom, cap, chooseEffect, paint, told } = await connect("OV75PROV2");
   chooseEffect("Per-key");
   await expect.poll(told).toContain("Lighting applied: Per-key");
@@ -154,7 +154,7 @@ test("all keys are given a colour at once; the knob has no light among them", as
   expect(keyboard.violations()).toEqual([]);
 });
 
-test("a key that doesn't take its colour is told, and shown as it is", async () => {
+test("a refused key color is reported, and the page shows the real one", async () => {
   const { keyboard, cap, chooseEffect, paint, told } = await connect("OVR61");
   const shown = (index: number) => cap(index)?.querySelector<HTMLElement>(".paint")?.style.backgroundColor;
   chooseEffect("Per-key");
@@ -168,7 +168,7 @@ test("a key that doesn't take its colour is told, and shown as it is", async () 
   expect(shown(20)).toBe(before);
 });
 
-test("an R-Pro board shows its keys' colours as soon as one is chosen", async () => {
+test("an R-Pro board shows its keys' colors as soon as the user chooses one", async () => {
   const { light, cap, paint, told, dom, page, chooseEffect } = await connect("OV100RPRO");
   const palette = dom.mechanicalLightingPalette;
   page.mechanical?.setTab("keymap");
@@ -185,7 +185,7 @@ test("an R-Pro board shows its keys' colours as soon as one is chosen", async ()
   await expect.poll(light).toMatchObject({ mode: 253 });
 });
 
-test("the page shows what the keys show, as long as it can be seen and the keyboard tells it", async () => {
+test("the page shows the keys' real colors while it is visible and the keyboard reports them", async () => {
   const { keyboard, page, cap, chooseEffect, input, dom, told, setDeviceSurface } =
     await connect("OV75PROV2");
   const shown = () => cap(20)?.querySelector<HTMLElement>(".paint")?.style.backgroundColor;
@@ -214,7 +214,7 @@ test("the page shows what the keys show, as long as it can be seen and the keybo
   expect(shown()).toBeUndefined();
 });
 
-test("an effect that answers keys plays after a press, and rests", async () => {
+test("a reactive effect plays after a press and then stops", async () => {
   const { cap, chooseEffect, told, page, setDeviceSurface } = await connect("OVR61");
   chooseEffect("Reactive");
   await expect.poll(told).toContain("Lighting applied: Reactive");

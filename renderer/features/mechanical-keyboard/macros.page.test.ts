@@ -73,7 +73,7 @@ test.each([
   },
 );
 
-test("an R-Pro holds keys, and the page warns of those that nothing lets go", async () => {
+test("an R-Pro macro can hold keys, and the page warns about keys that are never released", async () => {
   const { add, summary, played, dom } = await open("OV87RPRO", decodeRProMacros);
   buttonIn(dom.mechanicalMacroSlots, "M3").click();
   add("Left Shift", "hold");
@@ -91,7 +91,7 @@ test("an R-Pro holds keys, and the page warns of those that nothing lets go", as
     ]);
 });
 
-test("an edit made while the keyboard writes comes right after it, also when that write fails", async () => {
+test("an edit made during a write is written right after it, even if that write fails", async () => {
   const { keyboard, add, status, played, dom } = await open("OV75PROV2", decodeProSeriesMacros);
   const codes = () => played()?.map(([, code]) => code);
   keyboard.fail("ignore-write");
@@ -103,7 +103,7 @@ test("an edit made while the keyboard writes comes right after it, also when tha
   expect(dom.mechanicalMacroTimeline.children).toHaveLength(2);
 });
 
-test("a macro that the cable cut off is still in the profile, with the keyboard gone too", async () => {
+test("a macro whose write was interrupted by a pulled cable is still in the profile", async () => {
   const { keyboard, add, status, page, state } = await open("OV75PROV2", decodeProSeriesMacros);
   const saved = () => {
     const mechanical = page.mechanical?.profileDriver.snapshot()?.mechanical as { macroData?: number[] };
@@ -118,7 +118,7 @@ test("a macro that the cable cut off is still in the profile, with the keyboard 
   expect(saved()).toEqual([4, 4]);
 });
 
-test("macros that don't fit are told, and the keyboard keeps what it has", async () => {
+test("macros that don't fit are reported, and the keyboard keeps its old ones", async () => {
   const { add, status, played, told, dom } = await open("VO61PRO", decodeVo61ViaMacros);
   add("A");
   await expect.poll(status).toBe("Saved");

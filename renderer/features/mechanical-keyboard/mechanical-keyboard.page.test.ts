@@ -193,7 +193,7 @@ test.each([
   },
 );
 
-test("a VIA board that was dark when it came is lit, and its profile comes onto it again", async () => {
+test("a VIA board that was dark when it connected can be lit, and its profile can be written again", async () => {
   const studio = await openStudio();
   const { page, state, dom } = studio;
   const { keyboard } = await studio.connect("VO61PRO", undefined, ({ memory, firmware }) => {
@@ -210,7 +210,7 @@ test("a VIA board that was dark when it came is lit, and its profile comes onto 
   expect(state.log[0]?.message).toBe("Profile hardware synchronized");
 });
 
-test("keys that are chosen on one keyboard aren't on the next, which has others there", async () => {
+test("keys that were selected on one keyboard aren't selected on the next", async () => {
   const studio = await openStudio();
   const chosen = () => [...(studio.page.mechanical?.selectedIndexes() ?? [])];
   await studio.connect("OV100RPRO");
@@ -224,7 +224,7 @@ test("keys that are chosen on one keyboard aren't on the next, which has others 
   expect([chosen(), setSelected.mock.lastCall]).toEqual([[], [new Set()]]);
 });
 
-test("a part that the keyboard doesn't take is told, and all others are on it", async () => {
+test("a refused part of a profile is reported, and all others are written", async () => {
   const studio = await openStudio();
   const { keyboard } = await studio.connect("OV75PROV2");
   const { profiles, state, page } = studio;

@@ -41,7 +41,7 @@ test.each([
   ["VO61RPRO", "16,0,4", "48,226,0", "VO61R PRO key"],
   ["OV87RPRO", "16,0,4", "48,226,0", "OV87R PRO key"],
   ["OV100RPRO", "16,0,4", "48,226,0", "OV100R PRO key"],
-])("%s takes an action, and its own one back", async (modelKey, factory, mute, words) => {
+])("a key of %s gets an action and then its factory one again", async (modelKey, factory, mute, words) => {
   const { keyboard, held, cap, chooseAction, reset, told } = await open(modelKey);
   const [, second, ...others] = held("KeyA");
   const isVia = modelKey === "VO61PRO";
@@ -60,7 +60,7 @@ test.each([
   expect(keyboard.violations()).toEqual([]);
 });
 
-test("an action is searched for with the keyboard alone, and given to several keys", async () => {
+test("an action can be found without a mouse and assigned to several keys", async () => {
   const { held, cap, search, press, suggestions, told, dom, chooseAction } = await open("OV75PROV2");
   expect([search.disabled, search.placeholder]).toEqual([true, "Select a key first"]);
   // No action with this name is offered.
@@ -92,7 +92,7 @@ test("an action is searched for with the keyboard alone, and given to several ke
   expect(() => chooseAction("Escape")).toThrow();
 });
 
-test("quick choices are written one after the other, each on its own layer", async () => {
+test("quick changes are written one after the other, each on its own layer", async () => {
   const { held, cap, palette, chooseAction, told, state, dom } = await open("OV87RPRO");
   cap("KeyA").click();
   chooseAction("Mute");
@@ -107,7 +107,7 @@ test("quick choices are written one after the other, each on its own layer", asy
   expect(state.log.map(({ message }) => message).join()).not.toContain("failed");
 });
 
-test("a change of the profile waits for all quick choices, which belong to the one before", async () => {
+test("switching profiles waits for all quick changes, which belong to the previous one", async () => {
   const { held, cap, chooseAction, page } = await open("OV87RPRO");
   const { profileDriver } = page.mechanical as MechanicalController;
   for (const code of ["KeyA", "KeyS", "KeyD"]) {
@@ -119,7 +119,7 @@ test("a change of the profile waits for all quick choices, which belong to the o
   expect(["KeyA", "KeyS", "KeyD"].map((code) => held(code)[0])).toEqual(Array(3).fill("48,226,0"));
 });
 
-test("a key that didn't take its action, or didn't say so, is told, and shown as it is", async () => {
+test("if an action is refused or its answer is lost, that is reported, and the page shows the real action", async () => {
   const { keyboard, held, cap, chooseAction, told } = await open("OVR61");
   cap("KeyA").click();
   keyboard.fail("ignore-write");
@@ -179,7 +179,7 @@ test.each(["OVR61", "OV75PROV2", "VO61PRO"])(
   },
 );
 
-test("a key that is remapped while a profile comes onto the keyboard keeps both", async () => {
+test("a key that is remapped while a profile is written keeps its new action", async () => {
   const { held, cap, chooseAction, reset, told, page } = await open("OV75PROV2");
   const { profileDriver } = page.mechanical as MechanicalController;
   cap("KeyS").click();

@@ -51,8 +51,8 @@ async function connect(modelKey: string, options?: PlugOptions) {
   };
 }
 
-describe("what is changed on the keyboard itself", () => {
-  test("is seen on a PRO board, and saved", async () => {
+describe("a change made on the keyboard itself", () => {
+  test("is noticed on a PRO board and saved", async () => {
     const { keyboard, wait, brightness, told, saveActiveProfile, dom } = await connect("OV75PROV2");
     saveActiveProfile.mockClear();
     await wait(5000);
@@ -67,7 +67,7 @@ describe("what is changed on the keyboard itself", () => {
     expect([dom.proMacMode.checked, told("Changed on the keyboard")]).toEqual([true, "Knob Light, settings"]);
   });
 
-  test("is seen on an R-Pro board, which tells it; a newer edit on the page stays", async () => {
+  test("is reported by an R-Pro board; a newer edit on the page stays", async () => {
     const { keyboard, wait, brightness, told, dom, page } = await connect("VO61RPRO");
     keyboard.press("Fn+ArrowUp");
     keyboard.press("Fn+ArrowUp");
@@ -99,7 +99,7 @@ describe("what is changed on the keyboard itself", () => {
     expect(shown()).toBe(mode);
   });
 
-  test("waits until the studio is seen again", async () => {
+  test("waits until the studio is visible again", async () => {
     const { keyboard, wait, brightness, page } = await connect("OV75PROV2");
     page.mechanical?.setBackgrounded(true);
     await wait(100);
@@ -124,7 +124,7 @@ test("a keyboard that its receiver has lost is disconnected, and the page says h
   expect(dom.gateStatus.textContent).toContain("press a key to wake it");
 });
 
-test("a factory reset isn't taken for a change on the keyboard", async () => {
+test("a factory reset isn't mistaken for a change on the keyboard", async () => {
   const { keyboard, wait, state, told } = await connect("OV75PROV2");
   state.profileBusy = true;
   keyboard.press("Fn+ArrowUp");
@@ -138,7 +138,7 @@ describe("settings", () => {
     control.dispatchEvent(new Event("change"));
   }
 
-  test("changed quickly one after the other, all of them hold", async () => {
+  test("quick changes of several settings are all kept", async () => {
     const { dom, functions, told } = await connect("OV75PROV2");
     dom.proMacMode.click();
     dom.proWinLock.click();
@@ -154,7 +154,7 @@ describe("settings", () => {
     ]);
   });
 
-  test("one that the keyboard doesn't take is told, and shown as it is", async () => {
+  test("a refused setting is reported, and the page shows the real one", async () => {
     const { dom, keyboard, told } = await connect("OV75PROV2");
     dom.proMacMode.focus();
     keyboard.fail("refuse-write", { times: 9 });
@@ -163,7 +163,7 @@ describe("settings", () => {
     expect([dom.proMacMode.checked, document.activeElement]).toEqual([false, dom.proMacMode]);
   });
 
-  test("older firmware takes a sleep time that it never tells, and the first PRO firmware none", async () => {
+  test("older firmware accepts a sleep time but never reports it, and the first PRO firmware has none", async () => {
     const older = await connect("OVR61", { firmware: "older" });
     choose(older.dom.mechanicalSleepTime, "600");
     await until(() => older.saveActiveProfile.mock.calls.length > 0);
@@ -176,7 +176,7 @@ describe("settings", () => {
     expect(dom.mechanicalSleepTime.closest("label")?.querySelector("small")?.hidden).toBe(false);
   });
 
-  test("an R Series board sleeps when it is told to, and shows times that aren't on the list", async () => {
+  test("an R Series board stores the sleep time, and the list shows unusual times too", async () => {
     const { dom, keyboard, saveActiveProfile } = await connect("OVR61");
     const sleep = () => (keyboard.memory() as { sleep: number }).sleep;
     expect([sleep(), dom.mechanicalSleepTime.value]).toEqual([300, "300"]);

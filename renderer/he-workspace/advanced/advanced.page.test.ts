@@ -48,36 +48,39 @@ test.each([
   [ALUMINIUM, PLASTIC_FIRMWARE, ["ShiftRight", "ContextMenu", "ControlRight"]],
   [PLASTIC, PLASTIC_FIRMWARE, ["ShiftRight", "ContextMenu", "ControlRight"]],
   [PLASTIC, ALUMINIUM_FIRMWARE, ["ShiftRight", "ContextMenu", "ControlRight"]],
-] as const)("%s with firmware %s: the chosen key gets it, and Fn lives on", async (model, firmware, keys) => {
-  const { dom, page, keyboard, field, select, memory, shown, advanced } = await openWith(model, firmware);
-  const [combo, macro, slot] = keys;
-  const fn = memory().keys.KeyFn;
-  select(combo);
-  dom.comboKey2.value = "ShiftLeft";
-  expect(await advanced.applyComboKey()).toBe(true);
-  select(macro);
-  dom.macroHoldDelay.value = "9999";
-  expect(await advanced.applyMacro()).toBe(true);
-  select(slot);
-  field("mt", "duration").value = "";
-  expect(await advanced.applyAdvancedKey("MT")).toBe(true);
+] as const)(
+  "%s with firmware %s: the selected key gets it, and Fn still works",
+  async (model, firmware, keys) => {
+    const { dom, page, keyboard, field, select, memory, shown, advanced } = await openWith(model, firmware);
+    const [combo, macro, slot] = keys;
+    const fn = memory().keys.KeyFn;
+    select(combo);
+    dom.comboKey2.value = "ShiftLeft";
+    expect(await advanced.applyComboKey()).toBe(true);
+    select(macro);
+    dom.macroHoldDelay.value = "9999";
+    expect(await advanced.applyMacro()).toBe(true);
+    select(slot);
+    field("mt", "duration").value = "";
+    expect(await advanced.applyAdvancedKey("MT")).toBe(true);
 
-  const stored = () => keys.map((code) => memory().keys[code]?.base.join());
-  const bound = ["19,224,225,6", "16,0,1,3", "23,0,0,0"];
-  expect(stored()).toEqual(bound);
-  const { macros, advancedKeys } = memory();
-  expect(macros[0]?.steps.map(({ pause }) => pause)).toEqual([0, 5000]);
-  expect(advancedKeys[0]).toMatchObject({ type: "Mod-Tap", holdTime: 1 });
-  const names = ["L-Ctrl+L-Shift+C", "Macro S", "MT #0"];
-  expect(keys.map(shown)).toEqual(names);
+    const stored = () => keys.map((code) => memory().keys[code]?.base.join());
+    const bound = ["19,224,225,6", "16,0,1,3", "23,0,0,0"];
+    expect(stored()).toEqual(bound);
+    const { macros, advancedKeys } = memory();
+    expect(macros[0]?.steps.map(({ pause }) => pause)).toEqual([0, 5000]);
+    expect(advancedKeys[0]).toMatchObject({ type: "Mod-Tap", holdTime: 1 });
+    const names = ["L-Ctrl+L-Shift+C", "Macro S", "MT #0"];
+    expect(keys.map(shown)).toEqual(names);
 
-  expect(await page.readIn.hydrateFromDevice()).toBe(true);
-  expect(keys.map(shown)).toEqual(names);
-  expect([stored(), memory().keys.KeyFn, keyboard.violations()]).toEqual([bound, fn, []]);
-});
+    expect(await page.readIn.hydrateFromDevice()).toBe(true);
+    expect(keys.map(shown)).toEqual(names);
+    expect([stored(), memory().keys.KeyFn, keyboard.violations()]).toEqual([bound, fn, []]);
+  },
+);
 
 describe("slots", () => {
-  test("one that is in use is bound as it is; its number doesn't go over to the next key", async () => {
+  test("a slot in use is bound as it is, and its number isn't kept for the next key", async () => {
     const { keyboard, field, select, shown, memory, logged, advanced } = await openWith();
     select("KeyQ");
     field("mt", "slot").value = "3";
@@ -101,7 +104,7 @@ describe("slots", () => {
     expect(keyboard.violations()).toEqual([]);
   });
 
-  test("the next key shows neither the slot nor the tick of the former one", async () => {
+  test("the next key doesn't show the slot or the tick of the previous one", async () => {
     const { dom, page, field, select, shown, advanced } = await openWith();
     select("KeyQ");
     field("mt", "slot").value = "3";
@@ -113,7 +116,7 @@ describe("slots", () => {
     expect([await bound, shown("KeyQ"), field("mt", "slot").value]).toEqual([true, "MT #3", ""]);
   });
 
-  test("the action that a key was given last stays, also while its slot was still being saved", async () => {
+  test("a key keeps the last action that it was given, even if a slot was still being saved", async () => {
     const { select, shown, memory, advanced } = await openWith();
     select("KeyQ");
     expect(await Promise.all([advanced.applyAdvancedKey("MT"), advanced.applyComboKey()])).toEqual([
@@ -123,7 +126,7 @@ describe("slots", () => {
     expect([shown("KeyQ"), memory().keys.KeyQ?.base[0]]).toEqual(["L-Ctrl+C", 19]);
   });
 
-  test("keys on both layers are called after what their slots hold now", async () => {
+  test("keys on both layers are named after the current content of their slots", async () => {
     const { state, page, select, shown, field, advanced } = await openWith();
     const bind = async (code: string, mode: "MT" | "TGL") => {
       select(code);
@@ -140,7 +143,7 @@ describe("slots", () => {
     expect([shown("KeyQ"), state.advancedKeys.length]).toEqual(["TGL #0", 1]);
   });
 
-  test("one is gone though the answer to its deletion was lost", async () => {
+  test("a slot is deleted even if the answer was lost", async () => {
     const { dom, state, keyboard, select, logged, advanced } = await openWith();
     select("KeyQ");
     await advanced.applyMacro();
@@ -160,7 +163,7 @@ describe("slots", () => {
     ]);
   });
 
-  test("none is deleted while none is named", async () => {
+  test("without a slot number, nothing is deleted", async () => {
     const { dom, select, memory, logged, advanced } = await openWith();
     select("KeyQ");
     await advanced.applyMacro();
@@ -195,14 +198,14 @@ describe.each([
     };
   }
 
-  test("leaves nothing behind for the next key when it is deleted", async () => {
+  test("can be deleted without affecting the next key", async () => {
     const { bind, remove, stored, logged } = await openMemory();
     expect([await bind("CapsLock"), await remove()]).toEqual([true, true]);
     expect(logged()[0]).toBe("Without an action now: Caps");
     expect([await bind("KeyV"), stored("CapsLock"), stored("KeyV")]).toEqual([true, [kind, 0], [kind, 1]]);
   });
 
-  test("that the keyboard didn't store is no success, and the key does what it did", async () => {
+  test("counts as failed if the keyboard didn't store it, and the key keeps its action", async () => {
     const { bind, stored, keyboard, advanced, select, shown, logged } = await openMemory();
     select("KeyQ");
     await advanced.applyComboKey();
@@ -213,7 +216,7 @@ describe.each([
   });
 });
 
-test("the advanced key of a single key is changed in its slot, and keeps its settings when that fails", async () => {
+test("an advanced key that only one key uses is changed in its slot, and keeps its settings if that fails", async () => {
   const { field, select, shown, keyboard, memory, advanced } = await openWith();
   const held = () => memory().advancedKeys.flatMap((slot) => (slot ? [slot.holdTime] : []));
   const bind = (holdTime: string) => {
@@ -237,7 +240,7 @@ test("the advanced key of a single key is changed in its slot, and keeps its set
   expect([await bind("70"), shown("KeyQ"), held()]).toEqual([true, "MT #1", [30, 70]]);
 });
 
-test("a binding that the keyboard ignores is named with its key, which keeps what it did", async () => {
+test("an ignored binding is reported with its key, which keeps its action", async () => {
   const { keyboard, select, shown, logged, advanced } = await openWith();
   select("KeyQ");
   await advanced.applyComboKey();
@@ -248,7 +251,7 @@ test("a binding that the keyboard ignores is named with its key, which keeps wha
   expect(shown("KeyQ")).toBe("L-Ctrl+C");
 });
 
-test("one of several selected keys isn't changed alone", async () => {
+test("if several keys are selected, a single one can't be changed", async () => {
   const { page, dom, select, indexOf, advanced, memory } = await openWith();
   page.selection.setGestureSelection([indexOf("KeyQ"), indexOf("KeyW")]);
   page.advanced.renderAdvancedRemapAvailability();
@@ -258,7 +261,7 @@ test("one of several selected keys isn't changed alone", async () => {
   expect(await advanced.applyComboKey()).toBe(true);
 });
 
-test("what the connected keyboard can't do is said, unless another model is on screen", async () => {
+test("the page says what the connected keyboard can't do, unless another model is on screen", async () => {
   const { state, dom, page, advanced } = await openWith();
   const drawer = dom.advancedRemaps.querySelector('[data-advanced-remap="rs"]') as HTMLDetailsElement;
   drawer.open = true;

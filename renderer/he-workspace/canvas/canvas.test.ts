@@ -97,7 +97,7 @@ it.each([
   expect(end?.code ?? null).toBe(to);
 });
 
-describe("a palette beside the selected keys", () => {
+describe("a palette next to the selected keys", () => {
   const stage = { width: 1000, height: 500 };
   const palette = { width: 300, height: 200 };
   const key = (left: number, top: number, width = 50) => ({
@@ -117,7 +117,7 @@ describe("a palette beside the selected keys", () => {
     expect(palettePlace(palette, stage, [selected], selected)).toEqual(place);
   });
 
-  it("leaves the other keys free where it can, and else most of them", () => {
+  it("covers as few other keys as possible", () => {
     const flat = { width: 860, height: 80 };
     const selected = key(300, 200);
     const rows = [100, 200, 300].flatMap((top) => [key(100, top), key(400, top), key(800, top)]);
@@ -127,7 +127,7 @@ describe("a palette beside the selected keys", () => {
     expect(place(380)).toMatchObject({ side: "above", top: 12 });
   });
 
-  it("points at the anchor, and leaves all of them free", () => {
+  it("points at the anchor and covers none of the selected keys", () => {
     const keys = [key(300, 100), key(360, 300)] as const;
     expect(palettePlace(palette, stage, keys, keys[1])).toMatchObject({ side: "right", left: 424, top: 225 });
   });

@@ -70,7 +70,7 @@ test.each([
   [OV75_RILO_LAYOUT, {}],
   [DT61_AL_LAYOUT, {}],
   [DT61_PL_LAYOUT, { firmware: "VO61USQMJDLHEARGB" }],
-])("%s %o: every key is paused on both layers, and does later what it did before", async (model, options) => {
+])("%s %o: every key is paused on both layers and then restored", async (model, options) => {
   const desk = await remappedDesk(model, options);
   const storage = memoryStorage();
   const { mode, typed } = openPage(desk, storage);
@@ -93,8 +93,8 @@ test.each([
   ]);
 });
 
-describe("whatever goes wrong, the keys get back what they did", () => {
-  test("a cable that is pulled at any moment, with the page open all the time or opened anew", {
+describe("the keys are always restored", () => {
+  test("after a cable was pulled at any moment, by the same page or a new one", {
     timeout: 30_000,
   }, async () => {
     let pulled = 0;
@@ -131,7 +131,7 @@ describe("whatever goes wrong, the keys get back what they did", () => {
     expect(pulled).toBeGreaterThan(30);
   });
 
-  test("a keyboard that is back before the first run has noticed that it was gone", async () => {
+  test("if the keyboard reconnects before the first run has noticed that it was unplugged", async () => {
     const desk = await remappedDesk(OV75_RILO_LAYOUT);
     const before = keysOf(desk);
     const hardware = cleanupHardwareAdapter(desk);
@@ -157,7 +157,7 @@ describe("whatever goes wrong, the keys get back what they did", () => {
     expect([mode.getState().phase, writes, keysOf(desk)]).toEqual(["idle", 3, before]);
   });
 
-  test("keys that can't be paused, and a backup that can't be stored twice", async () => {
+  test("if keys can't be paused, or the backup can't be stored twice", async () => {
     const desk = await remappedDesk(OV75_RILO_LAYOUT);
     const storage = memoryStorage();
     const { mode, typed } = openPage(desk, storage);
@@ -178,7 +178,7 @@ describe("whatever goes wrong, the keys get back what they did", () => {
     expect([keysOf(desk), storage.getItem(PRIMARY_RECOVERY_KEY), typed()]).toEqual([before, null, true]);
   });
 
-  test("a 61-size board that a new page takes for its twin, whose keys are elsewhere", async () => {
+  test("on a 61-size board that a new page mistakes for the other model, whose keys have other slots", async () => {
     const desk = await remappedDesk(DT61_PL_LAYOUT, { firmware: "VO61USQMJDLHEARGB" });
     const { state } = desk;
     const storage = memoryStorage();
@@ -197,7 +197,7 @@ describe("whatever goes wrong, the keys get back what they did", () => {
     }
   });
 
-  test("the twin of the paused board, as long as the page takes it for that one", async () => {
+  test("not on the other 61-size model, even if the page mistakes it for the paused board", async () => {
     const storage = memoryStorage();
     await openPage(await remappedDesk(DT61_PL_LAYOUT), storage).mode.toggle();
     const twin = await remappedDesk(DT61_AL_LAYOUT);
@@ -211,7 +211,7 @@ describe("whatever goes wrong, the keys get back what they did", () => {
     expect([twin.state.layoutName, keysOf(twin)]).toEqual([DT61_AL_LAYOUT, before]);
   });
 
-  test("a restore that fails is tried again, and only on the keyboard that it belongs to", async () => {
+  test("a failed restore is tried again, but only on the keyboard that the backup belongs to", async () => {
     const desk = await remappedDesk(OV75_RILO_LAYOUT);
     const storage = memoryStorage();
     const { mode } = openPage(desk, storage);
@@ -233,7 +233,7 @@ describe("whatever goes wrong, the keys get back what they did", () => {
   });
 });
 
-test("a backup that another window has used up doesn't go over what was changed since", async () => {
+test("a backup that another window has restored doesn't overwrite newer changes", async () => {
   const desk = await remappedDesk(OV75_RILO_LAYOUT);
   const storage = memoryStorage();
   const first = openPage(desk, storage).mode;
@@ -256,7 +256,7 @@ test("a backup that another window has used up doesn't go over what was changed 
   expect(first.getState()).toMatchObject({ phase: "idle", recoveryPending: false });
 });
 
-test("the newest whole copy of a backup counts", async () => {
+test("the newest complete copy of a backup is used", async () => {
   const desk = await openKeymapDesk(OV75_RILO_LAYOUT);
   const storage = memoryStorage();
   const store = createCleanupRecoveryStore({ storage });

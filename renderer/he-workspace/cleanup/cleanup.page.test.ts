@@ -23,7 +23,7 @@ async function openStudio() {
   return { ...studio, connect, toggle: async () => studio.page.cleanup?.toggleCleanupMode() };
 }
 
-test("a click right after the keys work again pauses them once more", async () => {
+test("a click right after the keys were restored pauses them again", async () => {
   const { state, connect, toggle } = await openStudio();
   await connect(OV75);
   await toggle();
@@ -35,7 +35,7 @@ test("a click right after the keys work again pauses them once more", async () =
   expect(state.cleanupModeActive).toBe(true);
 });
 
-test("a keyboard whose keys are paused keeps nobody from another one, and gets its keys back when it returns", async () => {
+test("while one keyboard's keys are paused, another one can be used, and the first is restored when it reconnects", async () => {
   const { state, dom, page, connect, toggle, indexOf } = await openStudio();
   const keysOf = (keyboard: DeviceHandle) => ({ ...(keyboard.memory() as { keys: object }).keys });
   const leave = async (keyboard: DeviceHandle) => {

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openTestPage } from "../../studio/test/page";
 import { showCleanupMode } from "./view";
 
-test("a lost answer is told in words, with what helps", () => {
+test("a lost answer is explained, with what the user can do", () => {
   const studio = openTestPage();
   Object.assign(studio.state, {
     connected: true,

@@ -31,7 +31,7 @@ async function openGameLockDesk() {
   return { ...desk, ...rules, switches, redraw, turn, stored, saveActiveProfile };
 }
 
-test("switches that are turned quickly, also while others are written, all count", async () => {
+test("quick changes of several switches are all written", async () => {
   const { manager, turn, redraw, stored, switches, saveActiveProfile } = await openGameLockDesk();
   const readRules = manager.getWinLock;
   vi.spyOn(manager, "getWinLock").mockImplementationOnce(() => {
@@ -46,7 +46,7 @@ test("switches that are turned quickly, also while others are written, all count
   expect(switches).toMatchObject({ lockWin: true, lockAltTab: true, is6Key: true });
 });
 
-test("a rule that the keyboard doesn't take is named, and its switch goes back", async () => {
+test("a refused rule is reported, and its switch is reset", async () => {
   const { applyWinLock, turn, redraw, keyboard, switches, logged, saveActiveProfile } =
     await openGameLockDesk();
   expect(await applyWinLock({ lockWin: true })).toBe(true);
@@ -61,7 +61,7 @@ test("a rule that the keyboard doesn't take is named, and its switch goes back",
   expect([switches.lockWin, saveActiveProfile.mock.calls.length]).toEqual([true, 1]);
 });
 
-test.each([0, 1])("an answer that gets lost (%i) leaves the switches as the keyboard is", async (after) => {
+test.each([0, 1])("after a lost answer (%i), the switches show what the keyboard has", async (after) => {
   const { applyWinLock, state, keyboard, stored } = await openGameLockDesk();
   keyboard.fail("lose-reply", { after });
   expect(await applyWinLock({ lockWin: true })).toBe(true);

@@ -32,7 +32,7 @@ async function openWithKeyboard() {
   return { ...desk, ...createHardwareProfileFile(desk), keyboard, saveActiveProfile, told, socd };
 }
 
-test("a file goes back into the keyboard, the page and the profile, with its password only", async () => {
+test("a file can be loaded into the keyboard, the page and the profile, but only with its password", async () => {
   const { page, dom, state, saveActiveProfile, told, socd, exportHardwareProfile, importHardwareProfile } =
     await openWithKeyboard();
   const saved: [name: string, file: Blob][] = [];
@@ -73,7 +73,7 @@ test("a file goes back into the keyboard, the page and the profile, with its pas
   expect(saveActiveProfile.mock.results.map(({ value }) => value)).toEqual([true]);
 });
 
-test("a keyboard that is pulled before it was read again saves nothing over the file", async () => {
+test("if the keyboard is unplugged before it was read again, the profile isn't overwritten", async () => {
   const { importHardwareProfile, keyboard, saveActiveProfile, state } = await openWithKeyboard();
   const manager = state.manager as HeSdkManager;
   const file = new File([await manager.exportProfile({})], "profile.bin");
@@ -88,7 +88,7 @@ test("a keyboard that is pulled before it was read again saves nothing over the 
   expect(saveActiveProfile).not.toHaveBeenCalled();
 });
 
-test("an import that ended with its cable is reported when the keyboard is back", async () => {
+test("an import that was interrupted by a pulled cable is reported when the keyboard reconnects", async () => {
   const { dom, page, bench, keyboard, state, told } = await openWithKeyboard();
   const files = new DataTransfer();
   files.items.add(new File([await (state.manager as HeSdkManager).exportProfile({})], "profile.bin"));
@@ -112,7 +112,7 @@ test("a file that is too large never reaches the keyboard", async () => {
   expect(told()[0]).toMatch(/^Hardware profile import failed: This is not a hardware profile file/);
 });
 
-test("the console's probes speak of the board's own slots", async () => {
+test("the console functions use the board's own slots", async () => {
   const { page, keyboard, state } = await openWithKeyboard();
   page.hardwareProfile.installVo61FieldDiagnostics();
   const probes = globalThis as unknown as Record<string, (...values: unknown[]) => Promise<string>>;

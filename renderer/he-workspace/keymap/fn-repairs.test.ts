@@ -29,23 +29,23 @@ async function leave(
 
 describe("the Fn key of a 61-size board", () => {
   test.each([
-    ["is left alone where it works", ALUMINIUM, {}, { KeyFn: FN, ShiftRight: NONE }, []],
+    ["isn't changed if it works", ALUMINIUM, {}, { KeyFn: FN, ShiftRight: NONE }, []],
     [
-      "gets its selector back",
+      "is restored",
       PLASTIC,
       { 124: NONE, 120: MAIL },
       { KeyFn: FN, AltRight: MAIL },
       ["Fn selector binding synced"],
     ],
     [
-      "and R-Shift's action comes home from the lamp beside it",
+      "is restored, and R-Shift's action moves back from the slot next to it",
       ALUMINIUM,
       { 102: CALCULATOR },
       { KeyFn: FN, ShiftRight: CALCULATOR, "slot 102": NONE },
       ["VO61 native matrix restore synced"],
     ],
     [
-      "and the keys before it come home from one slot too far left",
+      "is restored, and the keys before it move back from one slot too far left",
       PLASTIC,
       { 119: CALCULATOR, 120: NONE, 121: MAIL, 122: FN, 124: NONE },
       { KeyFn: FN, AltRight: CALCULATOR, ContextMenu: NONE, ControlRight: MAIL, "slot 119": NONE },
@@ -64,7 +64,7 @@ describe("the Fn key of a 61-size board", () => {
     }
   });
 
-  test("gets its selector back with the next key that is remapped", async () => {
+  test("is restored when the next key is remapped", async () => {
     const desk = await openKeymapDesk(DT61_PL_LAYOUT);
     await leave(desk, { 124: NONE }, "default");
     const updates = desk.to({ KeyQ: "Tab" });
@@ -72,7 +72,7 @@ describe("the Fn key of a 61-size board", () => {
     expect(desk.stored("KeyFn").base).toEqual(FN);
   });
 
-  test("isn't touched on a firmware that nobody knows, or after a read that failed", async () => {
+  test("isn't changed on unknown firmware or after a failed read", async () => {
     const { page, state, logged, keyboard } = await openKeymapDesk(DT61_AL_LAYOUT);
     const { exchanges } = keyboard;
     expect(await page.keymap.repairDt61PhysicalFnBinding(null)).toBe(false);
@@ -87,7 +87,7 @@ describe("the Fn key of a 61-size board", () => {
     expect(keyboard.exchanges).toBe(exchanges);
   });
 
-  test("finds its repair refused", async () => {
+  test("reports a refused repair", async () => {
     const desk = await openKeymapDesk(DT61_PL_LAYOUT);
     await leave(desk, { 124: NONE }, "default");
     const read = await desk.page.keymap.readFirmwareKeyMap("default", { includeFixedFn: true });
@@ -99,7 +99,7 @@ describe("the Fn key of a 61-size board", () => {
   });
 });
 
-test("an Fn layer that is empty gets F1 to F12; one key on it is enough to be left alone", async () => {
+test("an empty Fn layer gets F1 to F12, but one with a single key isn't changed", async () => {
   const desk = await openKeymapDesk(DT61_AL_LAYOUT);
   const { page, stored } = desk;
   const repair = async () => page.keymap.repairEmptyDt61FnLayer(await page.keymap.readFirmwareKeyMap("fn"));

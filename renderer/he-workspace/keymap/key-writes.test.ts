@@ -42,7 +42,7 @@ test.each(BOARDS)("%s with firmware %s: the right keys get their actions", async
 });
 
 describe.each([[OV75_RILO_LAYOUT], [DT61_PL_LAYOUT]])("%s", (modelKey) => {
-  test("edits that overlap lose nothing, neither on the keyboard nor on the page", async () => {
+  test("overlapping edits are all kept, on the keyboard and on the page", async () => {
     const { page, state, stage, stored, indexOf } = await openKeymapDesk(modelKey);
     const edits = [
       ["Tab", "KeyA"],
@@ -68,7 +68,7 @@ describe.each([[OV75_RILO_LAYOUT], [DT61_PL_LAYOUT]])("%s", (modelKey) => {
     ["ignore-write", "Firmware read-back failed for 2 keys. Not changed: A, S."],
     ["forgotten-write", "Firmware persistence check failed for 2 keys. Not changed: A, S."],
     ["refuse-write", "Failed to write the report."],
-  ])("a write that fails (%s) is told, and the page keeps what it showed", async (fault, reason) => {
+  ])("a failed write (%s) is reported, and the page doesn't change", async (fault, reason) => {
     const { page, state, to, keyboard, logged } = await openKeymapDesk(modelKey);
     keyboard.fail(fault, { after: 1 });
     const updates = to({ KeyA: "Tab", KeyS: "Tab" });
@@ -95,7 +95,7 @@ test("a binding whose answer is lost shows what the keyboard has", async () => {
   expect(logged).toEqual([expect.stringMatching(/^Combo key failed: .* timed out/)]);
 });
 
-test("what waited for a keyboard that was pulled reaches no other one", async () => {
+test("changes that waited for an unplugged keyboard aren't written to another one", async () => {
   const { page, manager, to, keyboard, logged } = await openKeymapDesk(OV75_RILO_LAYOUT);
   const preset = page.keymap.writeKeyMappingsVerified("Preset", to({ KeyA: "Tab" }), "default", {
     persistenceDelayMs: 900,
@@ -113,7 +113,7 @@ test("what waited for a keyboard that was pulled reaches no other one", async ()
   expect(next.stored("KeyS").base).toEqual([0, 0, 0, 0]);
 });
 
-test("while Clean up mode has the keys, also since a moment ago, they are neither read nor written", async () => {
+test("in Clean up mode, even if it has only just started, keys are neither read nor written", async () => {
   const { page, state, to, keyboard, logged } = await openKeymapDesk(OV75_RILO_LAYOUT);
   const { exchanges } = keyboard;
   const pausing = page.keymap.inDeviceTurn(() => {

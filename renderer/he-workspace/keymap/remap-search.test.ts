@@ -16,7 +16,7 @@ test.each([
   expect(choices.map(({ name }) => name).join()).toBe(names);
 });
 
-test("the panel shows a category until something is typed, which looks everywhere", () => {
+test("the panel shows a category until the user types, which searches everything", () => {
   const remapPalette = { group: "keyboardlight", query: "" };
   expect(filteredRemapKeys({ ...state, remapPalette })).toHaveLength(10);
   expect(filteredRemapKeys({ ...state, remapPalette }, "lighting")).toHaveLength(10);

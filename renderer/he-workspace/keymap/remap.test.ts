@@ -24,7 +24,7 @@ const shown = (code: string, layer: "default" | "fn" = "default") =>
 describe("on the 75-size board", () => {
   beforeEach(() => open(OV75_RILO_LAYOUT));
 
-  test("an action is shown at once, written, kept in the profile and remembered", async () => {
+  test("an action is shown at once, written, saved in the profile and remembered", async () => {
     const { page, state, stored } = desk;
     for (const action of ["Tab", "Copy", "Tab"]) {
       expect(desk.stage(action, "KeyA", "KeyS")).toBe(true);
@@ -47,7 +47,7 @@ describe("on the 75-size board", () => {
     ["refuse-write", undefined, "Tab", 0, 2],
     ["lose-reply", "Tab", undefined, 1],
   ])(
-    "after a write that failed (%s) the page shows what is on the keyboard",
+    "after a failed write (%s), the page shows what the keyboard has",
     async (fault, code, again, saved, times = 1) => {
       desk.stage("Tab", "KeyA");
       desk.keyboard.fail(fault, { after: 1, times });
@@ -63,7 +63,7 @@ describe("on the 75-size board", () => {
     },
   );
 
-  test("what didn't work isn't offered again to who has chosen something else since", async () => {
+  test("a failed action isn't offered again if the user has chosen something else", async () => {
     desk.stage("Tab", "KeyA");
     desk.keyboard.fail("refuse-write", { after: 1 });
     const refused = desk.page.keymap.applyKeyMapping();
@@ -72,7 +72,7 @@ describe("on the 75-size board", () => {
     expect([shown("KeyA"), desk.state.pendingKey]).toEqual(["Copy", null]);
   });
 
-  test("a pulled cable takes nothing off the page", async () => {
+  test("a pulled cable doesn't undo changes on the page", async () => {
     desk.stage("Tab", "KeyA");
     desk.keyboard.fail("unplug", { after: 1 });
     await desk.page.keymap.applyKeyMapping();
@@ -86,7 +86,7 @@ describe("on the 75-size board", () => {
     expect(saveActiveProfile).toHaveBeenCalledOnce();
   });
 
-  test("what no key can take isn't staged, nor what all keys do already", async () => {
+  test("actions aren't staged if no key can take them or all keys already have them", async () => {
     const { page, state, logged } = desk;
     expect([desk.stage("Tab"), desk.stage("Tab", "KeyFn"), state.pendingKey]).toEqual([false, false, null]);
     await page.keymap.writeKeyMappingsVerified(
@@ -103,7 +103,7 @@ describe("on the 75-size board", () => {
     ]);
   });
 
-  test("a keyboard that stays in its USB mode keeps the actions that a controller was to replace", async () => {
+  test("if the USB mode doesn't change, the keyboard keeps the actions that controls would have replaced", async () => {
     const { page, state } = desk;
     await page.keymap.writeKeyMappingsVerified("Key mapping", desk.to({ KeyA: "Tab" }), "default");
     const phases: string[] = [];
@@ -132,7 +132,7 @@ describe("on the 75-size board", () => {
   });
 });
 
-test("a reset gives each layer its own factory actions back", async () => {
+test("a reset restores each layer's own factory actions", async () => {
   await open(DT61_AL_LAYOUT);
   const { page, state, stored } = desk;
   for (const layer of ["default", "fn"] as const) {
@@ -148,7 +148,7 @@ test("a reset gives each layer its own factory actions back", async () => {
   ]);
 });
 
-test("a firmware that keeps nothing for a factory action has taken the reset all the same", async () => {
+test("a reset succeeds on firmware that stores nothing for a factory action", async () => {
   await open(OV75_RILO_LAYOUT, { firmware: "3.21.08" });
   desk.stage("LaunchMail", "KeyQ");
   await desk.page.keymap.applyKeyMapping();

@@ -106,7 +106,7 @@ describe("the key library", () => {
     expect(codeForSdkKeyLike(state, key)).toBe(code);
   });
 
-  it("gives each of its actions to the SDK so that it is found again", () => {
+  it("converts each of its actions for the SDK and back", () => {
     class Key {}
     for (const { keys } of state.fixedGroups) {
       for (const key of keys) {
@@ -120,7 +120,7 @@ describe("the key library", () => {
   });
 });
 
-it("reads colours in every form, and drops what is none", () => {
+it("reads colors in every form and drops invalid ones", () => {
   expect([sanitizeHexColor(" #FF5A1F "), sanitizeHexColor("#fff"), sanitizeHexColor(null, "")]).toEqual([
     "#ff5a1f",
     "#000000",
@@ -139,7 +139,7 @@ it("reads colours in every form, and drops what is none", () => {
   ]);
 });
 
-it("keeps deadbands of remappable keys only, one each", () => {
+it("only keeps deadbands of remappable keys, one for each", () => {
   const state = stateWithLayout(OV75_RILO_LAYOUT);
   const entry = (index: number, deadbandTop: number, deadbandBottom: number) => ({
     index,

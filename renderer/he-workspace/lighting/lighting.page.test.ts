@@ -82,7 +82,7 @@ test.each<[modelKey: string, firmware: string, alsoSpace: string[]]>([
   },
 );
 
-describe("the other colour layer", () => {
+describe("the other color layer", () => {
   test("is read before it is painted", async () => {
     const { press, layer, act, select, stored, shown } = await openLighting();
     const [first, before] = [stored(0), stored(1)];
@@ -93,7 +93,7 @@ describe("the other colour layer", () => {
     expect([stored(0), stored(1)]).toEqual([first, { ...before, KeyQ: "#000000" }]);
   });
 
-  test("stays closed when it can't be read, and when the person changes his mind", async () => {
+  test("isn't shown if it can't be read or the user switches back", async () => {
     const { press, layer, state, keyboard, shown, stored } = await openLighting();
     keyboard.fail("busy");
     await press(layer(1));
@@ -103,7 +103,7 @@ describe("the other colour layer", () => {
   });
 });
 
-test("a colour that was tried and not applied goes when the key is left", async () => {
+test("a color that wasn't applied disappears when the key is deselected", async () => {
   const { page, dom, select, swatch, act, press, chip, shown, stored } = await openLighting();
   const { KeyQ, KeyW } = stored(0);
   select("KeyQ", "KeyW");
@@ -121,7 +121,7 @@ test("a colour that was tried and not applied goes when the key is left", async 
   expect([shown("KeyQ"), stored(0).KeyQ]).toEqual(["#7c3cff", "#7c3cff"]);
 });
 
-test("what is painted and chosen in a row arrives in that order, also while the layer is read", async () => {
+test("colors and effects arrive in the order in which they were chosen, even while the layer is read", async () => {
   const { dom, press, select, swatch, act, effectButton, shown, stored, effect } = await openLighting();
   const paint = (code: string, color: string) => {
     select(code);
@@ -144,7 +144,7 @@ test("what is painted and chosen in a row arrives in that order, also while the 
   ]);
 });
 
-test("an effect that is chosen while keys are selected is that effect, and their colours stay", async () => {
+test("choosing an effect while keys are selected doesn't change their colors", async () => {
   const { press, effectButton, select, stored, effect, dom, page } = await openLighting();
   const before = stored(0);
   select("KeyQ", "KeyW");
@@ -155,7 +155,7 @@ test("an effect that is chosen while keys are selected is that effect, and their
   expect([effect(), stored(0)]).toEqual([3, before]);
 });
 
-test("sliders and switches reach the keyboard and leave the keys' colours alone", async () => {
+test("sliders and switches are written without changing the keys' colors", async () => {
   const { state, dom, page, keyboard, select, stored, swatch } = await openLighting();
   const before = stored(0);
   select("KeyQ", "KeyW");

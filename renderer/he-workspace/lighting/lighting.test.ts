@@ -4,7 +4,7 @@ import { stateWithLayout } from "../keys/test/state";
 import { offeredEffects } from "./effects";
 import { boardColors, keyColorsFrom } from "./key-colors";
 
-test("effects are the keyboard's own, by whatever name it gives them, and those that must be there", () => {
+test("the list has the keyboard's own effects, whatever their names, and those that are always offered", () => {
   const lightList = [{ value: 2, title: "Tide" }, { id: 8 }, 13, { name: "Broken" }];
   const labels = offeredEffects({ lightList }, [10, 8, 10]).map(({ label, mode }) => `${label} ${mode}`);
   expect(labels).toEqual(["Tide 2", "Ripple 8", "Mode 13 13", "Custom 10"]);
@@ -16,12 +16,12 @@ test.each<[form: string, data: unknown]>([
   ["records of the SDK", [{ index: 23, color: { toHex: () => "#102030" } }]],
   ["a wrapped map", { keysColor1: new Map([[23, { red: 16, green: 32, blue: 48 }]]) }],
   ["an object by slot", { 23: { r: 16, g: 32, b: 48 }, odd: "#102030" }],
-])("colours are understood as %s", (_form, data) => {
+])("reads colors as %s", (_form, data) => {
   const { layout } = stateWithLayout(OV75_RILO_LAYOUT);
   expect([...keyColorsFrom({ layout, firmwareModel: "" }, data)]).toEqual([[23, "#102030"]]);
 });
 
-test("lights without a key give no key a colour, and the whole board goes out", () => {
+test("lights without a key don't color any key, and all lights can be turned off", () => {
   const { layout } = stateWithLayout(DT61_AL_LAYOUT);
   const board = { layout, firmwareModel: "VO61USQMJDLHEARGB" };
   const lights = [102, 114, 124].map((index) => ({ index, color: "#ffffff" }));

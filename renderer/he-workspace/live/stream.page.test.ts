@@ -64,7 +64,7 @@ function setUp() {
   };
 }
 
-test("a stop that comes while the stream opens still closes it", async () => {
+test("stopping the stream while it opens still closes it", async () => {
   const { keyboard, syncLiveTriggerTest, stopLiveTriggerTest } = setUp();
   const opened = syncLiveTriggerTest();
   const stopped = stopLiveTriggerTest();
@@ -74,7 +74,7 @@ test("a stop that comes while the stream opens still closes it", async () => {
   expect(keyboard.steps).toEqual(["open", "close"]);
 });
 
-test("the stream is opened once, again for other keys, and not for a game controller", async () => {
+test("the stream is opened once and again for other keys, but not for a game controller", async () => {
   const { state, keys, keyboard, syncLiveTriggerTest } = setUp();
   const both = Promise.all([syncLiveTriggerTest(), syncLiveTriggerTest()]);
   await keyboard.answer();
@@ -93,7 +93,7 @@ test("the stream is opened once, again for other keys, and not for a game contro
   expect(keyboard.steps).toEqual(["open", "close", "open", "close"]);
 });
 
-test("the next keyboard waits for nothing that the last one never answered, nor hears of its keys", async () => {
+test("the next keyboard doesn't wait for unanswered requests of the previous one or get its keys", async () => {
   const { state, plug, depths, keyboard, syncLiveTriggerTest, stopLiveTriggerTest } = setUp();
   const opened = syncLiveTriggerTest();
   await keyboard.answer();

@@ -32,7 +32,7 @@ const entry = (index: number, deadbandTop: number, deadbandBottom: number) => ({
   deadbandBottom,
 });
 
-test("deadbands are written to the selected keys, else to all", async () => {
+test("deadbands are written to the selected keys, or to all if none is selected", async () => {
   const setDeadBand = vi.fn<HeSdkManager["setDeadBand"]>(async (list) => list);
   const studio = setUp({ setDeadBand });
   const { applyDeadband } = createDeadband(studio);
@@ -50,7 +50,7 @@ test("deadbands are written to the selected keys, else to all", async () => {
   expect(studio.saveActiveProfile).toHaveBeenCalledTimes(2);
 });
 
-test("what is read is shown for the selected key, and nothing when the keyboard doesn't name it", () => {
+test("the selected key's deadbands are shown, or nothing if the keyboard doesn't report them", () => {
   const studio = setUp();
   const { ingestDeadband } = createDeadband(studio);
   const shown = () => [studio.dom.deadbandTop.value, studio.dom.deadbandBottom.value];
@@ -64,7 +64,7 @@ test("what is read is shown for the selected key, and nothing when the keyboard 
   expect(shown()).toEqual(["1", "2"]);
 });
 
-test("keys that differ keep their own deadbands but for what was set", async () => {
+test("keys with different deadbands keep them, except for the value that the user has set", async () => {
   const setDeadBand = vi.fn<HeSdkManager["setDeadBand"]>(async (list) => list);
   const studio = setUp({ setDeadBand });
   const { state, dom } = studio;
@@ -80,7 +80,7 @@ test("keys that differ keep their own deadbands but for what was set", async () 
   expect(setDeadBand.mock.calls[0]?.[0]).toEqual([entry(0, 3, 2), entry(1, 0, 2)]);
 });
 
-test("the answer to an earlier reset leaves the sliders at what is written by now", async () => {
+test("the answer to an earlier reset doesn't change the sliders", async () => {
   let turn: Promise<unknown> = Promise.resolve();
   const studio = setUp({ resetDeadBand: async () => true, setDeadBand: (list) => turn.then(() => list) });
   const { applyDeadband, resetDeadband } = createDeadband(studio);
@@ -104,7 +104,7 @@ test.each([
   expect(studio.state.keyAxis.map((key) => key.switch)).toEqual(expected);
 });
 
-test("a polling rate is shown and saved although no keyboard takes it", async () => {
+test("a polling rate is shown and saved without a keyboard", async () => {
   const studio = setUp();
   const { setPollRate, renderPerformanceControls } = createPollRate(studio);
   renderPerformanceControls();
@@ -114,13 +114,13 @@ test("a polling rate is shown and saved although no keyboard takes it", async ()
   expect(studio.saveActiveProfile).toHaveBeenCalledOnce();
 });
 
-test("a keyboard that doesn't tell its polling rate is believed to have taken it", async () => {
+test("if a keyboard doesn't report its polling rate, a confirmed write counts as successful", async () => {
   const studio = setUp({ setPollRate: async () => true, readPollRate: async () => ({ pollRate: 0 }) });
   await createPollRate(studio).setPollRate(8);
   expect(studio.state.pollRate).toBe(8);
 });
 
-test("no keyboard is left calibrating behind a start without an answer, and after the end it says what it needs", async () => {
+test("if the start gets no answer, calibration is stopped, and after its end the keyboard is read again", async () => {
   let calibrating = false;
   const answers = [false, true];
   const studio = setUp({

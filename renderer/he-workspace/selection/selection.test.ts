@@ -56,7 +56,7 @@ describe("a click", () => {
   });
 });
 
-it("takes over a gesture's keys, and draws the keyboard only when the pointer is up", () => {
+it("selects a gesture's keys, and redraws the keyboard only when the button is released", () => {
   keys.setGestureSelection([W, KNOB, A, Number.NaN, FN], { anchorIndex: KNOB, preview: true });
   expect([[...state.selected], state.selectionAnchorIndex]).toEqual([[W, A], A]);
   expect(selectedCount.textContent).toBe("2 keys selected");
@@ -76,7 +76,7 @@ it.each([
   expect(state.selected.has(0)).toBe(true);
 });
 
-it("in Lighting, keys that were selected elsewhere get no color, and the first click begins anew", () => {
+it("in Lighting, keys that were selected elsewhere get no color, and the first click starts a new selection", () => {
   Object.assign(state, { activeTab: "lighting", selected: new Set([W, A]), selectedElsewhere: true });
   expect(lightingTargetKeys(state)).toEqual([]);
   for (const index of [W, S]) keys.selectKey(index, keepsOtherKeys(state));

@@ -31,7 +31,7 @@ async function openSocd() {
 
 const [A, D, W, S, LEFT, RIGHT] = [4, 7, 26, 22, 0x50, 0x4f];
 
-test("the first rule is ready to be saved, and the next ones take other keys and other slots", async () => {
+test("the first rule can be saved at once, and the next ones use other keys and slots", async () => {
   const { dom, page, connect, shortcut, editor, pair } = await openSocd();
   const { rules } = await connect(OV75);
   await page.socd.applySocdPower(true);
@@ -45,7 +45,7 @@ test("the first rule is ready to be saved, and the next ones take other keys and
   expect(rules().slice(0, 4)).toEqual([[A, D], [W, S], [LEFT, RIGHT], null]);
 });
 
-test("a rule that was begun for one keyboard isn't there for the next one", async () => {
+test("an unfinished rule for one keyboard isn't kept for the next", async () => {
   const { dom, page, connect, pair } = await openSocd();
   const { keyboard } = await connect(OV75);
   await page.socd.applySocdPower(true);

@@ -55,7 +55,7 @@ async function openSocdDesk(...saved: SocdRule[]) {
   return { ...desk, ...rules, save, stored, saveActiveProfile };
 }
 
-test("quick changes of several slots all arrive, and none takes another one back", async () => {
+test("quick changes of several slots are all written and don't undo each other", async () => {
   const { deleteSocd, clearSocd, state, save, stored, keyboard, saveActiveProfile } = await openSocdDesk(AD);
   const changes = [save(WS), deleteSocd(0), save(SLASHES), save({ ...WS, model: 1 })];
   expect(await Promise.all(changes)).toEqual([true, true, true, true]);
@@ -73,11 +73,11 @@ test("quick changes of several slots all arrive, and none takes another one back
   expect(stored()).toEqual({ on: false, rules: [] });
 });
 
-describe("rules that can't be read are never written over", () => {
+describe("rules that can't be read are never overwritten", () => {
   test.each([
     ["nothing", undefined],
     ["another shape", { success: true }],
-  ])("the keyboard gives %s", async (_case, answer) => {
+  ])("the keyboard returns %s", async (_case, answer) => {
     const desk = await openSocdDesk(AD, WS);
     const { state, manager, save, stored, logged, saveActiveProfile } = desk;
     const before = stored();
@@ -142,7 +142,7 @@ test.each([
     true,
   ],
   [
-    "one key twice",
+    "the same key twice",
     { started: true, draft: null, sameKey: true },
     "Key 1 and Key 2 must be different.",
     false,
@@ -175,7 +175,7 @@ test.each([
   expect(slotForPair(rules, 3, [4, 7], 0)).toBe(slot);
 });
 
-test("a full keyboard takes no new rule", () => {
+test("a new rule can't be added if all slots are in use", () => {
   const rules = Array.from({ length: 10 }, (_, slot) => rule(slot, 4, 7));
   const facts = { enabled: true, rules, slot: 0, started: false, draft: null, sameKey: false };
   const views = [10, 20].map((capacity) => socdEditorView({ ...facts, capacity }).canAdd);

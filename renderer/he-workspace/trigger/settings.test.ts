@@ -23,11 +23,11 @@ test.each([
   [{ mode: 12, travel: 12.4, interval1: "x" }, settings(12, 12, 5)],
   ["13", null],
   [null, null],
-])("%o is taken as %o", (stored, expected) => {
+])("%o is read as %o", (stored, expected) => {
   expect(normalizeTriggerSettings(stored, 0.1)).toEqual(expected);
 });
 
-test("defaults are the same length in finer steps, and a foreign mode is edited as the fullest one", () => {
+test("defaults have the same length in finer steps, and an unknown mode is edited as Dual RT", () => {
   expect(triggerEditorSettings(undefined, 0.01)).toEqual(settings(13, 150, 50));
   expect(triggerEditorSettings({ mode: 4, travel: 9 }, 0.1).mode).toBe(13);
 });
@@ -66,7 +66,7 @@ test.each<[name: string, own: ReturnType<typeof settings>, staged: StagedTrigger
     settings(13, 20, 6),
   ],
   [
-    "a key without a distance starts at the default one",
+    "a key without a distance starts with the default one",
     settings(12, 15, 0),
     staged(13, ["interval1"]),
     settings(13, 8, 5),

@@ -38,7 +38,7 @@ async function openTriggers() {
   };
 }
 
-test("a key is what its stored settings make it, and new ones are marked until they are applied", async () => {
+test("a key's state depends on its stored settings, and new ones are marked until they are applied", async () => {
   const { dom, page, press, select, hairline, shown, pressed } = await openTriggers();
   select("KeyJ");
   const stored = { actuation: "1.5", subject: "Selected key", offersApply: false };
@@ -58,7 +58,7 @@ test("a key is what its stored settings make it, and new ones are marked until t
   expect(await pressed("KeyJ", 2.6)).toEqual(["Active", "Active", true]);
 });
 
-test("without a selection nothing is left of the settings of the last key", async () => {
+test("without a selection, the last key's settings aren't shown", async () => {
   const { select, hairline, shown } = await openTriggers();
   select("KeyJ");
   hairline?.click();

@@ -30,7 +30,7 @@ function setUp() {
   };
 }
 
-test("finer steps change the sliders, not the millimetres on them", () => {
+test("finer steps change the sliders, but not the millimeters that they show", () => {
   const { connect, ingestTriggerConfig, sliders, ruler, getTravelMax } = setUp();
   connect(LARGE);
   expect(sliders()).toEqual(["1..40: 15", "1..20: 5", "0..10: 0"]);
@@ -42,7 +42,7 @@ test("finer steps change the sliders, not the millimetres on them", () => {
   expect(getTravelMax()).toBe(340);
 });
 
-test("a keyboard's step never counts for the next one", () => {
+test("a keyboard's step is never used for the next one", () => {
   const { connect, ingestTriggerConfig, triggerRaw, getTravelMax } = setUp();
   connect(PLASTIC);
   ingestTriggerConfig({ minUnit: 0.01, maxTriggerTravel: 340 });
@@ -55,7 +55,7 @@ test("a keyboard's step never counts for the next one", () => {
   expect(triggerRaw(1.5)).toBe(150);
 });
 
-test.each(["[0.01]", "{", '{"VE75VIRADU":7}'])("a damaged memory (%s) is no memory", (stored) => {
+test.each(["[0.01]", "{", '{"VE75VIRADU":7}'])("a damaged record (%s) is ignored", (stored) => {
   localStorage.setItem("ov-he-trigger-units-v1", stored);
   const { connect, ingestTriggerConfig, triggerRaw } = setUp();
   connect(LARGE);

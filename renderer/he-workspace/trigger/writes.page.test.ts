@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import type { HeSdkManager, HeSdkModule } from "../../devices/he-keyboard/sdk-types";
 import { openTestPage } from "../../studio/test/page";
 
-test("what is read or reset before a change has arrived doesn't take it off the page, nor out of the profile", async () => {
+test("reads and resets from before a change was written don't remove it from the page or the profile", async () => {
   const saved: unknown[] = [];
   const writes: (() => void)[] = [];
   const { state, dom, page } = openTestPage({

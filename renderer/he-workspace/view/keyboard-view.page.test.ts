@@ -47,7 +47,7 @@ function openWorkspace(load: LoadViewerModule | null) {
   };
 }
 
-test("3D is loaded once, when there is a keyboard to see, and follows what the page shows", async () => {
+test("3D is loaded once, when there is a keyboard to show, and follows the page", async () => {
   const { state, page, shown, pressed, connect } = openWorkspace(loadViewer);
   // The choice is kept, although there is nothing to show yet.
   expect([shown(), pressed()]).toEqual(["2d", ["3d"]]);
@@ -71,7 +71,7 @@ test("3D is loaded once, when there is a keyboard to see, and follows what the p
   expect([shown(), pressed(), state.keyboardView]).toEqual(["2d", ["2d"], "3d"]);
 });
 
-test("a viewer that can't be loaded is not asked for again, and says so", async () => {
+test("if the viewer can't be loaded, that is shown, and it isn't tried again", async () => {
   const load = vi.fn(async () => {
     throw new Error("offline");
   });
@@ -83,7 +83,7 @@ test("a viewer that can't be loaded is not asked for again, and says so", async 
   expect(load).toHaveBeenCalledOnce();
 });
 
-test("without a viewer the keyboard is flat, whatever was chosen", () => {
+test("without a viewer, the keyboard is always shown in 2D", () => {
   const { connect, shown, pressed, offers3d } = openWorkspace(null);
   connect();
   expect([shown(), pressed(), offers3d()]).toEqual(["2d", ["2d"], false]);

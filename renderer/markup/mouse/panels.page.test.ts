@@ -9,7 +9,7 @@ function idsOf(value: unknown): string[] {
   return typeof value === "string" ? [value] : Object.values(value as object).flatMap(idsOf);
 }
 
-test("every id that the controller looks up stands in the workspace", () => {
+test("every id that the controller looks up is in the workspace", () => {
   expect(idsOf(MOUSE_IDS).filter((id) => !workspace.querySelector(`#${id}`))).toEqual([]);
 });
 

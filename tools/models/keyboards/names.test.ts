@@ -19,7 +19,7 @@ test.each([
   ["as it is", sound.parts, []],
   ["without a cap", withCaps((caps) => caps.slice(1)), ["60 keycaps for 61 keys"]],
   [
-    "with a cap that slid into the next row",
+    "with a cap in the wrong row",
     withCaps(([first, ...rest]) => [
       { ...first, name: "Slid", at: [first?.at?.[0] ?? 0, 16.5, -19] },
       ...rest,
@@ -31,6 +31,6 @@ test.each([
     sound.parts.filter((part) => part.name !== "Case_Aluminium"),
     ['no node is called "Case_Aluminium"'],
   ],
-])("a keyboard is held against its configuration: %s", async (_case, parts, faults) => {
+])("a keyboard is compared with its configuration: %s", async (_case, parts, faults) => {
   expect(await modelFaults(await gltfFile({ ...sound, parts }), [names])).toEqual(faults);
 });

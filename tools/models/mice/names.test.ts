@@ -40,7 +40,7 @@ test.each([
   ],
   ["without its light", [shell, rest[0], rest[1]], ['nothing lights up as "LAMP"']],
 ] as [string, Part[], string[]][])(
-  "a mouse is held against its configuration: %s",
+  "a mouse is compared with its configuration: %s",
   async (_case, parts, faults) => {
     const file = await gltfFile({ surfaces: { Plastic: { colour: 0x808080 } }, parts });
     expect(await modelFaults(file, [mouseNames(config)])).toEqual(faults);

@@ -41,7 +41,7 @@ test.each([
   },
 );
 
-test("a gap is equally wide on flat and on steep ground", () => {
+test("a gap has the same width on flat and on steep surfaces", () => {
   const style = { depth: 2, edge: 0.3, gap: 0.2 };
   // Both cuts are horizontal planes. The ball's surface is flat at one and steep at the other.
   for (const height of [2, 12]) {
