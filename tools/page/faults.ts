@@ -11,8 +11,8 @@ export function markupFaults(html: string): string[] {
       if (attribute === "id" && ids.has(value)) faults.push(`The id "${value}" is used twice.`);
       if (attribute === "id") ids.add(value);
     }
-    if (tag === "style") faults.push("A <style> element stands in the page.");
-    if (tag === "script" && !attributes.has("src")) faults.push("A script stands in the page itself.");
+    if (tag === "style") faults.push("The page contains a <style> element.");
+    if (tag === "script" && !attributes.has("src")) faults.push("The page contains an inline script.");
   }
   return faults;
 }

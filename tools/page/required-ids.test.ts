@@ -14,7 +14,7 @@ test("the page has every element that the studio expects", () => {
 test.each([
   [/ id="deviceHub"/, "", "#deviceHub is missing."],
   [/<select(?=[^>]* id="socdKey1")/, "<div", "#socdKey1 is a <div>, its users need a <select>."],
-  [/<body/, '<body id="connectButton"', "#connectButton stands in the page, which is meant not to have it."],
+  [/<body/, '<body id="connectButton"', "#connectButton is in the page, but must not be."],
   [/class="inspector"/, "", ".inspector is missing."],
   [/ data-mouse-panel/g, " data-other", "[data-mouse-panel] is missing."],
 ])("a page changed at %s is refused", (part, replacement, fault) => {

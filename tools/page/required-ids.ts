@@ -11,7 +11,7 @@ export function elementFaults(html: string): string[] {
   for (const [id, expected] of Object.entries(ELEMENTS_BY_ID)) {
     const element = byId.get(id);
     if (expected.endsWith("?")) {
-      if (element) faults.push(`#${id} stands in the page, which is meant not to have it.`);
+      if (element) faults.push(`#${id} is in the page, but must not be.`);
     } else if (!element) faults.push(`#${id} is missing.`);
     else faults.push(...tagFaults(`#${id}`, element, expected));
   }
