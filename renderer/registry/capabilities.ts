@@ -2,27 +2,27 @@ const defaults = {
   /** The firmware offers controller USB modes. */
   gamepad: false,
   has3dModel: false,
-  /** Finishes with an accurate 3D model; null means all of them. */
+  /** Finishes that have an accurate 3D model; null means all of them. */
   model3dSkins: null as readonly string[] | null,
-  /** The Fn layer holds a selector that the firmware fixes, so it is read and written differently. */
+  /** The Fn layer has a selector that the firmware fixes, so it is read and written differently. */
   fixedFnLayer: false,
-  /** Models of one non-empty group look alike on USB; the firmware tells them apart once connected. */
+  /** Models of one non-empty group look alike on USB. Once connected, their firmware identifies them. */
   usbIdentityGroup: "",
-  /** Declared but not released: can be looked at, not connected. */
+  /** Listed but not released: the model can be viewed, not connected. */
   launchLocked: false,
   accentLightLabel: "",
-  /** Where the second lighting zone sits; empty means there is none. */
+  /** Location of the second lighting zone; "" means there is none. */
   accentLightLocation: "",
-  /** The keyboard streams the colours that it shows. */
+  /** The keyboard reports the colors that it is showing. */
   liveLightingPreview: false,
   perKeyLighting: true,
   /** Deep sleep, rollover, Mac mode, Windows-key lock and scan delay can be written and read back. */
   proSettings: false,
   softwareSleep: true,
   factoryReset: true,
-  /** Rainbow is a firmware effect, not a colour flag. */
+  /** Rainbow is a firmware effect, not a color flag. */
   rainbowModeIsEffect: false,
-  /** Highest speed step offered; 0 means what the keyboard reports. */
+  /** Highest speed step offered; 0 means the maximum that the keyboard reports. */
   lightingSpeedSteps: 0,
   viaMacros: false,
 
@@ -41,13 +41,13 @@ const defaults = {
   virtualCenter: false,
 };
 
-/** What a model can do, known before it is connected. */
+/** The features of a model, known before it is connected. */
 export type ModelCapabilities = Readonly<typeof defaults>;
 export type Capability = keyof ModelCapabilities;
 
 export const DEFAULT_CAPABILITIES: ModelCapabilities = Object.freeze(defaults);
 
-/** A model states only what makes it different. */
+/** Returns all capabilities of a model. `differences` lists only those that differ from the defaults. */
 export function capabilities(differences: Partial<ModelCapabilities> = {}): ModelCapabilities {
   return Object.freeze({ ...DEFAULT_CAPABILITIES, ...differences });
 }

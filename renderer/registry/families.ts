@@ -20,11 +20,11 @@ export const PERIPHERAL_HEADSET = "headset";
 
 export type PeripheralType = typeof PERIPHERAL_KEYBOARD | typeof PERIPHERAL_MOUSE | typeof PERIPHERAL_HEADSET;
 
-/** Where a model's device protocol comes from, and which devices it speaks to. */
+/** The module that talks to a model's devices, and the filters that find them. */
 export interface SdkRecord {
   /** Page-relative module. */
   readonly module: string;
-  /** Page-relative module that fits the SDK to the studio. */
+  /** Page-relative module that adapts the SDK to Studio. */
   readonly adapter?: string;
   readonly deviceFilters: readonly DeviceFilter[];
 }
@@ -52,7 +52,7 @@ export type RailGlyph =
 
 export interface RailIcon {
   readonly glyph?: RailGlyph;
-  /** Page-relative picture, in place of a glyph. */
+  /** Page-relative picture, shown instead of a glyph. */
   readonly src?: string;
 }
 
@@ -61,14 +61,14 @@ export interface RailItemRecord {
   readonly label: string;
   readonly ariaLabel: string;
   readonly icon: RailIcon;
-  /** Carries a status dot that a feature switches on. */
+  /** Shows a status dot that a feature turns on. */
   readonly badge?: boolean;
   readonly placement?: "feature" | "utility";
-  /** Left out for a model without this capability. */
+  /** Hides the item for models without this capability. */
   readonly requires?: Capability;
 }
 
-/** Texts of the page that stands in for a family without a workspace. */
+/** Texts of the page that is shown for a family without a workspace. */
 export interface PreviewCopy {
   readonly eyebrow: string;
   readonly title: string;
@@ -79,7 +79,7 @@ export interface PreviewCopy {
 export interface FamilyRecord {
   readonly peripheralType: PeripheralType;
   readonly workspace?: Workspace;
-  /** For the models that declare none of their own. */
+  /** SDK for models that don't declare their own. */
   readonly sdk?: SdkRecord;
   readonly rail: readonly RailItemRecord[];
   readonly previewCopy?: PreviewCopy;
@@ -153,7 +153,7 @@ const HEADSET_RAIL: readonly RailItemRecord[] = [
 const HE_KEYBOARD_SDK: SdkRecord = {
   module: "./assets/hid-manager.min.js",
   adapter: "./devices/he-keyboard/sdk-adapter",
-  // No product id: it changes with the firmware, the board revision and the USB mode.
+  // Don't filter by product id: it changes with the firmware, the board revision and the USB mode.
   deviceFilters: [
     { vendorId: ILLUMI_VENDOR_ID, usagePage: ILLUMI_CONFIG_USAGE_PAGE, usage: ILLUMI_CONFIG_USAGE },
   ],
@@ -162,7 +162,7 @@ const HE_KEYBOARD_SDK: SdkRecord = {
 export const PRO_KEYBOARD_MODULE = "./devices/pro-keyboard/pro-series-sdk";
 export const R_SERIES_MODULE = "./devices/mechanical-keyboard/r-series-sdk";
 
-/** The table's order is the order in which families are listed. */
+/** Families are listed in the order of this table. */
 export const FAMILIES = Object.freeze({
   "he-keyboard": {
     peripheralType: PERIPHERAL_KEYBOARD,
@@ -188,7 +188,7 @@ export const FAMILIES = Object.freeze({
     rail: MECHANICAL_RAIL,
   },
   "r-pro-keyboard": {
-    // Each board declares its SDK record, since only two of them are reached through the receiver.
+    // Each board declares its own SDK record, because only two of them also connect through the receiver.
     peripheralType: PERIPHERAL_KEYBOARD,
     workspace: "studio",
     rail: MECHANICAL_RAIL,
@@ -209,7 +209,7 @@ export const FAMILIES = Object.freeze({
     },
     rail: MECHANICAL_RAIL,
   },
-  /** All mice. */
+  /** All mice share this family. */
   "tormak-mouse": { peripheralType: PERIPHERAL_MOUSE, workspace: "mouse", rail: MOUSE_RAIL },
   headset: { peripheralType: PERIPHERAL_HEADSET, workspace: "headset", rail: HEADSET_RAIL },
 } as const satisfies Record<string, FamilyRecord>);

@@ -1,4 +1,4 @@
-/** Every peripheral type, device family and model that the studio knows. */
+/** Every peripheral type, device family and model that Studio supports. */
 export * from "./capabilities";
 export * from "./families";
 export * from "./lookups";

@@ -1,9 +1,9 @@
 /**
- * The forms of the key data that all keyboards share. In the files every value is text: `index`, `code1`,
- * `code4`, positions and sizes decimal, `hidCode` and `code3` hexadecimal.
+ * The formats of the key data that all keyboards share. In the files every value is text: `index`, `code1`,
+ * `code4`, positions and sizes are decimal; `hidCode` and `code3` are hexadecimal.
  */
 
-/** One action that a key can be given: a record of the key library. */
+/** An action from the key library that a key can have. */
 export interface KeyRecord {
   readonly name: string;
   readonly code: string;
@@ -18,17 +18,17 @@ export interface KeyGroup {
   readonly keys: readonly KeyRecord[];
 }
 
-/** `data/keys.json` */
+/** Contents of `data/keys.json` */
 export interface KeyLibraryFile {
   readonly keysConfig: readonly KeyGroup[];
 }
 
-/** What only mechanical boards' layout files add to a key. */
+/** Fields that only mechanical boards' layout files add to a key. */
 interface MechanicalKeyFacts {
   readonly factoryMapping?: readonly [type: number, code1: number, code2: number, code3: number];
   readonly matrixRow?: number;
   readonly matrixCol?: number;
-  /** The key's address was never seen to work, so nothing may be written to it. */
+  /** True if the key's address was never seen to work, so nothing may be written to it. */
   readonly hardwareUnverified?: boolean;
 }
 
@@ -50,7 +50,7 @@ export interface RawLayoutKey extends KeyAction, MechanicalKeyFacts {
   readonly y: string;
 }
 
-/** `data/layouts/<model key>.json` */
+/** Contents of `data/layouts/<model key>.json` */
 export interface RawLayout {
   /** Regional layout; "us" when absent. */
   readonly type?: string;
@@ -66,7 +66,7 @@ export interface RawLayout {
   readonly hardwareAddressSource?: string;
 }
 
-/** A key as the page draws and selects it. Its `index` identifies it everywhere in the studio. */
+/** A key as the page draws and selects it. Its `index` identifies it everywhere in Studio. */
 export interface LayoutKey extends KeyAction, MechanicalKeyFacts {
   readonly index: number;
   readonly name: string;
@@ -77,7 +77,7 @@ export interface LayoutKey extends KeyAction, MechanicalKeyFacts {
 }
 
 export interface LayoutRecord {
-  /** The model key, as `product` is. */
+  /** The model key, like `product`. */
   readonly name: string;
   readonly type: string;
   readonly product: string;

@@ -14,7 +14,7 @@ import {
 import { MODELS, type ModelRecord, type Skin } from "./models";
 import type { DeviceFilter } from "./usb-identities";
 
-/** A key, a family or a type as it comes from the page, a profile or an account: possibly unknown. */
+/** The name of a key, a family or a type from the page, a profile or an account. It may be unknown. */
 type Name = string | null | undefined;
 
 export interface RailItem {
@@ -28,7 +28,7 @@ export interface RailItem {
 
 export interface ResolvedSdk {
   module: string;
-  /** Empty when the family needs none. */
+  /** "" if the family needs none. */
   adapter: string;
   deviceFilters: DeviceFilter[];
 }
@@ -71,7 +71,7 @@ export function catalogModelKeyForModel(modelKey: Name): string {
   return model?.catalogModelKey ?? model?.modelKey ?? "";
 }
 
-/** Hardware variants of one product count as the same. */
+/** Returns true if both are the same product. Hardware variants of one product count as the same. */
 export function sameCatalogModel(left: Name, right: Name): boolean {
   const product = catalogModelKeyForModel(left);
   return product !== "" && product === catalogModelKeyForModel(right);
@@ -93,12 +93,12 @@ export function isKeyboardFamily(family: Name): boolean {
   return peripheralTypeForFamily(family) === PERIPHERAL_KEYBOARD;
 }
 
-/** These keyboards share one workspace, which isn't that of the Hall-effect ones. */
+/** Returns true for keyboards without Hall-effect switches. They share one workspace. */
 export function isMechanicalFamily(family: Name): boolean {
   return isKeyboardFamily(family) && family !== "he-keyboard";
 }
 
-/** How an account names the device class; a family that the studio doesn't know stands for itself. */
+/** Returns the name that accounts use for the device class. For an unknown family this is its own name. */
 export function accountPeripheralTypeForFamily(family: string): string {
   return peripheralTypeForFamily(family) || family;
 }
@@ -127,7 +127,7 @@ export function familyFirmwareProtocol(family: Name): string {
   return familyRecord(family)?.firmwareProtocol ?? "";
 }
 
-/** Without a known model every section stays, also those that only some models have. */
+/** Returns the sections of the rail. Without a known model, it includes those that only some models have. */
 export function familyRailItems(family: Name, modelKey?: Name): RailItem[] {
   const model = peripheralModel(modelKey);
   return (familyRecord(family)?.rail ?? [])
@@ -166,7 +166,7 @@ export function modelDeviceFilters(modelKey: Name): DeviceFilter[] {
   return modelSdk(modelKey)?.deviceFilters ?? [];
 }
 
-/** What a chooser for that class of device is asked for, each filter once. */
+/** Returns the filters for a device chooser for that class of device, without duplicates. */
 export function deviceRequestFilters(type: Name = PERIPHERAL_KEYBOARD): DeviceFilter[] {
   const filters = peripheralModels(type).flatMap(({ modelKey }) => modelDeviceFilters(modelKey));
   return [...new Map(filters.map((filter) => [JSON.stringify(filter), filter])).values()];
@@ -191,7 +191,7 @@ export function modelSupports(modelKey: Name, capability: Capability): boolean {
   return Boolean(peripheralModel(modelKey)?.capabilities[capability]);
 }
 
-/** The models, itself included, that look like this one until their firmware names itself. */
+/** Returns the models, including this one, that look alike until their firmware identifies itself. */
 export function modelsSharingUsbIdentity(modelKey: Name): string[] {
   const group = peripheralModel(modelKey)?.capabilities.usbIdentityGroup;
   if (!group) return [];
@@ -200,7 +200,7 @@ export function modelsSharingUsbIdentity(modelKey: Name): string[] {
   );
 }
 
-/** The studio can't tell the two apart before they are open, so it can't go from one to the other. */
+/** Returns true if Studio can't tell the two apart before they are open, and so can't switch between them. */
 export function keyboardModelsShareHardware(left: Name, right: Name): boolean {
   return sameCatalogModel(left, right) || modelsSharingUsbIdentity(left).some((key) => key === right);
 }

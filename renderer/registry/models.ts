@@ -60,27 +60,27 @@ import {
 
 export type Skin = readonly [id: string, label: string];
 
-/** One circuit board. Layouts, firmware images, profiles and the SDK choice are keyed by `modelKey`. */
+/** A circuit board. Layouts, firmware images, profiles and the SDK choice use its `modelKey`. */
 export interface ModelRecord {
   readonly modelKey: string;
   readonly peripheralType: PeripheralType;
   readonly family: FamilyName;
   readonly capabilities: ModelCapabilities;
-  /** In place of the family's. */
+  /** Replaces the family's SDK. */
   readonly sdk?: SdkRecord;
-  /** Page-relative; keyboards only. */
+  /** Page-relative path. Only keyboards have one. */
   readonly layoutFile?: string;
   readonly displayName: string;
   readonly defaultSkin: string;
   readonly skins: readonly Skin[];
-  /** What the SDK calls this board, where that isn't the model key. */
+  /** The SDK's name for this board, if it isn't the model key. */
   readonly hardwareLayout?: string;
-  /** Names a device of this product id whose board isn't recognised. */
+  /** Product id by which a device gets this model's name if its board isn't recognized. */
   readonly configProductId?: number;
   /** The product that hardware variants share in the device library. Never used for profiles or SDKs. */
   readonly catalogModelKey?: string;
   readonly minimumFirmware?: number;
-  /** Refuses a connection, in words for the person. */
+  /** The reason why this model can't be connected, as shown to the user. */
   readonly connectionUnavailable?: string;
 }
 
@@ -96,7 +96,10 @@ const PRO_61_SKINS: readonly Skin[] = [
 const EDGE_LIGHT = { accentLightLabel: "Edge Light", accentLightLocation: "left-edge" };
 const R_PRO = { has3dModel: true, proSettings: true };
 
-/** A board that the R-Pro protocol module drives by cable, two of them through the 2.4 GHz receiver too. */
+/**
+ * Returns the SDK record of a board that the R-Pro protocol module connects by cable. Two of the boards also
+ * connect through the 2.4 GHz receiver.
+ */
 export function rProSdk(productId = 0): SdkRecord {
   const wireless = productId === OV87_R_PRO_PRODUCT_ID || productId === OV100_R_PRO_PRODUCT_ID;
   const productIds = productId ? [productId, ...(wireless ? [OV_R_PRO_RECEIVER_PRODUCT_ID] : [])] : [];
@@ -119,14 +122,17 @@ function rSeriesFilter(vendorId: number, productId: number): DeviceFilter {
   return { vendorId, productId, usagePage: OVR_CONFIG_USAGE_PAGE, usage: OVR_CONFIG_USAGE };
 }
 
-/** Mice and the headset: their workspaces bring sessions of their own, only the chooser reads this. */
+/**
+ * Returns an SDK record for mice and the headset. Only the device chooser uses it, because their workspaces
+ * connect them.
+ */
 function filtersOnly(deviceFilters: readonly DeviceFilter[]): SdkRecord {
   return { module: "", deviceFilters };
 }
 
 type KeyboardFacts = Omit<ModelRecord, "peripheralType" | "layoutFile" | "defaultSkin">;
 
-/** The first finish is the default one. */
+/** Creates a keyboard's record. Its first finish is the default. */
 function keyboard(facts: KeyboardFacts): ModelRecord {
   return Object.freeze({
     ...facts,
@@ -151,7 +157,10 @@ function mouse({ deviceFilters, ...facts }: MouseFacts): ModelRecord {
   });
 }
 
-/** The table's order is the order of every derived list: filters, layout files, models of a family. */
+/**
+ * All models. Every list derived from this table has its order: filters, layout files and the models of a
+ * family.
+ */
 export const MODELS: readonly ModelRecord[] = Object.freeze([
   keyboard({
     modelKey: OV75_RILO_LAYOUT,
@@ -202,7 +211,7 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
     capabilities: capabilities({
       has3dModel: true,
       liveLightingPreview: true,
-      // The slider offers 0 to 6, although the keyboard reports a maximum of 4.
+      // The slider goes from 0 to 6, although the keyboard reports a maximum of 4.
       lightingSpeedSteps: 6,
       accentLightLabel: "Knob Light",
       accentLightLocation: "knob",
@@ -220,14 +229,14 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
       has3dModel: true,
       viaMacros: true,
       rainbowModeIsEffect: true,
-      // Its firmware offers none of these three.
+      // The firmware supports none of these three.
       perKeyLighting: false,
       softwareSleep: false,
       factoryReset: false,
     }),
   }),
   keyboard({
-    // The same board on the firmware that it left the factory with.
+    // The same board with its factory firmware.
     modelKey: VO61_PRO_FACTORY_LAYOUT,
     catalogModelKey: VO61_PRO_LAYOUT,
     family: "pro-keyboard",

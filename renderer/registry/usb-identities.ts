@@ -1,9 +1,9 @@
 /**
- * Every USB identity, model key and configuration collection that the studio recognises.
- * Nothing else in the studio, in its simulated devices or in its access rules spells them out again.
+ * Every USB identity, model key and configuration collection that Studio recognizes. They are defined only
+ * here, also for simulated devices and access rules.
  */
 
-/** What a WebHID chooser is asked for. */
+/** A filter for the browser's device chooser. */
 export interface DeviceFilter {
   readonly vendorId: number;
   readonly productId?: number;
@@ -11,14 +11,14 @@ export interface DeviceFilter {
   readonly usage?: number;
 }
 
-/** A vendor and product pair that may be shared with other brands: then the product name decides. */
+/** A pair of vendor and product ids. If other brands use the same pair, the product name decides. */
 export interface UsbIdentity {
   readonly vendorId: number;
   readonly productId: number;
   readonly namePattern?: RegExp;
 }
 
-// Hall-effect keyboards. Product ids follow the USB mode, not the board: the board is told apart by its
+// Hall-effect keyboards. Product ids depend on the USB mode, not on the board. The board is identified by its
 // name and by the model that its firmware reports.
 /** The 75-size board, in every finish. */
 export const OV75_RILO_LAYOUT = "VE75VIRADU";
@@ -30,7 +30,7 @@ export const ILLUMI_CONFIG_USAGE = 0x91;
 export const OV_GAMEPAD_XBOX_PRODUCT_ID = 0xc366;
 export const OV_GAMEPAD_CLASSIC_PRODUCT_ID = 0xc367;
 export const ILLUMI_BOOTLOADER_PRODUCT_ID = 0x2f00;
-/** The device that a keyboard is while it waits for new firmware. Choosers list it without a name. */
+/** The USB identity of a keyboard that waits for new firmware. Choosers list it without a name. */
 export const BOOTLOADER_FILTER: DeviceFilter = Object.freeze({
   vendorId: ILLUMI_VENDOR_ID,
   productId: ILLUMI_BOOTLOADER_PRODUCT_ID,
@@ -52,7 +52,7 @@ export const OV100_R_PRO_LAYOUT = "OV100RPRO";
 export const OV100_R_PRO_PRODUCT_ID = 0x5006;
 /** The 2.4 GHz receiver of the 87- and 100-size R-Pro boards. */
 export const OV_R_PRO_RECEIVER_PRODUCT_ID = 0x5002;
-/** R-Pro boards while they take new firmware. */
+/** Product ids of R-Pro boards during a firmware update. */
 const OV_R_PRO_UPDATE_PRODUCT_IDS: readonly number[] = Object.freeze([0x33ff, 0x55ff]);
 
 // R Series keyboards
@@ -62,8 +62,8 @@ export const OVR87_VENDOR_ID = 0x36ae;
 export const OVR87_PRODUCT_ID = 0x0265;
 export const OVR100_LAYOUT = "OVR100";
 
-// Unverified on hardware: these ids are known, but which board carries which is an assumption, and the
-// R Series collections are placeholders. Check them against real boards before trusting a write to one.
+// Unverified on hardware: these ids are known, but which board has which is an assumption, and the R Series
+// collections are placeholders. Check them with real boards before relying on a write to one.
 export const OV75_PRODUCT_ID = 0xc368;
 export const OV75_CONFIG_PRODUCT_ID = 0xc365;
 export const OV75_PRO_V2_PRODUCT_ID = 0x304c;
@@ -85,11 +85,11 @@ export const OVR100_WEB_PRODUCT_ID = 0x37a1;
 export const PB318_MODEL_KEY = "PB318";
 export const PB318_DISPLAY_NAME = "OV GARROW PRO";
 export const PB318_VENDOR_ID = 0x3554;
-/** The 2.4 GHz receiver for 8000 Hz. */
+/** The 2.4 GHz receiver with 8000 Hz. */
 export const PB318_PRODUCT_ID = 0xf5f7;
-/** The mouse on its cable. */
+/** The mouse when connected by cable. */
 export const PB318_WIRED_PRODUCT_ID = 0xf50f;
-/** A receiver that other makers sell too. */
+/** A receiver that other brands sell too. */
 export const PB318_GARROW_RECEIVER_PRODUCT_ID = 0xf517;
 export const PB318_GARROW_NAME_PATTERN = /\bgarrow\b/i;
 export const PB318_USB_IDENTITIES: readonly UsbIdentity[] = Object.freeze([
@@ -106,11 +106,11 @@ export const PB318_USB_FILTERS = filtersOf(PB318_USB_IDENTITIES);
 // Tormak V2
 export const TORMAK_V2_MODEL_KEY = "TORMAK_V2";
 export const TORMAK_V2_DISPLAY_NAME = "OV TORMAK V2";
-/** The vendor id of the controller's maker, on many brands' devices. */
+/** Vendor id of the controller's manufacturer, used by devices of many brands. */
 export const TORMAK_V2_VENDOR_ID = 0x258a;
 export const TORMAK_V2_PRODUCT_ID = 0x1007;
 export const TORMAK_V2_PRODUCT_NAME_PATTERN = /\btormak\b/i;
-/** An earlier board whose firmware can't be configured; recognised so that its owner is told why. */
+/** An earlier board whose firmware can't be configured. It is recognized so that Studio can explain this. */
 export const TORMAK_V2_LEGACY_VENDOR_ID = 0x30fa;
 export const TORMAK_V2_LEGACY_PRODUCT_ID = 0x1040;
 export const TORMAK_V2_USB_IDENTITIES: readonly UsbIdentity[] = Object.freeze([
@@ -123,7 +123,7 @@ export const TORMAK_V2_USB_IDENTITIES: readonly UsbIdentity[] = Object.freeze([
 ]);
 export const TORMAK_V2_USB_FILTERS = filtersOf(TORMAK_V2_USB_IDENTITIES);
 
-// Selka: reached only through its receiver, whose identity every brand of the platform shares
+// Selka: connects only through its receiver, which has the same identity for every brand of the platform
 export const SELKA_MODEL_KEY = "SELKA";
 export const SELKA_DISPLAY_NAME = "OV SELKA";
 export const SELKA_VENDOR_ID = 0x1d57;
@@ -149,7 +149,10 @@ export const OV_CORDA_USB_FILTER: DeviceFilter = Object.freeze({
   productId: OV_CORDA_PRODUCT_ID,
 });
 
-/** Every keyboard but the Hall-effect ones, with the R-Pro receiver and update mode, in the order of the Linux access rule. */
+/**
+ * All keyboards except the Hall-effect ones, with the R-Pro receiver and update mode, in the order of the
+ * Linux access rule.
+ */
 export const MECHANICAL_USB_IDENTITIES: readonly UsbIdentity[] = Object.freeze([
   { vendorId: OVR_VENDOR_ID, productId: OVR61_PRODUCT_ID },
   { vendorId: OVR87_VENDOR_ID, productId: OVR87_PRODUCT_ID },
@@ -168,7 +171,10 @@ export const MECHANICAL_USB_IDENTITIES: readonly UsbIdentity[] = Object.freeze([
   ].map((productId) => ({ vendorId: OV_PRO_VENDOR_ID, productId })),
 ]);
 
-/** A chooser filters by ids only; names are tested once the person has chosen. */
+/**
+ * Returns filters for a device chooser. It can filter only by ids, so names are checked after the user has
+ * chosen.
+ */
 function filtersOf(identities: readonly UsbIdentity[]): readonly DeviceFilter[] {
   return Object.freeze(identities.map(({ vendorId, productId }) => Object.freeze({ vendorId, productId })));
 }

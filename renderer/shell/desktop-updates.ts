@@ -4,7 +4,7 @@ import { errorMessage } from "../studio/core/texts";
 export interface UpdateBadgeView {
   readonly type: string;
   readonly visible: boolean;
-  /** A click does something. */
+  /** True if a click starts the update. */
   readonly ready: boolean;
   readonly percent: number;
   readonly title: string;
@@ -34,7 +34,7 @@ export function desktopUpdateBadgeView(status: Partial<UpdateStatus> = {}): Upda
 
 type Updates = Pick<Partial<DesktopBridge>, "onUpdateStatus" | "getUpdateStatus" | "installUpdate">;
 
-/** The badge in the title bar. In a browser it stays hidden. */
+/** Controls the update badge in the title bar. In a browser it stays hidden. */
 export function createDesktopUpdateController({
   button,
   desktop = window.ovDesktop,
@@ -42,14 +42,14 @@ export function createDesktopUpdateController({
 }: {
   button: HTMLButtonElement | null;
   desktop?: Updates | undefined;
-  /** Tells the person. */
+  /** Adds an entry to the activity log. */
   log?: (message: string, detail: string) => void;
 }): { destroy(): void } {
   if (!button || !desktop) return { destroy() {} };
   let newest = -1;
   let view = desktopUpdateBadgeView();
 
-  /** Pushed statuses and the answer to the first question may overtake each other. */
+  /** Shows a status. Older ones are ignored, because the first answer may arrive after newer statuses. */
   function render(status: UpdateStatus): void {
     if (!button) return;
     if (Number.isFinite(status?.sequence)) {
@@ -78,7 +78,7 @@ export function createDesktopUpdateController({
   }
 
   const unsubscribe = desktop.onUpdateStatus?.(render);
-  desktop.getUpdateStatus?.().then(render, () => {}); // the next status is pushed
+  desktop.getUpdateStatus?.().then(render, () => {}); // the next status arrives on its own
   button.addEventListener("click", install);
   return {
     destroy() {

@@ -2,7 +2,7 @@ import { familyRailItems, familyWorkspace, type RailItem } from "../registry";
 import { railGlyph } from "./rail-glyphs";
 
 export interface DeviceRail {
-  /** The button of a section, while the rail shows it. */
+  /** Returns the button of a section, or null if the rail doesn't show it. */
   button(id: string): HTMLButtonElement | null;
   /** Draws the sections of the device on screen. */
   render(): void;
@@ -30,7 +30,8 @@ export function createDeviceRail({ state, dom }: RailPage): DeviceRail {
     render() {
       if (!dom.deviceRailNav) return;
       const { family, modelKey, previewFeature } = state.deviceLibrary;
-      // A keyboard workspace follows the keyboard in session, the others the device chosen in the library.
+      // A keyboard workspace shows the connected keyboard's sections. The others show those of the device
+      // chosen in the library.
       const keyboard = familyWorkspace(family) === "studio";
       const activeId = keyboard ? state.activeTab : previewFeature;
       const items = familyRailItems(family, keyboard ? state.layoutName : modelKey);

@@ -1,7 +1,7 @@
 import type { RailGlyph } from "../registry/families";
 import { lineIcon } from "../ui/line-icon";
 
-/** Outlines on a 24 × 24 grid, after Lucide. */
+/** Outlines on a 24 × 24 grid, based on Lucide. */
 const GLYPHS: Readonly<Record<RailGlyph, string>> = {
   grid: "M12 3v18M3 12h18M5 3h14a2 2 0 0 1 2 2v14a2 2 0 0 1-2 2h-14a2 2 0 0 1-2-2v-14a2 2 0 0 1 2-2z",
   sun: "M16 12a4 4 0 1 1-8 0 4 4 0 0 1 8 0M12 2v2M12 20v2M4.93 4.93l1.41 1.41M17.66 17.66l1.41 1.41M2 12h2M20 12h2M6.34 17.66l-1.41 1.41M19.07 4.93l-1.41 1.41",
@@ -27,7 +27,7 @@ const GLYPHS: Readonly<Record<RailGlyph, string>> = {
     "M2 8l2 2-2 2 2 2-2 2M22 8l-2 2 2 2-2 2 2 2M10 5h4a2 2 0 0 1 2 2v10a2 2 0 0 1-2 2h-4a2 2 0 0 1-2-2v-10a2 2 0 0 1 2-2z",
 };
 
-/** An unknown name draws "grid". */
+/** Returns a section's icon. Unknown names get "grid". */
 export function railGlyph(name: string | undefined): SVGSVGElement {
   return lineIcon(name && Object.hasOwn(GLYPHS, name) ? GLYPHS[name as RailGlyph] : GLYPHS.grid);
 }

@@ -1,4 +1,7 @@
-/** A live view of some fields of a record: always their current values, and no way to any other field. */
+/**
+ * A live view of some fields of a record. It always has their current values and gives no access to other
+ * fields.
+ */
 export type StatePort<State extends object, Key extends keyof State> = Pick<State, Key>;
 
 export function createStatePort<State extends object, const Key extends keyof State & string>(
@@ -6,7 +9,7 @@ export function createStatePort<State extends object, const Key extends keyof St
   keys: readonly Key[],
 ): StatePort<State, Key> {
   const port = {};
-  // Defining the same key twice throws, so a careless list is found at once.
+  // Defining the same key twice throws, which reveals duplicates in the list.
   for (const key of keys) {
     Object.defineProperty(port, key, {
       enumerable: true,

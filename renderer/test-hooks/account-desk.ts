@@ -14,14 +14,14 @@ export const modeOf = (data: object | undefined): number | null =>
   (data as { lighting?: { mode: number } } | undefined)?.lighting?.mode ?? null;
 
 /**
- * The page as it is for a signed-in person without a keyboard, with an account in memory. `close` gives the page back
- * as it was.
+ * Sets the page up for a signed-in user without a keyboard, with an account in memory. `close` restores the
+ * page.
  */
 export async function openAccountDesk(context: TestHooksContext) {
   const { state, dom } = context;
   const { auth, deviceLibrary } = state;
   await auth.syncPromise;
-  // Deletes nothing, and brings what deletes: no request waits while that loads.
+  // This deletes nothing, but loads the code for deletions, so that later requests don't wait for it.
   await context.deleteLocalProfile("");
 
   const { client, rows, next, stats } = createProfileTable(context.CLOUD_PROFILES_TABLE, USER_ID);
@@ -34,7 +34,7 @@ export async function openAccountDesk(context: TestHooksContext) {
     keepFields(state, "manager", "connected"),
     keepFields(deviceLibrary, "profileModelKey", "records"),
   ];
-  // A sync that was to come would be counted here.
+  // Cancel any scheduled sync, because its requests would be counted.
   context.forgetCloudSync();
   Object.assign(auth, { client, user: { id: USER_ID }, localProfilesReady: true, suppressCloudSync: true });
   Object.assign(auth, { cloudProfilesLoadedFor: "", syncPending: false });
@@ -75,12 +75,12 @@ export async function openAccountDesk(context: TestHooksContext) {
       if (!profile) throw new Error(`There is no profile ${id}.`);
       profile.data = { ...profile.data, lighting: lightingOf(mode) };
       if (updatedAt) profile.updatedAt = updatedAt;
-      // Else the page would save over it what it still shows.
+      // Otherwise the page would save the old settings over it.
       if (id === state.activeProfileId) state.lighting = lightingOf(mode);
       return profile;
     },
 
-    /** As a person does, who has just confirmed it. */
+    /** Deletes a profile as a user does, including the confirmation. */
     async delete(id: string): Promise<{ result: Promise<boolean> }> {
       const result = context.deleteLocalProfile(id);
       deletions.push(result);
@@ -107,13 +107,13 @@ export async function openAccountDesk(context: TestHooksContext) {
       return profile !== undefined && auth.syncErrorProfileKeys.has(context.cloudProfileKey(profile));
     },
 
-    /** The row of a profile that another client has made. */
+    /** Returns the row of a profile that another client has created. */
     rowFromElsewhere(...made: Parameters<typeof profile>): TableRow {
       const row = context.cloudRowForProfile(profile(...made), USER_ID);
       return { ...row, revision: 1, updated_at: new Date().toISOString() } as TableRow;
     },
 
-    /** Another client deletes it. Gives the row's revision then. */
+    /** Deletes a profile from another client. Returns the new revision of its row. */
     deleteElsewhere(id: string): number {
       const found = row(id);
       if (!found) throw new Error(`There is no row of ${id}.`);
@@ -121,7 +121,7 @@ export async function openAccountDesk(context: TestHooksContext) {
       return found.revision;
     },
 
-    /** Tells how many requests there were since. */
+    /** Returns a function that counts the requests made since this call. */
     count() {
       const before = { ...stats };
       return () => ({
@@ -132,7 +132,10 @@ export async function openAccountDesk(context: TestHooksContext) {
       });
     },
 
-    /** Holds the next request of a kind, or its answer. With a failure it never reaches the table. */
+    /**
+     * Delays the next request of a kind, or its answer, until `release` is called. If `failure` is set, the
+     * request fails with it.
+     */
     hold(hook: "writeRequest" | "writeResponse" | "payloadResponse", failure = "") {
       let start = () => {};
       let release = () => {};
@@ -151,7 +154,7 @@ export async function openAccountDesk(context: TestHooksContext) {
       };
       return {
         release,
-        /** Fails with the message when no such request comes. */
+        /** Waits for the request. Throws an error with this message if none is sent. */
         async begins(message: string): Promise<void> {
           let timer: ReturnType<typeof setTimeout> | undefined;
           const late = new Promise<never>((_, fail) => {

@@ -3,7 +3,7 @@ import type { ProfileRecord } from "../studio/core/state/profiles";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { TEST_USER_ID } from "./route";
 
-/** What the page knows about the account's copies and pictures. */
+/** Test hooks for the page's record of the account's profiles and pictures. */
 export function accountHooks(context: TestHooksContext) {
   const { state, cloudProfileKey, rememberCloudBaseline, profileCloudSignature } = context;
   const { auth } = state;
@@ -61,7 +61,7 @@ export function accountHooks(context: TestHooksContext) {
       const model = profile.data.layout || state.layoutName;
       profile.avatarPath = `${TEST_USER_ID}/keyboard/${model}/${profile.id}/avatar`;
       auth.avatarUrls.set(profile.avatarPath, url);
-      // The picture is in the account already, and no edit.
+      // The account already has the picture, so it doesn't count as an edit.
       if (auth.user && profile.cloudOwnerId === auth.user.id) {
         rememberCloudBaseline(profile, profileCloudSignature(profile));
       }

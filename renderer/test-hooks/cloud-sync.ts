@@ -4,10 +4,10 @@ import { type AccountDesk, modeOf, openAccountDesk } from "./account-desk";
 const A = "cloud-test-a";
 const B = "cloud-test-b";
 const RACE = "cloud-test-race";
-/** A local clock that is behind the server's. */
+/** A time from a local clock that is behind the server's. */
 const LONG_AGO = "2000-01-01T00:00:00.000Z";
 
-/** The sync of profiles with an account, through what a network and other clients do to it. */
+/** Test hooks for syncing profiles with an account despite network problems and other clients. */
 export function cloudSyncHooks(context: TestHooksContext) {
   const { auth } = context.state;
   const timerIsSet = () => auth.syncTimer !== null;
@@ -32,7 +32,7 @@ export function cloudSyncHooks(context: TestHooksContext) {
     };
   }
 
-  /** An edit while the server's answer to the one before is on its way. */
+  /** Edits a profile while the server's answer to the previous edit is on its way. */
   async function editDuringUpload({ local, row, stored, ...desk }: AccountDesk) {
     const accepted = context.profileCloudSignature(desk.edit(A, 3));
     const upload = desk.hold("writeResponse");
@@ -71,7 +71,7 @@ export function cloudSyncHooks(context: TestHooksContext) {
     };
   }
 
-  /** Another client makes the same profile between this one's listing and its insert. */
+  /** Lets another client create the same profile between this client's listing and its insert. */
   async function collide({ local, row, ...desk }: AccountDesk) {
     desk.add(RACE, "Older local profile", 1, LONG_AGO);
     desk.next.competingInsert = desk.rowFromElsewhere(RACE, "Other client's profile", 8);
@@ -92,7 +92,7 @@ export function cloudSyncHooks(context: TestHooksContext) {
     };
   }
 
-  /** A profile that was deleted elsewhere is edited here while another one is downloaded. */
+  /** Edits a profile that was deleted elsewhere, while another one is downloading. */
   async function editDuringDownload({ local, row, ...desk }: AccountDesk) {
     desk.rows.push(desk.rowFromElsewhere(B, "Cloud B", 7));
     const deletion = desk.deleteElsewhere(A);
@@ -130,7 +130,7 @@ export function cloudSyncHooks(context: TestHooksContext) {
     };
   }
 
-  /** An edit that waits for its upload is taken back. */
+  /** Reverts an edit that waits for its upload. */
   async function revertInQueue({ local, row, ...desk }: AccountDesk, isDeletedElsewhere: boolean) {
     desk.edit(A, Number(modeOf(local(A)?.data)) + 1);
     desk.edit(B, 8);
@@ -175,7 +175,7 @@ export function cloudSyncHooks(context: TestHooksContext) {
     return { localCopies, resurrected: liveRows };
   }
 
-  /** Its insert hasn't reached the server when a profile is deleted. */
+  /** Deletes a profile before its insert has reached the server. */
   async function deleteDuringFirstUpload(desk: AccountDesk) {
     const id = "cloud-delete-first";
     await desk.sync();
@@ -191,7 +191,7 @@ export function cloudSyncHooks(context: TestHooksContext) {
     return { result, ...copiesOf(id, desk) };
   }
 
-  /** A sync that is wanted while a deletion is on its way. */
+  /** Requests a sync while a deletion is on its way. */
   async function syncDuringDeletion(desk: AccountDesk, fails: boolean) {
     const id = `cloud-delete-pending-${fails}`;
     desk.add(id, "Pending delete", 2);

@@ -1,7 +1,7 @@
 import type { GamepadMode, GamepadOverlayPhase } from "../studio/core/state/gamepad";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 
-/** The keyboard as a game controller, and the controls of its keys. */
+/** Test hooks for the game controller modes and their controls. */
 export function controllerModeHooks(context: TestHooksContext) {
   const { state, GAMEPAD_TARGET_SETS, cloneProfileValue } = context;
 

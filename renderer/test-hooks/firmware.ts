@@ -6,13 +6,13 @@ const B_MODEL = "VO61USQMJDLHEARGB";
 const OLDER_VERSION = "3.20.02";
 const CURRENT_VERSION = "3.22.03";
 
-/** Counts how often it was opened. */
+/** A device that counts how often it was opened. */
 interface ScriptedDevice {
   opened: boolean;
   openAttempts?: number;
 }
 
-/** The way into a firmware update, with a keyboard that can't be reached beyond its opening. */
+/** Test hooks for starting a firmware update. The keyboard can be opened, but doesn't respond. */
 export function firmwareHooks({ state, dom, setLayout, renderFirmwarePanel }: TestHooksContext) {
   const device = () => state.manager?.hidDevice as ScriptedDevice | null | undefined;
   return {

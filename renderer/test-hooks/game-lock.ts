@@ -3,7 +3,7 @@ import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";
 import { scriptedManager } from "./scripted-manager";
 
-/** The bits in which the firmware keeps its rules. */
+/** The firmware's bit for each rule. */
 const FIRMWARE_BITS = { lockWin: 1, lockShiftTab: 2, lockAltF4: 4, lockAltTab: 8 } as const;
 
 type Shortcut = keyof typeof FIRMWARE_BITS;
@@ -24,7 +24,7 @@ export function gameLockHooks(context: TestHooksContext) {
   }
 
   return {
-    /** Each rule alone; false when the keyboard blocked something else than what was asked of it. */
+    /** Writes each rule alone. Returns false if the keyboard blocked anything else. */
     verifyGameLockRoundTrip: () =>
       onKeyboard(async () => {
         let flags = 0;
@@ -55,7 +55,7 @@ export function gameLockHooks(context: TestHooksContext) {
         return confirmed;
       }),
 
-    /** `ignoreWrite`: the keyboard accepts the rule and doesn't keep it. */
+    /** With `ignoreWrite`, the keyboard accepts the rule but doesn't store it. */
     verifyGameLockWrite: ({ ignoreWrite = false } = {}) =>
       onKeyboard(async () => {
         let held = noRules();

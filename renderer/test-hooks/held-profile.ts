@@ -5,7 +5,7 @@ import { keepKeyboardLight } from "./lighting";
 import { scriptedManager } from "./scripted-manager";
 import { storedProfile } from "./stored-profile";
 
-/** A profile and its keyboard: what is kept when it leaves, and what needn't be written. */
+/** Test hooks for what is saved when a keyboard disconnects, and what doesn't have to be written to it. */
 export function heldProfileHooks(context: TestHooksContext) {
   const { state, cloneProfileValue, syncProfileToHardware } = context;
   const { auth, deviceLibrary } = state;
@@ -30,7 +30,7 @@ export function heldProfileHooks(context: TestHooksContext) {
   }
 
   return {
-    /** The keyboard leaves while its Fn layer is on screen. */
+    /** Disconnects the keyboard while its Fn layer is on screen. */
     verifyFnDisconnectPersistence() {
       const putBack = [
         keepFields(state, "connected", "deviceInfo", "layer"),
@@ -51,14 +51,14 @@ export function heldProfileHooks(context: TestHooksContext) {
       }
     },
 
-    /** What a keyboard is known to hold isn't even read again. */
+    /** Checks that settings which are verified on the keyboard aren't read again. */
     async verifyHardwareProfileSkip() {
       let hidCalls = 0;
       const refuse = async () => {
         hidCalls += 1;
         throw new Error("Unchanged subsystems must not touch the keyboard.");
       };
-      // What the page asks of a manager without talking to the keyboard.
+      // Properties that the page reads from a manager without contacting the keyboard.
       const known = { lightLayer: 0, isPreview: false, device: undefined, maxSlots: undefined };
       const restore = keepKeyboardLight(context);
       state.manager = new Proxy(scriptedManager({ ...known, maxSocdSlots: undefined }), {

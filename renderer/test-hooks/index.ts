@@ -15,8 +15,9 @@ import { routeHooks } from "./route";
 import { triggerHooks } from "./triggers";
 
 /**
- * What a program that drives the page can do in it without a keyboard and without an account. Scenarios run the page's
- * own functions on keyboards and accounts of their own, and tell what came of it; await one before the next.
+ * Creates the functions with which a program can test the page without a keyboard or an account. Each
+ * scenario runs the page's own functions with its own keyboards and accounts, and returns the result. Await
+ * one before you start the next.
  */
 export function createTestHooks(context: TestHooksContext) {
   const hooks = {

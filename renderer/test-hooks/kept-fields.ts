@@ -1,6 +1,6 @@
 /**
- * For a while in which some fields of a record are replaced. Gives the function that puts them back; meanwhile maps,
- * sets and lists are copies, so that what is changed inside them goes too.
+ * Prepares fields of a record to be replaced for a while. Returns a function that restores them. Until then,
+ * maps, sets and lists are copies, so that changes inside them are undone too.
  */
 export function keepFields<Of extends object, Name extends keyof Of>(
   record: Of,

@@ -6,7 +6,7 @@ import { scriptedManager } from "./scripted-manager";
 
 const BLACK = { r: 0, g: 0, b: 0 };
 
-/** For a while in which another keyboard is there and its light is on the page. */
+/** Prepares the page for showing another keyboard's lighting. Returns a function that restores it. */
 export function keepKeyboardLight(context: TestHooksContext): () => void {
   const { state } = context;
   const putBack = [
@@ -20,7 +20,10 @@ export function keepKeyboardLight(context: TestHooksContext): () => void {
   };
 }
 
-/** The keyboard's light: the panel, and profiles on keyboards with a will of their own. */
+/**
+ * Test hooks for the lighting panel, and for profiles on keyboards that store something else than they were
+ * sent.
+ */
 export function lightingHooks(context: TestHooksContext) {
   const { state, dom, cloneProfileValue, CUSTOM_LIGHT_MODE } = context;
   const usual = (own: Partial<LightingState> = {}): LightingState =>
@@ -38,7 +41,7 @@ export function lightingHooks(context: TestHooksContext) {
     return context.writeProfileLightingSnapshot(profile);
   }
 
-  /** What reaches a keyboard that has another effect and another colour. */
+  /** Counts the writes to a keyboard that has a different effect and color. */
   async function countWrites(mode: number, painted: number, color: string) {
     let customWrites = 0;
     let lightingWrites = 0;
@@ -68,7 +71,7 @@ export function lightingHooks(context: TestHooksContext) {
   }
 
   return {
-    /** Colours of single keys belong to the Custom effect alone. */
+    /** Checks that only the Custom effect uses the colors of single keys. */
     async verifyPerKeyLayerPolicy() {
       const restore = keepKeyboardLight(context);
       const painted = context.lightingTargetKeys([...(state.layout?.keys ?? [])])[0]?.index ?? 0;
@@ -83,7 +86,7 @@ export function lightingHooks(context: TestHooksContext) {
       }
     },
 
-    /** The effects of a keyboard that doesn't list the one that it shows. */
+    /** Returns the effects for a keyboard whose current effect isn't in its own list. */
     verifyCustomLightingMode() {
       const putBack = [keepFields(state.lightingLists, "main"), keepFields(state, "lighting")];
       try {
@@ -111,7 +114,7 @@ export function lightingHooks(context: TestHooksContext) {
       }
     },
 
-    /** What the keyboard tells about full colour isn't what the person has chosen. */
+    /** Checks that the full-color flag that the keyboard reports doesn't replace the user's choice. */
     verifyLightingIntentSurvivesSync() {
       const holding = (fullColor: number) => ({
         lighting: usual({ mode: CUSTOM_LIGHT_MODE, fullColor }),
@@ -123,7 +126,10 @@ export function lightingHooks(context: TestHooksContext) {
       return { fullColor, mode, brightness };
     },
 
-    /** A keyboard that takes its lighting only when told twice, and then tells full colour by its effect. */
+    /**
+     * Writes lighting to a keyboard that accepts only the second write, and then reports full color because
+     * of its effect.
+     */
     async verifyProfileLightingRetry() {
       const desired: LightingState = {
         power: 0,

@@ -6,7 +6,7 @@ import { storedProfile } from "./stored-profile";
 const KEYBOARD = "VE75VIRADU";
 const CUSTOM = "headset-return-custom";
 
-/** Each model has profiles of its own, and the page goes from one to another. */
+/** Test hooks for switching between models, each with its own profiles. */
 export function modelProfileHooks(context: TestHooksContext) {
   const { state, dom, cloneProfileValue, OV_CORDA_MODEL_KEY: HEADSET } = context;
   const { auth, deviceLibrary } = state;
@@ -14,7 +14,7 @@ export function modelProfileHooks(context: TestHooksContext) {
   const modeOf = (data: ProfileData | undefined) => Number((data?.lighting as { mode: number })?.mode);
 
   return {
-    /** From the headset's page back to the keyboard, which was left with a profile of the person's own. */
+    /** Returns from the headset's page to a keyboard that uses one of the user's own profiles. */
     async verifyHeadsetReturnKeepsKeyboardProfile() {
       await context.ensureControllerForModel(HEADSET);
       await context.setLayout(KEYBOARD);
@@ -58,7 +58,10 @@ export function modelProfileHooks(context: TestHooksContext) {
       return { id, data: context.snapshotProfileState() };
     },
 
-    /** An edit doesn't turn a placeholder into settings that may be written over those of the keyboard. */
+    /**
+     * Checks that a placeholder stays one after an edit, so that it doesn't overwrite the keyboard's
+     * settings.
+     */
     async verifyOfflineEditKeepsDeviceSeed(modelKey: string) {
       const id = `default:${modelKey}`;
       const isPlaceholder = (profile: ProfileRecord | undefined) => Boolean(profile?.data.needsDeviceSeed);
@@ -84,7 +87,7 @@ export function modelProfileHooks(context: TestHooksContext) {
       }
     },
 
-    /** For Hall-effect keyboards. */
+    /** Returns how many settings a Default profile has. Works only for Hall-effect keyboards. */
     verifyDefaultProfileIsolation(modelKey: string) {
       const { data } = context.defaultProfileRecord(modelKey);
       const { triggers, keyMaps, keyColors } = data as ProfileData & {

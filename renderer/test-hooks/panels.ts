@@ -6,11 +6,11 @@ import { keepFields } from "./kept-fields";
 
 const textOf = (element: Element | null) => element?.textContent?.replace(/\s+/g, " ").trim() ?? "";
 
-/** What panels of a keyboard show of settings and of what it says about itself. */
+/** Test hooks for the panels that show a keyboard's settings and capabilities. */
 export function panelHooks(context: TestHooksContext) {
   const { state, dom } = context;
 
-  /** It is shut afterwards. */
+  /** Returns true if a click opens the drawer, and closes it again. */
   function opensAfterClick(drawer: HTMLDetailsElement | null): boolean {
     if (!drawer) return false;
     drawer.open = false;
@@ -59,7 +59,9 @@ export function panelHooks(context: TestHooksContext) {
       };
     },
 
-    /** `fromLayout`: the model on screen when the report was read. */
+    /**
+     * Shows the advanced keys panel. `fromLayout` is the model that was on screen when the report was read.
+     */
     advancedRemapUi(info: DeviceInfo | null, { fromLayout = state.layoutName } = {}) {
       const restore = keepFields(state, "deviceInfo", "deviceInfoLayout");
       try {
@@ -76,7 +78,7 @@ export function panelHooks(context: TestHooksContext) {
       }
     },
 
-    /** `platform`: what the page is to take this computer for. */
+    /** Shows the Game Lock panel. `platform` replaces this computer's operating system. */
     gameLockUi(info: DeviceInfo | null, platform: HostPlatform | null = null) {
       const restore = keepFields(state, "deviceInfo", "gameLockPlatformOverride");
       const { gameLockShortcutGroup: shortcuts, gameLockDrawer: drawer } = dom;

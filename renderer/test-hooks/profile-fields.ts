@@ -4,11 +4,11 @@ import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";
 import { scriptedManager } from "./scripted-manager";
 
-/** What one profile says and the next one leaves open. */
+/** Test hooks for settings that one profile has and the next one lacks. */
 export function profileFieldHooks(context: TestHooksContext) {
   const { state, cloneProfileValue } = context;
 
-  /** A keyboard whose fourth key has another switch. */
+  /** Creates a keyboard whose fourth key has a different switch. */
   function createKeyboard() {
     let rules: GameLockRules = { ...context.DEFAULT_PROFILE_WIN_LOCK };
     const switches = new Map([[4, 3]]);
@@ -45,7 +45,7 @@ export function profileFieldHooks(context: TestHooksContext) {
       const deviceInfo = { ...state.deviceInfo, ...reports };
       Object.assign(state, { manager, connected: true, deviceInfo, pollRate: 4 });
       try {
-        // The other settings stay as they are on the page.
+        // The other settings keep their values from the page.
         const settings = context.snapshotProfileState();
         const locked = {
           ...settings,

@@ -3,7 +3,7 @@ import type { TestHooksContext } from "../studio/wiring/test-hooks";
 
 const PADDING_ID = "storage-test-padding";
 
-/** The profiles that the page has, their store and their dialogs. */
+/** Test hooks for the list of profiles, its storage and its dialogs. */
 export function profileListHooks(context: TestHooksContext) {
   const { state, profileIsDefault } = context;
   const profileOf = (id: string) => state.profiles.find((profile) => profile.id === id);
@@ -34,7 +34,10 @@ export function profileListHooks(context: TestHooksContext) {
     },
     hideProfileSwitch: () => context.setProfileSwitchBusy(false),
 
-    /** The menus go on showing the Default first. True when the stored order has changed. */
+    /**
+     * Moves the Default profile to the end of the stored list. The menus still show it first. Returns true if
+     * the order has changed.
+     */
     moveDefaultProfileLast(): boolean {
       const own = state.profiles.filter(({ data }) => data.layout === state.layoutName);
       const standard = own.find(profileIsDefault);
@@ -46,7 +49,7 @@ export function profileListHooks(context: TestHooksContext) {
       return state.profiles.indexOf(custom) < state.profiles.indexOf(standard);
     },
 
-    // Nobody waits for the answers.
+    // The user's answer isn't used.
     showFactoryResetConfirm(deviceName = context.layoutDisplayName()): void {
       void context.confirmFactoryReset(deviceName);
     },
@@ -55,7 +58,10 @@ export function profileListHooks(context: TestHooksContext) {
       if (profile && !profileIsDefault(profile)) void context.confirmDeleteProfile(profile);
     },
 
-    /** `padding`: so many characters more in the store. `touch`: it differs from what was written last. */
+    /**
+     * Saves the profiles. `padding` adds this many characters, and `touch` makes them differ from the last
+     * save.
+     */
     persistProfileStore({ syncCloud = true, touch = false, padding = 0 } = {}): void {
       state.profiles = state.profiles.filter(({ id }) => id !== PADDING_ID);
       if (padding > 0) state.profiles.push(paddingProfile(padding));

@@ -14,24 +14,24 @@ export interface Answer {
   readonly error: { readonly message: string; readonly code: string } | null;
 }
 
-/** Each is used once, by the next request of its kind. */
+/** Functions that interfere with requests. The next request of each kind uses its function once. */
 export interface TableHooks {
-  /** Before an update or insert reaches the table. When it fails, the request does. */
+  /** Runs before an update or insert reaches the table. If it throws, the request fails. */
   writeRequest?: () => Promise<unknown>;
-  /** The table has changed, and the client doesn't know yet. */
+  /** Runs when the table has changed, before the client gets the answer. */
   writeResponse?: (answer: Answer) => Promise<Answer>;
-  /** The same for a select of settings. */
+  /** Runs before the client gets selected settings. */
   payloadResponse?: (answer: Answer) => Promise<Answer>;
-  /** Another client's row, which is there just before an insert. */
+  /** A row that another client adds just before an insert. */
   competingInsert?: TableRow;
 }
 
-/** Stands for the profiles of one account on its server, with that server's rules. */
+/** Simulates the profiles of one account on its server, with the server's rules. */
 export interface ProfileTable {
   readonly client: SupabaseClient;
   readonly rows: TableRow[];
   readonly next: TableHooks;
-  /** Requests so far; `metaSelects` are those that leave the settings out. */
+  /** Number of requests so far. `metaSelects` don't include the settings. */
   readonly stats: { metaSelects: number; payloadSelects: number; updates: number; inserts: number };
 }
 
@@ -54,7 +54,7 @@ function passes(row: TableRow, { filters }: Query): boolean {
   return filters.every(([column, value]) => (row[column] ?? null) === value);
 }
 
-/** A deletion leaves no settings behind. */
+/** Changes a row as the server does. A deletion removes the settings. */
 export function changeRow(row: TableRow, columns: Partial<TableRow>): void {
   const isNews = CONTENT.some(
     (column) => column in columns && JSON.stringify(columns[column]) !== JSON.stringify(row[column]),
@@ -113,7 +113,7 @@ export function createProfileTable(name: string, userId: string): ProfileTable {
     return hook ? hook(answer) : answer;
   }
 
-  /** The steps in which the client library puts a request together. The last one sends it. */
+  /** Returns the query builder that the client library offers. Its last step sends the request. */
   function from(table: string) {
     const query: Query = { op: "select", columns: "", filters: [], anyOf: null, change: {} };
     const set = (part: Partial<Query>) => {

@@ -153,7 +153,7 @@ test("profiles stay in agreement with the account through all that a network and
       },
     ],
   });
-  // The page and the browser's storage have the person's own again.
+  // The page and the browser's storage have the user's own profiles again.
   expect(hooks.profileStore()).toEqual(before);
   const stored = JSON.parse(localStorage.getItem("ov-he-studio-profiles-v1") ?? "{}");
   expect(stored.profiles).toEqual(before.profiles);

@@ -5,7 +5,7 @@ export const TEST_USER_ID = "browser-test-user";
 
 interface RouteState {
   signedIn?: boolean;
-  /** Without a keyboard that could be asked. */
+  /** Marks a keyboard as connected, although none can be reached. */
   connected?: boolean;
   layout?: string;
   skin?: string;
@@ -15,7 +15,7 @@ interface RouteState {
   path?: ReturnType<TestHooksContext["appRoutePath"]>;
 }
 
-/** An address of the page as somebody with this account and these devices finds it. */
+/** Test hooks for opening an address with a certain account and certain devices. */
 export function routeHooks(context: TestHooksContext) {
   const { state } = context;
   const { auth, deviceLibrary } = state;
@@ -34,7 +34,7 @@ export function routeHooks(context: TestHooksContext) {
         await context.setLayout(layout);
       }
       if (skin) context.setRiloSkin(skin, { persist: false });
-      // What shows an account loads with the first news about one.
+      // The parts of the page that show an account load with the first session update.
       if (!auth.user) await context.handleProfileAuthSession(null);
       const user = signedIn ? { id: TEST_USER_ID, email, user_metadata: { full_name: name } } : null;
       Object.assign(auth, { ready: true, user, session: user && { user } });

@@ -4,7 +4,10 @@ import type { TestHooksContext } from "../studio/wiring/test-hooks";
 
 type StoredRecord = ProfileRecord & { cloudSignature?: string };
 
-/** What another window would find. Without an id: the profile that is in use. */
+/**
+ * Returns a profile from the browser's storage, as another window would find it. Without an id, returns the
+ * active profile.
+ */
 export function storedProfile(
   { state, LOCAL_PROFILE_STORAGE_KEY }: TestHooksContext,
   id?: string,

@@ -15,7 +15,7 @@ import type { createTestHooks } from ".";
 type TestHooks = ReturnType<typeof createTestHooks>;
 const global = globalThis as { __ovheGamepadTest?: TestHooks };
 
-/** As a program that drives the page finds it, from the start on. */
+/** Opens Studio with the test hooks, as a program that controls the page does. */
 async function openStudio(parts: PageParts = {}) {
   localStorage.clear();
   delete global.__ovheGamepadTest;
@@ -77,7 +77,7 @@ describe("in the test mode", () => {
   const wanted = { mode: 13, travel: 12, interval1: 4, interval2: 4 };
   const reports = { lockKeyEnable: true, isAllAnd6KeySwitch: true };
 
-  // Each leaves the page as it was.
+  // Each hook leaves the page as it was.
   test.each<[name: keyof TestHooks, args: unknown[], result: unknown]>([
     ["advancedRemapUi", [{ isRS: false }], { drawers: drawers(["rs"]) }],
     ["advancedRemapUi", [{ isRS: false }, { fromLayout: "DT61USQMHMHEARGB" }], { drawers: drawers([]) }],
@@ -118,7 +118,7 @@ describe("in the test mode", () => {
       "verifyThreeModeTriggerEditing",
       [],
       {
-        // None stands for all of them.
+        // If the keys have different modes, no button is active.
         mixedButtons: [],
         activeMode: 12,
         batch: [10, 15, 20].map((travel) => ({ mode: 12, travel, interval1: 0, interval2: 0 })),
@@ -177,7 +177,7 @@ describe("in the test mode", () => {
       },
     ],
     [
-      // The second profile leaves open what the first one has set.
+      // The second profile lacks settings that the first one has.
       "verifyProfileFieldIsolation",
       [],
       {
@@ -224,7 +224,7 @@ describe("in the test mode", () => {
     expect(hooks.snapshot().mappings).toContainEqual({ index, code: "buttonA", label: "A" });
     await hooks.setMode("disabled");
 
-    // The layer on screen goes with the keyboard that leaves.
+    // The page keeps the layer that was on screen when the keyboard disconnected.
     expect(hooks.verifyFnDisconnectPersistence()).toEqual({ persisted: true, layer: "fn", fn: [] });
   });
 

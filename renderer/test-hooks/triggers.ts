@@ -13,7 +13,9 @@ const DUAL_RT = 13;
 const BEFORE: TriggerSettings = { mode: NORMAL, travel: 15, interval1: 5, interval2: 5 };
 const WANTED: TriggerSettings = { mode: DUAL_RT, travel: 12, interval1: 4, interval2: 4 };
 
-/** Actuation and Rapid Trigger: the editor, and profiles on keyboards that don't take them at once. */
+/**
+ * Test hooks for actuation and Rapid Trigger: the editor, and keyboards that don't accept a profile at once.
+ */
 export function triggerHooks(context: TestHooksContext) {
   const { state, dom } = context;
 
@@ -23,7 +25,7 @@ export function triggerHooks(context: TestHooksContext) {
     return keys as [LayoutKey, LayoutKey, ...LayoutKey[]];
   }
 
-  /** A keyboard that holds these settings, and others as they usually are. */
+  /** Returns the memory of a keyboard with these settings. All other keys have defaults. */
   function triggerMemory(settings: Iterable<readonly [number, TriggerSettings]> = []) {
     const held = new Map(settings);
     const at = (index: number) => ({ ...(held.get(index) ?? BEFORE) });
@@ -110,7 +112,7 @@ export function triggerHooks(context: TestHooksContext) {
       }
     },
 
-    /** A profile that names one key, on a keyboard whose first read and first write fail. */
+    /** Writes a profile with only one key to a keyboard whose first read and first write fail. */
     async verifySparseProfileTriggerSync() {
       const [target, untouched] = triggerKeys(2, "two");
       const memory = triggerMemory();
@@ -147,7 +149,7 @@ export function triggerHooks(context: TestHooksContext) {
       };
     },
 
-    /** A keyboard of which one key takes its settings only when all keys are named. */
+    /** Writes to a keyboard on which one key accepts its settings only if all keys are written. */
     async verifyPartialTriggerWriteEscalates() {
       const keys = triggerKeys(3, "three");
       const [stubborn, ...others] = keys;

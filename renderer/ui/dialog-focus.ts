@@ -1,6 +1,8 @@
 const TAB_STOPS = "a[href], button, input, select, textarea, [tabindex]";
 
-/** While a modal dialog is open, Tab stays in it and in what opened above it. */
+/**
+ * Keeps the focus in an open modal dialog, and in whatever has opened above it, when the user presses Tab.
+ */
 export function holdFocusInDialogs(): void {
   document.addEventListener("keydown", (event) => {
     if (event.key !== "Tab") return;
@@ -19,7 +21,7 @@ export function dialogIsOpen(): boolean {
   return openLayers().length > 0;
 }
 
-/** The modal dialog on top and the popovers above it; later ones in the page lie above earlier ones. */
+/** Returns the top modal dialog and the popovers above it. Later elements are above earlier ones. */
 function openLayers(): Element[] {
   const open = [...document.querySelectorAll(".modal-overlay:not([hidden])")];
   const top = open.findLastIndex((overlay) => overlay.querySelector('[aria-modal="true"]'));

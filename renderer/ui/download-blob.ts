@@ -1,4 +1,4 @@
-/** Has the browser save it under this name. */
+/** Lets the browser download the data as a file. */
 export function downloadBlob(blob: Blob, filename: string): void {
   const link = document.createElement("a");
   link.href = URL.createObjectURL(blob);

@@ -1,9 +1,9 @@
-/** Shows a list below its button, and gives the function that opens and closes it. */
+/** Shows a list below its button. Returns the function that opens and closes it. */
 export function createDropDown(root: HTMLElement, button: HTMLButtonElement): (open: boolean) => void {
   const isOpen = () => root.classList.contains("is-open");
 
   function setOpen(open: boolean): void {
-    // The focus doesn't get lost with the list.
+    // Move the focus to the button, or it would be lost with the list.
     if (!open && isOpen() && root.contains(document.activeElement)) button.focus();
     root.classList.toggle("is-open", open);
     button.ariaExpanded = String(open);

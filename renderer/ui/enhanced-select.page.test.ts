@@ -54,7 +54,7 @@ test("keys move a mark past what is disabled, and only Enter or Space chooses it
     await userEvent.keyboard(key.trim());
     expect(marked()).toBe(option);
   }
-  // New options and a value from the device leave the mark alone.
+  // New options and a value from the device don't move the mark.
   output.replaceChildren(...["New", "B", "A"].map((text) => new Option(text)));
   await expect.element(page.getByRole("option", { name: "New" })).toBeVisible();
   expect(marked()).toBe("A");

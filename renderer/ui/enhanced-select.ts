@@ -17,9 +17,9 @@ interface Mirror {
 }
 
 /**
- * Shows every native `select.control` as a button with a list box of its own look. The native select stays
- * the one source of truth: a choice here sets its value and emits its events. Keys only move a mark in the list until
- * Enter or Space chooses, since many choices are written to a device at once.
+ * Shows every native `select.control` as a button with a custom list. The native select keeps the value: a
+ * choice sets it and fires its events. Keys only move a mark in the list until the user presses Enter or
+ * Space, because many choices are written to a device at once.
  */
 export function createEnhancedSelectController() {
   const mirrors = new Map<HTMLSelectElement, Mirror>();
@@ -40,10 +40,10 @@ export function createEnhancedSelectController() {
       setOpen(mirror, !isOpen(mirror));
     });
     root.addEventListener("keydown", (event) => handleKey(mirror, event));
-    // A click on the list's own edge must not count as one on the label around it.
+    // Otherwise a click on the list's edge would count as a click on the label around it.
     menu.addEventListener("click", (event) => event.preventDefault());
     select.addEventListener("change", () => refresh(select), { signal });
-    // A click on the label's text focuses the native select, which nobody can see.
+    // A click on the label's text focuses the native select, which isn't visible.
     select.addEventListener("focus", () => button.focus(), { signal });
     select.classList.add("is-enhanced-native");
     select.tabIndex = -1;
@@ -66,7 +66,10 @@ export function createEnhancedSelectController() {
     showMark(mirror);
   }
 
-  /** Fills an open list, and empties a closed one: the page has thousands of options, and most are never looked at. */
+  /**
+   * Fills an open list and empties a closed one, because the page has thousands of options and most are never
+   * viewed.
+   */
   function showOptions(mirror: Mirror): void {
     const { select, menu } = mirror;
     const options = isOpen(mirror) ? [...select.options] : [];
@@ -100,16 +103,16 @@ export function createEnhancedSelectController() {
     if (open === isOpen(mirror)) return;
     const { root, button, menu, select } = mirror;
     if (open) close(root);
-    // The focus doesn't get lost with the list.
+    // Move the focus to the button, or it would be lost with the list.
     else if (menu.contains(document.activeElement)) button.focus({ preventScroll: true });
     root.classList.toggle("is-open", open);
     button.ariaExpanded = String(open);
     mirror.mark = open ? select.selectedOptions[0] : undefined;
     showOptions(mirror);
-    // In the top layer the list is cut off by no panel or dialog around it.
+    // In the top layer, no panel or dialog can cut off the list.
     if (root.isConnected) menu.togglePopover({ force: open, source: button });
     showMark(mirror);
-    // A screen reader reads the marked option of the list that has the focus.
+    // Screen readers read the marked option of the focused list.
     if (open) menu.focus({ preventScroll: true });
   }
 
@@ -121,9 +124,9 @@ export function createEnhancedSelectController() {
 
   function handleKey(mirror: Mirror, event: KeyboardEvent): void {
     if (event.metaKey || event.ctrlKey || event.altKey) return;
-    // The list itself is no stop on the way to the next field.
+    // Tab goes from the list to the next field.
     if (event.key === "Tab") setOpen(mirror, false);
-    // Escape closes the open list first; only the next one is for the dialog around it.
+    // Escape closes only the open list. The next one closes the dialog around it.
     if (event.key === "Escape" && isOpen(mirror)) event.stopPropagation();
     const options = [...mirror.select.options];
     const markFrom = (start: number | undefined, direction: 1 | -1) =>
@@ -152,7 +155,7 @@ export function createEnhancedSelectController() {
     event.preventDefault();
   }
 
-  /** Opens the list if need be, and marks an option that was found. */
+  /** Marks an option, if one was found, and opens the list. */
   function moveTo(mirror: Mirror, option: HTMLOptionElement | undefined): void {
     if (!option) return;
     setOpen(mirror, true);
@@ -219,7 +222,7 @@ function createOptionButton(option: HTMLOptionElement): HTMLButtonElement {
   const item = document.createElement("button");
   item.type = "button";
   item.className = "enhanced-select-option";
-  // Unique, as only one list is open at a time.
+  // Unique, because only one list is open at a time.
   item.id = `enhancedSelectOption${option.index}`;
   item.role = "option";
   item.tabIndex = -1;
@@ -235,7 +238,9 @@ function isOpen(mirror: Mirror): boolean {
   return mirror.root.classList.contains("is-open");
 }
 
-/** Shows the mark in an open list. It stays on its option when the list is drawn again, even with new elements. */
+/**
+ * Shows the mark in an open list. It stays on its option when the list is redrawn, even with new elements.
+ */
 function showMark(mirror: Mirror, scrolls = true): void {
   const { select, menu, mark } = mirror;
   const options = [...menu.children];
@@ -247,11 +252,11 @@ function showMark(mirror: Mirror, scrolls = true): void {
   for (const item of options) item.classList.toggle("is-marked", item === marked);
   if (marked) menu.setAttribute("aria-activedescendant", marked.id);
   else menu.removeAttribute("aria-activedescendant");
-  // Under the pointer the list stays where it is.
+  // The list must not scroll while the user points at it.
   if (scrolls) marked?.scrollIntoView({ block: "nearest" });
 }
 
-/** What is typed counts as one word until the user pauses. */
+/** Remembers the typed characters as one word until the user pauses. */
 function setSearch(mirror: Mirror, search: string): void {
   mirror.search = search;
   clearTimeout(mirror.searchTimer);
@@ -261,7 +266,7 @@ function setSearch(mirror: Mirror, search: string): void {
 }
 
 function labelText(select: HTMLSelectElement): string {
-  // Asking for `labels` first would search the whole page.
+  // Reading `labels` searches the whole page, so try this first.
   const label = select.closest("label") ?? select.labels[0];
   const caption = label?.contains(select) ? label.querySelector(":scope > span") : label;
   return select.ariaLabel ?? caption?.textContent?.trim() ?? "";

@@ -8,7 +8,7 @@ afterEach(() => {
 test("the click at the end of a drag chooses nothing, however long the page stands still in between", () => {
   vi.useFakeTimers({ toFake: ["performance"] });
   const surface = document.createElement("div");
-  // The browser captures no pointer that it hasn't seen.
+  // The browser can't capture a simulated pointer.
   surface.setPointerCapture = () => {};
   const onSelectionCommit = vi.fn();
   const onKeyClick = vi.fn();

@@ -1,6 +1,6 @@
 /**
- * Selects keys on a surface by clicks, by painting over them and by drawing a frame around them. It owns no
- * selection: it reports sets of key indexes, and the caller decides.
+ * Selects keys by clicking, by painting over them and by drawing a frame around them. The selection itself
+ * belongs to the caller, which gets sets of key indexes.
  */
 
 export interface Rectangle {
@@ -13,21 +13,21 @@ export interface Rectangle {
 export type DragMode = "paint" | "marquee";
 
 export interface DragDetails {
-  /** The key that the pointer reached last. */
+  /** The last key that the pointer reached. */
   readonly anchorIndex: number | null;
   readonly mode: DragMode;
 }
 
 export interface KeySelectionGestureOptions {
-  /** Receives the pointer. */
+  /** Element that receives the pointer events. */
   readonly surface: HTMLElement;
-  /** Holds the frame and the classes of a running drag; the surface itself unless given. */
+  /** Element for the frame and for the classes of a running drag. The default is the surface. */
   readonly overlayHost?: HTMLElement;
-  /** The key under the pointer; null, "" and what isn't a finite number are none. */
+  /** Returns the key under the pointer. Null, "" and anything that isn't a finite number mean no key. */
   readonly keyIndexFromEvent: (event: MouseEvent) => unknown;
-  /** Where the keys are that a frame can catch, in pixels of the window. */
+  /** Returns the positions of the keys that a frame can select, in pixels of the window. */
   readonly getKeyBounds: () => ReadonlyMap<number, Rectangle>;
-  /** What an additive drag adds to. */
+  /** Returns the selection that an additive drag extends. */
   readonly getSelected: () => Iterable<number>;
   readonly isAdditiveSelection?: (event: MouseEvent) => boolean;
   readonly onSelectionPreview: (indices: Set<number>, details: DragDetails) => void;
@@ -38,12 +38,12 @@ export interface KeySelectionGestureOptions {
   readonly onKeyPress?: (index: number, event: PointerEvent) => void;
   readonly onKeyClick: (index: number, event: MouseEvent) => void;
   readonly onEmptyClick: (event: MouseEvent) => void;
-  /** Pixels that a press may move and still be a click. */
+  /** Distance in pixels that the pointer may move during a click. */
   readonly dragThreshold?: number;
 }
 
 export interface KeySelectionGesture {
-  /** Ends a running drag without a word. */
+  /** Ends a running drag without reporting anything. */
   cancel(): void;
   destroy(): void;
 }
@@ -56,7 +56,7 @@ interface Drag {
   readonly mode: DragMode;
   readonly base: ReadonlySet<number>;
   readonly painted: Set<number>;
-  /** Measured once: keys don't move during a drag. */
+  /** Measured once, because keys don't move during a drag. */
   readonly bounds: ReadonlyMap<number, Rectangle>;
   moved: boolean;
   reported: Set<number> | null;
@@ -64,7 +64,7 @@ interface Drag {
 }
 
 const DEFAULT_DRAG_THRESHOLD = 5;
-/** The browser sends a click after a drag, which isn't one. */
+/** Time in which a click is ignored, because the browser sends one after a drag. */
 const CLICK_AFTER_DRAG_MS = 500;
 
 export function createKeySelectionGesture(options: KeySelectionGestureOptions): KeySelectionGesture {
@@ -131,7 +131,7 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
   function move(event: PointerEvent): void {
     if (!drag || event.pointerId !== drag.pointerId || !hasPosition(event)) return;
     if (!drag.moved) {
-      // Released where the surface couldn't see it.
+      // The button was released outside the surface.
       if (event.type === "pointermove" && event.buttons === 0) {
         endDrag();
         return;
@@ -139,7 +139,7 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
       const distance = Math.hypot(event.clientX - drag.startX, event.clientY - drag.startY);
       if (distance < dragThreshold) return;
       drag.moved = true;
-      // Not before it is a drag: a captured pointer would take the click from the key.
+      // Don't capture the pointer earlier, or the key wouldn't get its click.
       surface.setPointerCapture(event.pointerId);
       showMode(drag.mode);
     }
@@ -174,7 +174,7 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
     if (!drag || event.pointerId !== drag.pointerId) return;
     const { moved, mode, base, reported, anchorIndex } = drag;
     endDrag();
-    // What didn't move is a click, and that is still to come.
+    // If nothing moved, it is a click, and its event is still to come.
     if (!moved) return;
     const indices = new Set(reported ?? base);
     options.onSelectionCommit(indices, {
@@ -182,7 +182,8 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
       mode,
       cancelled,
     });
-    // By a timer, not by the clock: the click comes before any timer, however long the page stands still in between.
+    // Use a timer instead of comparing times: the click arrives before any timer, even if the page was
+    // blocked in between.
     clearTimeout(afterDrag);
     afterDrag = setTimeout(() => {
       afterDrag = undefined;
@@ -237,7 +238,7 @@ export function selectionRect(startX: number, startY: number, endX: number, endY
   };
 }
 
-/** Touching counts. */
+/** Returns true if the rectangles overlap or touch. */
 export function rectanglesIntersect(one: Rectangle, other: Rectangle): boolean {
   return (
     one.left <= other.right && one.right >= other.left && one.top <= other.bottom && one.bottom >= other.top
@@ -248,7 +249,7 @@ export function indexesInsideSelection(bounds: ReadonlyMap<number, Rectangle>, a
   return new Set([...bounds].filter(([, key]) => rectanglesIntersect(key, area)).map(([index]) => index));
 }
 
-/** Where the key elements of a surface are, by their `data-index`. */
+/** Returns the positions of the key elements in a surface, by their `data-index`. */
 export function elementKeyBounds(
   surface: ParentNode,
   selector = ".keycap:not(:disabled)",

@@ -1,6 +1,6 @@
 const SVG = "http://www.w3.org/2000/svg";
 
-/** A line drawing on a 24 × 24 grid in the text colour, silent to screen readers. */
+/** Returns a line icon on a 24 × 24 grid in the color of the text. Screen readers skip it. */
 export function lineIcon(outline: string): SVGSVGElement {
   const svg = document.createElementNS(SVG, "svg");
   svg.setAttribute("class", "icon");

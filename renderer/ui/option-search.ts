@@ -1,4 +1,4 @@
-/** What the Print Screen key is called on keyboards; people type any of these. */
+/** Names of the Print Screen key on keyboards. Users may type any of them. */
 const PRINT_SCREEN_ALIASES = "prtsc prtscn printscr printscreen";
 
 export interface SearchableOption {
@@ -7,7 +7,7 @@ export interface SearchableOption {
   disabled: boolean;
 }
 
-/** The option that typed text means: one that begins with it, else one that contains it. */
+/** Returns the option that matches the typed text: one that begins with it, or else one that contains it. */
 export function findTypedOption<Option extends SearchableOption>(
   options: readonly Option[],
   typed: string,
@@ -23,7 +23,10 @@ export function findTypedOption<Option extends SearchableOption>(
   return match?.option;
 }
 
-/** The next option from `start` that can be chosen, wrapping around; `start` is -1 when there is none. */
+/**
+ * Returns the next option after `start` that can be chosen, wrapping around. `start` is -1 if no option is
+ * marked.
+ */
 export function findEnabledOption<Option extends { disabled: boolean }>(
   options: readonly Option[],
   start: number,

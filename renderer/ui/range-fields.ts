@@ -2,7 +2,7 @@ import { formatTriggerMm, LEGACY_TRIGGER_UNIT_MM } from "../devices/he-keyboard/
 import { rangeIcon } from "./range-icons";
 
 export interface RangeFieldPorts {
-  /** The connected keyboard's travel step in millimetres. */
+  /** The travel step of the connected keyboard in millimeters. */
   triggerUnitMm(): number;
 }
 
@@ -11,7 +11,10 @@ export interface RangeFieldParts {
   output: HTMLElement;
 }
 
-/** Sliders in a `.range-field`: an icon and a caption, the value in its unit, a ruler that shows both. */
+/**
+ * Controls the sliders in a `.range-field`, which have an icon, a caption, the value with its unit, and a
+ * ruler.
+ */
 export function createRangeFields({ triggerUnitMm }: RangeFieldPorts) {
   function rangeValueText(slider: HTMLInputElement): string {
     const value = Number(slider.value);
@@ -32,7 +35,7 @@ export function createRangeFields({ triggerUnitMm }: RangeFieldPorts) {
   }
 
   function syncRangeProgress(): void {
-    // The mice's workspace has units of its own.
+    // The mice's workspace formats its own values.
     const sliders = 'input[type="range"]:not([data-mouse-range-format])';
     for (const slider of document.querySelectorAll<HTMLInputElement>(sliders)) {
       updateRangeProgress(slider);
@@ -42,7 +45,7 @@ export function createRangeFields({ triggerUnitMm }: RangeFieldPorts) {
   return { rangeValueText, enhanceRangeField, updateRangeProgress, setRangeValue, syncRangeProgress };
 }
 
-/** Draws a slider and its field as it stands now. */
+/** Draws a slider and its field with the current value. */
 export function drawRange(slider: HTMLInputElement, valueText: (slider: HTMLInputElement) => string): void {
   const progress = `${rangePercent(slider)}%`;
   slider.style.setProperty("--range-progress", progress);
@@ -54,7 +57,7 @@ export function drawRange(slider: HTMLInputElement, valueText: (slider: HTMLInpu
   slider.setAttribute("aria-valuetext", text);
 }
 
-/** Gives the slider's field its icon and its value element, once. */
+/** Adds the icon and the value element to the slider's field, once. */
 function enhanceRangeField(slider: HTMLInputElement): RangeFieldParts | null {
   const field = slider.closest<HTMLElement>(".range-field");
   if (!field) return null;
@@ -75,19 +78,19 @@ function addOutput(field: HTMLElement, slider: HTMLInputElement): HTMLOutputElem
   const output = document.createElement("output");
   output.className = "range-field-value";
   if (slider.id) output.htmlFor.value = slider.id;
-  // The slider speaks its own value; unhidden, this would say it again at every step.
+  // Screen readers already read the slider's value. They would repeat this one at every step.
   output.ariaHidden = "true";
   field.append(output);
   return output;
 }
 
-/** Writes a value with its unit set apart, so that the figures stand out. */
+/** Shows a value and, in a separate element, its unit, so that the number stands out. */
 export function showRangeText(output: HTMLElement, text: string): void {
   if (output.textContent === text) return;
   const figures = /^[-+]?[\d.]+/.exec(text)?.[0] ?? text;
   const unit = text.slice(figures.length);
   const { firstChild, lastElementChild } = output;
-  // While it slides, only the figures change.
+  // While the slider moves, only the number changes.
   if (firstChild && (lastElementChild?.textContent ?? "") === unit) firstChild.nodeValue = figures;
   else output.replaceChildren(figures, ...(unit ? [small(unit)] : []));
 }

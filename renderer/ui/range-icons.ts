@@ -1,6 +1,6 @@
 import { lineIcon } from "./line-icon";
 
-/** Outlines on a 24 × 24 grid, after Lucide. */
+/** Outlines on a 24 × 24 grid, based on Lucide. */
 export const RANGE_ICON_PATHS = Object.freeze({
   actuation: "M22 12a10 10 0 1 1-20 0 10 10 0 0 1 20 0M22 12h-4M6 12H2M12 6V2M12 22v-4",
   bottom: "M19 3H5M12 21V7M6 15l6 6 6-6",
@@ -23,7 +23,7 @@ export const RANGE_ICON_PATHS = Object.freeze({
     "M12 22a1 1 0 0 1 0-20 10 9 0 0 1 10 9 5 5 0 0 1-5 5h-2.25a1.75 1.75 0 0 0-1.4 2.8l.3.4a1.75 1.75 0 0 1-1.4 2.8zM13.5 6.5h.01M17.5 10.5h.01M6.5 12.5h.01M8.5 7.5h.01",
 });
 
-/** An unknown name draws "actuation". */
+/** Returns an icon. Unknown names get "actuation". */
 export function rangeIcon(name = "actuation"): SVGSVGElement {
   const drawing = Object.hasOwn(RANGE_ICON_PATHS, name) ? name : "actuation";
   return lineIcon(RANGE_ICON_PATHS[drawing as keyof typeof RANGE_ICON_PATHS]);

@@ -23,7 +23,7 @@ test("a container fades exactly while more content lies below", async () => {
   box.hidden = true;
   await faded().toBe(false);
 
-  // Settled: its own class change must not call for another frame, and that one for the next.
+  // The observer must not react to its own class change, or it would measure again at every frame.
   box.hidden = false;
   await faded().toBe(true);
   let frames = 0;

@@ -1,4 +1,4 @@
-/** A container that is scrolled this close to its end, or overflows by no more, hides nothing. */
+/** Tolerance in pixels: a container that is this close to its end, or overflows by no more, hides nothing. */
 const EDGE_TOLERANCE = 2;
 const TRACKED_CONTAINERS = ".panel, .key-groups, .activity-log, .dialog-body";
 
@@ -7,7 +7,7 @@ const laidOut = new Set<Element>();
 let frameRequested = false;
 let observers: { size: ResizeObserver; content: MutationObserver } | undefined;
 
-/** Fades the bottom edge of every matching scroll container while more content lies below it. */
+/** Fades the bottom edge of every matching scroll container while there is more content below. */
 export function initScrollFade(selector = TRACKED_CONTAINERS, root: ParentNode = document): void {
   for (const element of root.querySelectorAll(selector)) trackScrollFade(element);
   window.addEventListener("resize", refreshScrollFade, { passive: true });
@@ -27,7 +27,7 @@ export function trackScrollFade(element: Element | null): void {
       }
       refreshScrollFade();
     }),
-    // While the studio is hidden, its panels change without calling for a frame.
+    // While Studio is hidden, changes in its panels don't have to be measured.
     content: new MutationObserver(() => {
       if (laidOut.size > 0) refreshScrollFade();
     }),
@@ -37,20 +37,20 @@ export function trackScrollFade(element: Element | null): void {
     childList: true,
     subtree: true,
     attributes: true,
-    // Not "style": gauges change theirs at every frame, and measuring costs a layout.
+    // Don't observe "style": gauges change theirs at every frame, and measuring forces a layout.
     attributeFilter: ["open", "hidden", "class"],
   });
   refreshScrollFade();
 }
 
-/** However many events call for it, one frame measures everything once. */
+/** Measures all containers with the next frame, once for any number of calls. */
 export function refreshScrollFade(): void {
   if (frameRequested) return;
   frameRequested = true;
   requestAnimationFrame(() => {
     frameRequested = false;
     const faded = [...tracked].filter(hasMoreBelow);
-    // `toggle` leaves an unchanged class alone; writing it again would wake the observer at every frame.
+    // `toggle` doesn't write an unchanged class, which would trigger the observer at every frame.
     for (const element of tracked) element.classList.toggle("is-scroll-faded", faded.includes(element));
   });
 }

@@ -1,6 +1,6 @@
 /**
- * Has a button ask before it acts: the first click puts a question in place of its label, the second one says yes.
- * Returns whether this click does. The question goes when the user goes on to something else.
+ * Makes a button ask before it acts. The first click replaces its label with a question. Returns true for the
+ * second click, which confirms. The label returns when the button loses the focus.
  */
 export function isSecondClick(button: HTMLButtonElement, question: string, { detail }: UIEvent): boolean {
   const label = button.querySelector("span") ?? button;
@@ -14,7 +14,7 @@ export function isSecondClick(button: HTMLButtonElement, question: string, { det
     button.addEventListener("blur", end, { once: true });
     return false;
   }
-  // The second half of a double click is no answer.
+  // The second half of a double click doesn't confirm.
   if (detail > 1) return false;
   end();
   return true;

@@ -1,4 +1,7 @@
-/** Marks the chosen one of a few choices, -1 for none. Their buttons are made once, and keep the focus. */
+/**
+ * Shows a group of buttons and marks the chosen one; -1 marks none. The buttons are created once, so that
+ * they keep the focus.
+ */
 export function showSegments(
   group: HTMLElement,
   labels: readonly string[],
