@@ -18,3 +18,14 @@ export interface KeyboardManager {
   /** Its receiver lost it, because it sleeps, is far away or was switched to another connection. */
   readonly isOutOfReach?: boolean;
 }
+
+/** What a family adds to its SDK's managers. */
+export interface SdkAdapter {
+  /** Once, right after the page has made the manager. */
+  prepareManager(
+    manager: KeyboardManager,
+    page: { getLayoutName: () => string; getFirmwareModel: () => string },
+  ): void;
+  /** After connecting and before each hardware access. */
+  syncDeviceIdentity(manager: KeyboardManager): void;
+}

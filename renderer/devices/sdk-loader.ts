@@ -1,16 +1,5 @@
 import { type DeviceFilter, modelSdk } from "../registry";
-import type { KeyboardManager } from "./keyboard-manager";
-
-/** What a family adds to its SDK's managers. */
-export interface SdkAdapter {
-  /** Once, right after the page has made the manager. */
-  prepareManager(
-    manager: KeyboardManager,
-    page: { getLayoutName: () => string; getFirmwareModel: () => string },
-  ): void;
-  /** After connecting and before each hardware access. */
-  syncDeviceIdentity(manager: KeyboardManager): void;
-}
+import type { SdkAdapter } from "./keyboard-manager";
 
 export interface LoadedSdk {
   /** Names the loaded module: models that share it share this record. */

@@ -14,9 +14,13 @@ import {
   Vector3,
   type WebGLRenderer,
 } from "three";
-import type { KeyboardViewerOptions } from "../he-workspace/view/viewer";
 import type { LayoutRecord } from "../registry/key-records";
-import type { KeyboardViewer, KeyLegend, KeyScreenBounds } from "../studio/core/state/view";
+import type {
+  KeyboardViewer,
+  KeyboardViewerOptions,
+  KeyLegend,
+  KeyScreenBounds,
+} from "../studio/core/state/view";
 import type { KeySelectionGesture } from "../ui/key-drag";
 import { clearDepths, setKeyDepth } from "./depths";
 import { applySkin } from "./finishes";

@@ -1,8 +1,9 @@
 import type { LayoutKey } from "../../registry/key-records";
-import type { GamepadMode } from "../../studio/core/state/gamepad";
 import { GAMEPAD_TARGET_SETS, type GamepadTarget } from "./controller-targets";
 import { hexadecimal } from "./numbers";
 import type { FirmwareMapping } from "./sdk-types";
+
+export type GamepadMode = "disabled" | "xbox" | "classical";
 
 /** A key's action in any form: from the library or a layout with texts, from a keyboard with numbers. */
 export type KeyAction = { readonly [Field in keyof FirmwareMapping]?: number | string } | null | undefined;

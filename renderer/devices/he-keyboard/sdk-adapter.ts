@@ -1,4 +1,4 @@
-import type { SdkAdapter } from "../sdk-loader";
+import type { SdkAdapter } from "../keyboard-manager";
 import { gamepadSdkKeyRecords } from "./controller-targets";
 import { installEarlyReplyGuard } from "./early-reply-guard";
 import { installPerKeyTranslation } from "./per-key-translation";

@@ -1,5 +1,4 @@
 import { OV_CORDA_USB_FILTER } from "../../registry/usb-identities";
-import type { DesktopBridge } from "../../studio/core/desktop-bridge";
 import { copyBytes, sameBytes } from "../hid/bytes";
 import { DeviceTasks, HeldDevice } from "../hid/held-device";
 import { ListenerSet } from "../hid/listeners";
@@ -32,10 +31,15 @@ export type HeadsetEvent =
   | { readonly type: "feature-state"; readonly response: FeatureReading }
   | { readonly type: "reports-cleared" };
 
+/** The desktop app's own way to the control report, which the web view of Windows pads. */
+interface NativeControlReport {
+  query(command: number): Promise<{ supported: boolean; bytes: number[] }>;
+  setFeature(payload: Iterable<number>): Promise<unknown>;
+}
+
 export interface HeadsetSessionOptions {
   hid?: HID | null;
-  /** The desktop app's own way to the control report, which the web view of Windows pads. */
-  nativeHid?: DesktopBridge["headsetHid"];
+  nativeHid?: NativeControlReport | null;
 }
 
 /** The dongle answers a question within these pauses, counted from the read before. */
@@ -45,7 +49,7 @@ const LAST_FEATURE = 0x0e;
 /** The studio's connection to the headset's dongle. Its operations wait for one another. */
 export class OvCordaHidSession {
   readonly hid: HID | null;
-  readonly nativeHid: DesktopBridge["headsetHid"];
+  readonly nativeHid: NativeControlReport | null;
   /** The newest first. */
   reports: readonly ReportEntry[] = [];
   /** Features that the connected dongle has. */

@@ -10,8 +10,8 @@ import { payloadOf, SAVE } from "../../he-workspace/advanced/stored-slots";
 import { keyCodeByHidCode, remapKeyByCode } from "../../he-workspace/keys/library";
 import { type SdkKeySource, toSdkKey } from "../../he-workspace/keys/sdk-keys";
 import type { FirmwareSession, OnBoardAction } from "../../studio/core/state/firmware";
+import type { SettingsGroup } from "../../studio/core/state/he-settings";
 import { errorMessage, setText } from "../../studio/core/texts";
-import type { SettingsGroup } from "../../studio/read-in/readings";
 import type { FirmwareContext } from "./context";
 import { canBeWritten, LAYERS, missingActions, onBoardActions, slotEssence } from "./on-board-actions";
 

@@ -1,8 +1,8 @@
 import { USB_MODES } from "../../devices/he-keyboard/boards";
+import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_MODE_VALUES, GAMEPAD_MODES } from "../../devices/he-keyboard/controller-modes";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { modelSupports } from "../../registry";
-import type { GamepadMode } from "../../studio/core/state/gamepad";
 import type { GamepadContext } from "./context";
 
 export interface DeviceMode {

@@ -1,5 +1,5 @@
+import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import type { GamepadMode } from "../../studio/core/state/gamepad";
 import type { KeyMapUpdate } from "../../studio/core/state/keys";
 import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";

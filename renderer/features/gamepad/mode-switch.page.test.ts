@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
+import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
-import type { GamepadMode } from "../../studio/core/state/gamepad";
 import { deviceArrived } from "../../studio/events/hid-connect";
 import { openTestBench } from "../../studio/test/bench";
 import { passing, until } from "../../studio/test/time";

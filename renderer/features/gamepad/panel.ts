@@ -1,7 +1,7 @@
+import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_MODES, sameFirmwareMapping } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_TARGET_SETS, type GamepadTarget } from "../../devices/he-keyboard/controller-targets";
 import type { LayoutKey } from "../../registry/key-records";
-import type { GamepadMode } from "../../studio/core/state/gamepad";
 import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
 import { gamepadGlyphMarkup } from "./glyphs";

@@ -1,3 +1,4 @@
+import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import {
   buildGamepadPreset,
   gamepadModeForMapping,
@@ -6,7 +7,6 @@ import {
 } from "../../devices/he-keyboard/controller-modes";
 import type { GamepadTarget } from "../../devices/he-keyboard/controller-targets";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import type { GamepadMode } from "../../studio/core/state/gamepad";
 import type { KeyMapUpdate } from "../../studio/core/state/keys";
 import type { GamepadContext } from "./context";
 

@@ -1,6 +1,8 @@
 import type { OvCordaHidSession } from "../../devices/headset/session";
+import type { PeripheralPorts } from "../../studio/core/controllers";
 import type { DesktopBridge } from "../../studio/core/desktop-bridge";
-import type { wireHeadset } from "../../studio/wiring/peripherals";
+import type { StudioDom } from "../../studio/core/dom";
+import type { ProfileData } from "../../studio/core/state/profiles";
 import type { HeadsetChanges } from "./changes";
 import type { HeadsetConnection } from "./connection";
 import type { DriverInstall } from "./driver-install";
@@ -16,8 +18,26 @@ import type { HeadsetWorkspaceState } from "./state";
 import type { TestTones } from "./tones";
 import type { WindowsAudio } from "./windows-audio";
 
-/** What the page gives. */
-export type HeadsetWiring = ReturnType<typeof wireHeadset>;
+/** The parts of the page that the headset uses. */
+export interface HeadsetWiring {
+  readonly dom: StudioDom;
+  /** The 3D library is large, so it loads only when there is a headset to show. */
+  loadViewer(): Promise<Pick<typeof import("../../device-3d/headset-viewer"), "OvCordaViewer">>;
+  readonly ports: HeadsetPorts;
+}
+
+interface HeadsetPorts extends PeripheralPorts {
+  profileBusy(): boolean;
+  /** Returns the finish that the headset had at its last connection. */
+  rememberedSkin(): string;
+  /** Saves the active profile. Returns false if another device's profiles are in use. */
+  saveActiveProfile(): boolean;
+  /**
+   * Changes the headset's own profile, whichever device is on the page. Returns false if there is none or
+   * nothing to change.
+   */
+  changeProfile(change: (data: ProfileData) => ProfileData): boolean;
+}
 
 /** What the headset's workspace is made of. */
 export interface HeadsetContext extends HeadsetWiring {

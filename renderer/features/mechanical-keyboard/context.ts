@@ -1,4 +1,8 @@
-import type { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
+import type { MechanicalController } from "../../studio/core/controllers";
+import type { StudioDom } from "../../studio/core/dom";
+import type { PageFunctions } from "../../studio/core/page";
+import type { StudioState } from "../../studio/core/state";
+import type { KeyScreenBounds } from "../../studio/core/state/view";
 import type { AccentLight } from "./accent-light";
 import type { KeyActions } from "./actions";
 import type { KeyboardCanvas } from "./canvas";
@@ -16,7 +20,36 @@ import type { MechanicalSession } from "./session";
 import type { SettingsPanel } from "./settings";
 
 /** The parts of the page that mechanical keyboards use. */
-export type MechanicalWiring = ReturnType<typeof wireMechanicalKeyboard>;
+export interface MechanicalWiring {
+  readonly dom: StudioDom;
+  readonly state: Pick<StudioState, "activeTab" | "layout" | "layoutName" | "profileBusy" | "riloSkin">;
+  readonly ports: MechanicalPorts;
+}
+
+interface MechanicalPorts {
+  log(message: string, detail?: string): void;
+  isPageOpen(): boolean;
+  /** Returns the view on screen. It is flat if 3D is unavailable, whatever the user has chosen. */
+  viewOnScreen(): "2d" | "3d";
+  /** Call this after filling or setting a list. */
+  selectChanged(select: HTMLSelectElement): void;
+  readonly ranges: PageFunctions["ranges"];
+  factoryReset(): Promise<unknown> | undefined;
+  saveActiveProfile(): void;
+  setSkin(skin: string): void;
+
+  // For the keyboard's 3D view
+  onLightingChange(preview: ReturnType<MechanicalController["lightingPreview"]>): void;
+  onSelectionChange(selected: Iterable<number>): void;
+  onKeyLegendsChange(): void;
+  getKeyScreenBounds(indices: Iterable<number>): ReadonlyMap<number, KeyScreenBounds> | undefined;
+
+  /** Disables the control while the task runs. Returns false if it failed, after showing the user why. */
+  runAction<Result>(
+    control: { disabled: boolean } | null,
+    task: () => Result | Promise<Result>,
+  ): Promise<Result | false>;
+}
 
 /** Everything that the files of this folder share. */
 export interface MechanicalContext extends MechanicalWiring {

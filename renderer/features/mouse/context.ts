@@ -1,5 +1,7 @@
 import type { MouseSession } from "../../devices/mouse/mouse-session";
-import type { wireMouse } from "../../studio/wiring/peripherals";
+import type { PeripheralPorts } from "../../studio/core/controllers";
+import type { DesktopBridge } from "../../studio/core/desktop-bridge";
+import type { StudioDom } from "../../studio/core/dom";
 import type { ActionEditor } from "./buttons/action-editor";
 import type { ButtonAssignments } from "./buttons/assignments";
 import type { MacroRecorder } from "./buttons/recorder";
@@ -17,8 +19,23 @@ import type { SettingsPanels } from "./settings/panels";
 import type { MouseWorkspaceState } from "./state";
 import type { WriteQueue } from "./write-queue";
 
-/** What the page gives. */
-export type MouseWiring = ReturnType<typeof wireMouse>;
+/** The parts of the page that mice use. */
+export interface MouseWiring {
+  readonly dom: StudioDom;
+  readonly texts: { errorMessage(error: unknown): string };
+  readonly ports: MousePorts;
+}
+
+interface MousePorts extends PeripheralPorts {
+  /** Saves the profile of this model, also after the user has left its page. */
+  saveActiveProfile(modelKey: string): void;
+  destroySelects(root: Element): void;
+  enhanceSelects(root?: ParentNode): void;
+  refreshSelect(select: HTMLSelectElement): void;
+  onSkinChange(): void;
+  /** The desktop app's access to one mouse family that the browser can't open. */
+  readonly nativeHid: DesktopBridge["mouseHid"];
+}
 
 /** What the mice's workspace is made of. */
 export interface MouseContext extends MouseWiring {

@@ -5,6 +5,7 @@ import { safeMapEntries, sanitizedColorMap } from "../../he-workspace/keys/color
 import { normalizeDeadbandList, normalizeSocdList } from "../../he-workspace/keys/setting-lists";
 import { normalizeTriggerSettings } from "../../he-workspace/trigger/settings";
 import type { StudioState } from "../../studio/core/state";
+import type { SettingsGroup } from "../../studio/core/state/he-settings";
 import {
   defaultLighting,
   type HeSettingsState,
@@ -15,7 +16,6 @@ import {
 import type { MappedKey } from "../../studio/core/state/keys";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
-import type { SettingsGroup } from "../../studio/read-in/readings";
 import type { ProfileContext } from "./context";
 import { keyMapEntriesWithoutGamepad, profileFieldIsAuthoritative } from "./hardware/saved-fields";
 import { cloneProfileValue } from "./records";

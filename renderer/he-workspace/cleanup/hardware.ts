@@ -1,9 +1,9 @@
 import { isVo61Layout } from "../../devices/he-keyboard/layout-detection";
 import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { Studio } from "../../studio/core/page";
+import type { CleanupIdentity } from "../../studio/core/state/view";
 import { readCleanupLayer, writeCleanupLayer } from "../keymap/layer-io";
 import type { CleanupHardware } from "./cleanup-mode";
-import type { CleanupIdentity } from "./recovery";
 
 /** Returns Clean up mode's access to the open keyboard. Call its functions inside a turn on the keyboard. */
 export function cleanupHardwareAdapter(studio: Studio): CleanupHardware {

@@ -1,5 +1,6 @@
 import type { StudioState } from "../../studio/core/state";
-import { type CleanupIdentity, isSameKeyboard } from "./recovery";
+import type { CleanupIdentity } from "../../studio/core/state/view";
+import { isSameKeyboard } from "./recovery";
 
 /** Message for a user who tries to change keys in Clean up mode. */
 export const KEYS_ARE_HELD = "Restore the keyboard from Clean up mode first.";

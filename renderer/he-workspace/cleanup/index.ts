@@ -1,5 +1,6 @@
 import type { CleanupController } from "../../studio/core/controllers";
 import type { Studio } from "../../studio/core/page";
+import type { CleanupIdentity } from "../../studio/core/state/view";
 import {
   type CleanupModeController,
   type CleanupModeState,
@@ -7,7 +8,6 @@ import {
 } from "./cleanup-mode";
 import { cleanupHardwareAdapter } from "./hardware";
 import { backupOfAnother } from "./holds-keys";
-import type { CleanupIdentity } from "./recovery";
 import { showCleanupMode } from "./view";
 
 /** Time that an error stays on screen. The log keeps it. */

@@ -1,4 +1,5 @@
 import type { FirmwareMapping, KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import type { CleanupIdentity } from "../../studio/core/state/view";
 
 /**
  * The backup of what the keys did before Clean up mode paused them. It is in the browser's storage, because the
@@ -8,15 +9,6 @@ import type { FirmwareMapping, KeyLayer } from "../../devices/he-keyboard/sdk-ty
 
 export const PRIMARY_RECOVERY_KEY = "ov-he-cleanup-recovery-v2";
 export const SHADOW_RECOVERY_KEY = "ov-he-cleanup-recovery-v2-shadow";
-
-/** The keyboard that a backup belongs to. Its name and its firmware are for information only. */
-export interface CleanupIdentity {
-  layout?: string;
-  firmwareModel?: string;
-  vendorId?: number;
-  productId?: number;
-  productName?: string;
-}
 
 export function isSameKeyboard(one: CleanupIdentity | null, other: CleanupIdentity | null): boolean {
   const parts = ({ layout = "", vendorId = 0, productId = 0 }: CleanupIdentity) =>

@@ -1,3 +1,4 @@
+import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import {
   gamepadTargetForMapping,
   isEmptyFirmwareMapping,
@@ -7,7 +8,6 @@ import {
 import { finiteNumber, isRecord } from "../../devices/he-keyboard/numbers";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { StudioState } from "../../studio/core/state";
-import type { GamepadMode } from "../../studio/core/state/gamepad";
 import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
 import { bindingName } from "../advanced/bindings";
 import { safeMapEntries } from "../keys/colors";

@@ -1,9 +1,10 @@
 import { expect, test, vi } from "vitest";
 import rawLayout from "../../public/data/layouts/VE75VIRADU.json";
 import { OV75_RILO_LAYOUT } from "../../registry";
+import type { KeyboardViewerOptions } from "../../studio/core/state/view";
 import { openTestPage } from "../../studio/test/page";
 import { normalizeLayout } from "../keys/layout";
-import type { KeyboardViewerOptions, LoadViewerModule } from "./viewer";
+import type { LoadViewerModule } from "./viewer";
 
 /** Remembers the last arguments of each call, by the function's name. */
 class Viewer {

@@ -1,7 +1,8 @@
 import type { Studio } from "../../studio/core/page";
+import type { KeyboardViewerOptions } from "../../studio/core/state/view";
 import { hasSelectionModifier } from "../../ui/key-drag";
 import { keepsOtherKeys } from "../selection/additive";
-import { type KeyboardViewerOptions, mechanical } from "./viewer";
+import { mechanical } from "./viewer";
 
 /** Returns the viewer's callbacks. They pass clicks in the 3D view to the workspace of the keyboard on screen. */
 export function viewerOptions(studio: Studio, onUnavailable: () => void): KeyboardViewerOptions {

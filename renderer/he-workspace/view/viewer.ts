@@ -1,22 +1,8 @@
 import { isMechanicalFamily } from "../../registry";
 import type { Studio } from "../../studio/core/page";
-import type { KeyboardViewer } from "../../studio/core/state/view";
+import type { KeyboardViewer, KeyboardViewerOptions } from "../../studio/core/state/view";
 import { errorMessage, sanitizeUiText, setText } from "../../studio/core/texts";
-import type { DragDetails } from "../../ui/key-drag";
 import { riloLegendLabels } from "./legends";
-
-export interface KeyboardViewerOptions {
-  readonly container: HTMLElement;
-  readonly isAdditiveSelection: (event: MouseEvent) => boolean;
-  readonly onSelectionChange: (
-    indices: Set<number>,
-    options: Partial<DragDetails> & { preview?: boolean },
-  ) => void;
-  readonly onSelectKey: (index: number, event: MouseEvent) => void;
-  readonly onClearSelection: () => void;
-  /** Called if this computer can't draw 3D. */
-  readonly onUnavailable: () => void;
-}
 
 /** Loads the module that draws keyboards in 3D. With its library it is too large to load before it is needed. */
 export type LoadViewerModule = () => Promise<{

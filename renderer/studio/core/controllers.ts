@@ -1,8 +1,9 @@
+import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import type { FirmwareIdentity, FirmwareTarget } from "../../devices/he-keyboard/firmware-manifest";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
 import type { SelectionOptions } from "./panels";
 import type { FirmwareSession, FirmwareStage, FirmwareUpdateState } from "./state/firmware";
-import type { GamepadMode, GamepadOverlayPhase, GamepadTransition } from "./state/gamepad";
+import type { GamepadOverlayPhase, GamepadTransition } from "./state/gamepad";
 import type { KeyMapUpdate, MappedKey } from "./state/keys";
 import type { ProfileData, ProfileRecord } from "./state/profiles";
 
@@ -342,6 +343,17 @@ interface PeripheralController {
   setVisible(visible: boolean): void;
   setSection(section: string): void;
   setBackgrounded(backgrounded: boolean, options?: SuspendOptions): void;
+}
+
+/** The parts of the page that such a workspace uses. */
+export interface PeripheralPorts {
+  log(message: string, detail?: string): void;
+  /** Keeps other tabs of the browser from writing to the device. Returns false if another tab does so now. */
+  acquireHidTabLock(): Promise<boolean>;
+  releaseHidTabLock(): void;
+  rememberPeripheral(record: PeripheralRecord): void;
+  onConnectionChange(): void;
+  onSectionChange(section: string): void;
 }
 
 export interface HeadsetController extends PeripheralController {

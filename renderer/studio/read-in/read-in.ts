@@ -2,9 +2,10 @@ import { type DeviceInfo, type HeSdkManager, isHeSdkManager } from "../../device
 import { nextTask } from "../../devices/hid/next-task";
 import type { Studio } from "../core/page";
 import type { StudioState } from "../core/state";
+import type { SettingsGroup } from "../core/state/he-settings";
 import { errorMessage } from "../core/texts";
 import { type CapabilityReport, createCapabilityReport } from "./capability-report";
-import { allReadings, type Reading, type SettingsGroup } from "./readings";
+import { allReadings, type Reading } from "./readings";
 
 export interface ReadIn extends Pick<CapabilityReport, "keepInfoReport"> {
   /**

@@ -5,21 +5,7 @@ import { toSdkKey } from "../../he-workspace/keys/sdk-keys";
 import { readSwitchTypes } from "../../he-workspace/performance/switch-type";
 import { readSocdMemory } from "../../he-workspace/socd/memory";
 import type { Studio } from "../core/page";
-
-/** Groups of settings. Some keyboards lack some of them. */
-export type SettingsGroup =
-  | "macros"
-  | "advancedKeys"
-  | "keyMap"
-  | "fnKeyMap"
-  | "triggers"
-  | "lighting"
-  | "keyColors"
-  | "pollRate"
-  | "deadband"
-  | "socd"
-  | "gameLock"
-  | "switches";
+import type { SettingsGroup } from "../core/state/he-settings";
 
 export interface Reading {
   readonly label: string;

@@ -1,55 +1,48 @@
+import type { HeadsetWiring } from "../../features/headset/context";
+import type { MouseWiring } from "../../features/mouse/context";
 import { touchProfile } from "../../features/profiles/records";
 import { OV_CORDA_MODEL_KEY } from "../../registry";
 import type { HidUser } from "../connection/hid-tab-lock";
-import type { PeripheralRecord } from "../core/controllers";
+import type { PeripheralPorts } from "../core/controllers";
 import type { Studio } from "../core/page";
 import type { ProfileData } from "../core/state/profiles";
 import { errorMessage } from "../core/texts";
 
 /** Returns the parts of the page that the headset's controller uses. */
-export function wireHeadset(studio: Studio) {
+export function wireHeadset(studio: Studio): HeadsetWiring {
   const { state, dom, page } = studio;
   return {
     dom,
-    /** The 3D library is large, so it loads only when there is a headset to show. */
     loadViewer: () => import("../../device-3d/headset-viewer"),
     ports: {
       ...peripheralPorts(studio, "headset"),
       profileBusy: () =>
         state.profileBusy || state.profileApplyingId !== "" || page.readIn.settingsAreMixed(),
-      /** Returns the finish that the headset had at its last connection. */
       rememberedSkin: () =>
         page.discovery.readConnectedDeviceMemory().find(({ family }) => family === "headset")?.skin ?? "",
-      /** Saves the active profile. Returns false if another device's profiles are in use. */
-      saveActiveProfile(): boolean {
+      saveActiveProfile() {
         if (!page.profiles || state.deviceLibrary.profileModelKey !== OV_CORDA_MODEL_KEY) return false;
         page.profiles.saveActiveProfile();
         return true;
       },
-      /**
-       * Changes the headset's own profile, whichever device is on the page. Returns false if there is none or
-       * nothing to change.
-       */
-      changeProfile: (change: (data: ProfileData) => ProfileData) =>
-        changeActiveProfile(studio, OV_CORDA_MODEL_KEY, change),
+      changeProfile: (change) => changeActiveProfile(studio, OV_CORDA_MODEL_KEY, change),
     },
   };
 }
 
 /** Returns the parts of the page that the mice's controller uses. */
-export function wireMouse(studio: Studio) {
+export function wireMouse(studio: Studio): MouseWiring {
   const { dom, page } = studio;
   return {
     dom,
     texts: { errorMessage },
     ports: {
       ...peripheralPorts(studio, "mouse"),
-      saveActiveProfile: (modelKey: string) => saveMouseProfile(studio, modelKey),
+      saveActiveProfile: (modelKey) => saveMouseProfile(studio, modelKey),
       destroySelects: page.selects.destroy,
       enhanceSelects: page.selects.enhanceAll,
       refreshSelect: page.selects.refresh,
       onSkinChange: () => page.hub.renderDeviceHub(),
-      /** The desktop app's access to one mouse family that the browser can't open. */
       nativeHid: window.ovDesktop?.mouseHid ?? null,
     },
   };
@@ -80,14 +73,14 @@ function saveMouseProfile(studio: Studio, modelKey: string): void {
   if (data) changeActiveProfile(studio, modelKey, ({ keyboardView }) => ({ ...data, keyboardView }));
 }
 
-function peripheralPorts({ state, page }: Studio, user: HidUser) {
+function peripheralPorts({ state, page }: Studio, user: HidUser): PeripheralPorts {
   return {
     log: page.core.log,
     acquireHidTabLock: () => page.connection.acquireHidTabLock(user),
     releaseHidTabLock: () => page.connection.releaseHidTabLock(user),
-    rememberPeripheral: (record: PeripheralRecord) => page.startUp.rememberPeripheralWhenAccountReady(record),
+    rememberPeripheral: (record) => page.startUp.rememberPeripheralWhenAccountReady(record),
     onConnectionChange: () => page.hub.renderDeviceHub(),
-    onSectionChange(section: string) {
+    onSectionChange(section) {
       state.deviceLibrary.previewFeature = section;
       document.body.dataset.activeTab = section;
     },

@@ -1,7 +1,6 @@
+import type { GamepadMode } from "../../../devices/he-keyboard/controller-modes";
 import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
 import type { KeyMapUpdate } from "./keys";
-
-export type GamepadMode = "disabled" | "xbox" | "classical";
 
 /**
  * A change of the keyboard's USB mode. It survives the keyboard's disconnect, but not a reload of the page.

@@ -12,6 +12,21 @@ import type {
 } from "../../../devices/he-keyboard/sdk-types";
 import type { MappedKey } from "./keys";
 
+/** Groups of settings. Some keyboards lack some of them. */
+export type SettingsGroup =
+  | "macros"
+  | "advancedKeys"
+  | "keyMap"
+  | "fnKeyMap"
+  | "triggers"
+  | "lighting"
+  | "keyColors"
+  | "pollRate"
+  | "deadband"
+  | "socd"
+  | "gameLock"
+  | "switches";
+
 /** Trigger settings of a key, in whole steps of the keyboard's travel unit. */
 export type TriggerSettings = Omit<SdkTrigger, "index">;
 export type DeadbandEntry = SdkDeadband;

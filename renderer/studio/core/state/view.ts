@@ -1,7 +1,7 @@
 import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
-import type { CleanupIdentity } from "../../../he-workspace/cleanup/recovery";
 import { OV75_RILO_LAYOUT, peripheralModel } from "../../../registry";
 import type { LayoutRecord } from "../../../registry/key-records";
+import type { DragDetails } from "../../../ui/key-drag";
 
 export interface KeyScreenBounds {
   left: number;
@@ -20,6 +20,19 @@ export interface KeyLegend {
   readonly html: string;
   readonly label: string;
   readonly title: string;
+}
+
+export interface KeyboardViewerOptions {
+  readonly container: HTMLElement;
+  readonly isAdditiveSelection: (event: MouseEvent) => boolean;
+  readonly onSelectionChange: (
+    indices: Set<number>,
+    options: Partial<DragDetails> & { preview?: boolean },
+  ) => void;
+  readonly onSelectKey: (index: number, event: MouseEvent) => void;
+  readonly onClearSelection: () => void;
+  /** Called if this computer can't draw 3D. */
+  readonly onUnavailable: () => void;
 }
 
 /** The functions that the page calls on the loaded 3D view of a keyboard. */
@@ -41,6 +54,15 @@ export interface KeyboardViewer {
   ): ReadonlyMap<number, KeyScreenBounds>;
   setVisible(visible: boolean): void;
   setSuspended?(suspended: boolean, options?: { releaseResources?: boolean }): void;
+}
+
+/** The keyboard that a backup belongs to. Its name and its firmware are for information only. */
+export interface CleanupIdentity {
+  layout?: string;
+  firmwareModel?: string;
+  vendorId?: number;
+  productId?: number;
+  productName?: string;
 }
 
 /** The part of the keyboard workspace that is on screen. */
