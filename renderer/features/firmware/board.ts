@@ -2,7 +2,7 @@ import type { FirmwareTarget } from "../../devices/he-keyboard/firmware-manifest
 import type { FirmwareContext } from "./context";
 
 /**
- * The two 61-size boards look alike on USB, and either runs the other's firmware. Only the person can read which one it
+ * The two 61-size boards look alike on USB, and either runs the other's firmware. Only the user can read which one it
  * is, and gets it the firmware that is right for it.
  */
 export interface FirmwareBoard {

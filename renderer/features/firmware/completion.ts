@@ -50,7 +50,7 @@ export interface FirmwareCompletion {
     data: StudioState["deviceData"],
     session: Pick<FirmwareSession, "targetId" | "targetVersion">,
   ): VerifiedIdentity;
-  /** Shows the model that the image is for, and gives its key. */
+  /** Shows the model that the image is for, and returns its key. */
   applyVerifiedFirmwareSessionLayout(
     session: Pick<FirmwareSession, "targetId">,
     source?: string,
@@ -216,8 +216,9 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     if (!session) return false;
     const { target, version } = parts.validateFirmwareAfterReconnect(state.deviceData, session);
     await parts.clearFirmwareSession();
-    // It has the controls that were set up.
-    page.profiles?.saveActiveProfile();
+    // It has the controls that were set up. Another profile that was chosen since has its own.
+    const { localProfileId } = session;
+    if (!localProfileId || localProfileId === state.activeProfileId) page.profiles?.saveActiveProfile();
     const outcome = session.settingsRestored ? " · profile restored" : "";
     parts.showFirmwareOutcome(
       outcomeText(version, session),
@@ -260,7 +261,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       const session = state.firmwareUpdate.session ?? saved;
       if (!session || !parts.firmwareStageNeedsApp(session.stage)) return { pending: false };
       state.firmwareUpdate.session = session;
-      // Its dialog isn't open, and the person uses another keyboard.
+      // Its dialog isn't open, and the user has another keyboard connected.
       if (!parts.firmwareUpdateClaims(state.manager?.hidDevice)) return { pending: false };
       void parts.acquireFirmwareWakeLock();
       parts.setFirmwareRuntime({

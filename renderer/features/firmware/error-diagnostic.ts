@@ -2,7 +2,7 @@ import { errorMessage } from "../../studio/core/texts";
 
 const LONGEST = 180;
 
-/** A short technical line for whoever looks into a failure: its code and what lies at its bottom. */
+/** Returns a short technical line about a failure: its code and its deepest cause. */
 export function firmwareErrorDiagnostic(error: unknown): string {
   const deepest = deepestCause(error);
   const code = codeOf(error) || codeOf(deepest);

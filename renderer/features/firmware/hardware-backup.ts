@@ -10,7 +10,7 @@ const MAX_BYTES = 1024 * 1024;
 export const KEYBOARD_LEFT =
   "The keyboard disconnected while Studio was saving its recovery backup. No firmware was written. Reconnect the normal keyboard and retry the update.";
 
-/** Of this hardware profile nothing is ever loaded by itself into the new firmware: the person can download it. */
+/** Saves the keyboard's whole memory, for the user to download. Nothing of it is ever loaded into the new firmware. */
 export async function takeHardwareBackup(context: FirmwareContext): Promise<Blob> {
   const { state, page, parts } = context;
   if (!isHeSdkManager(state.manager) || typeof state.manager.exportProfile !== "function") {

@@ -59,7 +59,7 @@ export function createFirmwareIdentities(context: FirmwareContext): FirmwareIden
     return status === "exact" && !blocked ? target : null;
   }
 
-  /** Of the two 61-size boards either can run the other's firmware, so the person has to say which one it is. */
+  /** Of the two 61-size boards either can run the other's firmware, so the user has to say which one it is. */
   function isNamedBoard(identity: FirmwareIdentity): boolean {
     return (
       page.modes.localFirmwareValidationIsEnabled(identity) ||

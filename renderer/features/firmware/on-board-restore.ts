@@ -24,7 +24,7 @@ export interface FirmwareOnBoardRestore {
   showOnBoardNote(): void;
   /** Asks the keyboard, and takes what the page knows where it doesn't answer. Null when that isn't enough. */
   readOnBoardActions(): Promise<OnBoardAction[] | null>;
-  /** Gives the names of those that the keyboard doesn't have in the end. */
+  /** Returns the names of those that the keyboard doesn't have in the end. */
   writeOnBoardActions(actions: readonly OnBoardAction[]): Promise<string[]>;
   /** Those of an update, once. Whatever fails is noted in the session, and the update goes on. */
   restoreOnBoardActionsAfterFirmware(session: FirmwareSession): Promise<void>;
@@ -61,7 +61,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
     return groups.has("keyMap") && groups.has("fnKeyMap") ? actionsOf(groups) : null;
   }
 
-  /** Gives the present numbers of the slots by their former ones. */
+  /** Returns the present numbers of the slots by their former ones. */
   async function saveSlots(
     manager: HeSdkManager,
     slots: readonly AdvancedKeySlot[],

@@ -34,7 +34,7 @@ export function createFirmwarePanel({ state, dom, page, manifest, parts }: Firmw
     updateButton.disabled = !enabled;
   }
 
-  /** It looks like this model; the person may read another one on it. */
+  /** The keyboard looks like this model; its label may say another one. */
   function offerOtherBoard(): void {
     const canChange = hasRead() && !parts.firmwareSessionIsActive() && !parts.firmwareUpdateBusy();
     dom.firmwareBoardButton.hidden = !canChange || !parts.otherFirmwareBoard();
@@ -62,7 +62,7 @@ export function createFirmwarePanel({ state, dom, page, manifest, parts }: Firmw
     );
   }
 
-  /** Whoever has closed its dialog finds the update again on every page. */
+  /** The user finds an update whose dialog was closed on every page. */
   function showUnfinished({ createdAt, stage }: FirmwareSession, target: FirmwareTarget | null): void {
     // The controller mode has a dialog of its own.
     const isOpen = state.firmwareUpdate.phase !== "" || parts.firmwareUpdateBusy() || stage === "controller";

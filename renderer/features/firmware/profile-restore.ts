@@ -7,7 +7,7 @@ import { writeKeyColors } from "./key-colors";
 import { withLost } from "./outcome";
 
 export interface RestoreResult {
-  /** The person's settings are on the keyboard. */
+  /** The user's settings are on the keyboard. */
   readonly restored: boolean;
   readonly fields: readonly string[];
   readonly error?: string;
@@ -25,7 +25,7 @@ export interface FirmwareProfileRestore {
 
 type Restore = (profiles: FirmwareProfiles, settings: ProfileData) => Promise<unknown>;
 
-/** By the names that the person reads. */
+/** Steps of a restore, by the names that the user reads. */
 const RESTORES: Readonly<Record<string, Restore>> = {
   "key mappings": (profiles, settings) => profiles.writeProfileKeyMapSnapshot(settings),
   "trigger tuning": (profiles, settings) => profiles.writeProfileTriggerSnapshot(settings),
@@ -100,7 +100,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     );
   }
 
-  /** Whoever tries again needs the session. */
+  /** Saves the session again, for the next try. */
   async function keepSession(session: FirmwareSession): Promise<void> {
     if (state.firmwareUpdate.session) return;
     try {

@@ -17,7 +17,7 @@ import { isUncertain, mayHaveRestarted, type RestartFacts, restartAdvice } from 
 export interface FirmwareRestart {
   /** Prepares the update and restarts the keyboard into its bootloader. Reports every failure itself. */
   beginNormalFirmwareUpdate(): Promise<void>;
-  /** Restarts the keyboard for a session that was prepared before. False when it didn't; the person was told. */
+  /** Restarts the keyboard for a session that was prepared before. False when it didn't; the user was told. */
   retryFirmwareBootloaderEntry(): Promise<boolean>;
   handshakeFirmwareAppWithRetry(device: HIDDevice): Promise<void>;
 }

@@ -23,7 +23,7 @@ import { createWakeLock } from "./wake-lock";
 export interface FirmwareRuntime {
   /** Draws what has changed. */
   setFirmwareRuntime(patch?: Partial<FirmwareUpdateState>): void;
-  /** Ends a step: the dialog says why in words, `title` is for whoever looks into it. */
+  /** Ends a step: the dialog says why in words, `title` is for the console. */
   showFirmwareFailure(title: string, error: unknown, words?: { phase?: FirmwarePhase; text?: string }): void;
   /** Ends an update that has succeeded: `message` is for the dialog, `detail` for the log. */
   showFirmwareOutcome(message: string, detail: string): void;
@@ -34,7 +34,7 @@ export interface FirmwareRuntime {
   firmwareSessionIsFor(device: HIDDevice | null | undefined): boolean;
   /**
    * The update goes first. One whose dialog was closed before its end only has a say about its own keyboard, so that
-   * the person can use any other.
+   * the user can use any other.
    */
   firmwareUpdateClaims(device?: HIDDevice | null): boolean;
   firmwareStageNeedsBootloader(stage: FirmwareStage): boolean;
@@ -80,7 +80,7 @@ export function createFirmwareRuntime({ state, page, manifest, parts }: Firmware
   }
 
   /**
-   * The keyboard runs, and nothing was ever sent to it. Whoever closes the dialog then doesn't want to try again, and
+   * The keyboard runs, and nothing was ever sent to it. A user who closes the dialog then doesn't want to try again, and
    * a session that stays would keep the studio from other keyboards for ever.
    */
   const isGivenUp = () => update.phase === "bootloader-entry-error" && !update.session?.bootloaderModel;

@@ -53,7 +53,7 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
     );
   }
 
-  /** Asks when the keyboard calls itself a model that the image isn't for. Whoever has agreed isn't asked again. */
+  /** Asks when the keyboard calls itself a model that the image isn't for. A user who has agreed isn't asked again. */
   function isWanted(
     model: string,
     { layout, displayName }: FirmwareTarget,

@@ -144,6 +144,16 @@ describe("a restart into the bootloader", () => {
     expect(page.core.hasDevice()).toBe(false);
   });
 
+  test("keeps the saved settings when the keyboard was only half read since", async () => {
+    const { state, page, stage, press } = await restarting(["ignore-write", { after: 3 }]);
+    const saved = state.firmwareUpdate.session?.localProfileSnapshot;
+    page.readIn.forgetReadSettings();
+    state.winLock = { ...state.winLock, lockAltF4: true };
+    await press();
+    await until(() => stage() === "awaiting-bootloader");
+    expect(state.firmwareUpdate.session?.localProfileSnapshot).toEqual(saved);
+  });
+
   test("that fails can be left alone", async () => {
     const { page, dom, firmware, stage } = await restarting(["ignore-write", { after: 3 }]);
     expect(page.connection.keyboardSwitchBlockedReason()).toBe("Finish the firmware update first.");
