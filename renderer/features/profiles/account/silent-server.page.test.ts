@@ -76,8 +76,12 @@ async function leaveStudioWithProfile(brightness: number): Promise<string> {
   await profiles.sendProfileEmailOtp();
   dom.profileAuthOtp.value = backend.mails.at(-1)?.code ?? "";
   await profiles.verifyProfileEmailOtp();
-  const profile = await profiles.requestNewProfile();
-  if (!profile) throw new Error("There is no new profile.");
+  // Refused as long as what the account brought is still being written to the keyboard.
+  const profile = await vi.waitFor(async () => {
+    const created = await profiles.requestNewProfile();
+    if (!created) throw new Error("There is no new profile.");
+    return created;
+  }, 20_000);
   state.lighting.brightness = brightness;
   profiles.saveActiveProfile();
   await profiles.syncProfileToHardware(profile);
