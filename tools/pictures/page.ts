@@ -36,7 +36,7 @@ window.photograph = async (shot) => {
 
 /** Returns the address of a file. Shots use the same paths as the studio's page. */
 function fileAddress(path: string): string {
-  return new URL(path, `${location.origin}/renderer/`).href;
+  return new URL(path, `${location.origin}/renderer/public/`).href;
 }
 
 function base64(bytes: Uint8Array): string {

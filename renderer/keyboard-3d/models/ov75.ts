@@ -42,7 +42,7 @@ export const OV75_CONFIG: KeyboardModelConfig = {
       },
       materials: {
         "Case Plastic Black": {
-          color: 0xffffff,
+          color: 0xc4c4c0,
           opacity: 0.88,
           roughness: 1,
           metalness: 0,

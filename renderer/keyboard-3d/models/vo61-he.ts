@@ -137,7 +137,7 @@ export const VO61_PL_CONFIG: KeyboardModelConfig = {
       textures: keycapTextures(VO61_PL_WHITE_KEYCAP_TEXTURE),
       materials: {
         "Case Plastic Matte Black": {
-          color: 0xf5f4ef,
+          color: 0xbfbeba,
           opacity: 1,
           transparent: false,
           roughness: 0.72,

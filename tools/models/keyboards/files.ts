@@ -3,6 +3,7 @@ import type { ModelFile, TextureFile } from "../files";
 import type { Model } from "../gltf";
 import { HE61_MODELS, HE61_TEXTURES } from "./he61";
 import { HE75_MODELS, HE75_TEXTURES } from "./he75";
+import { lampLit } from "./lamp";
 import { keyboardNames } from "./names";
 import { PRO_MODELS } from "./pro";
 import { R_PRO_MODELS } from "./r-pro";
@@ -37,7 +38,7 @@ export const KEYBOARD_MODELS: readonly ModelFile[] = [...new Set(FINISHES.map(({
   (path) => ({
     path,
     names: FINISHES.filter((finish) => finish.path === path).map(({ names }) => names),
-    build: known(MODELS, path),
+    build: async () => lampLit(await known(MODELS, path)()),
   }),
 );
 

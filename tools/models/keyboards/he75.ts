@@ -20,7 +20,7 @@ function rilo({ code }: PlannedKey): CapColours {
 
 function calvane({ code }: PlannedKey): CapColours {
   return isLetter(code)
-    ? { cap: "#ebeae5", legend: "#2e3a34", second: "#6c7972" }
+    ? { cap: "#e5e4df", legend: "#2e3a34", second: "#6c7972" }
     : { cap: "#9db0a7", legend: "#ffffff" };
 }
 

@@ -42,7 +42,7 @@ export interface CapStyle {
 }
 
 /** Returns a keycap around the center of its key, with its lower edge at height 0. */
-export function keycap(key: PlannedKey, { firstRow, corner = 2.6, dish = 0.55 }: CapStyle): Cap {
+export function keycap(key: PlannedKey, { firstRow, corner = 2.6, dish = 0.8 }: CapStyle): Cap {
   const [middle, slope] = ROWS[Math.min(ROWS.length - 1, key.row + firstRow)] ?? [9, 0];
   const [footWidth, footDepth] = [key.width + 2 * OVERHANG, key.depth + 2 * OVERHANG];
   const [width, depth] = [footWidth - TAPER[0], footDepth - TAPER[1]];

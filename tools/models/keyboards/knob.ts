@@ -1,10 +1,12 @@
-import type { Mesh } from "../mesh";
+import { lit, type Mesh, type Point } from "../mesh";
 import { type Outline, rectangle, rounded } from "../outlines";
 import { loft, ring, slab } from "../solids";
 
 const FLUTES = 40;
 /** Height of the metal cap on the knob. */
 const CAP = 1.9;
+/** Runs from the far left, where the lamp stands, to the near right. */
+const BRIGHT_RAY = Math.atan2(0.8, 1);
 
 export interface Knob {
   readonly cap: Mesh;
@@ -48,5 +50,11 @@ export function knob(radius: number, height: number): Knob {
     (x, z) => hollow(x, z) - 0.3,
     (x, z) => hollow(x, z) + 0.06,
   );
-  return { cap: { ...cap, crease: 38 }, grip: { ...grip, crease: 38 }, line };
+  return { cap: { ...lit(cap, turned), crease: 38 }, grip: { ...grip, crease: 38 }, line };
+}
+
+/** Turned metal is brightest on the two rays that lie along the lamp's light, and dark between them. */
+function turned([x, , z]: Point): number {
+  const along = Math.cos(Math.atan2(z, x) - BRIGHT_RAY) ** 2;
+  return Math.hypot(x, z) < 0.5 ? 0.8 : 0.56 + 0.44 * along ** 1.5;
 }
