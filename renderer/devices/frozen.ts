@@ -1,4 +1,4 @@
-/** The record with everything inside it made unchangeable. */
+/** Freezes a record with everything inside it, and returns it. */
 export function frozen<T extends object>(record: T): T {
   for (const value of Object.values(record)) {
     if (typeof value === "object" && value !== null) frozen(value);

@@ -10,7 +10,7 @@ test.each<[RgbBytes, [number, number, number], RgbBytes?]>([
     [255, 0, 0],
     [0, 255, 255],
   ],
-  // A colour may come back a step off.
+  // Converted colors may differ by one step.
   [
     [255, 90, 31],
     [11, 224, 255],

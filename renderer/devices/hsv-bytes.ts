@@ -1,6 +1,9 @@
 import { clampByte } from "./hid/bytes";
 
-/** A colour as keyboards' controls hold it: each part a byte, the hue once around the circle. */
+/**
+ * A color in the form that keyboards' controls use. Each part is a byte, and the hue goes once around the
+ * color circle.
+ */
 export interface HsvBytes {
   hue: number;
   saturation: number;

@@ -1,21 +1,23 @@
 import type { RawLayout } from "../registry/key-records";
 
-/** The layout that a keyboard's manager is told to work with: the layout file under the board's own name. */
+/** The layout that a keyboard's manager gets: the layout file with the board's own name. */
 export type SdkLayout = RawLayout & { readonly product: string };
 
-/** What the page relies on in the manager of any open keyboard, whatever its family. */
+/** The members that the page uses in the manager of any open keyboard. */
 export interface KeyboardManager {
   readonly hidDevice: HIDDevice | null;
-  /** Holds its settings in memory; there is no keyboard. */
+  /** True for a preview, which has no keyboard and keeps its settings in memory. */
   readonly isPreview?: boolean;
   on(name: string, handler: (value?: unknown) => void): unknown;
   setLayout(layout: SdkLayout): void;
   openDevice(device: HIDDevice): Promise<HIDDevice | null | undefined>;
   close?(): unknown;
   getSDKVersion?(): string;
-  /** Keyboards behind a receiver: notices when the keyboard leaves it. */
+  /** Starts to check if the receiver loses its keyboard. Only keyboards with a receiver have this. */
   startReceiverMonitoring?(): void;
-  /** Its receiver lost it, because it sleeps, is far away or was switched to another connection. */
+  /**
+   * True if the receiver lost the keyboard, because it sleeps, is too far away or uses another connection.
+   */
   readonly isOutOfReach?: boolean;
 }
 

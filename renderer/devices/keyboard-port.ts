@@ -3,17 +3,17 @@ import { type AwaitedReply, ReplySlot } from "./hid/reply-slot";
 import { SerialQueue } from "./hid/serial-queue";
 
 interface PortOwner {
-  /** Names the keyboard in errors. */
+  /** Returns the keyboard's name for errors. */
   deviceLabel(): string;
   report(bytes: Uint8Array): void;
   removed(): void;
 }
 
-/** The way to one keyboard: its open device, whose commands and edits wait for their turn. */
+/** The connection to one keyboard: its open device, and queues for commands and edits. */
 export class KeyboardPort {
-  /** A command with its reply at a time. */
+  /** Runs one command with its reply at a time. */
   readonly commands = new SerialQueue();
-  /** An edit of several commands at a time, so that none undoes another. */
+  /** Runs one edit of several commands at a time, so that edits don't undo each other. */
   readonly edits = new SerialQueue();
   readonly replies = new ReplySlot();
   readonly #owner: PortOwner;
@@ -37,13 +37,13 @@ export class KeyboardPort {
     });
   }
 
-  /** The open device, or an error in words for the person. */
+  /** Returns the open device. Otherwise throws an error that can be shown to the user. */
   connected(): HIDDevice {
     if (!this.device?.opened) throw this.#error("is not connected");
     return this.device;
   }
 
-  /** Sends a report and gives what the reply judged as its answer holds. */
+  /** Sends a report and returns the answer that `reply` finds. */
   async ask<Answer>(report: BufferSource, reply: AwaitedReply<Uint8Array, Answer>): Promise<Answer> {
     const device = this.connected();
     return this.replies.ask(reply, () =>
@@ -53,7 +53,7 @@ export class KeyboardPort {
     );
   }
 
-  /** Forgets a device that has left. */
+  /** Releases a device that was disconnected. */
   release(): void {
     this.#held.release();
   }

@@ -1,23 +1,23 @@
-/** An effect of a keyboard's firmware, and which controls apply to it. */
+/** An effect of a keyboard's firmware, and the controls that apply to it. */
 export interface LightingEffect {
   readonly label: string;
   /** The firmware's number for it. */
   readonly mode: number;
   readonly brightness: boolean;
   readonly speed: boolean;
-  /** Takes the chosen colour. */
+  /** True if the effect uses the chosen color. */
   readonly color: boolean;
   readonly fixedRainbow?: boolean;
-  /** What the Rainbow switch selects. */
+  /** True for the effect that the Rainbow switch selects. */
   readonly rainbowToggle?: boolean;
-  /** Shows either a rainbow or the chosen colour. */
+  /** True if the effect shows either a rainbow or the chosen color. */
   readonly mix?: boolean;
   readonly perKey?: boolean;
   readonly directionAxis?: "horizontal" | "vertical";
   readonly tone?: string;
 }
 
-/** Brightness, speed, colour. */
+/** B for brightness, S for speed, C for color. */
 type Controls = "" | "B" | "BS" | "BC" | "BSC";
 export type EffectFacts = Omit<LightingEffect, "mode" | "label" | "brightness" | "speed" | "color">;
 type Row = readonly [mode: number, label: string, controls: Controls, facts?: EffectFacts];
@@ -40,7 +40,10 @@ export function effectTable(rows: readonly Row[]): readonly LightingEffect[] {
   );
 }
 
-/** The effect of that number, else the table's second one: the first that is lit. */
+/**
+ * Returns the effect with that number. Otherwise returns the table's second one, which is the first that is
+ * lit.
+ */
 export function effectOf(table: readonly LightingEffect[], mode: unknown): LightingEffect {
   const effect = table.find((row) => row.mode === Number(mode)) ?? table[1];
   if (!effect) throw new Error("The table has no lit effect.");

@@ -10,7 +10,7 @@ const KEY = { type: 16, code1: 2, code2: 0x1e, code3: 7 };
 const COLOR = { colorMode: 1, paletteIndex: 5, hue: 11, saturation: 224, value: 191 };
 const LIGHT = { type: 9, mode: 3, brightness: 255, speed: 9, direction: 1, ...COLOR };
 
-/** The first reports that a keyboard is sent, without the zeros that fill them. */
+/** The first reports that are sent to a keyboard, without the zeros at their end. */
 test.each<[string, string, (manager: MechanicalManager) => unknown, string[]]>([
   ["OV75PROV2", "a key", (m) => m.writeKey({ ...KEY, index: 6 }, 1), ["aa10", "aa1d12000300000010021e"]],
   ["OV75PROV2", "a layer", (m) => m.readKeyMap(3), ["aa20000038", "aa20380038"]],
@@ -33,7 +33,7 @@ test.each<[string, string, (manager: MechanicalManager) => unknown, string[]]>([
   ["VO61PRO", "macros", (m) => m.writeMacroData(Uint8Array.of(1)), ["10", "0f015101ff", "0f00001c01"]],
   ["OVR87", "a key", (m) => m.writeKey({ ...KEY, index: 6 }, 1), ["061007180000010010021e07"]],
   ["OVR87", "a layer", (m) => m.readKeyMap(1), ["06083a00000001", "06083a38000001"]],
-  ["OVR87", "colours", (m) => m.readKeyColors(), ["06133a", "06133a38"]],
+  ["OVR87", "colors", (m) => m.readKeyColors(), ["06133a", "06133a38"]],
   ["OVR87", "the backlight", (m) => m.writeLighting(LIGHT), ["060b0b0000010003ff090101000be0bf"]],
   ["OVR87", "an effect", (m) => m.setLightingEffect(4), ["0616000000010004"]],
   ["OVR87", "the sleep time", (m) => m.setAutoSleepTime(600), ["06fc0200005802"]],

@@ -15,11 +15,11 @@ interface Family {
   modelKey: string;
   options?: PlugOptions;
   layers: number;
-  /** Type, code1, code2 and code3 of the A key as it leaves the factory. */
+  /** Factory type, code1, code2 and code3 of the A key. */
   keyA: number[];
-  /** The colour mode of a single colour. */
+  /** Value of `colorMode` for a single color. */
   oneColor: number;
-  /** A read whose reply is lost succeeds all the same. */
+  /** True if a read succeeds even if one reply is lost. */
   recovers?: boolean;
   encode(macros: MacroEvent[][], memoryBytes?: number): Uint8Array;
   decode(image: Uint8Array): MacroEvent[][];
@@ -50,7 +50,7 @@ const FAMILIES: [string, Family][] = [
       keyA: [0, 0, 4, 0],
       oneColor: 0,
       encode: encodeVo61ViaMacros,
-      // The keyboard itself plays nothing from a buffer without its end.
+      // The keyboard itself plays nothing if the end of the buffer is missing.
       decode: (image) => decodeVo61ViaMacros(image.at(-1) === 0 ? image : new Uint8Array()),
     },
   ],
@@ -63,7 +63,7 @@ const FAMILIES: [string, Family][] = [
   ["OVR100", { ...R_SERIES, modelKey: "OVR100" }],
 ];
 
-/** Taps of one key, enough to fill several frames. */
+/** Returns taps of one key, enough to fill several frames. */
 function taps(code: number, count: number): MacroEvent[] {
   return Array.from({ length: count }, () => [
     { type: 2, action: 1, code, delay: 0 },
@@ -77,7 +77,7 @@ function replace<Entry extends { index: number }>(entries: Entry[] | undefined, 
   entries?.splice(place, 1, entry);
 }
 
-/** More exchanges than any write here has. */
+/** Positions of exchanges, more than any of these writes has. */
 const POSITIONS = Array.from({ length: 100 }, (_, position) => position);
 
 passTimeAtOnce();

@@ -1,7 +1,7 @@
 import type { HsvBytes } from "./hsv-bytes";
 import type { KeyboardManager } from "./keyboard-manager";
 
-/** What one key does on one layer. The meaning of type and codes is its family's; each is a byte. */
+/** The action of one key on one layer. What type and codes mean depends on the family. Each is a byte. */
 export interface MechanicalKeyEntry {
   index: number;
   type: number;
@@ -18,12 +18,12 @@ export interface KeyColorEntry {
 }
 
 interface LightState extends HsvBytes {
-  /** The effect's number in the model's table. */
+  /** Number of the effect in the model's table. */
   mode: number;
   brightness: number;
-  /** Larger is faster, in every family. */
+  /** Higher is faster in every family. */
   speed: number;
-  /** Rainbow or one colour. Which number means which is the family's. */
+  /** Rainbow or a single color. The numbers depend on the family. */
   colorMode: number;
   paletteIndex: number;
 }
@@ -31,7 +31,7 @@ interface LightState extends HsvBytes {
 /** The backlight. Mode 0 is off. */
 export interface MechanicalLightingState extends LightState {
   type: number;
-  /** R Series only: 1 reverses the effect. */
+  /** Only for the R Series: 1 reverses the effect. */
   direction: number;
 }
 
@@ -40,9 +40,12 @@ export interface AccentLightingState extends LightState {
   enabled: boolean;
 }
 
-/** What a keyboard can store beside its keys and lights. A write changes only what its record holds. */
+/**
+ * Settings that a keyboard can store, apart from keys and lights. A write changes only the fields in its
+ * record.
+ */
 export interface KeyboardSettings {
-  /** Seconds, as `deepSleepTime`. */
+  /** In seconds, like `deepSleepTime`. */
   autoSleepTime?: number;
   deepSleepTime?: number;
   nKeyRollover?: boolean;
@@ -51,9 +54,9 @@ export interface KeyboardSettings {
   scanDelay?: number;
 }
 
-/** What a keyboard says about itself. Which fields there are depends on its family. */
+/** Information that a keyboard reports about itself. Its fields depend on the family. */
 export interface MechanicalKeyboardConfig extends KeyboardSettings {
-  /** Comparable as a number: "1.04" is 1.04. */
+  /** Can be compared as a number: "1.04" is 1.04. */
   firmware: string | number | null;
   firmwareRaw?: number;
   protocol?: number;
@@ -79,37 +82,37 @@ export interface MechanicalKeyboardConfig extends KeyboardSettings {
 
 /** One step of a macro. */
 export interface MacroEvent {
-  /** 1 mouse button, 2 key, 3 wheel up and down, 4 wheel left and right. */
+  /** 1 mouse button, 2 key, 3 vertical wheel, 4 horizontal wheel. */
   type: number;
   /** 1 press, 2 release. */
   action: number;
-  /** A key's usage, a mouse button's bit, a wheel's step as a byte; a 16-bit keycode on the VIA board. */
+  /** A key's usage, a mouse button's bit or a wheel's step as a byte. On the VIA board, a 16-bit keycode. */
   code: number;
-  /** Milliseconds to wait after it. */
+  /** Pause after the step in milliseconds. */
   delay: number;
 }
 
-/** A keyboard whose settings can be read and written: a real one, or a preview that lives in memory. */
+/** A keyboard whose settings can be read and written: a real one, or a preview in memory. */
 export interface MechanicalKeyboard {
   readonly hidDevice: HIDDevice | null;
   readonly isPreview?: boolean;
-  /** Connected through its 2.4 GHz receiver. */
+  /** True if it is connected through its 2.4 GHz receiver. */
   readonly isReceiver?: boolean;
   readonly protocolFamily?: string;
   readonly macroMemoryBytes?: number;
   readonly macroSlotCount?: number;
-  /** Resolves when all edits queued so far have ended; never rejects. */
+  /** Resolves when all edits queued so far have ended. Never rejects. */
   readonly functionQueue?: Promise<void>;
   getKeyboardConfig(): Promise<MechanicalKeyboardConfig>;
   updateSettings?(settings: KeyboardSettings): Promise<boolean>;
   readKeyMap(layer?: number): Promise<MechanicalKeyEntry[]>;
-  /** Writes these entries; the layer's other slots keep what they hold. */
+  /** Writes these entries. The layer's other slots don't change. */
   writeKeyMap(entries: readonly MechanicalKeyEntry[], layer?: number): Promise<void>;
   writeKey(entry: MechanicalKeyEntry, layer?: number): Promise<void>;
   readKeyColors(): Promise<KeyColorEntry[]>;
   writeKeyColors(entries: readonly KeyColorEntry[]): Promise<void>;
   readLighting(): Promise<MechanicalLightingState>;
-  /** Selects an effect where the family needs that before its settings are written. */
+  /** Selects an effect, in families that need this before its settings are written. */
   setLightingEffect(mode: number): Promise<unknown>;
   writeLighting(lighting: MechanicalLightingState): Promise<void>;
   readKnobLighting?(): Promise<AccentLightingState>;
@@ -119,16 +122,16 @@ export interface MechanicalKeyboard {
   close(): Promise<void>;
 }
 
-/** What the keyboard tells on its own. */
+/** Events that the keyboard causes. */
 export interface ManagerEvents {
-  /** It left, or its receiver lost it. */
+  /** The keyboard was disconnected, or its receiver lost it. */
   disconnected: undefined;
   /** Something was changed on the keyboard itself. */
   settingsChanged: undefined;
   error: unknown;
 }
 
-/** Drives one keyboard of its family. Every read asks the keyboard; calls made at once are served in their order. */
+/** Controls one keyboard of its family. Every read asks the keyboard. Parallel calls run in their order. */
 export interface MechanicalManager extends KeyboardManager, MechanicalKeyboard {
   on<Name extends keyof ManagerEvents>(
     name: Name,
@@ -139,9 +142,9 @@ export interface MechanicalManager extends KeyboardManager, MechanicalKeyboard {
   close(): Promise<void>;
   setAutoSleepTime(seconds: number): Promise<unknown>;
   resetKeyboard(): Promise<boolean>;
-  /** What the keys show right now. */
+  /** Reads the colors that the keys are showing right now. */
   readLiveKeyColors?(): Promise<KeyColorEntry[]>;
-  /** Settings and both lights as they were at one moment. */
+  /** Reads the settings and both lights in one go. */
   readFunctionState?(): Promise<{
     config: MechanicalKeyboardConfig;
     lighting: MechanicalLightingState;
@@ -150,7 +153,7 @@ export interface MechanicalManager extends KeyboardManager, MechanicalKeyboard {
   startReceiverMonitoring?(): void;
 }
 
-/** An empty key value, as the page fills it. */
+/** An empty key, which the page fills. */
 export class Key {
   index = 0;
   name = "";

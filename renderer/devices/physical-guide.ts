@@ -1,9 +1,12 @@
-/** What a keyboard is set up with on itself, by Fn and another key: shown, since the studio can neither read nor change it. */
+/**
+ * Shortcuts with Fn that change settings on the keyboard itself. Studio only shows them, because it can
+ * neither read nor change these settings.
+ */
 export interface PhysicalGuide {
-  /** The model's manual. */
+  /** Address of the model's manual. */
   readonly sourceUrl: string;
   readonly groups: readonly GuideGroup[];
-  /** Lettered status lights. */
+  /** Status lights with letters. */
   readonly indicators: readonly { readonly name: string; readonly meaning: string }[];
   readonly batteryIndicators: readonly {
     readonly color: "red" | "blue" | "green";
@@ -17,7 +20,7 @@ export interface GuideGroup {
 }
 
 export interface GuideItem {
-  /** To be pressed together. */
+  /** Keys that are pressed together. */
   readonly keys: readonly string[];
   readonly label: string;
   readonly note?: string;
@@ -25,7 +28,7 @@ export interface GuideItem {
 
 type Shortcut = readonly [key: string, label: string, note?: string];
 
-/** A group of shortcuts, each Fn with one more key. */
+/** Returns a group of shortcuts, each with Fn and another key. */
 export function fnShortcuts(title: string, shortcuts: readonly Shortcut[]): GuideGroup {
   const items = shortcuts.map(([key, label, note]) => ({ keys: ["Fn", key], label, ...(note && { note }) }));
   return { title, items };

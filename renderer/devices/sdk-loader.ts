@@ -2,7 +2,7 @@ import { type DeviceFilter, modelSdk } from "../registry";
 import type { SdkAdapter } from "./keyboard-manager";
 
 export interface LoadedSdk {
-  /** Names the loaded module: models that share it share this record. */
+  /** Name of the loaded module. Models that share it also share this record. */
   readonly module: string;
   readonly exports: object;
   readonly adapter: SdkAdapter;
@@ -13,7 +13,7 @@ export type ImportModule = (specifier: string) => Promise<object>;
 
 export const NO_ADAPTER: SdkAdapter = Object.freeze({ prepareManager() {}, syncDeviceIdentity() {} });
 
-/** The protocol modules that are built with the page, each in a chunk of its own. */
+/** Protocol modules that are built with the page, each in its own chunk. */
 const BUNDLED_MODULES: Readonly<Record<string, () => Promise<object>>> = {
   "./devices/he-keyboard/sdk-adapter": () => import("./he-keyboard/sdk-adapter"),
   "./devices/pro-keyboard/pro-series-sdk": () => import("./pro-keyboard/pro-series-sdk"),
@@ -24,8 +24,9 @@ const BUNDLED_MODULES: Readonly<Record<string, () => Promise<object>>> = {
 };
 
 /**
- * An SDK in `assets/` is a file of its own, so that the board supplier's module can take its place without a
- * new build: it is imported at run time, relative to the document, from a server and from `file:` alike.
+ * Imports an SDK. Those in `assets/` are separate files, so that the board supplier's module can replace them
+ * without a new build. They are imported at run time, relative to the document, both from a server and with
+ * `file:`.
  */
 export const importModule: ImportModule = async (specifier) => {
   const bundled = BUNDLED_MODULES[specifier];
@@ -36,7 +37,9 @@ export const importModule: ImportModule = async (specifier) => {
   return import(/* @vite-ignore */ new URL(specifier, document.baseURI).href);
 };
 
-/** Loads each SDK module once, with its family's adapter, the first time a model needs it. */
+/**
+ * Returns a function that loads each SDK module once, with its family's adapter, when a model first needs it.
+ */
 export function createSdkLoader(load: ImportModule = importModule): (modelKey: string) => Promise<LoadedSdk> {
   const loads = new Map<string, Promise<LoadedSdk>>();
 
@@ -55,7 +58,7 @@ export function createSdkLoader(load: ImportModule = importModule): (modelKey: s
         deviceFilters,
       }));
       loads.set(module, loading);
-      // A failed load must not stand in the way of the next attempt.
+      // Remove a failed load, so that the next call tries again.
       loading.catch(() => loads.delete(module));
     }
     return loading;

@@ -5,9 +5,9 @@ export interface MemoryWrite extends Span {
 }
 
 /**
- * The writes that put an image into a macro memory, in an order that is safe to cut off anywhere: `emptyHead` first,
- * which makes the memory an empty one, then everything behind the image's first write, and that one last. Before it,
- * no macro is there to be played from half-written events.
+ * Returns the writes that store an image in a macro memory, in an order in which each can be the last. First
+ * comes `emptyHead`, which marks the memory as empty, then everything after the image's first part, and that
+ * part at the end. Until then the keyboard has no macro to play from incomplete events.
  */
 export function sealedWrites(image: Uint8Array, chunkBytes: number, emptyHead: Uint8Array): MemoryWrite[] {
   const writes = spans(image.length, chunkBytes).map(({ offset, length }) => ({

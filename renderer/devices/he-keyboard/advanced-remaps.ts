@@ -1,14 +1,14 @@
 import { hidCodeOf, isRecord } from "./numbers";
 import type { AdvancedKeyType, DeviceInfo } from "./sdk-types";
 
-/** What a key can do beyond one action; the keyboard runs all of it by itself. */
+/** A feature that gives a key more than one action. The keyboard runs it without Studio. */
 export interface AdvancedRemap {
   readonly id: string;
-  /** Its type in the pool of slots that some of them share. */
+  /** Type in the pool of slots that some of these features share; "" for the others. */
   readonly mode: AdvancedKeyType | "";
   readonly label: string;
   readonly summary: string;
-  /** What the keyboard says of itself when it can do it. */
+  /** The flag with which a keyboard reports this feature; "" if all have it. */
   readonly requires: keyof DeviceInfo | "";
 }
 
@@ -35,7 +35,7 @@ export function advancedRemapForMode(mode: string): AdvancedRemap | null {
   return ADVANCED_REMAPS.find((remap) => remap.mode !== "" && remap.mode === mode) ?? null;
 }
 
-/** Only a keyboard that says no lacks it: older firmware doesn't tell. */
+/** Returns true unless the keyboard reports that it lacks the feature. Older firmware doesn't report it. */
 export function advancedRemapSupported(id: string, info: DeviceInfo | null | undefined): boolean {
   const remap = advancedRemapById(id);
   if (!remap) return false;
@@ -58,13 +58,16 @@ interface ComboKey {
   readonly hidCode?: number | string;
 }
 
-/** Ready-made shortcuts of the key library carry a modifier's usage too, but are no keys. */
+/**
+ * Returns true for modifier keys. Ready-made shortcuts in the key library have a modifier's usage too, but
+ * aren't keys.
+ */
 export function isComboModifierKey(key: ComboKey): boolean {
   const usage = hidCodeOf(key);
   return Number(key.code1 || 0) === 0 && usage >= FIRST_MODIFIER && usage <= LAST_MODIFIER;
 }
 
-/** Why these keys make no combo; empty when they do. */
+/** Returns why these keys can't be a combo, or "" if they can. */
 export function comboKeysInvalidReason(keys: readonly (ComboKey | null | undefined)[]): string {
   const present = keys.filter((key) => key !== null && key !== undefined);
   if (present.length < COMBO_MIN_KEYS) return "Choose at least two keys.";
@@ -77,10 +80,13 @@ export function comboKeysInvalidReason(keys: readonly (ComboKey | null | undefin
 
 export const MACRO_SLOT_COUNT = 10;
 export const MACRO_REPEAT_MODE = 1;
-/** Their places are the keyboard's numbers for them. */
+/** Play modes. Their positions are the keyboard's numbers for them. */
 export const MACRO_PLAY_MODES = Object.freeze(["Once", "Repeat", "Toggle", "Hold loop"]);
 
-/** The other modes play the macro once, or until something stops it. */
+/**
+ * Returns true if the mode uses the repeat count. The others play the macro once, or until something stops
+ * it.
+ */
 export function macroRepeatCountApplies(mode: number): boolean {
   return mode === MACRO_REPEAT_MODE;
 }

@@ -9,11 +9,12 @@ import {
 } from "../../registry/usb-identities";
 
 /**
- * All that the studio knows of the Hall-effect boards, beside what the registry says of every model. Menus, the shop
- * window, the list for firmware recovery, identification, key addresses and firmware updates are drawn from it.
+ * Everything that Studio knows about the Hall-effect boards, except what the registry has for every model.
+ * Menus, the shop section, the list for firmware recovery, identification, key addresses and firmware updates
+ * are built from it.
  */
 
-/** Keys whose places differ between boards, and between the programs that run on them. */
+/** Positions of the keys that differ between boards, and between the firmware programs that run on them. */
 export interface RightSideKeys {
   readonly shiftRight: number;
   readonly altRight: number;
@@ -24,37 +25,37 @@ export interface RightSideKeys {
 
 export interface HeBoard {
   readonly modelKey: string;
-  /** One product is called differently in different places; its main name is in the registry. */
+  /** Names of the product in different places. Its main name is in the registry. */
   readonly names: {
-    /** In the header of its workspace */
+    /** Name in the header of its workspace */
     readonly header: string;
-    /** Where new firmware is installed */
+    /** Name in firmware updates */
     readonly firmware: string;
     readonly shop: string;
     readonly shopSeries: string;
   };
-  /** What a device of this board calls itself, in capitals and with a dash for each gap. */
+  /** The board's USB name, in capitals and with a dash for each gap. */
   readonly usbName: RegExp;
-  /** How that name stands in messages. */
+  /** How messages write that name. */
   readonly writtenName: RegExp;
-  /** A device without a name is this board when it has this product id. */
+  /** Product id that identifies a device without a name as this board. */
   readonly namelessProductId?: number;
-  /** The program that belongs on the board. A twin's may run on it too. */
+  /** The firmware program made for the board. A twin board's program may run on it too. */
   readonly program: {
-    /** As it names itself */
+    /** The program's name for itself */
     readonly name: string;
-    /** Where it has the keys of the right side; the layout's own indexes where nothing is said. */
+    /** Slots of the keys on the right side. If missing, they are the layout's indexes. */
     readonly slots?: RightSideKeys;
-    /** Lights without a key. */
+    /** Slots of lights without a key. */
     readonly ignoredSlots?: readonly number[];
-    /** Sensors beside the one under Space: they report its depth and carry its color. */
+    /** Slots of additional sensors under Space. They report its depth and have its color. */
     readonly spaceSlots?: readonly number[];
   };
-  /** Where the layout has the keys of the right side. */
+  /** Layout indexes of the keys on the right side. */
   readonly rightSide?: RightSideKeys;
-  /** Length of a travel step in millimeters, where it is known before such a keyboard has told it. */
+  /** Length of a travel step in millimeters, if it is known before the keyboard reports it. */
   readonly travelStepMm?: number;
-  /** The image that the studio installs. */
+  /** The image that Studio installs. */
   readonly firmware: {
     readonly id: string;
     readonly version: string;
@@ -62,17 +63,17 @@ export interface HeBoard {
     /** Programs of other boards that it may replace. */
     readonly replaces?: readonly string[];
     readonly preUpdateBackup: "hardware-required" | "portable-profile";
-    /** The image belongs on this board whatever version it runs, also a newer one. */
+    /** True if the image is right for this board whatever version it runs, even a newer one. */
     readonly isAssigned: boolean;
   };
 }
 
-/** An ending that the keyboards' USB names carry behind the model. */
+/** Endings that may follow the model in keyboards' USB names. */
 export const USB_NAME_ENDING = String.raw`(?:\s*ARGB|\s*-\s*Paired|\s*USB/config)?`;
 
-/** The plastic board's program has the name that is the aluminium board's model key. */
+/** Name of the plastic board's program. It is the same as the aluminum board's model key. */
 export const DT61_FIRMWARE_MODEL = "DT61USQMHMHEARGB";
-/** The aluminium board's program. */
+/** Name of the aluminum board's program. */
 export const VO61_FIRMWARE_MODEL = "VO61USQMJDLHEARGB";
 
 export const HE_BOARDS: readonly HeBoard[] = [
@@ -154,12 +155,12 @@ export function heBoard(modelKey: string): HeBoard | undefined {
   return HE_BOARDS.find((board) => board.modelKey === modelKey);
 }
 
-/** Programs that have some keys elsewhere than the layout: as they name themselves. */
+/** Names of the programs whose slots differ from the layout's indexes for some keys. */
 export const SHIFTING_PROGRAMS: readonly string[] = HE_BOARDS.flatMap(({ program }) =>
   program.slots ? [program.name] : [],
 );
 
-/** A board's product id follows its USB mode, whatever board it is. */
+/** USB modes by product id. The id depends on the mode, not on the board. */
 export const USB_MODES: ReadonlyMap<number, "disabled" | "xbox" | "classical"> = new Map([
   [OV75_CONFIG_PRODUCT_ID, "disabled"],
   [OV75_PRODUCT_ID, "disabled"],

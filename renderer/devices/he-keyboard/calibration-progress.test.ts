@@ -6,7 +6,7 @@ const KNOB = 15;
 const SPACE = 116;
 const keys = [0, 1, 2, 3, SPACE].map((index) => ({ index, code: "" }));
 const targets = calibrationTargetIndexes([...keys, { index: KNOB, code: "RotaryKnob" }]);
-/** Slots beside Space are its sensors too; 119 is no key. */
+/** Slots next to Space are its sensors too. Slot 119 has no key. */
 const keyAt = (slot: number) => (slot === 114 || slot === 115 ? SPACE : slot === 119 ? null : slot);
 
 const progress = (keyIndexArray: number[], nested = false): CalibrationEvent =>

@@ -1,19 +1,25 @@
 import type { CalibrationEvent } from "./sdk-types";
 
-/** How far a calibration has come. Some firmware only counts, so the count may be ahead of the keys that are known. */
+/**
+ * Progress of a calibration. Some firmware reports only a count, which may be higher than the number of known
+ * keys.
+ */
 export interface CalibrationProgress {
   readonly completed: number;
   readonly completedIndexes: Set<number>;
 }
 
-/** Layout indexes of the keys that can be calibrated: a knob has no travel. */
+/** Returns the layout indexes of the keys that can be calibrated. Knobs have no travel. */
 export function calibrationTargetIndexes(
   keys: readonly { readonly index: number; readonly code: string }[],
 ): Set<number> {
   return new Set(keys.filter(({ code }) => code !== "RotaryKnob").map(({ index }) => index));
 }
 
-/** After another report of the keyboard. The count never goes down. `keyAt` gives the key of a sensor, or null. */
+/**
+ * Returns the progress after another report from the keyboard. The count never decreases. `keyAt` returns the
+ * key of a sensor, or null.
+ */
 export function calibrationAfter(
   event: CalibrationEvent,
   before: CalibrationProgress,

@@ -5,26 +5,26 @@ import type { FirmwareMapping } from "./sdk-types";
 
 export type GamepadMode = "disabled" | "xbox" | "classical";
 
-/** A key's action in any form: from the library or a layout with texts, from a keyboard with numbers. */
+/** A key's action in any form: with texts from the library or a layout, or with numbers from a keyboard. */
 export type KeyAction = { readonly [Field in keyof FirmwareMapping]?: number | string } | null | undefined;
 
 export type ControllerMode = GamepadTarget["gamepadMode"];
 
-/** In the order in which they are offered. */
+/** Modes in the order in which they are offered. */
 export const GAMEPAD_MODES: readonly (readonly [mode: GamepadMode, label: string])[] = [
   ["disabled", "Off"],
   ["xbox", "Xbox"],
   ["classical", "Classic"],
 ];
 
-/** What the firmware calls them. */
+/** The firmware's numbers for the modes. */
 export const GAMEPAD_MODE_VALUES: Readonly<Record<GamepadMode, number>> = {
   disabled: 0,
   xbox: 1,
   classical: 2,
 };
 
-/** Codes of keys with those of the controls that they play as long as nobody has chosen others. */
+/** Codes of keys and of their standard controls. */
 const GAMEPAD_PRESET_CODES: Readonly<Record<ControllerMode, readonly (readonly [string, string])[]>> = {
   xbox: [
     ["KeyW", "leftJoystickUp"],
@@ -93,11 +93,11 @@ const GAMEPAD_PRESET_CODES: Readonly<Record<ControllerMode, readonly (readonly [
 export interface GamepadPreset {
   readonly mode: GamepadMode;
   readonly mappings: readonly { readonly layoutKey: LayoutKey; readonly target: GamepadTarget }[];
-  /** Keys that the layout doesn't have. */
+  /** Codes of keys that the layout doesn't have. */
   readonly missingCodes: readonly string[];
 }
 
-/** Anything that is no mode counts as the keyboard's own. */
+/** Returns the mode, or the keyboard's own for anything else. */
 export function normalizeGamepadMode(mode: unknown): GamepadMode {
   return GAMEPAD_MODES.find(([known]) => known === mode)?.[0] ?? "disabled";
 }
@@ -106,7 +106,7 @@ export function gamepadTargetByCode(mode: ControllerMode, code: string): Gamepad
   return GAMEPAD_TARGET_SETS[mode].find((target) => target.code === code);
 }
 
-/** The mode's standard controls, on the keys that are given. */
+/** Returns the mode's standard controls for the given keys. */
 export function buildGamepadPreset(layoutKeys: readonly LayoutKey[], mode: unknown): GamepadPreset {
   const known = normalizeGamepadMode(mode);
   if (known === "disabled") return { mode: known, mappings: [], missingCodes: [] };
@@ -127,12 +127,12 @@ const MODE_BY_CODE: ReadonlyMap<number, ControllerMode> = new Map([
   [24, "classical"],
 ]);
 
-/** The controller mode that the action belongs to, "" for keyboard actions. */
+/** Returns the controller mode that the action belongs to, or "" for keyboard actions. */
 export function gamepadModeForMapping(key: KeyAction): ControllerMode | "" {
   return MODE_BY_CODE.get(decimal(key?.code1)) ?? "";
 }
 
-/** The controller's control that the action plays. Newer firmware may know controls that have no target here. */
+/** Returns the control that the action plays. Newer firmware may have controls that aren't in the tables. */
 export function gamepadTargetForMapping(key: KeyAction): GamepadTarget | null {
   const mode = gamepadModeForMapping(key);
   if (!mode) return null;
@@ -140,13 +140,13 @@ export function gamepadTargetForMapping(key: KeyAction): GamepadTarget | null {
   return GAMEPAD_TARGET_SETS[mode].find(({ hidCode }) => hidCode === control) ?? null;
 }
 
-/** Whether a keyboard does the same for both, whatever they are called. */
+/** Returns true if both actions do the same on a keyboard, whatever their names. */
 export function sameFirmwareMapping(left: KeyAction, right: KeyAction): boolean {
   const other = tuple(right);
   return tuple(left).every((part, place) => part === other[place]);
 }
 
-/** The zeros with which the firmware marks a key that keeps its factory action. */
+/** Returns true for all zeros, with which the firmware marks a key that has its factory action. */
 export function isEmptyFirmwareMapping(mapping: KeyAction): boolean {
   return tuple(mapping).every((part) => part === 0);
 }
@@ -159,7 +159,7 @@ function decimal(value: number | string | undefined): number {
   return Number(value || 0);
 }
 
-/** Text that can't be read is no number, which equals nothing. */
+/** Returns NaN for text that can't be read, which is equal to nothing. */
 function usage(value: number | string | undefined): number {
   return hexadecimal(value || 0);
 }

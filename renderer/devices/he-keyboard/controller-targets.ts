@@ -1,10 +1,10 @@
-/** The controls of the two controller modes that a key can stand for. */
+/** The controls of both controller modes that can be assigned to keys. */
 
 export interface GamepadTarget {
-  /** Its place in the table, which is the number that the firmware knows it by. */
+  /** Position in the table, which is also the firmware's number for it. */
   readonly index: number;
   readonly name: string;
-  /** Unique within its mode only. */
+  /** Unique only within its mode. */
   readonly code: string;
   readonly code1: number;
   readonly hidCode: number;
@@ -109,7 +109,7 @@ function targets(
   );
 }
 
-/** Both modes' controls in the form in which the keyboard's SDK looks them up. */
+/** Returns the controls of both modes in the form that the keyboard's SDK uses. */
 export function gamepadSdkKeyRecords(): Pick<
   GamepadTarget,
   "name" | "code" | "code1" | "hidCode" | "code3" | "code4"

@@ -1,6 +1,6 @@
 import type { HeProtocol } from "./sdk-types";
 
-/** A reply that waited longer than this belongs to nobody who still listens. */
+/** Time after which an early reply is dropped, because nothing is waiting for it. */
 const EARLY_REPLY_MAX_AGE_MS = 1000;
 
 interface EarlyReplies {
@@ -8,13 +8,12 @@ interface EarlyReplies {
   early: Map<string, { values: unknown[]; at: number }>;
 }
 
-/** Marks the protocol object, which may outlive this module's copy. */
+/** Marks the protocol object, which may outlive this copy of the module. */
 type GuardedProtocol = HeProtocol & { __ovEarlyReplyGuard?: EarlyReplies };
 
 /**
- * Some requests of the SDK start to listen for their reply only after the command was sent, and a keyboard may
- * answer before that. Such a reply is kept until its listener comes; without it the request would wait for its
- * time-out although the keyboard has answered.
+ * Keeps replies that arrive too early. The SDK starts to listen for some replies only after it has sent the
+ * command, and the keyboard may answer before that. Without this, the request would wait for its time-out.
  */
 export function installEarlyReplyGuard(protocol: HeProtocol | undefined): void {
   const guarded = protocol as GuardedProtocol | undefined;
@@ -55,7 +54,7 @@ export function installEarlyReplyGuard(protocol: HeProtocol | undefined): void {
 }
 
 function hasListener({ eventListeners }: HeProtocol, name: string): boolean {
-  // An SDK that keeps its listeners elsewhere gets its events as ever.
+  // If an SDK stores its listeners elsewhere, events are passed on unchanged.
   if (typeof eventListeners?.get !== "function") return true;
   return Boolean(eventListeners.get(name)?.length);
 }

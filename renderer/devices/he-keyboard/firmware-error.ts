@@ -1,4 +1,4 @@
-/** The keyboard, or what is meant for it, doesn't follow the protocol of firmware updates. */
+/** Thrown when the keyboard, or the data for it, doesn't follow the protocol of firmware updates. */
 export class FirmwareProtocolError extends Error {
   override name = "FirmwareProtocolError";
 

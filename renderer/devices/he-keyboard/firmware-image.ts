@@ -1,16 +1,19 @@
 import { joinBytes, spans } from "../hid/bytes";
 import { FirmwareProtocolError } from "./firmware-error";
 
-/** An image travels inverted, in records that end with check bytes: in its file and on the way to the keyboard. */
+/**
+ * Size of a record. Images are inverted, in files as well as in transfers, and consist of records that end
+ * with check bytes.
+ */
 export const RECORD_BYTES = 50;
 const CHECK_BYTES = 2;
 const PROGRAM_BYTES = RECORD_BYTES - CHECK_BYTES;
 const HIGHEST_CHECK = 200;
 
-/** The keyboard's memory for its program, always written as a whole. */
+/** Size of the keyboard's program memory, which is always written as a whole. */
 const REGION_BYTES = 0x40000;
 
-/** What the bootloader is sent, made from the file of an image. */
+/** Converts the file of an image to the data that the bootloader needs. */
 export function prepareFirmwareTransferImage(file: Uint8Array): Uint8Array<ArrayBuffer> {
   const program = decodeProgram(file);
   if (program.length > REGION_BYTES) {

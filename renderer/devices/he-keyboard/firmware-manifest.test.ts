@@ -18,7 +18,7 @@ const PLASTIC = "DT61USQMHMHEPLRGB";
 const ALUMINIUM_PROGRAM = "VO61USQMJDLHEARGB";
 const PLASTIC_PROGRAM = "DT61USQMHMHEARGB";
 
-/** With what is offered: the update, a test installation, both or none. */
+/** Each case ends with what is offered: the update, a test installation, both or none. */
 const CASES = [
   [LARGE, " ve75viradu ", "3.22.12", "exact", "update", "update test"],
   [LARGE, LARGE, "V3.22.13", "exact", "current", "test"],

@@ -2,26 +2,26 @@ import { copyBytes } from "../hid/bytes";
 import { sha256Hex } from "../hid/sha256";
 import { HE_BOARDS, type HeBoard } from "./boards";
 
-/** What is known of a firmware image before it is there, and what proves that it is the right one. */
+/** Describes a firmware image before it is loaded, and contains the checksum to verify it. */
 export interface FirmwareTarget {
   readonly id: string;
   readonly displayName: string;
   /** Model key of the board that the image is for. */
   readonly layout: string;
-  /** How the image's program names itself. */
+  /** The program's name for itself. */
   readonly bModel: string;
   readonly version: string;
   readonly file: string;
   readonly size: number;
-  /** 64 lower-case digits. Empty: the studio comes without this image. */
+  /** 64 lower-case digits. If "", Studio doesn't include this image. */
   readonly sha256: string;
-  /** Programs of other boards that this image may replace, of any version unless one is named. */
+  /** Programs of other boards that this image may replace. If no version is given, any version. */
   readonly migrationFrom?: readonly { readonly bModel: string; readonly version?: string }[];
-  /** Only these are offered the image, where it isn't for all. */
+  /** The only versions that are offered the image. If missing, all are. */
   readonly upgradeFromVersions?: readonly string[];
   readonly withheldReason?: string;
   readonly preUpdateBackup: HeBoard["firmware"]["preUpdateBackup"];
-  /** The image belongs on this board whatever version it runs, also a newer one. */
+  /** True if the image is right for this board whatever version it runs, even a newer one. */
   readonly isAssigned: boolean;
 }
 
@@ -33,15 +33,15 @@ export type IdentityStatus =
   | "model-conflict"
   | "exact";
 
-/** What a keyboard runs, beside the image that it may take. */
+/** The firmware that a keyboard runs, and the image that it can get. */
 export interface FirmwareIdentity {
   readonly target: FirmwareTarget | null;
-  /** The board that the running program belongs to. */
+  /** The board that the running program was made for. */
   readonly reportedTarget: FirmwareTarget | null;
   readonly appModel: string;
   readonly currentVersion: string;
   readonly status: IdentityStatus;
-  /** No update of any kind may start. */
+  /** True if no update of any kind may start. */
   readonly blocked: boolean;
   readonly versionStatus: "unknown" | "update" | "newer" | "current" | "withheld";
 }
@@ -52,7 +52,7 @@ export interface VerifiedImage {
   readonly sha256: string;
 }
 
-/** Digests of the images that lie beside `images.json`, by target id. */
+/** Checksums of the images next to `images.json`, by target id. */
 export type ShippedImages = Readonly<Record<string, { readonly sha256: string }>>;
 
 export interface FirmwareManifest {
@@ -152,7 +152,7 @@ function versionStatus(target: FirmwareTarget, installed: string): FirmwareIdent
   return sha256 && isOffered ? "update" : "withheld";
 }
 
-/** Whether the ordinary update is offered. */
+/** Returns true if the normal update is offered. */
 export function firmwareUpdateIsActionable({
   target,
   blocked,
@@ -164,14 +164,17 @@ export function firmwareUpdateIsActionable({
   return status === "model-migration" || versionStatus !== "current";
 }
 
-/** Whether a test update may be offered to someone whose page address asks for it. */
+/** Returns true if a test update may be offered to users whose page address requests it. */
 export function firmwareLocalValidationIsActionable(identity: FirmwareIdentity): boolean {
   const { target, blocked, status, versionStatus } = identity;
   if (!target?.sha256 || blocked) return false;
   return status === "model-migration" || ["update", "current", "withheld"].includes(versionStatus);
 }
 
-/** A bootloader gets no image unless it names the program that ran before. After a recovery began, that is unknown. */
+/**
+ * Checks that the bootloader reports the program that ran before, and otherwise refuses it. After the start
+ * of a recovery, that program is unknown.
+ */
 export function resolveFirmwareBootloaderIdentity(
   appModelBefore: string,
   bootloaderModel: string,
@@ -181,7 +184,7 @@ export function resolveFirmwareBootloaderIdentity(
   return { accepted: !expected || expected === actual, expected, actual };
 }
 
-/** Fails when the image isn't the target's. */
+/** Throws if the image isn't the target's. */
 export async function verifyFirmwareImage(
   image: ArrayBuffer | Uint8Array<ArrayBuffer>,
   target: FirmwareTarget | null,
@@ -201,14 +204,14 @@ export function normalizeFirmwareModel(model: unknown): string {
   return text(model).trim().toUpperCase();
 }
 
-/** As the studio shows and stores it: 3.22.03. Empty when there is no version in it. */
+/** Returns the version in the form that Studio shows and stores, such as 3.22.03, or "" if there is none. */
 export function formatFirmwareVersion(version: unknown): string {
   const [major, ...rest] = versionNumbers(version) ?? [];
   if (major === undefined) return "";
   return [major, ...rest.map((number) => String(number).padStart(2, "0"))].join(".");
 }
 
-/** Above 0 when the left one is newer; null when either isn't a version. */
+/** Returns a number above 0 if the left version is newer, or null if either isn't a version. */
 export function compareFirmwareVersions(left: unknown, right: unknown): number | null {
   const [ours, theirs] = [versionNumbers(left), versionNumbers(right)];
   if (!ours || !theirs) return null;

@@ -24,7 +24,7 @@ passTimeAtOnce();
 let bench: Bench;
 let keyboard: DeviceHandle;
 
-/** The interface that takes requests. */
+/** Opens the interface that accepts requests. */
 async function open(): Promise<HIDDevice> {
   const devices = await bench.hid.getDevices();
   const device = devices.find(({ collections }) => collections[0]?.outputReports?.length);
@@ -106,7 +106,7 @@ test("a doubled answer doesn't put the transfer one packet ahead", async () => {
   const repeat = ({ reportId, data }: HIDInputReportEvent) => {
     replies += 1;
     const again = Object.assign(new Event("inputreport"), { device, reportId, data });
-    // The next packet is on its way by then.
+    // The next packet has been sent by then.
     if (replies === 3) setTimeout(() => device.dispatchEvent(again));
   };
   device.addEventListener("inputreport", repeat);
@@ -122,7 +122,7 @@ test.each([
   const device = await plug("bootloader");
   keyboard.fail(fault, { after: 5 });
   await expect(beginTransfer(device)).rejects.toThrow(message);
-  // Erased by then, so it comes back as its bootloader however it is plugged in.
+  // The program has been erased, so the keyboard comes back in its bootloader however it is plugged in.
   const back = fault === "unplug" ? await plug("") : device;
   await expect(beginTransfer(back)).rejects.toThrow("All were taken.");
 });

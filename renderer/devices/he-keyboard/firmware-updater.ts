@@ -7,7 +7,10 @@ import { USB_MODES } from "./boards";
 import { FirmwareProtocolError } from "./firmware-error";
 import { RECORD_BYTES } from "./firmware-image";
 
-/** Both directions: command, acknowledgement, number of the packet (two bytes), length, up to 50 bytes of data. */
+/**
+ * Reports in both directions: command, acknowledgement, packet number (two bytes), length, up to 50 bytes of
+ * data.
+ */
 const REPORT_ID = 1;
 const REPORT_BYTES = 63;
 const HEADER_BYTES = 5;
@@ -17,7 +20,7 @@ const RESTART_ACCEPTED = 3;
 const PACKET_ACCEPTED = 0;
 const START_AGAIN = 2;
 const FINAL_PACKET = 0xffff;
-/** Codes of errors after which the request may have been carried out. */
+/** Codes of errors after which the keyboard may still have carried out the request. */
 const UNANSWERED = ["ack-timeout", "disconnected"];
 const NO_DATA = new Uint8Array(0);
 
@@ -32,7 +35,7 @@ interface Reply {
   readonly data: Uint8Array;
 }
 
-/** How the program names itself, among everything that it tells. */
+/** The program's name for itself, and everything else that it reports. */
 export interface ProductInfo {
   readonly bModel: string;
   readonly fields: readonly string[];
@@ -42,7 +45,7 @@ export interface TransferProgress {
   readonly phase: "transferring" | "restarting" | "finalizing";
   readonly attempt: number;
   readonly maxAttempts: number;
-  /** Packets that the keyboard has taken; for "restarting" the one that it refused. */
+  /** Number of packets that the keyboard has accepted; for "restarting", the packet that it refused. */
   readonly packetIndex: number;
   readonly totalPackets: number;
   readonly percent: number;
@@ -50,7 +53,7 @@ export interface TransferProgress {
 
 export interface TransferOptions {
   onProgress?(progress: TransferProgress): void;
-  /** Comes before the packet that starts the new program. When it fails, that isn't sent. */
+  /** Called before the packet that starts the new program. If it throws, the packet isn't sent. */
   onBeforeFinalize?(): Promise<unknown>;
 }
 
@@ -62,7 +65,7 @@ export function isFirmwareAppDevice({ vendorId, productId }: HIDDevice): boolean
   return vendorId === ILLUMI_VENDOR_ID && USB_MODES.has(productId);
 }
 
-/** A keyboard's program wants this before any other request about firmware. */
+/** Prepares a keyboard's program for requests about firmware. It has to be sent first. */
 export async function handshakeFirmwareApp(device: HIDDevice): Promise<void> {
   await openHidDevice(device);
   await askApp(device, COMMAND.handshake, "app-handshake", {
@@ -71,7 +74,7 @@ export async function handshakeFirmwareApp(device: HIDDevice): Promise<void> {
   });
 }
 
-/** The keyboard leaves the bus when this has succeeded, and comes back as its bootloader. */
+/** Restarts the keyboard into its bootloader. It disconnects and comes back as another device. */
 export async function enterFirmwareBootloader(device: HIDDevice): Promise<void> {
   await handshakeFirmwareApp(device);
   await pause(RESTART_PAUSE);
@@ -88,14 +91,16 @@ export async function enterFirmwareBootloader(device: HIDDevice): Promise<void> 
   }
 }
 
-/** Answered by the bootloader, and by the program after the handshake. */
+/**
+ * Reads the product information. The bootloader always answers this, the program only after the handshake.
+ */
 export async function queryFirmwareProductInfo(device: HIDDevice): Promise<ProductInfo> {
   await openHidDevice(device);
   const pages = new Map<number, Uint8Array>();
   const text = await exchange(device, COMMAND.productInfo, ({ command, packet, data }) => {
     if (command === COMMAND.productInfo) pages.set(packet, data);
     const first = pages.get(0);
-    // The second says nothing of interest, but would be taken for the answer to the next request.
+    // The second page isn't needed, but would be mistaken for the answer to the next request.
     return first && pages.has(1) ? new TextDecoder().decode(first).replaceAll("\0", "").trim() : undefined;
   });
   const fields = (text.split("\n")[0] ?? "").split(",").map((field) => field.trim());
@@ -110,8 +115,8 @@ export async function queryFirmwareProductInfo(device: HIDDevice): Promise<Produ
 }
 
 /**
- * Sends what `prepareFirmwareTransferImage` made to the bootloader, each packet once the one before was taken, and
- * lets it start.
+ * Sends the result of `prepareFirmwareTransferImage` to the bootloader and starts the new program. Each
+ * packet waits until the previous one was accepted.
  */
 export async function transferFirmwareImage(
   device: HIDDevice,
@@ -126,7 +131,7 @@ export async function transferFirmwareImage(
     onProgress?.({ phase, attempt, maxAttempts: MAX_ATTEMPTS, packetIndex, totalPackets, percent });
   };
 
-  /** Gives the number of the packet after which the keyboard wants them all again. */
+  /** Returns the number of the packet after which the keyboard requested a restart of the transfer. */
   const sendAll = async (attempt: number): Promise<number | null> => {
     report("transferring", attempt, 0);
     for (const [packet, { offset, length }] of packets.entries()) {
@@ -135,7 +140,8 @@ export async function transferFirmwareImage(
         device,
         COMMAND.packet,
         (reply) => {
-          // A doubled answer to the packet before would put the transfer one ahead. Not every answer has a number.
+          // A repeated answer to the previous packet must not count for this one. Not every answer has a
+          // packet number.
           const isIts = reply.command === COMMAND.packet && [packet, 0].includes(reply.packet);
           return isIts ? reply.acknowledgement : undefined;
         },
@@ -163,13 +169,13 @@ export async function transferFirmwareImage(
   }
   await onBeforeFinalize?.();
   report("finalizing", attempt, packets.length);
-  // The keyboard restarts at once, and may be gone before the system has confirmed that the packet was sent. What
-  // comes back tells whether it was.
+  // The keyboard restarts at once, and may disconnect before the system has confirmed the packet. Its
+  // identity after the restart shows whether the packet arrived.
   const last = requestReport(COMMAND.packet, FINAL_PACKET, new Uint8Array(RECORD_BYTES));
   await device.sendReport(REPORT_ID, last).catch(() => {});
 }
 
-/** Any reply will do. Errors begin their code with `name`. */
+/** Sends a request and accepts any reply. The codes of its errors begin with `name`. */
 async function askApp(
   device: HIDDevice,
   command: number,
@@ -179,7 +185,7 @@ async function askApp(
   try {
     return await exchange(device, command, (reply) => reply);
   } catch (cause) {
-    // A keyboard that restarts may leave before its answer has gone out.
+    // A keyboard that restarts may disconnect before it has answered.
     if (cause instanceof FirmwareProtocolError && UNANSWERED.includes(cause.code)) {
       throw new FirmwareProtocolError(`${name}-timeout`, texts.silence);
     }
@@ -188,7 +194,7 @@ async function askApp(
   }
 }
 
-/** Sends one request to an open device and gives its answer, as soon as `judge` finds it in a reply. */
+/** Sends one request to an open device. Returns the answer that `judge` finds in a reply. */
 async function exchange<Answer>(
   device: HIDDevice,
   command: number,

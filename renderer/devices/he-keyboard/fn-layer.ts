@@ -11,12 +11,13 @@ import { decodeCleanupLayerPackets, type KeymapPacket } from "./keymap-pages";
 import type { FirmwareMapping } from "./sdk-types";
 
 /**
- * On the 61-size boards the Fn key works only as long as its slot holds the Fn selector. Writes that took layout
- * indexes for the firmware's slots have moved it, and the keys beside it, to wrong places. What follows finds out what
- * has to be written so that all of them are home again.
+ * Repairs the Fn key of the 61-size boards. It works only while its slot contains the Fn selector. Writes
+ * that used layout indexes instead of the firmware's slots have moved the selector, and the keys next to it,
+ * to the wrong slots. These functions find out what to write so that all of them are in the right place
+ * again.
  */
 
-/** Held down, the key selects the Fn layer; alone, it types nothing. */
+/** Selects the Fn layer while the key is held. It types nothing by itself. */
 export const FN_SELECTOR_MAPPING: Readonly<FirmwareMapping> = Object.freeze({
   code1: 1,
   hidCode: 0,
@@ -26,7 +27,7 @@ export const FN_SELECTOR_MAPPING: Readonly<FirmwareMapping> = Object.freeze({
 const EMPTY: Readonly<FirmwareMapping> = Object.freeze({ code1: 0, hidCode: 0, code3: 0, code4: 0 });
 
 const RIGHT_SIDE = ["ShiftRight", "AltRight", "ContextMenu", "ControlRight", "KeyFn"];
-/** All that `legacyDtRightSideRecoveryMoves` looks at or moves, on the one firmware that it is for. */
+/** The slots that `legacyDtRightSideRecoveryMoves` checks or moves, on the only firmware that it is for. */
 const LEGACY_SLOTS = [119, 120, 121, 122, 124];
 
 export interface FnBoard {
@@ -36,13 +37,15 @@ export interface FnBoard {
 }
 
 export interface FnRepairPlan {
-  /** Keys have to move, not only the selector. */
+  /** True if keys have to move, not only the selector. */
   readonly displaced: boolean;
-  /** By the firmware's slot, only what differs from what the keyboard holds. */
+  /**
+   * The actions to write, by the firmware's slot. Slots that already have the right action aren't included.
+   */
   readonly repairs: ReadonlyMap<number, FirmwareMapping>;
 }
 
-/** Which slots are which keys is known of these firmwares alone. */
+/** Returns true for the firmware whose slots are known. */
 export function isKnownFnFirmware(firmwareModel: string): boolean {
   return SHIFTING_PROGRAMS.some((model) => isFirmware(firmwareModel, model));
 }
@@ -51,7 +54,10 @@ function isFirmware(firmwareModel: string, model: string): boolean {
   return firmwareModel.trim().toUpperCase() === model;
 }
 
-/** Null for a layout without an Fn key. Fails when the reports of the Main layer lack a slot that matters. */
+/**
+ * Returns null for a layout without an Fn key. Throws if the reports of the Main layer lack a slot that is
+ * needed.
+ */
 export function planFnRepair(board: FnBoard, packets: readonly KeymapPacket[]): FnRepairPlan | null {
   const fnKey = board.keys.find(({ code }) => code === "KeyFn");
   if (!fnKey) return null;
@@ -97,7 +103,7 @@ function isDisplaced(
   return strays || (fnIndex !== fnSlot && sameFirmwareMapping(held.get(fnIndex), FN_SELECTOR_MAPPING));
 }
 
-/** Slots that nothing moves into are left empty behind the move. */
+/** Returns the actions after the move. Slots that nothing moves into are emptied. */
 function movedHome(moves: readonly SlotMove[], held: Held): Map<number, FirmwareMapping> {
   const filled = moves.filter(({ from }) => !isEmptyFirmwareMapping(held.get(from)));
   const repairs = new Map(filled.map(({ from, to }) => [to, held.get(from) as FirmwareMapping]));

@@ -1,6 +1,6 @@
 import type { DeviceInfo, GameLockRules } from "./sdk-types";
 
-/** Any subset of the rules. One that is absent isn't asked for, which is something else than off. */
+/** Rules to write. A missing rule keeps its value, which isn't the same as turning it off. */
 export type WinLockRequest = Partial<GameLockRules>;
 
 export type HostPlatform = "windows" | "macos" | "linux" | "other";
@@ -39,7 +39,7 @@ const PLATFORM_COPY: Readonly<Record<HostPlatform, PlatformCopy>> = {
   },
 };
 
-/** The first that fits counts. */
+/** Patterns for the platforms' names. The first match is used. */
 const PLATFORM_NAMES: readonly (readonly [platform: HostPlatform, names: RegExp])[] = [
   ["windows", /windows|win32|win64/i],
   ["macos", /macos|macintosh|macintel|iphone|ipad|ipod/i],
@@ -59,7 +59,7 @@ export function detectGameLockPlatform(navigator: NavigatorLike = {}): HostPlatf
   return PLATFORM_NAMES.find(([, names]) => names.test(text))?.[0] ?? "other";
 }
 
-/** A keyboard on a Mac keeps the rules, but blocks nothing. */
+/** Returns false for Macs, on which the keyboard stores the rules but doesn't block anything. */
 export function gameLockPlatformSupported(platform: string): boolean {
   return platform !== "macos";
 }
@@ -69,9 +69,9 @@ export function gameLockPlatformCopy(platform: string): PlatformCopy {
 }
 
 export interface GameLockCapabilities {
-  /** The keyboard has told about itself. */
+  /** True if the keyboard has reported its features. */
   readonly ready: boolean;
-  /** The latch that Fn + Win switches is on. */
+  /** True if the latch is on that the user switches with Fn + Win. */
   readonly gameLockActive: boolean;
   readonly rolloverSwitch: boolean;
 }
@@ -87,7 +87,10 @@ export function gameLockCapabilities(info: DeviceInfo | null = null): GameLockCa
 
 const SHORTCUT_KEYS = ["lockWin", "lockShiftTab", "lockAltTab", "lockAltF4"] as const;
 
-/** The rules in whatever a keyboard, a profile or the page gives. Keyboards call the six-key limit `is6KeyMode`. */
+/**
+ * Returns the rules in settings from a keyboard, a profile or the page. Keyboards name the six-key limit
+ * `is6KeyMode`.
+ */
 export function supportedWinLockSettings(settings: unknown = {}): WinLockRequest {
   const given = (typeof settings === "object" && settings !== null ? settings : {}) as Record<
     string,
@@ -100,13 +103,13 @@ export function supportedWinLockSettings(settings: unknown = {}): WinLockRequest
   return request;
 }
 
-/** One bit for each rule, in the keyboard's order. The six-key limit travels beside them. */
+/** Returns one bit for each rule, in the keyboard's order. The six-key limit is sent separately. */
 export function encodeWinLockFlags(rules: WinLockRequest): number {
   const bits = [rules.lockWin, rules.lockShiftTab, rules.lockAltF4, rules.lockAltTab];
   return bits.reduce((flags: number, isSet, bit) => flags | (Number(Boolean(isSet)) << bit), 0);
 }
 
-/** The first rule that isn't as expected. */
+/** Returns the first rule that isn't as expected. */
 export function winLockSettingsMismatch(
   expected: WinLockRequest = {},
   actual: WinLockRequest = {},
@@ -121,7 +124,10 @@ interface VerifiedWrite {
   read(): Promise<WinLockRequest>;
 }
 
-/** Gives what the keyboard holds then. Fails when that isn't what was asked for. */
+/**
+ * Writes the rules and returns those that the keyboard has afterwards. Throws if they aren't the requested
+ * ones.
+ */
 export async function writeWinLockVerified({ desired, write, read }: VerifiedWrite): Promise<WinLockRequest> {
   await write(desired);
   const held = await read();

@@ -16,14 +16,14 @@ const BOTTOM_ROWS = Array.from({ length: 37 }, (_, place) => 88 + place);
 
 describe.each([
   {
-    board: "aluminium board, own firmware",
+    board: "aluminum board, own firmware",
     layout: DT61_AL_LAYOUT,
     firmware: " vo61usqmjdlhearGB ",
     moved: { 102: 100 },
     keyless: [102, 124, ...SPACE_SENSORS],
   },
   {
-    board: "aluminium board, plastic board's firmware",
+    board: "aluminum board, plastic board's firmware",
     layout: DT61_AL_LAYOUT,
     firmware: DT61_FIRMWARE_MODEL,
     moved: { 119: 120, 120: 121, 121: 122, 122: 124 },
@@ -37,7 +37,7 @@ describe.each([
     keyless: [119],
   },
   {
-    board: "plastic board, aluminium board's firmware",
+    board: "plastic board, aluminum board's firmware",
     layout: DT61_PL_LAYOUT,
     firmware: VO61_FIRMWARE_MODEL,
     moved: { 102: 100, 120: 119, 121: 120, 122: 121, 124: 122 },
@@ -88,7 +88,7 @@ test.each([
   ["the selector at both", DT61_FIRMWARE_MODEL, { 122: { code1: "1" }, 124: [1, 0, 0, 0] }, 4],
   ["a key at 124", DT61_FIRMWARE_MODEL, { 122: [1, 0, 0, 0], 124: [0, 4, 0, 0] }, 0],
   ["no selector at 122", DT61_FIRMWARE_MODEL, { 122: [0, 0xe4, 0, 0] }, 0],
-  ["the aluminium board's firmware", VO61_FIRMWARE_MODEL, { 122: [1, 0, 0, 0] }, 0],
+  ["the aluminum board's firmware", VO61_FIRMWARE_MODEL, { 122: [1, 0, 0, 0] }, 0],
 ])("displaced keys: %s", (_case, firmware, slots, moves) => {
   const mappings = new Map(Object.entries(slots).map(([slot, tuple]) => [Number(slot), tuple]));
   expect(legacyDtRightSideRecoveryMoves(firmware, mappings)).toHaveLength(moves);

@@ -1,21 +1,21 @@
 import { DT61_FIRMWARE_MODEL, HE_BOARDS, type HeBoard, heBoard, type RightSideKeys } from "./boards";
 
 /**
- * Where a 61-size board's firmware has its keys. The layout's own index names a key everywhere in the studio;
- * the firmware's slots differ from it at the right of the lower rows, and by firmware rather than by board, since
- * either board may run the other's.
+ * Translates between keys and the firmware's slots on 61-size boards. In Studio, a key is identified by its
+ * layout index. The firmware's slots differ from it on the right of the lower rows. They depend on the
+ * firmware, not on the board, because each board can run the other's.
  */
 
 const SPACE_LAYOUT_INDEX = 116;
 
 interface KeyAddresses {
   readonly toNative: ReadonlyMap<number, number>;
-  /** Null: the slot is no key of the layout. */
+  /** Null means that the slot has no key in the layout. */
   readonly toLayout: ReadonlyMap<number, number | null>;
   readonly nativeOnlySlots: readonly number[];
 }
 
-/** By layout, then by firmware. Slots that aren't listed are the layout's indexes. */
+/** Addresses by layout, then by firmware. Slots that aren't listed are the same as the layout's indexes. */
 const ADDRESSES = new Map(
   HE_BOARDS.flatMap(({ modelKey, rightSide }) =>
     rightSide ? [[modelKey, byFirmware(rightSide)] as const] : [],
@@ -39,7 +39,7 @@ function addresses(
   return {
     toNative: new Map(names.map((name) => [keys[name], slots[name]])),
     toLayout: new Map<number, number | null>([
-      // An index whose key lives elsewhere on this firmware must not come back as that key.
+      // If a key has another slot on this firmware, its index must not be translated back to it.
       ...[...Object.values(keys), ...ignoredSlots, ...spaceSlots].map((slot) => [slot, null] as const),
       ...names.map((name) => [slots[name], keys[name]] as const),
     ]),
@@ -68,7 +68,7 @@ export function nativeSlotForLayoutIndex(
   return addressesOf(layoutName, firmwareModel)?.toNative.get(layoutIndex) ?? layoutIndex;
 }
 
-/** Null for a slot without a key in the layout. */
+/** Returns null for a slot without a key in the layout. */
 export function layoutIndexForNativeSlot(
   layoutName: string,
   nativeSlot: number,
@@ -78,14 +78,14 @@ export function layoutIndexForNativeSlot(
   return index === undefined ? nativeSlot : index;
 }
 
-// One slot space serves every per-key command. The names say which one is spoken to.
+// All commands for single keys use the same slots. The names show which command a slot is for.
 export const keymapSlotForLayoutIndex = nativeSlotForLayoutIndex;
 export const layoutIndexForKeymapSlot = layoutIndexForNativeSlot;
 export const lightingAddressForLayoutIndex = nativeSlotForLayoutIndex;
 export const layoutIndexForLightingAddress = layoutIndexForNativeSlot;
 export const liveAddressForLayoutIndex = nativeSlotForLayoutIndex;
 
-/** For depth samples and calibration: each of the sensors under Space stands for it. */
+/** Returns the key of a depth sample or calibration report. All sensors under Space belong to it. */
 export function layoutIndexForLiveAddress(
   layoutName: string,
   streamedIndex: number,
@@ -95,15 +95,15 @@ export function layoutIndexForLiveAddress(
   return layoutIndexForNativeSlot(layoutName, streamedIndex, firmwareModel);
 }
 
-/** Sensors without a key of their own. What is stored for them stays as it is. */
+/** Returns the sensors without a key of their own. Their stored values are never changed. */
 export function nativeOnlySlots(layoutName: string, firmwareModel?: string): readonly number[] {
   return addressesOf(layoutName, firmwareModel)?.nativeOnlySlots ?? [];
 }
 
-/** Lights that take the colour of Space, so that the bar shines as one key. */
+/** Lights that get the color of Space, so that the whole bar has one color. */
 export const spaceMirrorLightingSlots = nativeOnlySlots;
 
-/** The keys as the analog stream is asked for them. */
+/** Returns the keys with the addresses that the analog stream uses. */
 export function liveTestKeysForLayout<Key extends { index: number }>(
   layoutName: string,
   keys: readonly Key[],
@@ -123,7 +123,10 @@ export interface SlotMove {
 type RawMapping =
   ArrayLike<number> | { code1?: unknown; hidCode?: unknown; code3?: unknown; code4?: unknown };
 
-/** Where early builds of the studio left the keys right of Space on the plastic board's firmware. */
+/**
+ * Wrong slots in which early versions of Studio stored the keys right of Space, on the plastic board's
+ * firmware.
+ */
 const LEGACY_DT_RIGHT_SIDE_MOVES: readonly Readonly<SlotMove>[] = [
   { from: 119, to: 120 },
   { from: 120, to: 121 },
@@ -132,8 +135,8 @@ const LEGACY_DT_RIGHT_SIDE_MOVES: readonly Readonly<SlotMove>[] = [
 ];
 
 /**
- * The moves that bring those keys home; none unless the mark is there: R-Ctrl's slot holds the Fn selector, and
- * Fn's own slot holds it too or nothing at all.
+ * Returns the moves that bring keys in these wrong slots home. There are none unless R-Ctrl's slot has the Fn
+ * selector, and Fn's own slot has it too or is empty.
  */
 export function legacyDtRightSideRecoveryMoves(firmwareModel: string, rawMappings: unknown): SlotMove[] {
   if (firmwareModel.trim().toUpperCase() !== DT61_FIRMWARE_MODEL || !(rawMappings instanceof Map)) return [];

@@ -6,7 +6,7 @@ import {
   parseRawKeymapSlots,
 } from "./keymap-pages";
 
-/** A report of one page, 63 bytes long: the given tuples, and what it says about its length. */
+/** Returns a report of one page, 63 bytes long, with these actions and this length byte. */
 function report(sub: number, page: number, tuples: number[][], length = tuples.length * 4) {
   const bytes = new Uint8Array(63).fill(0xee, 5);
   bytes.set([0x18, sub, 0, page, length]);

@@ -3,11 +3,12 @@ import { isEmptyFirmwareMapping } from "./controller-modes";
 import type { FirmwareMapping, KeyLayer } from "./sdk-types";
 
 /**
- * The pages in which a Hall-effect keyboard keeps a layer of its key map. They are patched and sent back, so that what
- * stands between the keys, and in slots without one, survives byte for byte. Keys go by the firmware's slots here.
+ * Handles the pages in which a Hall-effect keyboard stores a layer of its key map. Pages are patched and sent
+ * back, so that bytes between the keys and in slots without a key stay the same. Keys are identified by the
+ * firmware's slots here.
  */
 
-/** A whole report: command, sub-command, page number (two bytes), length, tuples. */
+/** A whole report: command, sub-command, page number (two bytes), length, actions. */
 export type KeymapPacket = Uint8Array<ArrayBuffer>;
 type SlotMappings = Map<number, FirmwareMapping>;
 
@@ -27,12 +28,12 @@ export function layerName(layer: KeyLayer): string {
   return LAYERS[layer].name;
 }
 
-/** Whether the report answers a read of this layer. */
+/** Returns true if the report answers a read of this layer. */
 export function isLayerPacket(layer: KeyLayer, report: Uint8Array): boolean {
   return report[0] === KEYMAP_COMMAND && report[1] === LAYERS[layer].read;
 }
 
-/** What isn't a number counts as 0. */
+/** Returns an action with numbers. Anything that isn't a number becomes 0. */
 export function normalizeCleanupKey(key: Partial<Record<keyof FirmwareMapping, unknown>>): FirmwareMapping {
   const number = (value: unknown) => Number(value) || 0;
   return {
@@ -48,7 +49,7 @@ function encodeCleanupKey(key: FirmwareMapping): number[] {
   return code1 === MOUSE ? [code1, code3, hidCode, code4] : [code1, hidCode, code3, code4];
 }
 
-/** The wanted slots in ascending order. Fails when one of them wasn't reported. */
+/** Returns the requested slots in ascending order. Throws if one of them wasn't reported. */
 export function decodeCleanupLayerPackets(
   packets: readonly KeymapPacket[],
   slots: Iterable<number>,
@@ -74,7 +75,10 @@ export interface KeymapPage {
   page: number;
 }
 
-/** The pages to send, made of those that were read. Fails before there is anything to send. */
+/**
+ * Returns the pages to send, based on those that were read. Throws if one is missing, before anything is
+ * sent.
+ */
 export function buildCleanupLayerPackets(
   layer: KeyLayer,
   packets: readonly KeymapPacket[],
@@ -101,7 +105,7 @@ export function buildCleanupLayerPackets(
   return [...pages].map(([page, bytes]) => ({ bytes, page }));
 }
 
-/** For the log: bytes as they came, whether or not all of them did. */
+/** Returns the bytes of slots for the log, even if some are missing. */
 export function parseRawKeymapSlots(
   packets: readonly KeymapPacket[],
   fromSlot: number,
@@ -141,7 +145,7 @@ function pageOf(packet: KeymapPacket): number {
   return readBigEndian(packet, 2);
 }
 
-/** Of the data that is there, whatever the report claims. */
+/** Returns the length of the data that arrived, even if the report claims more. */
 function lengthOf(packet: KeymapPacket): number {
   return Math.min(packet[4] ?? 0, packet.length - HEADER);
 }

@@ -21,7 +21,7 @@ test.each([
 });
 
 test.each([
-  ["a nameless 61-size board is the aluminium one", { descriptorParts: ["VO61HE"] }, AL],
+  ["a nameless 61-size board is the aluminum one", { descriptorParts: ["VO61HE"] }, AL],
   ["unless the other is on screen", { descriptorParts: ["VO61HE"], selectedLayout: PL }, PL],
   ["its firmware names it", { descriptorParts: ["VO61HE"], firmwareInfo: ["", PL_FIRMWARE] }, PL],
   ["either way", { descriptorParts: ["VO61HE"], firmwareInfo: [AL_FIRMWARE], selectedLayout: PL }, AL],

@@ -5,7 +5,7 @@ export const OV75_LAYOUT = OV75_RILO_LAYOUT;
 export const VO61_AL_LAYOUT = DT61_AL_LAYOUT;
 export const VO61_PL_LAYOUT = DT61_PL_LAYOUT;
 
-/** Any 61-size board: both call themselves the same on USB. */
+/** Matches any 61-size board. Both have the same name on USB. */
 const GENERIC_61 = /61HE|DT61|VO61/;
 
 export function isVo61Layout(layoutName: string): boolean {
@@ -18,13 +18,16 @@ export function normalizeDeviceIdentityText(value: unknown): string {
     .toUpperCase();
 }
 
-/** The layout that a device's names stand for; `genericVo61Fallback` for a 61-size board that doesn't say which. */
+/**
+ * Returns the layout that a device's names belong to. `genericVo61Fallback` is used for a 61-size board that
+ * doesn't say which one it is.
+ */
 export function layoutFromDeviceIdentityText(
   value: unknown,
   genericVo61Fallback: string = VO61_AL_LAYOUT,
 ): string {
   const text = normalizeDeviceIdentityText(value);
-  // Where several boards are named, a 61-size one counts before the 75-size one.
+  // If several boards are named, a 61-size one comes before the 75-size one.
   const named = HE_BOARDS.findLast(({ usbName }) => usbName.test(text));
   return named?.modelKey ?? (GENERIC_61.test(text) ? genericVo61Fallback : "");
 }
@@ -37,15 +40,15 @@ export function layoutFromFirmwareIdentityText(value: unknown): string {
 export interface DeviceIdentityTexts {
   /** Names from USB and from the keyboard's SDK. */
   descriptorParts?: readonly unknown[];
-  /** What the firmware says about itself. */
+  /** Names that the firmware reports. */
   firmwareInfo?: readonly unknown[];
   /** The model on screen. */
   selectedLayout?: string;
-  /** The 61-size board that the person named by opening its card. */
+  /** The 61-size board whose card the user opened. */
   physicalLayout?: string;
 }
 
-/** The layout of an open Hall-effect keyboard; empty when nothing names it. */
+/** Returns the layout of an open Hall-effect keyboard, or "" if it can't be identified. */
 export function resolveDeviceLayout({
   descriptorParts = [],
   firmwareInfo = [],
@@ -55,7 +58,7 @@ export function resolveDeviceLayout({
   const descriptor = descriptorParts.filter(Boolean).join(" ");
   const selected61 = isVo61Layout(selectedLayout) ? selectedLayout : VO61_AL_LAYOUT;
 
-  // The person holds the board, which may run its sibling's firmware.
+  // The user knows the board. It may run the firmware of its twin.
   if (isVo61Layout(physicalLayout)) return physicalLayout;
 
   const firmwareLayout = firmwareInfo.map(layoutFromFirmwareIdentityText).find(Boolean);

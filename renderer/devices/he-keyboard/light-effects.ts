@@ -1,6 +1,6 @@
-/** Drawn around keys that were pressed */
+/** Effects around keys that were pressed */
 export type PressLook = "marquee" | "single" | "laser" | "ripple" | "cross" | "fireworks";
-/** How the 3D keyboard draws an effect */
+/** The way in which the 3D keyboard draws an effect */
 export type LightLook =
   | PressLook
   | "static"
@@ -14,20 +14,20 @@ export type LightLook =
   | "plain";
 
 export interface HeLightEffect {
-  /** The keyboard's number for it */
+  /** The keyboard's number for the effect */
   readonly mode: number;
   readonly label: string;
   readonly look: LightLook;
-  /** When the light changes by itself */
+  /** When the light changes without a new setting */
   readonly moves: "never" | "always" | "after-press" | "while-typing";
-  /** Only the board with measured effects draws it; others stay plain. */
+  /** True if only the board with measured effects can draw it. Others show a plain color. */
   readonly onlyMeasured?: true;
 }
 
-/** Shows the keys' own colours. Keyboards leave it out of the list of their effects. */
+/** Shows the keys' own colors. Keyboards don't include it in their list of effects. */
 export const CUSTOM_LIGHT_MODE = 10;
 
-/** All that the studio knows of the Hall-effect keyboards' light effects, in the order in which they are offered. */
+/** Light effects of the Hall-effect keyboards, in the order in which they are offered. */
 export const HE_LIGHT_EFFECTS: readonly HeLightEffect[] = [
   { mode: 0, label: "Static", look: "static", moves: "never" },
   { mode: 1, label: "Breath", look: "breath", moves: "always" },
@@ -49,7 +49,7 @@ export const HE_LIGHT_EFFECTS: readonly HeLightEffect[] = [
 
 const BY_MODE = new Map(HE_LIGHT_EFFECTS.map((effect) => [effect.mode, effect]));
 
-/** Undefined for an effect that the studio doesn't know. */
+/** Returns undefined for an unknown effect. */
 export function heLightEffect(mode: number): HeLightEffect | undefined {
   return BY_MODE.get(mode);
 }

@@ -1,39 +1,47 @@
-/** Key data is text in the files, numbers in the SDK and anything in a profile. These readers never fail. */
+/**
+ * Functions that read the numbers in key data. These are text in files, numbers in the SDK, and can be
+ * anything in a profile. None of the functions throws.
+ */
 
 function isAbsent(value: unknown): value is null | undefined | "" {
   return value === null || value === undefined || value === "";
 }
 
-/** A leading whole number; 0 when there is none. */
+/** Returns the whole number at the beginning of the text, or 0 if there is none. */
 export function parseDec(value: unknown): number {
   return isAbsent(value) ? 0 : Number.parseInt(String(value), 10) || 0;
 }
 
-/** Text as hexadecimal, with or without "0x"; 0 when it can't be read. */
+/** Reads text as hexadecimal, with or without "0x". Returns 0 if that fails. */
 export function parseHex(value: unknown): number {
   return hexadecimal(value) || 0;
 }
 
-/** Text as decimal where all of it is a number, else as hexadecimal. Not for a `hidCode`: see `hidCodeOf`. */
+/**
+ * Reads text as decimal if all of it is a number, otherwise as hexadecimal. For a `hidCode`, use `hidCodeOf`.
+ */
 export function parseNumericCode(value: unknown): number {
   if (isAbsent(value)) return Number.NaN;
   const whole = Number(String(value));
   return Number.isFinite(whole) ? whole : parseHex(value);
 }
 
-/** As `parseHex`, but what can't be read is no number instead of 0. */
+/** Like `parseHex`, but returns NaN instead of 0 for text that can't be read. */
 export function hexadecimal(value: unknown): number {
   if (typeof value === "number") return Number.isFinite(value) ? value : Number.NaN;
   const digits = /^(?:0x)?([0-9a-f]+)/i.exec(isAbsent(value) ? "" : String(value).trim())?.[1];
   return digits ? Number.parseInt(digits, 16) : Number.NaN;
 }
 
-/** A key's usage. Its text is always hexadecimal: "51" is the down arrow (0x51), not the semicolon (51). */
+/**
+ * Returns a key's usage. Its text is always hexadecimal: "51" is the down arrow (0x51), not the semicolon
+ * (51).
+ */
 export function hidCodeOf(key: unknown): number {
   return isRecord(key) ? hexadecimal(key.hidCode) : Number.NaN;
 }
 
-/** A number, or text that is one; everything else, nothing and blanks too, is no number. */
+/** Returns a number or the number in a text. Returns NaN for everything else, including empty text. */
 export function finiteNumber(value: unknown): number {
   const readable = typeof value === "number" || (typeof value === "string" && value.trim() !== "");
   const number = readable ? Number(value) : Number.NaN;

@@ -6,14 +6,14 @@ import {
 import type { HeSdkManager } from "./sdk-types";
 
 interface PerKeyMethod {
-  /** Places of the arguments that name keys. */
+  /** Positions of the arguments that contain keys. */
   readonly keyArguments: readonly number[];
   readonly answersWithKeys?: boolean;
 }
 
 /**
- * The SDK's methods that name keys by index. Those that read and write whole key maps are missing: on a board
- * that needs a translation they would overwrite slots without a key, so its key map goes over raw pages.
+ * The SDK's methods that identify keys by index. Those for whole key maps aren't included: on a board that
+ * needs a translation they would overwrite slots without a key, so its key map is sent in raw pages.
  */
 const PER_KEY_METHODS = {
   setTrigger: { keyArguments: [0] },
@@ -32,11 +32,11 @@ const PER_KEY_METHODS = {
 type Method = (...values: unknown[]) => unknown;
 type TranslatedManager = HeSdkManager & {
   __ovNativeSlotTranslation?: boolean;
-  /** The SDK's own methods, which speak of the firmware's slots. */
+  /** The SDK's original methods, which use the firmware's slots. */
   __ovRawPerKeyMethods?: Record<string, Method>;
 };
 
-/** The studio speaks of layout indexes, the SDK of the firmware's slots: here they meet, both ways. */
+/** Wraps the SDK's methods, so that Studio can use layout indexes while the SDK uses the firmware's slots. */
 export function installPerKeyTranslation(
   manager: HeSdkManager,
   getLayoutName: () => string,
@@ -71,7 +71,7 @@ export function installPerKeyTranslation(
 
 type Translate = (index: number) => number | null;
 
-/** A list of keys, or one record about a key: then `keyIndex` or its `key` names it. */
+/** Translates an argument: a list of keys, or a record that names one in `keyIndex` or `key`. */
 function translatedArgument(value: unknown, toSlot: Translate): unknown {
   if (Array.isArray(value)) return translatedKeys(value, toSlot);
   if (!isRecord(value)) return value;
@@ -91,17 +91,17 @@ function translatedAnswer(answer: unknown, toIndex: Translate): unknown {
   return answer;
 }
 
-/** Copies, without the slots that are no key of the layout. */
+/** Returns translated copies of the keys, without slots that have no key in the layout. */
 function translatedKeys(keys: readonly unknown[], translate: Translate): unknown[] {
   return keys.flatMap((key) => {
     if (!isRecord(key) || !isIndex(key.index)) return [key];
     const index = translate(Number(key.index));
-    // The SDK may want its own class back.
+    // Keep the prototype, because the SDK may need its own class.
     return index === null ? [] : [Object.assign(Object.create(Object.getPrototypeOf(key)), key, { index })];
   });
 }
 
-/** Empty text and null would read as key 0. */
+/** Returns true for numbers. Empty text and null would otherwise be read as key 0. */
 function isIndex(value: unknown): boolean {
   const isNumber = typeof value === "number" || (typeof value === "string" && value.trim() !== "");
   return isNumber && Number.isFinite(Number(value));

@@ -5,7 +5,7 @@ import type { SdkDeviceIdentity } from "./sdk-types";
 
 type Listener = (...values: unknown[]) => void;
 
-/** An emitter as the SDK's protocol object is one. */
+/** An event emitter like the SDK's protocol object. */
 function fakeProtocol() {
   const eventListeners = new Map<string, Listener[]>();
   return {
@@ -73,7 +73,7 @@ describe("a reply that comes before its listener", () => {
 });
 
 describe("keys of a 61-size board", () => {
-  // On the aluminium board R-Shift is layout index 102 and sits in slot 100; slot 114 is a sensor without a key.
+  // On the aluminum board, R-Shift has layout index 102 and slot 100. Slot 114 is a sensor without a key.
   const inSlot = { index: 100, name: "R-Shift" };
   const inLayout = { index: 102, name: "R-Shift" };
 

@@ -4,7 +4,7 @@ import { installEarlyReplyGuard } from "./early-reply-guard";
 import { installPerKeyTranslation } from "./per-key-translation";
 import { type HeSdkManager, isHeSdkManager, type SdkDeviceIdentity } from "./sdk-types";
 
-/** What the Hall-effect keyboards' SDK leaves to its host. */
+/** Adds what the Hall-effect keyboards' SDK expects from its host. */
 
 export const prepareManager: SdkAdapter["prepareManager"] = (
   manager,
@@ -16,7 +16,10 @@ export const prepareManager: SdkAdapter["prepareManager"] = (
   installPerKeyTranslation(manager, getLayoutName, getFirmwareModel);
 };
 
-/** The SDK keeps two records of the device, and a write that follows an old one addresses the wrong product. */
+/**
+ * Updates both of the SDK's records of the device. With an old one, a write would be addressed to the wrong
+ * product.
+ */
 export const syncDeviceIdentity: SdkAdapter["syncDeviceIdentity"] = (manager) => {
   if (!isHeSdkManager(manager)) return;
   const { hidDevice, hidProtocol: protocol } = manager;
@@ -31,12 +34,15 @@ export const syncDeviceIdentity: SdkAdapter["syncDeviceIdentity"] = (manager) =>
 
   const current = protocol.curDevice ?? known;
   Object.assign(current, pid && { pid }, vid && { vid });
-  // The SDK may know the product by a better name than USB does.
+  // The SDK may have a better name for the product than USB.
   if (!current.product && product) current.product = product;
   protocol.curDevice = current;
 };
 
-/** Without this list the SDK drops controller mappings, and its next write of the key map would erase them. */
+/**
+ * Adds the list of controls. Without it the SDK drops controller mappings, and its next write of the key map
+ * would erase them.
+ */
 function ensureGamepadKeys({ hidProtocol }: HeSdkManager): void {
   if (!hidProtocol.gamePadKeys?.length) hidProtocol.gamePadKeys = gamepadSdkKeyRecords();
 }

@@ -2,8 +2,8 @@ import type { DeviceFilter } from "../../registry/usb-identities";
 import type { KeyboardManager } from "../keyboard-manager";
 
 /**
- * The contract of the Hall-effect keyboards' SDK, a module of its own that is loaded at run time. The board
- * supplier's module and the one that comes with the studio both answer it. Calls fail by rejecting.
+ * The interface of the Hall-effect keyboards' SDK, a separate module that is loaded at run time. Both the
+ * board supplier's module and Studio's own implement it. Calls that fail return a rejected promise.
  */
 export interface HeSdkModule {
   readonly HIDManager: new (options: { deviceFilters: readonly DeviceFilter[] }) => HeSdkManager;
@@ -11,7 +11,10 @@ export interface HeSdkModule {
   readonly Color: new (r: number, g: number, b: number) => SdkColor;
 }
 
-/** Made empty by the SDK and filled by the caller. `index` is a layout index until the adapter translates it. */
+/**
+ * A key, created empty by the SDK and filled by the caller. `index` is a layout index until the adapter
+ * translates it.
+ */
 export interface SdkKey {
   index: number;
   name: string;
@@ -47,7 +50,10 @@ export interface FirmwareMapping {
 
 export type KeyLayer = "default" | "fn";
 
-/** Travel in whole steps of the keyboard's own unit, here and in every record below. */
+/**
+ * Trigger settings of a key. Here and in all records below, travel is in whole steps of the keyboard's own
+ * unit.
+ */
 export interface SdkTrigger {
   index: number;
   mode: number;
@@ -57,9 +63,9 @@ export interface SdkTrigger {
 }
 
 export interface TriggerConfig {
-  /** Millimetres in one step. */
+  /** Length of a step in millimeters. */
   minUnit?: number;
-  /** Hundredths of a millimetre in one step; 0 means 10. */
+  /** Length of a step in hundredths of a millimeter; 0 means 10. */
   triggerUnit?: number;
   /** Full travel in steps. */
   maxTriggerTravel?: number;
@@ -95,12 +101,14 @@ export interface CalibrationEvent {
   type: "progress" | "keyComplete";
   index?: number;
   keyIndexArray?: Iterable<number>;
-  /** A count of keys, not a percentage. */
+  /** A number of keys, not a percentage. */
   progress?: number;
   data?: { keyIndexArray?: Iterable<number>; progress?: number };
 }
 
-/** What the keyboard says about itself. An absent flag means that its firmware doesn't report it. */
+/**
+ * Information that the keyboard reports about itself. If a flag is missing, the firmware doesn't report it.
+ */
 export interface DeviceInfo {
   isGamePad?: boolean;
   isCustomLight?: boolean;
@@ -110,9 +118,9 @@ export interface DeviceInfo {
   isCalibrated?: boolean;
   isRS?: boolean;
   isRKRT?: boolean;
-  /** The Game Lock latch is on. */
+  /** True if the Game Lock latch is on. */
   lockKeyEnable?: boolean;
-  /** The keyboard offers the six-key limit. */
+  /** True if the keyboard supports the six-key limit. */
   isAllAnd6KeySwitch?: boolean;
   is6KeyMode?: boolean;
   lockWin?: boolean;
@@ -130,7 +138,7 @@ export interface GameLockRules {
 }
 
 export interface SdkLighting<Color = Rgb> {
-  /** 0 is on, 1 is off. */
+  /** 0 means on, 1 means off. */
   power: number;
   mode: number;
   brightness: number;
@@ -158,7 +166,7 @@ export interface KeyColor {
 export interface MacroStep {
   tag: number;
   type: number;
-  /** 1 presses, 0 releases. */
+  /** 1 for a press, 0 for a release. */
   state: number;
   key: SdkKey;
   delay: number;
@@ -192,7 +200,7 @@ export interface AdvancedKeySlot {
   keys?: Partial<SdkKey>[];
   duration?: number;
   travelPoints?: number[];
-  /** Of a DKS. Not every SDK tells them. */
+  /** Keys of a DKS. Not every SDK reports them. */
   bindings?: DepthBinding[];
 }
 
@@ -207,7 +215,7 @@ export type AdvancedKeyPayload =
   | { travelPoints: number[]; bindings: DepthBinding[]; index?: number }
   | { keys: SdkKey[]; duration?: number; index?: number };
 
-/** Two keys as usages of the HID keyboard page, and which of them wins. */
+/** Two keys, as usages of the HID keyboard page, and the mode that decides which one wins. */
 export interface SdkSocdRule {
   index: number;
   keyCode1: number;
@@ -215,17 +223,17 @@ export interface SdkSocdRule {
   model: number;
 }
 
-/** The slot that the keyboard's memory has something new in. */
+/** The slot in the keyboard's memory that has changed. */
 export interface Placed<Content> {
   index: number;
-  /** Was in the slot before. No key used it. */
+  /** The previous content of the slot, which no key used. */
   replaced?: Content;
 }
 
-/** A list as it is, or wrapped by the SDK. */
+/** A list, either plain or wrapped by the SDK. */
 export type Listed<T> = T[] | { data: T[] };
 
-/** The list itself; empty for an answer without one. */
+/** Returns the plain list. It is empty if the answer has none. */
 export function listed<Item>(answer: Listed<Item> | null | undefined): Item[] {
   const list = Array.isArray(answer) ? answer : answer?.data;
   return Array.isArray(list) ? list : [];
@@ -235,7 +243,7 @@ export interface Accepted {
   success: boolean;
 }
 
-/** Speaks to the keyboard in raw reports. One object for the manager's whole life. */
+/** Sends and receives raw reports. It exists as long as the manager. */
 export interface HeProtocol {
   sendCommand(
     command: number | string,
@@ -247,12 +255,12 @@ export interface HeProtocol {
   once(name: string, handler: (...values: never[]) => void, ...rest: unknown[]): unknown;
   emit(name: string, ...values: unknown[]): unknown;
   readonly eventListeners: Map<string, unknown[]>;
-  /** Controller targets that the SDK looks mappings up in; the studio fills it. */
+  /** Controller targets that the SDK needs to recognize mappings. Studio fills the list. */
   gamePadKeys: unknown[];
   curDevice?: SdkDeviceIdentity;
-  /** `flags`: one bit for each Game Lock rule. */
+  /** `flags` has one bit for each Game Lock rule. */
   setPerformanceValue(flags: number, sixKey: boolean): Promise<unknown>;
-  /** 0 keyboard, 1 Xbox, 2 Classic. The keyboard leaves the bus and comes back. */
+  /** Sets the USB mode: 0 keyboard, 1 Xbox, 2 Classic. The keyboard disconnects and comes back. */
   setGamePadMode(mode: number): Promise<unknown>;
   disconnect(): unknown;
 }
@@ -329,7 +337,7 @@ export interface HeSdkManager extends KeyboardManager {
   closedLighting(side: false): Promise<unknown>;
   initCustomNumber(): Promise<{ layer: number }>;
   initCustomLightValue(layer: number): Promise<{ index: number; color: SdkColor | string }[]>;
-  /** Slots that the list doesn't name turn black. */
+  /** Writes key colors. Slots that aren't in the list turn black. */
   setCustomLighting(list: KeyColor[]): Promise<unknown>;
 
   // SOCD and Game Lock
@@ -344,7 +352,7 @@ export interface HeSdkManager extends KeyboardManager {
   setWinLock(rules: Partial<GameLockRules>): Promise<unknown>;
 }
 
-/** Only the Hall-effect SDK's managers have a protocol object. */
+/** Returns true for managers of the Hall-effect SDK. Only they have a protocol object. */
 export function isHeSdkManager(manager: KeyboardManager | null): manager is HeSdkManager {
   return Boolean(manager && "hidProtocol" in manager);
 }

@@ -9,7 +9,7 @@ const rule = (index: number, keyCode1: number, keyCode2: number, model = 0): Sdk
   model,
 });
 
-/** The slots of a page in hexadecimal, without the empty ones behind the last rule. */
+/** Returns the slots of a page in hexadecimal, without the empty ones after the last rule. */
 const slots = (list: SdkSocdRule[], page: number, deviceType?: string) =>
   Buffer.from(socdReportForPage(list, page, deviceType).subarray(5))
     .toString("hex")

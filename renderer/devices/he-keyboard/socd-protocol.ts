@@ -7,13 +7,13 @@ export const SOCD_PAGE_COUNT = SOCD_MAX_SLOTS / SOCD_SLOTS_PER_PAGE;
 export interface SocdMode {
   readonly label: string;
   /**
-   * The key that the keyboard sends, drawn over time, in per cent: key 1 is held from 0 to 60 and again from 80, key 2
-   * from 25 on.
+   * The key that the keyboard sends over time, in percent, for a drawing. Key 1 is held from 0 to 60 and
+   * again from 80, key 2 from 25 on.
    */
   readonly sends: readonly (readonly [key: 1 | 2, from: number, to: number])[];
 }
 
-/** The ways to settle a pair of keys that are held together, by the number that the keyboard has for them. */
+/** Ways to handle two keys that are held together. Their positions are the keyboard's numbers for them. */
 export const SOCD_MODES: readonly SocdMode[] = Object.freeze([
   {
     label: "Last wins",
@@ -52,11 +52,11 @@ const HEADER = 5;
 const RULE_BYTES = 4;
 const COMMAND = 0x24;
 
-/** The second key of a pair on US boards: the firmware knows Backslash by its neighbour's usage there. */
+/** On US boards, the firmware expects the neighboring key's usage for Backslash as the second key. */
 const BACKSLASH = 0x31;
 const US_BACKSLASH = 0x32;
 
-/** The report that replaces the rules of ten slots. A slot without a rule is emptied. */
+/** Returns the report that replaces the rules of ten slots. Slots without a rule are emptied. */
 export function socdReportForPage(
   list: readonly SdkSocdRule[] | null | undefined,
   page: number,

@@ -30,7 +30,7 @@ test.each([
   [{ triggerUnit: 11 }, null],
   [{}, null],
   [null, null],
-  // The full travel corrects a step that can't be true, unless no step could be.
+  // The full travel corrects an impossible step, unless no step fits it.
   [{ minUnit: 0.1, maxTriggerTravel: 340 }, 0.01],
   [{ minUnit: 0.01, maxTriggerTravel: 40 }, 0.1],
   [{ minUnit: 0.1, maxTriggerTravel: 2000 }, 0.001],

@@ -1,22 +1,22 @@
-/** The travel step of early boards, in millimetres; the fallback wherever a board names none. */
+/** Travel step of early boards in millimeters, used for boards that don't report one. */
 export const LEGACY_TRIGGER_UNIT_MM = 0.1;
 const MIN_UNIT_MM = 0.001;
 const UNIT_EPSILON = 1e-9;
-/** What a board's step may be when the one that it tells can't be true. */
+/** Steps to try when the step that a board reports is impossible. */
 const KNOWN_UNITS_MM = [0.1, 0.01, 0.001] as const;
-/** No switch travels less or more. */
+/** Shortest and longest possible travel of a switch. */
 const MIN_FULL_TRAVEL_MM = 1;
 const MAX_FULL_TRAVEL_MM = 8;
 
-/** The step in millimetres when it is a plausible one, else null. */
+/** Returns the step in millimeters if it is plausible, otherwise null. */
 export function validTriggerUnitMm(value: unknown): number | null {
   const unit = Number(value);
   return unit >= MIN_UNIT_MM - UNIT_EPSILON && unit <= LEGACY_TRIGGER_UNIT_MM + UNIT_EPSILON ? unit : null;
 }
 
 /**
- * The step that a board tells, corrected by its full travel: some firmware tells a tenth of a millimetre whatever its
- * step is. Null when it tells none.
+ * Returns the step that a board reports, corrected by its full travel, because some firmware always reports a
+ * tenth of a millimeter. Returns null if it reports none.
  */
 export function triggerUnitMmFromConfig(
   config: { minUnit?: number; triggerUnit?: number; maxTriggerTravel?: number } | null | undefined,
@@ -32,7 +32,7 @@ export function triggerUnitMmFromConfig(
   return KNOWN_UNITS_MM.find(isPlausible) ?? told;
 }
 
-/** How many decimals show one whole step: 1 for 0.1 mm, 2 for 0.01 mm, 3 for 0.001 mm. */
+/** Returns the number of decimals that show one whole step: 1 for 0.1 mm, 2 for 0.01 mm, 3 for 0.001 mm. */
 export function triggerUnitDecimals(unitMm: number = LEGACY_TRIGGER_UNIT_MM): number {
   const decimals = Math.ceil(-Math.log10(usableUnit(unitMm)) - UNIT_EPSILON);
   return Math.min(3, Math.max(1, decimals));
@@ -43,7 +43,7 @@ export function triggerMmFromRaw(raw: number, unitMm: number = LEGACY_TRIGGER_UN
   return Number((raw * usableUnit(unitMm)).toFixed(triggerUnitDecimals(unitMm)));
 }
 
-/** The nearest whole step. */
+/** Returns the nearest whole step. */
 export function triggerRawFromMm(millimetres: number, unitMm: number = LEGACY_TRIGGER_UNIT_MM): number {
   return Number.isFinite(millimetres) ? Math.round(millimetres / usableUnit(unitMm) + UNIT_EPSILON) : 0;
 }

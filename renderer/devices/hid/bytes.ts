@@ -1,11 +1,11 @@
-/** A copy of the bytes that a view shows, which may be a part of a larger buffer. */
+/** Returns a copy of the bytes in a view, which may be part of a larger buffer. */
 export function copyBytes(source: ArrayBufferView | ArrayBuffer): Uint8Array<ArrayBuffer> {
   return ArrayBuffer.isView(source)
     ? new Uint8Array(source.buffer, source.byteOffset, source.byteLength).slice()
     : new Uint8Array(source).slice();
 }
 
-/** A copy of bytes, whatever holds them: a view, a buffer or a list. Nothing holds none. */
+/** Returns a copy of the bytes in a view, a buffer or a list. Null and undefined have none. */
 export function bytesFrom(
   source: ArrayBufferView | ArrayBuffer | ArrayLike<number> | null | undefined,
 ): Uint8Array<ArrayBuffer> {
@@ -15,7 +15,10 @@ export function bytesFrom(
     : Uint8Array.from(source);
 }
 
-/** The value as a whole number within the bounds: halves round up, what is no number counts as 0. */
+/**
+ * Returns the value as a whole number within the limits. Halves are rounded up, and anything that isn't a
+ * number counts as 0.
+ */
 export function clampWhole(value: unknown, min: number, max: number): number {
   const number = Number(value);
   return Math.min(max, Math.max(min, Number.isNaN(number) ? 0 : Math.round(number)));
@@ -25,24 +28,24 @@ export function clampByte(value: unknown): number {
   return clampWhole(value, 0, 255);
 }
 
-/** `size` bytes of a whole number, low byte first. */
+/** Returns a whole number as `size` bytes, low byte first. */
 export function littleEndian(value: number, size = 2): number[] {
   return Array.from({ length: size }, (_, index) => Math.floor(value / 256 ** index) & 0xff);
 }
 
-/** `size` bytes of a whole number, high byte first. */
+/** Returns a whole number as `size` bytes, high byte first. */
 export function bigEndian(value: number, size = 2): number[] {
   return littleEndian(value, size).reverse();
 }
 
-/** The number that stands at `offset`, low byte first. Bytes that are missing count as 0. */
+/** Reads the number at `offset`, low byte first. Missing bytes count as 0. */
 export function readLittleEndian(bytes: ArrayLike<number>, offset: number, size = 2): number {
   let value = 0;
   for (let index = size - 1; index >= 0; index -= 1) value = value * 256 + (bytes[offset + index] ?? 0);
   return value;
 }
 
-/** The number that stands at `offset`, high byte first. Bytes that are missing count as 0. */
+/** Reads the number at `offset`, high byte first. Missing bytes count as 0. */
 export function readBigEndian(bytes: ArrayLike<number>, offset: number, size = 2): number {
   let value = 0;
   for (let index = 0; index < size; index += 1) value = value * 256 + (bytes[offset + index] ?? 0);
@@ -65,7 +68,7 @@ export function joinBytes(...parts: readonly ArrayLike<number>[]): Uint8Array<Ar
   return bytes;
 }
 
-/** The sum of the bytes, as one byte. */
+/** Returns the sum of the bytes as one byte. */
 export function byteSum(bytes: Iterable<number>): number {
   let sum = 0;
   for (const byte of bytes) sum += byte;
@@ -77,7 +80,7 @@ export interface Span {
   length: number;
 }
 
-/** Cuts `total` bytes into spans of at most `size`. */
+/** Divides `total` bytes into spans of at most `size`. */
 export function spans(total: number, size: number): Span[] {
   const list: Span[] = [];
   for (let offset = 0; offset < total; offset += size) {

@@ -13,7 +13,7 @@ interface Hold {
   stop(): void;
 }
 
-/** The one device that a session holds. */
+/** Keeps the one device that a session uses. */
 export class HeldDevice {
   #hold: Hold | null = null;
 
@@ -32,8 +32,8 @@ export class HeldDevice {
   }
 
   /**
-   * Holds the device, opens it unless it is open, and hears it from then on, once however often it is opened. A device
-   * that fails to open stays held; one that was let go meanwhile is closed again.
+   * Opens the device if necessary and listens to it, once for any number of calls. If opening fails, the
+   * device is kept. If it was released in the meantime, it is closed again.
    */
   async open(hid: HID, device: HIDDevice, follower: DeviceFollower): Promise<void> {
     if (this.device !== device) {
@@ -50,7 +50,7 @@ export class HeldDevice {
     hold.stop = followDevice(hid, device, follower);
   }
 
-  /** Lets go without closing, and gives what was held. */
+  /** Releases the device without closing it, and returns it. */
   release(): HIDDevice | null {
     const { device } = this;
     this.#hold?.stop();
@@ -59,8 +59,9 @@ export class HeldDevice {
   }
 
   /**
-   * For whatever takes longer than a moment: gives the device that is held right now, and null once it was let go or
-   * closed, whatever is held by then. So nothing that was meant for one device reaches the next.
+   * Returns a function for tasks that take longer. It returns the current device as long as it is kept and
+   * open, and null afterwards, even if there is a new device. This way, nothing meant for one device is sent
+   * to the next.
    */
   lease(): () => HIDDevice | null {
     const hold = this.#hold;
@@ -68,7 +69,7 @@ export class HeldDevice {
   }
 }
 
-/** Runs whole operations one after another, each with the device that was held when it was asked for. */
+/** Runs whole operations one after the other, each with the device that was current when it was requested. */
 export class DeviceTasks {
   readonly #held: HeldDevice;
   readonly #queue = new SerialQueue();
@@ -78,7 +79,7 @@ export class DeviceTasks {
     this.#held = held;
   }
 
-  /** The device of the running task, or the one held; null once that was let go. */
+  /** The device of the running task, or else the current one; null once it was released. */
   get device(): HIDDevice | null {
     return (this.#running ?? this.#held.lease())();
   }

@@ -2,22 +2,22 @@ import { copyBytes } from "./bytes";
 
 export interface InputReport {
   reportId: number;
-  /** A copy; the device's own buffer may be larger and is reused. */
+  /** A copy, because the device's own buffer may be larger and is reused. */
   bytes: Uint8Array<ArrayBuffer>;
 }
 
 export interface DeviceFollower {
   report?(report: InputReport): void;
-  /** This very device left the bus. Following has ended by then. */
+  /** Called when the device is disconnected. It is no longer followed then. */
   removed?(): void;
 }
 
-/** Opens the device unless it is open already. */
+/** Opens the device unless it is already open. */
 export async function openHidDevice(device: HIDDevice): Promise<void> {
   if (!device.opened) await device.open();
 }
 
-/** Hears a device's input reports and its own removal until the returned function is called. */
+/** Listens to a device's input reports and its disconnect until the returned function is called. */
 export function followDevice(hid: HID, device: HIDDevice, follower: DeviceFollower): () => void {
   const onReport = (event: HIDInputReportEvent) => {
     follower.report?.({ reportId: event.reportId, bytes: copyBytes(event.data) });
@@ -36,17 +36,17 @@ export function followDevice(hid: HID, device: HIDDevice, follower: DeviceFollow
   return stop;
 }
 
-/** The collections with all that are nested in them, each before its children. */
+/** Returns the collections and everything nested in them, each before its children. */
 export function nestedCollections(collections: readonly HIDCollectionInfo[]): HIDCollectionInfo[] {
   return collections.flatMap((collection) => [collection, ...nestedCollections(collection.children ?? [])]);
 }
 
-/** A device or a record of one; anything that lists its collections. */
+/** A device, or a record of one that lists its collections. */
 export interface WithCollections {
   readonly collections?: readonly HIDCollectionInfo[];
 }
 
-/** Whether the collection itself, not one nested in it, declares the report. */
+/** Returns true if the collection itself declares the report, not one nested in it. */
 export function declaresReport(
   collection: HIDCollectionInfo,
   kind: "inputReports" | "outputReports" | "featureReports",
@@ -55,7 +55,7 @@ export function declaresReport(
   return (collection[kind] ?? []).some((report) => Number(report.reportId) === reportId);
 }
 
-/** Whether one top-level collection takes requests and gives answers under the same report id. */
+/** Returns true if one top-level collection accepts requests and sends answers with the same report id. */
 export function hasReportPair(device: WithCollections, reportId: number): boolean {
   return (device.collections ?? []).some(
     (collection) =>
@@ -64,7 +64,7 @@ export function hasReportPair(device: WithCollections, reportId: number): boolea
   );
 }
 
-/** Length of a report in bytes, without its id, as the device declares it. */
+/** Returns the length of a report in bytes, without its id, as the device declares it. */
 export function reportLength(report: HIDReportInfo): number {
   const bits = (report.items ?? []).reduce(
     (sum, item) => sum + (item.reportSize ?? 0) * (item.reportCount ?? 0),

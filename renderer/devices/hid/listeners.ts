@@ -1,4 +1,4 @@
-/** Listeners in the order they were added; one that is added twice runs once. */
+/** Listeners in the order in which they were added. If one is added twice, it runs once. */
 export class ListenerSet<Value> {
   readonly #listeners = new Set<(value: Value) => void>();
 
@@ -6,7 +6,7 @@ export class ListenerSet<Value> {
     return this.#listeners.size;
   }
 
-  /** Adds the listener and gives the function that removes it again. */
+  /** Adds the listener and returns the function that removes it. */
   add(listener: (value: Value) => void): () => void {
     this.#listeners.add(listener);
     return () => {
@@ -15,8 +15,8 @@ export class ListenerSet<Value> {
   }
 
   /**
-   * Calls every listener at once. One that throws surfaces as an uncaught error, as with the page's own events: it
-   * disturbs neither the others nor the device session that has something to tell.
+   * Calls every listener. If one throws, the error is reported as uncaught, as with the page's own events.
+   * Neither the other listeners nor the caller are affected.
    */
   emit(value: Value): void {
     for (const listener of [...this.#listeners]) {
@@ -36,7 +36,7 @@ export class ListenerSet<Value> {
   }
 }
 
-/** Listener sets by event name. `Events` gives each name's value. */
+/** Sets of listeners by event name. `Events` defines each event's value. */
 export class NamedListeners<Events extends object> {
   readonly #sets = new Map<keyof Events, ListenerSet<never>>();
 

@@ -1,7 +1,7 @@
 const waiting: (() => void)[] = [];
 let bell: MessagePort | null = null;
 
-/** Resolves in the next task of the event loop. A timer would be slower, and slower still in a hidden page. */
+/** Resolves in the next task of the event loop. Timers are slower, especially in a hidden page. */
 export function nextTask(): Promise<void> {
   return new Promise((resolve) => {
     waiting.push(resolve);
@@ -10,7 +10,7 @@ export function nextTask(): Promise<void> {
   });
 }
 
-/** Made once: a channel costs more than all that is sent through it. */
+/** Creates the channel once, because that takes longer than all messages through it. */
 function createBell(): MessagePort {
   const { port1, port2 } = new MessageChannel();
   port1.onmessage = () => waiting.shift()?.();

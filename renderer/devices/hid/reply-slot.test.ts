@@ -4,7 +4,7 @@ import { ReplySlot, ReplyTimeout } from "./reply-slot";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A protocol of two bytes: what is read, and its value; 0xFF in front refuses. */
+/** A read in a protocol with two bytes: an address and its value. 0xFF as the first byte is a refusal. */
 function read(address: number, echo = true) {
   return {
     within: 100,

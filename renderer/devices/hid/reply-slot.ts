@@ -3,15 +3,18 @@ export class ReplyTimeout extends Error {
 }
 
 export interface AwaitedReply<Frame, Answer> {
-  /** Gives the answer when the frame holds it, undefined when it answers something else; throws when the device refused. */
+  /**
+   * Returns the answer if the frame contains it, or undefined if it answers something else. Throws if the
+   * device refused.
+   */
   judge(frame: Frame): Answer | undefined;
-  /** Milliseconds from now. */
+  /** Time limit in milliseconds. */
   within: number;
-  /** Names the command in the error of a reply that never came. */
+  /** Error text if no reply arrives. It names the command. */
   timeoutText: string;
   /**
-   * For protocols whose replies repeat part of their request: true when the frame repeats this one. A reply that comes
-   * after its deadline, or a second time, is then not taken for the answer to a later request.
+   * Returns true if the frame repeats this request, for protocols whose replies do that. A late or repeated
+   * reply is then not mistaken for the answer to a later request.
    */
   echoes?(frame: Frame): boolean;
 }
@@ -22,13 +25,13 @@ interface Wait<Frame> {
   fail(error: unknown): void;
 }
 
-/** A deadline that is noticed so late has passed while the page stood still. */
+/** Delay of a timer that shows that the page was blocked. */
 const STOOD_STILL_MS = 50;
 
-/** How many overdue requests are remembered; a device that misses more doesn't answer at all. */
+/** Number of overdue requests to remember. A device that misses more doesn't answer at all. */
 const REMEMBERED = 8;
 
-/** The one reply that a device session waits for. */
+/** Waits for one reply at a time in a device session. */
 export class ReplySlot<Frame = Uint8Array> {
   #wait: Wait<Frame> | null = null;
   #overdue: AwaitedReply<Frame, unknown>[] = [];
@@ -39,8 +42,8 @@ export class ReplySlot<Frame = Uint8Array> {
   }
 
   /**
-   * Arms the wait, then sends, so that no reply can be too early: it counts also before `send` has resolved. A send
-   * that fails ends its own wait, never a later one.
+   * Starts to wait before it sends, so that no reply is too early: it counts even before `send` has resolved.
+   * If sending fails, only its own wait ends.
    */
   ask<Answer>(reply: AwaitedReply<Frame, Answer>, send: () => PromiseLike<unknown>): Promise<Answer> {
     if (this.#wait) return Promise.reject(new Error("Another reply is still awaited."));
@@ -67,7 +70,7 @@ export class ReplySlot<Frame = Uint8Array> {
       };
       const deadline = performance.now() + reply.within;
       let timer = setTimeout(() => {
-        // What has arrived meanwhile hasn't been handed over yet.
+        // The page was blocked, so replies that have arrived still have to be delivered.
         if (performance.now() - deadline > STOOD_STILL_MS) timer = setTimeout(giveUp, STOOD_STILL_MS);
         else giveUp();
       }, reply.within);
@@ -76,7 +79,7 @@ export class ReplySlot<Frame = Uint8Array> {
     });
   }
 
-  /** Hands over what the device sent; false when nobody waited for it. */
+  /** Delivers a frame from the device. Returns false if nothing was waiting for it. */
   offer(frame: Frame): boolean {
     const wait = this.#wait;
     if (!wait?.reply.echoes?.(frame) && (this.#answered?.echoes?.(frame) || this.#isLate(frame)))
@@ -92,7 +95,7 @@ export class ReplySlot<Frame = Uint8Array> {
     return true;
   }
 
-  /** Ends the wait, if there is one, with this error: the device went away, or the session closes. */
+  /** Ends the current wait with this error, because the device was disconnected or the session closes. */
   cancel(error: unknown): void {
     this.#overdue = [];
     this.#wait?.fail(error);

@@ -1,13 +1,16 @@
-/** Runs tasks one after another. A task that fails stops none of those behind it. */
+/** Runs tasks one after the other. If one fails, the next ones still run. */
 export class SerialQueue {
   #tail: Promise<void> = Promise.resolve();
 
-  /** Resolves when everything queued so far has ended, well or not; never rejects. */
+  /** Resolves when everything queued so far has succeeded or failed. Never rejects. */
   get idle(): Promise<void> {
     return this.#tail;
   }
 
-  /** Queues a task and gives its own outcome. A task that waits for another one of its queue waits for ever. */
+  /**
+   * Queues a task and returns its result. A task must not wait for another one in the same queue, or neither
+   * ends.
+   */
   run<T>(task: () => T | PromiseLike<T>): Promise<T> {
     const outcome = this.#tail.then(task);
     this.#tail = outcome.then(ignore, ignore);

@@ -1,16 +1,19 @@
 import type { DeviceFilter, UsbIdentity } from "../../registry/usb-identities";
 
-/** What a device says of itself on USB. Ids out of a stored record may be text. */
+/** A device's USB ids and name. Ids from a stored record may be text. */
 export interface UsbDescriptor {
   readonly vendorId: number | string;
   readonly productId: number | string;
   readonly productName?: string | null;
 }
 
-/** An identity, or a chooser's filter: without a product id it stands for all of the vendor's. */
+/** An identity or a filter. Without a product id, it includes all of the vendor's products. */
 type Known = Pick<DeviceFilter, "vendorId" | "productId"> & Pick<UsbIdentity, "namePattern">;
 
-/** True when the device carries one of the identities; where others share the ids, its name has to match too. */
+/**
+ * Returns true if the device has one of the identities. If other brands use the same ids, its name has to
+ * match too.
+ */
 export function matchesUsbIdentity(
   device: UsbDescriptor | null | undefined,
   identities: readonly Known[],

@@ -3,15 +3,15 @@ import { ReplyTimeout } from "../hid/reply-slot";
 import type { KeyboardPort } from "../keyboard-port";
 
 const REPLY_TIMEOUT = 1800;
-/** How long a late reply may still come. */
+/** Time in which a late reply may still arrive. */
 const SETTLE_TIME = 300;
-/** One slow answer must not hold up everything that follows. */
+/** Upper limit for the quiet time, so that one slow answer doesn't delay everything after it. */
 const LONGEST_QUIET = 50;
 const READ_ATTEMPTS = 3;
 
 /**
- * Commands whose replies say nothing about what they answer: order alone tells them apart. One reply too many, late or
- * repeated, makes every answer that follows the one before its own, until a surplus reply shows it.
+ * Sends commands whose replies don't say what they answer, so that only their order shows it. After one late
+ * or repeated reply, each command would get the previous one's answer. A surplus reply reveals this.
  */
 export class OrderedExchange {
   readonly #port: KeyboardPort;
@@ -19,7 +19,7 @@ export class OrderedExchange {
   readonly #readings = new Set<Promise<unknown>>();
   #quiet: Promise<void> | null = null;
   #surplus = 0;
-  /** How long the slowest of the latest replies took. */
+  /** Time that the slowest of the latest replies took. */
   #roundTrip = 0;
 
   constructor(port: KeyboardPort, label: () => string) {
@@ -49,14 +49,15 @@ export class OrderedExchange {
     });
   }
 
-  /** Runs a task that only reads, again when its answers turn out not to be its own. */
+  /** Runs a task that only reads. Runs it again if its answers belonged to other commands. */
   async read<T>(task: () => Promise<T>): Promise<T> {
     for (let attempt = 1; ; attempt += 1) {
       const before = this.#surplus;
       const reading = task();
       this.#readings.add(reading);
       const result = await reading.finally(() => this.#readings.delete(reading));
-      // Reads that run side by side share the quiet moment in which a surplus reply would show.
+      // Wait for parallel reads, so that all of them share the quiet time in which a surplus reply would
+      // arrive.
       await Promise.allSettled(this.#readings);
       await this.#quietMoment();
       if (this.#surplus === before) return result;

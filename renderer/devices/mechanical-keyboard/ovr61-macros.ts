@@ -3,7 +3,7 @@ import type { MacroEvent } from "../mechanical-manager";
 
 export const OVR61_MACRO_SLOT_COUNT = 16;
 export const OVR61_MACRO_MEMORY_BYTES = 4096;
-/** The slot table: where each macro begins. */
+/** Size of the slot table, which says where each macro begins. */
 export const OVR61_MACRO_HEADER_BYTES = 64;
 export const OVR61_MACRO_EVENT_MOUSE = 1;
 export const OVR61_MACRO_EVENT_KEYBOARD = 2;
@@ -37,13 +37,13 @@ export function clampOvr61MacroDelay(value: unknown): number {
   return clampWhole(value, 0, LONGEST_DELAY);
 }
 
-/** The key that a key map entry presses: its usage, or its one modifier. */
+/** Returns the key that a key map entry presses: its usage, or its only modifier. */
 export function ovr61MacroCodeFromMapping(code1: number, code2: number): number {
   const bit = Math.log2(code1);
   return code2 === 0 && code1 > 0 && Number.isInteger(bit) ? MODIFIER_USAGE + bit : Number(code2) || 0;
 }
 
-/** Where each event of a slot lies in the block. */
+/** Returns the position of each event of a slot in the block. */
 function eventPlaces(block: Uint8Array, slot: number): number[] {
   const start = readLittleEndian(block, 2 * slot);
   const places: number[] = [];
@@ -92,8 +92,8 @@ function encodeEvent({ type, action, code, delay }: MacroEvent): number[] {
 }
 
 /**
- * An earlier encoding stored keys as mouse events. No mouse button has any other code than these five, so what carries
- * another one is a key.
+ * Repairs macros from an earlier encoding, which stored keys as mouse events. Mouse buttons have only these
+ * five codes, so any other code is a key.
  */
 export function normalizeOvr61MacroData(source: Uint8Array): { bytes: Uint8Array; repairedEvents: number } {
   const bytes = source.slice();

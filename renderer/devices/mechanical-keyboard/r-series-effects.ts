@@ -11,7 +11,7 @@ import {
 const ACROSS: EffectFacts = { directionAxis: "horizontal" };
 const DOWN: EffectFacts = { directionAxis: "vertical" };
 
-// Each board's firmware numbers its effects in its own way.
+// Each board's firmware has its own numbers for the effects.
 export const R61_EFFECTS = effectTable([
   [0, "Off", ""],
   [1, "Static", "BC"],

@@ -108,7 +108,7 @@ test("which presses still light something, and when the preview moves", () => {
   ]);
 });
 
-/** The lights of a row of keys at one moment. */
+/** Returns the lights of a row of keys at one moment. */
 function row(modelKey: string, mode: number, time: number, options: PreviewOptions = {}) {
   return [0, 0.25, 0.5, 0.75, 1].map((x, index) =>
     rSeriesLightingPreviewColor({ modelKey, mode, time, index, x, y: 0.5, ...options }),
@@ -139,12 +139,12 @@ test("single effects as the firmware shows them", () => {
   expect(row("OVR61", 0, 0)[0]?.opacity).toBe(0);
   expect(row("OVR61", 16, 0, { keyColor: { r: 1, g: 0, b: 0 } })[0]?.color).toEqual({ r: 255, g: 0, b: 0 });
   expect(row("OVR61", 16, 0)[0]?.opacity).toBe(0);
-  // All keys breathe together, and begin in the dark.
+  // All keys breathe together and start dark.
   expect(levels(row("OVR61", 2, 0))).toEqual([0.04, 0.04, 0.04, 0.04, 0.04]);
   expect(new Set(row("OVR61", 4, 2).map(({ color }) => JSON.stringify(color))).size).toBe(1);
-  // Reversed, a wave is its own mirror image.
+  // A reversed wave is the mirror image of the normal one.
   expect(levels(row("OVR61", 5, 1, { direction: 1 }))).toEqual(levels(row("OVR61", 5, 1)).reverse());
-  // Only the pressed key answers; a ripple reaches all of them and stays.
+  // Only the pressed key lights up. A ripple reaches all keys and stays.
   const events = [{ ...press, mode: 14, index: 2 }];
   expect(levels(row("OVR61", 14, 1, { events }))).toEqual([0.08, 0.08, 1, 0.08, 0.08]);
   expect(levels(row("OVR61", 13, 60, { events: [press] }))).toEqual([0.87, 0.87, 0.87, 0.87, 0.87]);

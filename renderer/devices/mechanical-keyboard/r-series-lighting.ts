@@ -34,7 +34,7 @@ export function rSeriesPerKeyMode(modelKey: string): number {
   return rSeriesLightingEffects(modelKey).find(({ perKey }) => perKey)?.mode ?? -1;
 }
 
-/** Selecting the active effect once more would reset its colour. */
+/** Returns false if the effect is already active, because selecting it again would reset its color. */
 export function rSeriesNeedsEffectSelection(appliedMode: unknown, targetMode: unknown): boolean {
   const [applied, target] = [appliedMode, targetMode].map((mode) =>
     mode == null ? Number.NaN : Number(mode),
@@ -42,13 +42,16 @@ export function rSeriesNeedsEffectSelection(appliedMode: unknown, targetMode: un
   return !Number.isFinite(applied) || applied !== target;
 }
 
-// These boards dim by the colour's value, which is stored already scaled to the brightness level.
+// These boards dim through the value of the color, which is stored after scaling it to the brightness level.
 
 export function rSeriesScaledLightingValue(value: unknown, brightness: unknown): number {
   return Math.round((clampWhole(value, 0, 255) * clampWhole(brightness, 0, TOP_LEVEL)) / TOP_LEVEL);
 }
 
-/** The value before scaling: the one that was kept beside the record, else what scales to the record's own. */
+/**
+ * Returns the value before scaling: the one stored with the record, or else one calculated from the record's
+ * value.
+ */
 export function rSeriesBaseLightingValue(lighting: Lighting, storedValue?: unknown): number {
   if (typeof storedValue === "number" && Number.isFinite(storedValue)) return clampWhole(storedValue, 0, 255);
   const level = clampWhole(lighting.brightness, 0, TOP_LEVEL);
@@ -56,7 +59,7 @@ export function rSeriesBaseLightingValue(lighting: Lighting, storedValue?: unkno
   return level > 0 && value > 0 ? Math.min(255, Math.round((value * TOP_LEVEL) / level)) : 255;
 }
 
-/** So that choosing an effect never leaves the keyboard dark. */
+/** Restores the brightness after choosing an effect, so that the keyboard isn't dark. */
 export function rSeriesRestoreVisibleLighting<Record extends Lighting>(
   lighting: Record,
   storedBrightness: unknown = USUAL_LEVEL,
@@ -67,9 +70,9 @@ export function rSeriesRestoreVisibleLighting<Record extends Lighting>(
   return { ...lighting, brightness, value: rSeriesScaledLightingValue(baseValue, brightness) };
 }
 
-// Judging what the keyboard reads back after a write
+// Checking what the keyboard reports after a write
 
-/** The fields that differ among those that the expected effect uses. */
+/** Returns the fields that differ, out of those that the expected effect uses. */
 export function rSeriesLightingReadbackIssues(
   modelKey: string,
   expected: Lighting = {},
@@ -79,7 +82,10 @@ export function rSeriesLightingReadbackIssues(
   return used.filter((field) => Number(expected[field]) !== Number(actual[field]));
 }
 
-/** What was read, but with the person's own values where the effect uses none and the firmware clears them. */
+/**
+ * Returns the settings that were read. Fields that the effect doesn't use keep the user's values, because the
+ * firmware clears them.
+ */
 export function rSeriesAdoptLightingReadback(
   expected: Lighting = {},
   actual: Lighting = {},

@@ -1,4 +1,4 @@
-/** The macro memory of all R Series boards. */
+/** Macro memory of all R Series boards. */
 export {
   clampOvr61MacroDelay as clampRSeriesMacroDelay,
   decodeOvr61Macros as decodeRSeriesMacros,

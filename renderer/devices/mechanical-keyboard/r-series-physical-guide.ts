@@ -60,7 +60,7 @@ const OVR100_PHYSICAL_GUIDE: PhysicalGuide = {
   ],
 };
 
-/** The guide of the 100-size board; null for every other model. */
+/** Returns the guide of the 100-size board, or null for any other model. */
 export function rSeriesPhysicalGuide(model: string | null | undefined): PhysicalGuide | null {
   return guideKey(model) === OVR100_LAYOUT ? OVR100_PHYSICAL_GUIDE : null;
 }

@@ -1,7 +1,10 @@
 import { OVR61_LAYOUT } from "../../registry/usb-identities";
 import { rSeriesLightingEffect } from "./r-series-effects";
 
-/** What the firmware's effects look like, key by key. Nothing is kept between two calls: time and key tell all. */
+/**
+ * Calculates how the firmware's effects look on each key. It keeps no state: the result depends only on the
+ * time and the key.
+ */
 
 export interface Rgb {
   r: number;
@@ -9,14 +12,14 @@ export interface Rgb {
   b: number;
 }
 
-/** A key press that an effect answers. Its place runs from 0 to 1, rightward and downward. */
+/** A key press that an effect reacts to. Its position goes from 0 to 1, to the right and downward. */
 export interface LightPress {
-  /** The effect that was on. */
+  /** The effect that was active. */
   mode: number;
   index: number;
   x: number;
   y: number;
-  /** Seconds on the preview's clock. */
+  /** Time on the preview's clock in seconds. */
   startedAt?: number;
 }
 
@@ -26,11 +29,11 @@ export interface PreviewOptions {
   index?: number;
   x?: number;
   y?: number;
-  /** Seconds. */
+  /** In seconds. */
   time?: number;
-  /** 0 to 1. */
+  /** From 0 to 1. */
   brightness?: number;
-  /** A preview rate, as `rSeriesLightingPreviewSpeed` gives it. */
+  /** Speed of the preview, from `rSeriesLightingPreviewSpeed`. */
   speed?: number;
   direction?: number;
   rainbow?: boolean;
@@ -61,7 +64,7 @@ export function rSeriesLightingPreviewAnimated(modelKey: string, mode: unknown, 
   return REACTIVE_LABELS.has(label) ? eventCount > 0 : !STILL_EFFECTS.has(label);
 }
 
-/** The presses that still light something. */
+/** Returns the presses that still light up keys. */
 export function rSeriesLightingPreviewEvents(
   modelKey: string,
   mode: unknown,
@@ -88,28 +91,28 @@ function pressDuration(label: string, rate: number): number {
   return label === "Reactive" ? 1.08 / Math.sqrt(pace) : 1.85 / pace;
 }
 
-/** What an effect's formula works with. */
+/** Input of an effect's formula. */
 interface Place {
   index: number;
   x: number;
   y: number;
-  /** x and y against the effect's travel. */
+  /** x and y against the effect's direction. */
   across: number;
   down: number;
-  /** From the middle of the board. */
+  /** Position relative to the middle of the board. */
   dx: number;
   dy: number;
   distance: number;
   reversed: boolean;
   time: number;
-  /** How far the effect has run: the time at its rate. */
+  /** Progress of the effect: the time multiplied by its rate. */
   run: number;
   rate: number;
   rainbow: boolean;
   presses: readonly LightPress[];
 }
 
-/** Where in the palette the key is, how brightly it is lit, and whether the palette is a rainbow in any case. */
+/** The key's position in the palette, its brightness, and whether the palette is always a rainbow. */
 type Shade = readonly [phase: number, level: number, rainbow?: boolean];
 
 const still = ({ x, y }: Place): Shade => [0.72 * x + 0.16 * y, 1];
@@ -258,7 +261,7 @@ function placeOf(options: PreviewOptions, rainbow: boolean): Place {
   };
 }
 
-// Effects that answer key presses: how much of one lights a key, the strongest of all
+// Effects that react to key presses: how much each press lights up a key; the strongest counts
 
 function distanceTo(press: LightPress, { x, y }: Place): number {
   return Math.hypot(1.34 * (x - press.x), y - press.y);
@@ -344,7 +347,7 @@ function twinkle(seed: number, time: number): number {
   return seededNoise(7.061 * seed + 11.371 * Math.floor(8 * time));
 }
 
-/** Drops that fall on a key at random moments, the same ones whenever the same time is drawn. */
+/** Returns the light of drops that fall on a key at random. The same time always has the same drops. */
 function randomKeyPulse(index: number, run: number): number {
   const timeline = 1.7 * run;
   const latest = Math.floor(timeline);
@@ -367,7 +370,7 @@ function hslToRgb(hue: number, saturation = 0.96, lightness = 0.56): Rgb {
   return { r: channel(0), g: channel(8), b: channel(4) };
 }
 
-/** Colours come as bytes or as fractions. */
+/** Converts a color to bytes, from bytes or fractions. */
 function toBytes({ r, g, b }: Rgb): Rgb {
   const factor = Math.max(r, g, b) <= 1 ? 255 : 1;
   const byte = (channel: number) => Math.round(clamp(factor * channel, 0, 255));

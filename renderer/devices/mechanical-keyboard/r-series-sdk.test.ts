@@ -35,7 +35,7 @@ test("sleep time and reset", async () => {
   expect((await manager.getKeyboardConfig()).autoSleepTime).toBe(autoSleepTime);
 });
 
-test("each on-board profile has keys and colours of its own", async () => {
+test("each on-board profile has keys and colors of its own", async () => {
   const { manager } = await open("OVR87");
   const [keys, colors] = [await manager.readKeyMap(0), await manager.readKeyColors()];
   await manager.setHardwareProfile(1);
@@ -55,7 +55,7 @@ test("one slow answer doesn't hold up what is read after it", async () => {
   expect(performance.now() - start).toBeLessThan(300);
 });
 
-test("selecting an effect brings its own colours, switching off clears them", async () => {
+test("selecting an effect brings its own colors, switching off clears them", async () => {
   const { manager } = await open("OVR100");
   const chosen = await manager.setLightingEffect(5);
   expect(chosen).toMatchObject({ type: 1, mode: 5, colorMode: 0 });

@@ -20,7 +20,7 @@ const REPORT_BYTES = 64;
 const PREFIX = 0x06;
 const KEY_BYTES = 4;
 const COLOR_BYTES = 3;
-/** Table bytes in a reply, and in a write of keys or colours. */
+/** Number of table bytes in a reply, and in a write of keys or colors. */
 const TABLE_CHUNK_BYTES = 56;
 const MACRO_WRITE_BYTES = 59;
 const DEFAULT_SLOT_COUNT = 70;
@@ -44,16 +44,16 @@ const COMMAND = {
 const RESET_MACROS = 0x04;
 const RESET_ALL = 0xff;
 
-/** What every read of keys or colours asks for, whatever it gets. */
+/** Length that every read of keys or colors requests, whatever the reply contains. */
 const TABLE_READ_LENGTH = 58;
 const LIGHTING_AT = 5;
 const LIGHTING_BYTES = 11;
 const LIGHTING_MODE = 2;
 const LIGHTING_CONFIG_TYPE = 1;
-/** Older boards give a shorter configuration, without the sleep time. */
+/** Length of a configuration with the sleep time. Older boards send a shorter one. */
 const CONFIG_WITH_SLEEP_TIME = 16;
 
-/** Drives an R Series keyboard. */
+/** Controls an R Series keyboard. */
 export class HIDManager extends NamedListeners<ManagerEvents> implements MechanicalManager {
   layout: SdkLayout | null = null;
   readonly #port = new KeyboardPort({
@@ -237,7 +237,10 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
     };
   }
 
-  /** Puts the effect's own stored state in force. Selecting the active effect again loses its colour. */
+  /**
+   * Activates an effect with its own stored settings. Selecting the active effect again would reset its
+   * color.
+   */
   async setLightingEffect(mode: number): Promise<MechanicalLightingState> {
     await this.#edit(async () => {
       const stored = await this.#wire.read(() =>
@@ -268,7 +271,7 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
     ]);
   }
 
-  /** Until the slot table in the first write stands, the memory is an empty one. */
+  /** Writes the macro memory. It counts as empty until the slot table is written, which comes last. */
   async writeMacroData(bytes: Uint8Array): Promise<void> {
     if (bytes.length > OVR61_MACRO_MEMORY_BYTES) {
       throw new Error(

@@ -1,7 +1,8 @@
 import { clampWhole, littleEndian, readLittleEndian } from "../hid/bytes";
 import type { MacroEvent } from "../mechanical-manager";
 
-// The macro memory of the PRO and R-Pro boards: a header, each slot's place, then the macros in slot order.
+// The macro memory of the PRO and R-Pro boards: a header, the position of each slot, then the macros in slot
+// order.
 const MACRO_SIGNATURE = [0xaa, 0x55] as const;
 export const HEADER_BYTES = 8;
 export const OFFSET_BYTES = 2;
@@ -22,7 +23,7 @@ export function hasMacroSignature(image: Uint8Array): boolean {
   return MACRO_SIGNATURE.every((byte, index) => image[index] === byte);
 }
 
-/** Reads what lies inside the image, and at most so many events of a macro. */
+/** Reads the macros. It ignores anything outside the image, and limits the number of events in each macro. */
 export function decodeMacroImage(
   image: Uint8Array,
   slotCount: number,
@@ -52,7 +53,7 @@ function decodeEvent(image: Uint8Array, at: number): MacroEvent {
   };
 }
 
-/** How much room the macros take. */
+/** Returns the number of bytes that the macros need. */
 function macroImageBytes(slots: Slots): number {
   const macros = slots.map(({ length }) => (length ? MACRO_HEAD_BYTES + EVENT_BYTES * length : 0));
   return macros.reduce((sum, bytes) => sum + bytes, HEADER_BYTES + OFFSET_BYTES * slots.length);
@@ -65,7 +66,7 @@ export function assertMacrosFit(slots: Slots, memoryBytes: number): void {
   }
 }
 
-/** A macro that doesn't fit any more becomes an empty slot. */
+/** Encodes the macros. One that doesn't fit becomes an empty slot. */
 export function encodeMacroImage(slots: Slots, memoryBytes: number): Uint8Array<ArrayBuffer> {
   const image = new Uint8Array(memoryBytes);
   let end = HEADER_BYTES + OFFSET_BYTES * slots.length;
@@ -88,7 +89,7 @@ function encodeEvent({ type, action, code, delay }: MacroEvent): number[] {
   ];
 }
 
-/** The head of a memory without macros. */
+/** Returns the header of a memory without macros. */
 export function emptyMacroHeader(): Uint8Array {
   return encodeMacroImage(Array(8).fill([]), HEADER_BYTES + OFFSET_BYTES * 8);
 }

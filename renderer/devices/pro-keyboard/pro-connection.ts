@@ -18,12 +18,12 @@ import {
 
 const RETRY_PAUSE = 100;
 
-/** What the way to the keyboard allows. */
+/** Limits of the connection to the keyboard. */
 export interface Transport {
   reportBytes: number;
-  /** Data bytes in a frame, read or written. */
+  /** Number of data bytes in a frame that is read or written. */
   readChunkBytes: number;
-  /** Least time from one frame sent to the next. */
+  /** Shortest time between two frames. */
   commandIntervalMs: number;
   replyTimeoutMs: number;
   stopCommunicationOnClose: boolean;
@@ -37,7 +37,7 @@ export const CABLE: Transport = {
   stopCommunicationOnClose: true,
 };
 
-/** The connection to a keyboard that speaks in 0xAA frames: its configuration session, and its memory by address. */
+/** The connection to a keyboard that uses 0xAA frames: its configuration session and access to its memory. */
 export class ProConnection extends NamedListeners<ManagerEvents> {
   layout: SdkLayout | null = null;
   protected transport = CABLE;
@@ -50,14 +50,14 @@ export class ProConnection extends NamedListeners<ManagerEvents> {
     },
   });
   #lastSent = Number.NEGATIVE_INFINITY;
-  /** Commands whose replies have named the place of their bytes, as not every board's do. */
+  /** Commands whose replies contain the position of their bytes. Not every board's replies do. */
   readonly #placed = new Set<number>();
 
   get hidDevice(): HIDDevice | null {
     return this.port.device;
   }
 
-  /** Resolves when all edits queued so far have ended; never rejects. */
+  /** Resolves when all edits queued so far have ended. Never rejects. */
   get functionQueue(): Promise<void> {
     return this.port.edits.idle;
   }
@@ -79,13 +79,13 @@ export class ProConnection extends NamedListeners<ManagerEvents> {
 
   protected async openPort(device: HIDDevice): Promise<void> {
     await this.port.open(device);
-    // Another connection may have sent a frame just now.
+    // Assume that another connection has just sent a frame.
     this.#lastSent = performance.now();
   }
 
   async close(): Promise<void> {
     if (!this.hidDevice?.opened || !this.transport.stopCommunicationOnClose) return this.port.close();
-    // In one turn of the queue, so that no command waiting behind it reopens the session.
+    // Do both in one turn of the queue, so that no waiting command starts the session again.
     return this.port.commands.run(async () => {
       await this.transmit({ command: COMMAND.endSession }).catch(() => {});
       await this.port.close();
@@ -96,7 +96,10 @@ export class ProConnection extends NamedListeners<ManagerEvents> {
     return this.exchange({ command: COMMAND.startSession });
   }
 
-  /** One frame with its reply. When the session had expired, the same turn of the queue starts it again. */
+  /**
+   * Sends one frame and returns its reply. If the session has expired, the same turn of the queue starts it
+   * again.
+   */
   exchange(request: ProRequest, timeout?: number): Promise<Uint8Array> {
     return this.port.commands.run(async () => {
       try {
@@ -117,7 +120,7 @@ export class ProConnection extends NamedListeners<ManagerEvents> {
     return new SessionExpired(`${this.deviceLabel()} needs a new configuration session.`);
   }
 
-  /** Sends a frame at once; only a turn of the command queue may do so. */
+  /** Sends a frame at once. Call it only from a turn of the command queue. */
   protected async transmit(
     request: ProRequest,
     timeout = this.transport.replyTimeoutMs,
@@ -138,7 +141,10 @@ export class ProConnection extends NamedListeners<ManagerEvents> {
     return reply;
   }
 
-  /** Replies to another program that uses the keyboard arrive here as well. */
+  /**
+   * Returns true if the reply belongs to the request. Replies to other programs that use the keyboard also
+   * arrive here.
+   */
   #isOwn(frame: Uint8Array, { command, offset = 0 }: ProRequest): boolean {
     const place = replyPlace(frame);
     if (offset > 0 && place === offset) this.#placed.add(command);
@@ -178,7 +184,10 @@ export class ProConnection extends NamedListeners<ManagerEvents> {
     throw new Error(`${this.deviceLabel()} sent an incomplete reply.`);
   }
 
-  /** `recordBytes` keeps records of that size whole, should the write be cut off between two frames. */
+  /**
+   * Writes bytes in several frames. No record of `recordBytes` is split, in case the write is interrupted
+   * between two frames.
+   */
   async writeBytes(command: number, bytes: Uint8Array, recordBytes = 1): Promise<void> {
     const { readChunkBytes } = this.transport;
     for (const { offset, length } of spans(bytes.length, readChunkBytes - (readChunkBytes % recordBytes))) {
@@ -186,7 +195,7 @@ export class ProConnection extends NamedListeners<ManagerEvents> {
     }
   }
 
-  /** An edit of several frames, in a session that was just started, with no other edit in between. */
+  /** Runs an edit of several frames in a new session, with no other edit in between. */
   protected edit<T>(task: () => Promise<T>): Promise<T> {
     return this.port.edits.run(async () => {
       await this.startCommunication();

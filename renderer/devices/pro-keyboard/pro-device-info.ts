@@ -2,7 +2,7 @@ import { readLittleEndian } from "../hid/bytes";
 
 export const DEVICE_INFO_BYTES = 47;
 
-/** First protocol with the longer function block. */
+/** First version of the protocol with the longer function block. */
 export const PROTOCOL_V2 = 2;
 
 export interface ProDeviceInfo {
@@ -12,17 +12,17 @@ export interface ProDeviceInfo {
   firmwareRaw: number;
   protocol: number;
   profileCount: number;
-  /** PRO: macro slots. R-Pro: macro memory in units of 256 bytes. */
+  /** PRO: number of macro slots. R-Pro: macro memory in units of 256 bytes. */
   macroUnits: number;
   lightMaxBrightness: number;
   lightMaxSpeed: number;
-  /** Whether there is a second light zone. */
+  /** True if there is a second light zone. */
   showKnobLight: boolean;
   knobMaxBrightness: number;
   knobMaxSpeed: number;
 }
 
-/** What the PRO and R-Pro boards report at the same places. */
+/** Reads the information that the PRO and R-Pro boards report at the same positions. */
 export function parseDeviceInfo(bytes: Uint8Array): ProDeviceInfo {
   const at = (offset: number) => bytes[offset] ?? 0;
   const protocol = at(8) || 1;

@@ -6,7 +6,7 @@ export const COMMAND = {
   deviceInfo: 0x12,
   readFunctions: 0x14,
   writeFunctions: 0x15,
-  /** Layer 0; each further layer is two higher, as are the colour banks. */
+  /** For layer 0. Each further layer is two higher. The same applies to the color banks. */
   readKeyMap: 0x1a,
   writeKeyMap: 0x1b,
   readColors: 0x22,
@@ -26,19 +26,19 @@ const ACCEPTED = 0x55;
 const SESSION_EXPIRED = 0x0f;
 const STATUS_AT = 7;
 export const DATA_AT = 8;
-/** A receiver's status counts whatever its status byte says, once it is whole. */
+/** Length of a receiver's status. If complete, it is accepted whatever its status byte says. */
 const LINK_STATUS_BYTES = 14;
 
 export interface ProRequest {
   command: number;
   offset?: number;
-  /** How many bytes are written or asked for. */
+  /** Number of bytes to write or read. */
   length?: number;
   data?: ArrayLike<number>;
   checksum?: number;
 }
 
-/** The keyboard dropped its configuration session, which it does after a few idle seconds. */
+/** Thrown when the keyboard has ended its configuration session, which it does after a few idle seconds. */
 export class SessionExpired extends Error {
   override name = "SessionExpired";
 }
@@ -53,7 +53,7 @@ export function requestFrame(request: ProRequest, reportBytes: number): Uint8Arr
 
 export type Verdict = "answer" | "expired" | "other";
 
-/** What an input report means to the command that waits. */
+/** Returns what an input report means for the waiting command. */
 export function judgeReply(frame: Uint8Array, command: number): Verdict {
   if (frame[0] !== SIGNATURE || frame[1] !== command) return "other";
   if (command === COMMAND.linkStatus) return frame.length >= LINK_STATUS_BYTES ? "answer" : "other";
@@ -61,17 +61,17 @@ export function judgeReply(frame: Uint8Array, command: number): Verdict {
   return frame[STATUS_AT] === ACCEPTED ? "answer" : "other";
 }
 
-/** Whether the reply holds all the bytes that were asked for. */
+/** Returns true if the reply contains all requested bytes. */
 export function isWhole(frame: Uint8Array, { length = 0 }: ProRequest): boolean {
   return frame.length >= DATA_AT + length;
 }
 
-/** Where the reply's bytes lie, on boards that tell. */
+/** Returns the position of the reply's bytes, on boards that report it. */
 export function replyPlace(frame: Uint8Array): number {
   return readLittleEndian(frame, 2);
 }
 
-/** Whether the reply repeats the request's command and place, as most keyboards' replies do. */
+/** Returns true if the reply repeats the request's command and position, as most keyboards' replies do. */
 export function repeatsRequest(frame: Uint8Array, { command, offset = 0, length = 0 }: ProRequest): boolean {
   return frame[1] === command && replyPlace(frame) === offset && frame[4] === length;
 }

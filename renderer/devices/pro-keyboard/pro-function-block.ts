@@ -8,7 +8,7 @@ import type {
 } from "../mechanical-manager";
 import type { ProDeviceInfo } from "./pro-device-info";
 
-/** The function block holds backlight, accent light and settings together. */
+/** Positions in the function block, which contains the backlight, the accent light and the settings. */
 const AT = {
   profile: 0,
   backlightOff: 1,
@@ -27,7 +27,10 @@ const AT = {
 const LAYER_COUNT = 4;
 const SLEEP_TIME_BYTES = 3;
 
-/** Both zones store the same eight bytes: effect, brightness, speed, colour mode, palette index, red, green, blue. */
+/**
+ * Reads a light zone. Both store the same eight bytes: effect, brightness, speed, color mode, palette index,
+ * red, green, blue.
+ */
 function readZone(block: Uint8Array, at: number, fastest: number) {
   const [mode = 0, brightness = 0, rawSpeed = 0, colorMode = 0, paletteIndex = 0, r = 0, g = 0, b = 0] =
     block.subarray(at, at + 8);
@@ -35,7 +38,7 @@ function readZone(block: Uint8Array, at: number, fastest: number) {
   return { mode, brightness, speed, colorMode, paletteIndex, ...rgbToHsvBytes(r, g, b) };
 }
 
-/** The stored speed runs backwards: 0 is the fastest. */
+/** Writes a light zone. The stored speed is reversed: 0 is the fastest. */
 function writeZone(
   block: Uint8Array,
   at: number,
@@ -55,14 +58,17 @@ export function readBacklight(block: Uint8Array, fastest: number): MechanicalLig
   return { type: 1, direction: 0, ...zone, mode: lit ? zone.mode : 0 };
 }
 
-/** Switching off keeps the effect for the next time. */
+/** Writes the backlight. Turning it off keeps the effect for the next time. */
 export function writeBacklight(block: Uint8Array, lighting: MechanicalLightingState, fastest: number): void {
   const mode = clampByte(lighting.mode);
   block[AT.backlightOff] = mode === 0 ? 1 : 0;
   writeZone(block, AT.backlight, mode || (block[AT.backlight] ?? 0), lighting, fastest);
 }
 
-/** Effect 0 is the Off step of the keyboard's own keys; `lastMode` is what was lit before. */
+/**
+ * Reads the accent light. Effect 0 means that it was turned off with the keyboard's own keys; `lastMode` is
+ * the effect before that.
+ */
 export function readAccentLight(block: Uint8Array, fastest: number, lastMode: number): AccentLightingState {
   const zone = readZone(block, AT.accent, fastest);
   return { enabled: block[AT.accentOff] === 0 && zone.mode !== 0, ...zone, mode: zone.mode || lastMode || 1 };
@@ -73,7 +79,7 @@ export function writeAccentLight(block: Uint8Array, lighting: AccentLightingStat
   writeZone(block, AT.accent, clampByte(lighting.mode) || 1, lighting, fastest);
 }
 
-/** The bank whose colours the per-key effect shows, on boards that have several. */
+/** Returns the bank with the colors of the per-key effect, on boards that have several. */
 export function colorBank(block: Uint8Array): number {
   return block[AT.colorBank] ?? 0;
 }
@@ -105,7 +111,7 @@ export function readConfig(info: ProDeviceInfo, block: Uint8Array): MechanicalKe
   };
 }
 
-/** Writes the settings that the record holds. False when the block is too short for one of them. */
+/** Writes the settings in the record. Returns false if the block is too short for one of them. */
 export function writeSettings(block: Uint8Array, settings: KeyboardSettings): boolean {
   for (const name of ["autoSleepTime", "deepSleepTime"] as const) {
     const seconds = settings[name];
@@ -121,7 +127,7 @@ export function writeSettings(block: Uint8Array, settings: KeyboardSettings): bo
   return true;
 }
 
-/** A profile may hold anything: null counts as 0 once converted, and would switch sleep off. */
+/** Returns true for real numbers. A profile may contain null, which would become 0 and turn sleep off. */
 function isNumber(value: unknown): value is number {
   return typeof value === "number" && Number.isFinite(value);
 }

@@ -2,7 +2,7 @@ import { clampByte } from "../hid/bytes";
 import type { KeyColorEntry, MechanicalKeyEntry } from "../mechanical-manager";
 
 export const KEY_SLOT_COUNT = 128;
-/** Bytes of a slot in a key map layer, and of an LED in a colour buffer. */
+/** Number of bytes for a slot in a key map layer, and for an LED in a color buffer. */
 export const SLOT_BYTES = 3;
 export const TABLE_BYTES = KEY_SLOT_COUNT * SLOT_BYTES;
 const NO_LED = 0xff;
@@ -30,7 +30,9 @@ export function patchKeys(table: Uint8Array, entries: readonly MechanicalKeyEntr
   }
 }
 
-/** The light matrix names each key slot's LED; colours are stored by LED. */
+/**
+ * Returns the color of each key. The light matrix has the LED of each key slot, and colors are stored by LED.
+ */
 export function colorEntries(colors: Uint8Array, matrix: Uint8Array): KeyColorEntry[] {
   return SLOTS.map((index) => {
     const led = matrix[index] ?? NO_LED;

@@ -25,14 +25,14 @@ export const OV75_PRO_V2_BACKLIGHT = effectTable([
   [253, "Per-key", "B", PER_KEY],
 ]);
 
-/** The 61-size boards' effects in the groups of their menu, in its order. */
+/** Groups in the effect menu of the 61-size boards, in order. */
 export const VO61_PRO_LIGHTING_GROUPS = Object.freeze([
   Object.freeze({ id: "single", label: "Single color" }),
   Object.freeze({ id: "multi", label: "Multi-tone" }),
   Object.freeze({ id: "rainbow", label: "Rainbow" }),
 ]);
 
-/** The same effects and numbers as the 75-size board's. */
+/** The same effects and numbers as on the 75-size board. */
 export const VO61_PRO_FACTORY_BACKLIGHT = withTones(OV75_PRO_V2_BACKLIGHT, "single", {
   multi: [17, 18],
   rainbow: [1, 2],
@@ -51,7 +51,7 @@ const VIA_LABELS = [
   ...["Dual-hue starlight", "Dual-saturation starlight", "River flow"],
 ];
 
-/** Numbered as they stand: the effects of the VIA firmware. */
+/** Effects of the VIA firmware. Their positions are their numbers. */
 export const VO61_PRO_BACKLIGHT = withTones(
   effectTable(
     VIA_LABELS.map((label, mode) => {
@@ -73,7 +73,10 @@ export const VO61_PRO_BACKLIGHT = withTones(
   },
 );
 
-/** The ring around the knob. Its mode 0 is the Off step of the keyboard's own keys, never an effect. */
+/**
+ * The ring around the knob. It has no effect 0, which means that the light was turned off with the keyboard's
+ * own keys.
+ */
 export const OV75_PRO_V2_KNOB_LIGHT = effectTable([
   [1, "Rainbow Swirl", "BSC", { mix: true }],
   [2, "Spectrum Flow", "BS", FIXED_RAINBOW],
@@ -88,7 +91,10 @@ export const OV87_R_PRO_LOGO_LIGHT = effectTable([
   [4, "Static", "BC"],
 ]);
 
-/** Its firmware also has 2, a wave in one colour, and 3, a spectrum: too like the others to be offered. */
+/**
+ * The firmware also has 2, a wave in one color, and 3, a spectrum. They look too much like the others to be
+ * offered.
+ */
 export const VO61_PRO_EDGE_LIGHT_CONTROLS = effectTable([
   [1, "Rainbow wave", "BS", FIXED_RAINBOW],
   [4, "Breathing", "BSC"],

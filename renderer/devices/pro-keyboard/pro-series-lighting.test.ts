@@ -45,7 +45,7 @@ test.each([
   ["VO61PRO", [2, 1], [4, 0]],
   ["VO61PRO", [3, 0], [1, 1]],
   ["VO61PROFACTORY", [3, 0], [1, 1]],
-])("accent light of %s: effect and colour mode %j are shown as %j", (modelKey, [mode, colorMode], shown) => {
+])("accent light of %s: effect and color mode %j are shown as %j", (modelKey, [mode, colorMode], shown) => {
   const light = { enabled: true, brightness: 9, speed: 2, paletteIndex: 0, ...color };
   const fitted = normalizeProSeriesAccentLighting(modelKey, {
     ...light,
@@ -55,7 +55,7 @@ test.each([
   expect(fitted).toEqual({ ...light, mode: shown[0], colorMode: shown[1] });
 });
 
-test("colours may come back two steps off, around the circle of hues", () => {
+test("colors may come back two steps off, around the circle of hues", () => {
   const issues = (expected: object, actual: object) =>
     proSeriesColorReadbackIssues({ ...color, ...expected }, { ...color, ...actual });
   expect(issues({ hue: 255 }, { hue: 1 })).toEqual([]);
@@ -69,8 +69,8 @@ test.each([
   ["off compares nothing else", "OV75PROV2", { mode: 0 }, { brightness: 1, colorMode: 1 }, []],
   ["in their order", "OV75PROV2", { mode: 3 }, { mode: 1, speed: 1, hue: 99 }, ["mode", "speed", "hue"]],
   ["VIA boards keep no value", "VO61PRO", { mode: 5, value: 80 }, { value: 255 }, []],
-  ["VIA boards have no colour mode", "VO61PRO", { mode: 13, colorMode: 1 }, { colorMode: 0 }, []],
-  ["so their one colour counts", "VO61PRO", { mode: 5, colorMode: 1 }, { colorMode: 0, hue: 99 }, ["hue"]],
+  ["VIA boards have no color mode", "VO61PRO", { mode: 13, colorMode: 1 }, { colorMode: 0 }, []],
+  ["so their one color counts", "VO61PRO", { mode: 5, colorMode: 1 }, { colorMode: 0, hue: 99 }, ["hue"]],
 ])("backlight read back: %s", (_, modelKey, expected, actual, issues) => {
   const light = { brightness: 9, speed: 2, ...color, ...expected };
   expect(proSeriesLightingReadbackIssues(modelKey, light, { ...light, ...actual })).toEqual(issues);

@@ -38,9 +38,9 @@ const BACKLIGHTS: ReadonlyMap<string, Table> = new Map([
 
 interface AccentLight {
   readonly effects: Table;
-  /** Which offered effect stands for one that the firmware has beside them. */
+  /** Effects that aren't offered, with the offered one that is shown instead. */
   readonly standsFor?: Readonly<Record<number, number>>;
-  /** The record's colour mode holds whatever the effect. */
+  /** True if the record keeps its color mode with every effect. */
   readonly keepsColorMode?: boolean;
 }
 
@@ -51,7 +51,7 @@ const ACCENT_LIGHTS: ReadonlyMap<string, AccentLight> = new Map([
   [VO61_PRO_FACTORY_LAYOUT, { effects: VO61_PRO_FACTORY_EDGE_LIGHT_CONTROLS }],
 ]);
 
-/** PRO, R-Pro and VIA firmware store a rainbow as 1; the R Series stores it as 0. */
+/** Returns the color mode for a rainbow. PRO, R-Pro and VIA firmware use 1; the R Series uses 0. */
 export function proSeriesRainbowColorMode(): number {
   return 1;
 }
@@ -82,7 +82,7 @@ export function proSeriesRainbowMode(modelKey = ""): number {
   return rainbow?.mode ?? 1;
 }
 
-/** −1 when the board has no effect of per-key colours. */
+/** Returns the per-key effect, or −1 if the board has none. */
 export function proSeriesPerKeyMode(modelKey = ""): number {
   return proSeriesLightingEffects(modelKey).find(({ perKey }) => perKey)?.mode ?? -1;
 }
@@ -97,14 +97,14 @@ function accentLight(modelKey: string): AccentLight {
   return ACCENT_LIGHTS.get(modelKey) ?? KNOB_LIGHT;
 }
 
-/** The offered effect that stands for a stored one. */
+/** Returns the offered effect for a stored one. */
 export function proSeriesAccentControlMode(modelKey: string, mode: unknown): number {
   const { effects, standsFor = {} } = accentLight(modelKey);
   const meant = standsFor[Number(mode)] ?? Number(mode);
   return effects.some((effect) => effect.mode === meant) ? meant : 1;
 }
 
-/** The record as the model's controls can show it. */
+/** Returns the record in a form that the model's controls can show. */
 export function normalizeProSeriesAccentLighting(
   modelKey: string,
   lighting: AccentLightingState,
@@ -125,12 +125,15 @@ export function normalizeProSeriesKnobLighting(lighting: AccentLightingState): A
   return normalizeProSeriesAccentLighting(OV75_PRO_V2_LAYOUT, lighting);
 }
 
-// Judging what a keyboard reads back after a write
+// Checking what a keyboard reports after a write
 
 type LightField = Exclude<keyof (MechanicalLightingState & AccentLightingState), "type" | "direction">;
 type Light = Partial<Record<LightField, unknown>>;
 
-/** Colours pass through red, green and blue on board and may come back a step or two off. */
+/**
+ * Allowed difference of a color. Boards convert colors to red, green and blue, so they may change by a step
+ * or two.
+ */
 const COLOR_TOLERANCE = 2;
 
 export function proSeriesColorReadbackIssues(
@@ -155,7 +158,7 @@ function isNumber(value: unknown): value is number {
   return typeof value === "number" && !Number.isNaN(value);
 }
 
-/** The fields that differ among those that the expected effect uses. */
+/** Returns the fields that differ, out of those that the expected effect uses. */
 export function proSeriesLightingReadbackIssues(
   modelKey: string,
   expected: Light,
@@ -167,13 +170,13 @@ export function proSeriesLightingReadbackIssues(
   return effect.color ? [...issues, ...colorIssues(modelKey, wanted, actual)] : issues;
 }
 
-/** The same for the accent light. */
+/** Returns the fields of the accent light that differ. */
 export function proSeriesAccentReadbackIssues(
   modelKey: string,
   expected: Light,
   actual: Light,
 ): LightField[] {
-  // The VIA board keeps no effect while the light is off, and then reads 0.
+  // While the light is off, the VIA board stores no effect and reports 0.
   if (!expected.enabled && Number(actual.mode) === 0) return differing(["enabled"], expected, actual);
   const effect = proSeriesAccentLightEffects(modelKey).find(({ mode }) => mode === expected.mode);
   const used = effect ? usedFields(effect, effect.color || effect.fixedRainbow === true) : [];
@@ -182,7 +185,10 @@ export function proSeriesAccentReadbackIssues(
   return effect?.color ? [...issues, ...colorIssues(modelKey, wanted, actual)] : issues;
 }
 
-/** The VIA board has no color mode: what it reads as one only follows from the effect. */
+/**
+ * Uses the color mode that was read for the VIA board. It doesn't store one, and reports it based on the
+ * effect.
+ */
 function withStoredColorMode(modelKey: string, expected: Light, actual: Light): Light {
   return modelKey === VO61_PRO_LAYOUT ? { ...expected, colorMode: actual.colorMode } : expected;
 }
@@ -196,7 +202,10 @@ function differing(fields: LightField[], expected: Light, actual: Light): LightF
   return fields.filter((field) => Number(expected[field]) !== Number(actual[field]));
 }
 
-/** The VIA board stores hue and saturation alone and always reads a full value. */
+/**
+ * Returns the color fields that differ. The VIA board stores only hue and saturation, and always reports the
+ * highest value.
+ */
 function colorIssues(modelKey: string, expected: Light, actual: Light): LightField[] {
   const issues = proSeriesColorReadbackIssues(expected, actual);
   return modelKey === VO61_PRO_LAYOUT ? issues.filter((field) => field !== "value") : issues;

@@ -24,7 +24,7 @@ test("a memory that nobody wrote, and one that was damaged", () => {
   const image = encodeProSeriesMacros([[press(4)], [press(5)], [press(6)]]);
   image.set([0x2c, 0x01], 24); // 300 events
   image.set([0x46, 0x04], 10); // a slot that begins at byte 1094
-  image[47] = 0x42; // no flag that the boards know
+  image[47] = 0x42; // a flag that the boards don't know
   const [long = [], outside, odd] = decodeProSeriesMacros(image);
   expect(long).toHaveLength(128);
   expect(outside).toEqual([]);

@@ -5,7 +5,7 @@ export const PRO_SERIES_MACRO_MEMORY_BYTES = 1096;
 export const PRO_SERIES_MACRO_SLOT_COUNT = 8;
 const EVENTS_PER_MACRO = 128;
 
-/** Eight macros. A memory that nobody has written yet holds none. */
+/** Returns eight macros. If the memory was never written, all are empty. */
 export function decodeProSeriesMacros(bytes: Uint8Array): MacroEvent[][] {
   const image = bytes.subarray(0, PRO_SERIES_MACRO_MEMORY_BYTES);
   return hasMacroSignature(image)
@@ -13,7 +13,10 @@ export function decodeProSeriesMacros(bytes: Uint8Array): MacroEvent[][] {
     : slotsOf([]);
 }
 
-/** Leaves out what doesn't fit: ask `assertProSeriesMacrosFit` before writing what a person made. */
+/**
+ * Encodes macros and leaves out what doesn't fit. Call `assertProSeriesMacrosFit` before you write the user's
+ * macros.
+ */
 export function encodeProSeriesMacros(macros: readonly (readonly MacroEvent[])[]): Uint8Array {
   const slots = slotsOf(macros).map((events) => events.slice(0, EVENTS_PER_MACRO));
   return encodeMacroImage(slots, PRO_SERIES_MACRO_MEMORY_BYTES);

@@ -75,7 +75,7 @@ test("the keyboard's own Off step of the knob light keeps the last effect for th
   expect([...functions().subarray(11, 13)]).toEqual([0, 4]);
 });
 
-test("the knob has no light: it reads black, and a colour for it changes nothing", async () => {
+test("the knob has no light: it reads black, and a color for it changes nothing", async () => {
   const knob = Number(manager.layout?.keys.find(({ code }) => code === "AudioVolumeMute")?.index);
   const before = await manager.readKeyColors();
   await manager.writeKeyColors([{ index: knob, r: 9, g: 9, b: 9 }]);
@@ -83,7 +83,7 @@ test("the knob has no light: it reads black, and a colour for it changes nothing
   expect(before[knob]).toEqual({ index: knob, r: 0, g: 0, b: 0 });
 });
 
-test("live colours follow the effect", async () => {
+test("live colors follow the effect", async () => {
   const lighting = await manager.readLighting();
   const colors = { hue: 0, saturation: 255, value: 255, colorMode: 0 };
   await manager.writeLighting({ ...lighting, ...colors, mode: 4 });

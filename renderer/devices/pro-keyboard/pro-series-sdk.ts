@@ -37,23 +37,26 @@ import { PRO_SERIES_MACRO_MEMORY_BYTES, PRO_SERIES_MACRO_SLOT_COUNT } from "./pr
 export { hsvBytesToRgb, rgbToHsvBytes } from "../hsv-bytes";
 export { Key } from "../mechanical-manager";
 
-/** The stored speed runs backwards from here. */
+/** Stored value of the slowest speed. Stored speeds are reversed. */
 export const SPEED_RAW_MAX = 6;
 
 const FUNCTION_BYTES = 59;
 const FIRST_FUNCTION_BYTES = 47;
 const FUNCTION_WRITE_BYTES = 64;
-/** The boards answer before they apply a written function block, and until then still hold the one before. */
+/**
+ * Time in milliseconds until a written function block is applied. The boards answer before that, and still
+ * report the old block.
+ */
 const APPLY_TIME = 150;
-/** The same for a factory reset. */
+/** The same time for a factory reset. */
 const RESET_TIME = 400;
 
-/** Drives a PRO keyboard by cable. */
+/** Controls a PRO keyboard that is connected by cable. */
 export class HIDManager extends ProConnection implements MechanicalManager {
   readonly protocolFamily: string = "ov-pro";
   macroMemoryBytes = PRO_SERIES_MACRO_MEMORY_BYTES;
   macroSlotCount = PRO_SERIES_MACRO_SLOT_COUNT;
-  /** Neither this nor the light matrix ever changes. */
+  /** The device information and the light matrix never change. */
   #deviceInfo: ProDeviceInfo | null = null;
   #lightMatrix: Uint8Array | null = null;
   #lastAccentMode = 0;
@@ -101,7 +104,7 @@ export class HIDManager extends ProConnection implements MechanicalManager {
     await this.writeFuncInfo(block);
   }
 
-  /** The number from which each zone's stored speed runs backwards. */
+  /** Returns the stored value of the slowest speed for each zone, because stored speeds are reversed. */
   protected async fastest(): Promise<{ backlight: number; accent: number }> {
     return { backlight: SPEED_RAW_MAX, accent: SPEED_RAW_MAX };
   }
@@ -111,7 +114,7 @@ export class HIDManager extends ProConnection implements MechanicalManager {
     return readConfig(info, await this.readFuncInfo());
   }
 
-  /** Everything in the function block from one read, after the edits queued before. */
+  /** Returns everything in the function block from one read, after all queued edits. */
   readFunctionState() {
     return this.port.edits.run(async () => {
       const info = await this.readDeviceInfo();
@@ -144,7 +147,7 @@ export class HIDManager extends ProConnection implements MechanicalManager {
     return readBacklight(await this.readFuncInfo(), backlight);
   }
 
-  /** The effect is part of the lighting record. */
+  /** Does nothing, because the effect is part of the lighting record. */
   async setLightingEffect(_mode: number): Promise<boolean> {
     return true;
   }
@@ -205,7 +208,7 @@ export class HIDManager extends ProConnection implements MechanicalManager {
     await this.edit(() => this.patchColors(entries));
   }
 
-  /** The colours that the keys show at this moment, whatever the effect. */
+  /** Reads the colors that the keys are showing right now, with any effect. */
   async readLiveKeyColors(): Promise<KeyColorEntry[]> {
     const { protocol } = await this.readDeviceInfo();
     return this.readColors(protocol >= PROTOCOL_V2 ? COMMAND.liveColors : COMMAND.firstLiveColors);
@@ -243,7 +246,10 @@ export class HIDManager extends ProConnection implements MechanicalManager {
     await this.edit(() => this.putMacros(image));
   }
 
-  /** The last frame goes out once more, for keyboards that store the memory when its end is written. */
+  /**
+   * Writes the macro memory. The last frame is sent twice, for keyboards that store the memory when its end
+   * is written.
+   */
   protected async putMacros(image: Uint8Array): Promise<void> {
     const writes = sealedWrites(image, this.transport.readChunkBytes, emptyMacroHeader());
     for (const { offset, length, data } of [...writes, ...writes.slice(-2, -1)]) {
@@ -263,7 +269,7 @@ export class HIDManager extends ProConnection implements MechanicalManager {
   }
 }
 
-/** Each layer has commands of its own. */
+/** Returns the command for a layer. Each layer has its own commands. */
 function layerCommand(first: number, layer: number): number {
   return first + 2 * clampWhole(layer, 0, 3);
 }

@@ -36,7 +36,7 @@ const VO61_PRO_GUIDE: PhysicalGuide = {
   batteryIndicators: [],
 };
 
-/** The guide of both 61-size PRO firmwares; null for every other model. */
+/** Returns the guide for both firmwares of the 61-size PRO board, or null for any other model. */
 export function vo61PhysicalGuide(model: string | null | undefined): PhysicalGuide | null {
   return [VO61_PRO_LAYOUT, VO61_PRO_FACTORY_LAYOUT].includes(guideKey(model)) ? VO61_PRO_GUIDE : null;
 }

@@ -15,7 +15,10 @@ const DELAY_END = 0x7c;
 const PRESS = 1;
 const RELEASE = 2;
 
-/** Sixteen macros, each up to its 0x00. A keycode may hold that byte too, so the actions are walked one by one. */
+/**
+ * Reads sixteen macros, each up to its 0x00. Keycodes may contain that byte too, so each action has to be
+ * read.
+ */
 export function decodeVo61ViaMacros(source: Uint8Array): MacroEvent[][] {
   const bytes = source.subarray(0, VO61_VIA_MACRO_MEMORY_BYTES);
   const slots: MacroEvent[][] = Array.from({ length: VO61_VIA_MACRO_SLOT_COUNT }, () => []);
@@ -61,7 +64,7 @@ export function encodeVo61ViaMacros(macros: readonly (readonly MacroEvent[])[]):
   return buffer;
 }
 
-/** A press that its release follows at once becomes a tap. */
+/** Encodes a macro. A press followed directly by its release becomes a tap. */
 function encodeSlot(events: readonly MacroEvent[]): number[] {
   const bytes: number[] = [];
   for (let index = 0; index < events.length; index += 1) {

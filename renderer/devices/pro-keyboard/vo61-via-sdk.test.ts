@@ -34,7 +34,7 @@ test("what the keyboard has no commands for is refused in words", async () => {
   await expect(manager.exchange([0x33])).rejects.toThrow("VO61PRO does not support VIA command 0x33.");
 });
 
-test("the edge light goes out without losing its colours, within its own range", async () => {
+test("the edge light goes out without losing its colors, within its own range", async () => {
   const { keyboard, manager } = await open();
   const light = { ...(await manager.readKnobLighting()), mode: 4, brightness: 255, speed: 9, hue: 40 };
   await manager.writeKnobLighting({ ...light, enabled: false });

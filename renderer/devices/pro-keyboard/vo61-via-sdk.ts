@@ -44,14 +44,14 @@ const VALUE = { brightness: 1, effect: 2, speed: 3, color: 4 } as const;
 const EDGE_MAX_BRIGHTNESS = 200;
 const EDGE_MAX_SPEED = 4;
 
-/** What an unfinished macro buffer ends in; the keyboard plays only from one that ends in 0. */
+/** Last byte of an unfinished macro buffer. The keyboard plays macros only if that byte is 0. */
 const UNFINISHED = 0xff;
 
-/** Effects that show a rainbow, which this firmware has in place of a colour mode. */
+/** Effects that show a rainbow. This firmware has them instead of a color mode. */
 const BACKLIGHT_RAINBOW = 12;
 const EDGE_RAINBOWS = [1, 3];
 
-/** Drives the 61-size PRO keyboard on VIA firmware. */
+/** Controls the 61-size PRO keyboard with VIA firmware. */
 export class HIDManager extends NamedListeners<ManagerEvents> implements MechanicalManager {
   readonly protocolFamily = "vo61-via";
   readonly macroMemoryBytes = VO61_VIA_MACRO_MEMORY_BYTES;
@@ -104,7 +104,10 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
     return this.#port.close();
   }
 
-  /** One command. Its answer repeats the first `header` bytes, which tells it from a late or repeated one. */
+  /**
+   * Sends one command. Its answer repeats the first `header` bytes, which distinguishes it from late or
+   * repeated ones.
+   */
   exchange(payload: readonly number[], header = 1): Promise<Uint8Array> {
     const [command = 0] = payload;
     const id = `0x${command.toString(16).toUpperCase()}`;
@@ -165,7 +168,10 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
     return this.writeKeyMap([entry], layer);
   }
 
-  /** Each key takes a command of its own. A later edit waits for the last one, or an older key could come after it. */
+  /**
+   * Writes each key with its own command. Later edits wait for the last one, so that no older key is written
+   * after them.
+   */
   async writeKeyMap(entries: readonly MechanicalKeyEntry[], layer = 0): Promise<void> {
     const commands = entries.map((entry) => this.#keycodeCommand(entry, layer));
     await this.#port.edits.run(async () => {
@@ -195,7 +201,7 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
     return { type: 0, direction: 0, ...light, colorMode: light.mode === BACKLIGHT_RAINBOW ? 1 : 0 };
   }
 
-  /** The effect is part of the lighting record. */
+  /** Does nothing, because the effect is part of the lighting record. */
   async setLightingEffect(_mode: number): Promise<boolean> {
     return true;
   }
@@ -234,7 +240,7 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
     return { mode, brightness, speed, paletteIndex: 0, hue, saturation, value: 255 };
   }
 
-  /** The keyboard shows each value at once, and keeps them when told to. */
+  /** Writes a light. The keyboard shows each value at once, and stores them when it gets the save command. */
   #writeLight(
     channel: number,
     { mode, brightness, speed, hue, saturation }: Omit<AccentLightingState, "enabled">,
@@ -256,7 +262,10 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
     return this.#readBuffer(COMMAND.macroGetBuffer, 0, this.macroMemoryBytes);
   }
 
-  /** The last byte goes out last: until then the keyboard knows that the buffer isn't whole. */
+  /**
+   * Writes the macro buffer. Its last byte is sent last, so that the keyboard knows until then that the
+   * buffer is incomplete.
+   */
   async writeMacroData(bytes: Uint8Array): Promise<void> {
     const { macroMemoryBytes } = this;
     if (bytes.length > macroMemoryBytes) {
@@ -289,7 +298,7 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
     return bytes;
   }
 
-  // What the board has no commands for
+  // Functions for which the board has no commands
 
   async updateSettings(): Promise<never> {
     throw new Error(`${this.deviceLabel()} settings are controlled by its physical Fn layer.`);

@@ -12,7 +12,7 @@ export const R_PRO_BACKUP_KEY = "ov-r-pro-firmware-backup-v1";
 const LAYERS = [0, 1, 2, 3];
 const FUNCTION_LENGTHS = [59, 64];
 
-/** All that a keyboard keeps on board, as it lies there. */
+/** Everything that a keyboard stores, byte for byte. */
 export interface RProBackup {
   schema: 1;
   modelKey: string;
@@ -42,7 +42,7 @@ async function identify(manager: HIDManager, modelKey: string): Promise<RProDevi
   return info;
 }
 
-/** Done only once its text is stored and reads back equal. */
+/** Creates a backup. It resolves only when the text is stored and was read back correctly. */
 export async function captureRProBackup(
   manager: HIDManager,
   modelKey: string,
@@ -79,7 +79,10 @@ export async function captureRProBackup(
   return backup;
 }
 
-/** Writes a backup back, each area checked by reading it. Whatever fails leaves the stored backup in place. */
+/**
+ * Writes a backup to the keyboard and checks each area by reading it. If anything fails, the stored backup is
+ * kept.
+ */
 export async function restoreRProBackup(
   manager: HIDManager,
   backup: RProBackup,
@@ -113,7 +116,7 @@ export async function restoreRProBackup(
   return true;
 }
 
-/** The backup comes from storage or a file, so nothing about it is taken for granted. */
+/** Checks a backup completely, because it comes from storage or a file. */
 function fits(backup: RProBackup, info: RProDeviceInfo): boolean {
   const { schema, productId, protocol, keyboardId, functions, keyMaps, colorBanks, macros } = backup;
   const areTables = (tables: unknown, count: number) =>

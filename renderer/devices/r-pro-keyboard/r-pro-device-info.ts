@@ -17,15 +17,15 @@ export interface RProDeviceInfo extends ProDeviceInfo {
   customLightingBankCount: number;
 }
 
-/** What tells one board from another. */
+/** Values that identify a board. */
 interface RProProduct {
-  /** On the cable. */
+  /** Product id when connected by cable. */
   productId: number;
-  /** What its firmware calls itself. */
+  /** Product id that the firmware reports. */
   firmwareProductId: number;
   keyboardId: number;
   protocols: readonly number[];
-  /** Can be reached through the 2.4 GHz receiver. */
+  /** True if it can also connect through the 2.4 GHz receiver. */
   wireless: boolean;
 }
 
@@ -49,7 +49,7 @@ export const PRODUCTS: ReadonlyMap<string, RProProduct> = new Map([
   ],
 ]);
 
-/** As many as there are commands for. */
+/** Number of color banks that have commands. */
 const COLOR_BANKS = 5;
 const MACRO_UNIT = 256;
 const MOST_MACRO_BYTES = 16_384;
@@ -66,7 +66,7 @@ export function parseRProDeviceInfo(bytes: Uint8Array): RProDeviceInfo {
   };
 }
 
-/** Refuses every board but the one that the model's addresses and tables are for. */
+/** Throws unless it is the board that the model's addresses and tables are for. */
 export function assertRProIdentity(info: RProDeviceInfo, modelKey = ""): void {
   const product = PRODUCTS.get(modelKey);
   const matches =

@@ -20,7 +20,7 @@ import { parseRProIapAck, RProIapTransport, rProIapCommand, rProIapReports } fro
 
 passTimeAtOnce();
 
-/** An image of our own; no real keyboard would take it. */
+/** A made-up image that no real keyboard would accept. */
 const IMAGE = Uint8Array.from({ length: 128 + 600 }, (_, index) => (index * 7) & 0xff);
 IMAGE.set([..."INGCHIPS"].map((letter) => letter.charCodeAt(0)));
 IMAGE.set([0, 1], 66);

@@ -12,18 +12,18 @@ import { sha256Hex } from "../hid/sha256";
 import { type RProIapOptions, RProIapTransport, rProIapCommand } from "./r-pro-iap";
 import { hasServiceCollection, SERVICE_USAGE, SERVICE_USAGE_PAGE } from "./r-pro-interfaces";
 
-/** One image for one exact board. */
+/** A firmware image for one particular board. */
 export interface RProFirmwareTarget {
   readonly modelKey: string;
-  /** While the firmware runs. */
+  /** Product id while the firmware runs. */
   readonly productId: number;
   readonly version: string;
   readonly versionRaw: number;
   readonly file: string;
   readonly size: number;
-  /** 64 lower-case digits. Empty while the maker has released no image: then none passes. */
+  /** 64 lower-case digits. It is "" until the maker releases an image, so that none is accepted. */
   readonly sha256: string;
-  /** Whether the transfer was ever proven on a real keyboard. */
+  /** True if a transfer has been tested on a real keyboard. */
   readonly hardwareValidated: boolean;
 }
 
@@ -48,7 +48,7 @@ const R_PRO_FIRMWARE: ReadonlyMap<string, RProFirmwareTarget> = new Map(
   ].map((target) => [target.modelKey, Object.freeze(target)]),
 );
 
-/** What both boards may call themselves while they take new firmware. */
+/** Product ids that both boards may have during an update. */
 export const R_PRO_BOOT_PRODUCT_IDS: readonly number[] = [0x33ff, 0x55ff];
 
 const COMMAND = { enterBootloader: 0xc0, begin: 0xa0, block: 0xa1, end: 0xa4 };
@@ -70,7 +70,7 @@ function assertTarget(target: RProFirmwareTarget): void {
   if (rProFirmwareTarget(target.modelKey) !== target) throw new Error("Unknown R PRO firmware target.");
 }
 
-/** What a chooser is asked for: the keyboard as it runs, or in its bootloader. */
+/** Returns the filters for the device chooser, for the running keyboard or for its bootloader. */
 export function rProIapFilter(target: RProFirmwareTarget, boot = false): HIDDeviceFilter[] {
   assertTarget(target);
   return (boot ? R_PRO_BOOT_PRODUCT_IDS : [target.productId]).map((productId) => ({
@@ -90,7 +90,7 @@ export function assertRProIapDevice(device: HIDDevice, target: RProFirmwareTarge
   }
 }
 
-/** Gives the image when it is the very one that belongs to the board. */
+/** Returns the image if it is the right one for the board. Throws otherwise. */
 export async function verifyRProFirmware(
   target: RProFirmwareTarget,
   source: Uint8Array<ArrayBuffer>,
@@ -114,7 +114,7 @@ export async function verifyRProImage(
   return image;
 }
 
-/** Restarts a running keyboard into its bootloader, where it shows itself as another device. */
+/** Restarts a running keyboard into its bootloader, which is a separate USB device. */
 export async function enterRProBootloader(
   device: HIDDevice,
   target: RProFirmwareTarget,
@@ -126,7 +126,7 @@ export async function enterRProBootloader(
 }
 
 export interface RProFlashProgress {
-  /** Bytes, as `total`. */
+  /** In bytes, like `total`. */
   written: number;
   total: number;
   block: number;
@@ -147,7 +147,9 @@ export async function flashRProFirmware(
   await transferRProImage(device, await verifyRProFirmware(target, source), options);
 }
 
-/** Streams an image that was checked before. The bootloader checks it whole when it accepts the last block. */
+/**
+ * Sends an image that was verified before. The bootloader checks the whole image when it gets the last block.
+ */
 export async function transferRProImage(
   device: HIDDevice,
   image: Uint8Array,

@@ -3,7 +3,7 @@ import { followDevice } from "../hid/hid-device";
 import { pause as wait } from "../hid/pause";
 import { ReplySlot } from "../hid/reply-slot";
 
-/** The report, out and in, through which firmware is updated. */
+/** Report id for firmware updates, in both directions. */
 export const R_PRO_IAP_REPORT_ID = 0x3f;
 
 const REPORT_BYTES = 63;
@@ -14,7 +14,10 @@ const FIRST_PART = 0x80;
 const ACKNOWLEDGED = 0xb0;
 const REPORT_PAUSE = 18;
 
-/** CRC-16/MODBUS with its bytes swapped: written low byte first, the high byte leads on the wire. */
+/**
+ * Returns CRC-16/MODBUS with swapped bytes. Because it is written low byte first, the high byte is sent
+ * first.
+ */
 export function rProCrc16(data: Iterable<number>): number {
   let crc = 0xffff;
   for (const byte of data) {
@@ -29,7 +32,7 @@ export function rProIapCommand(command: number, data: ArrayLike<number>): Uint8A
   return Uint8Array.from([...body, ...littleEndian(rProCrc16(body))]);
 }
 
-/** The reports that carry a command, each with a part of it. */
+/** Returns the reports for a command, each with a part of it. */
 export function rProIapReports(command: Uint8Array): Uint8Array<ArrayBuffer>[] {
   const parts = spans(command.length, PART_BYTES);
   return parts.map(({ offset, length }, index) => {
@@ -43,12 +46,15 @@ export function rProIapReports(command: Uint8Array): Uint8Array<ArrayBuffer>[] {
 }
 
 export interface RProIapAck {
-  /** 0 accepts. */
+  /** 0 means accepted. */
   error: number;
   command: number;
 }
 
-/** The bootloader answers plainly, the running firmware inside a part of its own; null for anything else. */
+/**
+ * Decodes an answer, or returns null for anything else. The bootloader sends it directly, the running
+ * firmware inside a part.
+ */
 export function parseRProIapAck(bytes: Uint8Array): RProIapAck | null {
   const answer = bytes[0] === SIGNATURE ? bytes.subarray(PART_AT) : bytes;
   const [mark, error, command] = answer;

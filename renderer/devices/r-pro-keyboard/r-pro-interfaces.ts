@@ -6,7 +6,7 @@ import {
 } from "../../registry/usb-identities";
 import { reportLength } from "../hid/hid-device";
 
-/** Beside the configuration: notices of changes come through it, and firmware goes. */
+/** The interface next to the configuration. It reports changes made on the keyboard, and accepts firmware. */
 export const SERVICE_USAGE_PAGE = 0xff00;
 export const SERVICE_USAGE = 1;
 
@@ -25,7 +25,7 @@ export function isRProReceiver(device: HIDDevice): boolean {
   return device.productId === OV_R_PRO_RECEIVER_PRODUCT_ID && isConfigInterface(device);
 }
 
-/** Length of the device's output report 0. */
+/** Returns the length of the device's output report 0. */
 export function outputReportBytes({ collections }: HIDDevice): number {
   const reports = collections.flatMap(({ outputReports = [] }) => outputReports);
   const report = reports.find(({ reportId }) => reportId === 0);

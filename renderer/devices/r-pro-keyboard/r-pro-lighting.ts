@@ -1,6 +1,6 @@
 import { effectTable, FIXED_RAINBOW, PER_KEY } from "../lighting-effect";
 
-/** The backlight of all three R-Pro boards. */
+/** Backlight effects of all three R-Pro boards. */
 export const R_PRO_LIGHTING = effectTable([
   [0, "Off", ""],
   [1, "Spectrum flow", "BSC"],

@@ -4,7 +4,7 @@ import { decodeRProMacros, encodeRProMacros, validateRProMacroData } from "./r-p
 
 const SIZE = 3072;
 
-/** An image that begins with these bytes. */
+/** Returns an image that begins with these bytes. */
 function image(head: readonly number[], rest = 0, size = SIZE): Uint8Array {
   const bytes = new Uint8Array(size).fill(rest);
   bytes.set(head);

@@ -17,7 +17,7 @@ const DEFAULT_MEMORY_BYTES = 3072;
 const SHORTEST_IMAGE = 24;
 const MOST_SLOTS = 32;
 
-/** How boards leave the factory: a first byte value up to a length, another one behind it. */
+/** Factory contents of the memory: one byte value up to a certain length, and another one after it. */
 const BLANK_PATTERNS = [
   { head: 0x00, headBytes: 0, tail: 0x00 },
   { head: 0xff, headBytes: 0, tail: 0xff },
@@ -31,7 +31,7 @@ function isBlank(image: Uint8Array): boolean {
   );
 }
 
-/** Throws for memory that isn't understood in full, so that it is never written back changed. */
+/** Throws if the memory contains anything unknown, so that it is never changed. */
 export function validateRProMacroData(image: Uint8Array, memoryBytes = image.length): void {
   if (image.length !== memoryBytes || image.length < SHORTEST_IMAGE) {
     throw new Error("R PRO macro memory size does not match the device.");

@@ -45,7 +45,7 @@ function otherLayerEntry({ index }: LayoutKey): MechanicalKeyEntry {
   return { index: Number(index), type: 16, code1: 0, code2: 1, code3: 0 };
 }
 
-/** An R-Pro keyboard that lives in memory, for looking at its workspace without one. */
+/** Creates an R-Pro keyboard in memory, to view its workspace without a real one. */
 export function createRProPreview(layout: SdkLayout): MechanicalKeyboard {
   const { maxBrightness, macroMemoryBytes, hasLogoLight } = MODELS.get(layout.product) ?? OTHER_MODEL;
   const otherLayers = [1, 2, 3].map(() => layout.keys.map(otherLayerEntry));

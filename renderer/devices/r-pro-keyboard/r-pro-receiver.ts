@@ -2,7 +2,7 @@ import { isRProReceiver } from "./r-pro-interfaces";
 
 export { isRProReceiver } from "./r-pro-interfaces";
 
-/** What was found out about a receiver, for as long as its device object lives. */
+/** The result of asking a receiver, kept as long as its device object exists. */
 interface Finding {
   modelKey: string;
   error: string;
@@ -11,20 +11,20 @@ interface Finding {
 const findings = new WeakMap<HIDDevice, Finding>();
 const inspections = new WeakMap<HIDDevice, Promise<void>>();
 
-/** The model of the keyboard that the receiver is bound to; empty while that isn't known. */
+/** Returns the model of the keyboard that the receiver is bound to, or "" if that isn't known yet. */
 export function rProReceiverModel(device: HIDDevice): string {
   return findings.get(device)?.modelKey ?? "";
 }
 
-/** Why the receiver can't be used, in words for the person. */
+/** Returns why the receiver can't be used, as a text for the user. */
 export function rProReceiverError(device: HIDDevice): string {
   return findings.get(device)?.error ?? "";
 }
 
-/** Asks every receiver among the devices for its keyboard, unless it is in use and known. */
+/** Asks every receiver for its keyboard, except those that are in use and known. */
 export async function resolveRProReceivers(devices: readonly HIDDevice[]): Promise<void> {
   for (const device of devices.filter(isRProReceiver)) {
-    // Two inspections of one receiver would close it under each other.
+    // Two inspections of the same receiver would close it for each other.
     const running = inspections.get(device);
     if (running) await running;
     else if (!device.opened || !rProReceiverModel(device)) {

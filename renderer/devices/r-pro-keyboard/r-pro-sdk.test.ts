@@ -78,7 +78,7 @@ test("lost replies while all settings are written by radio cost none of them", a
   const [session, read, write] = [1, 3, 3];
   const last = session + read + write - 1;
   keyboard.fail("lose-reply", { after: last });
-  // The link is looked at, the session started, the frame sent again; then the whole block once more.
+  // It checks the link, starts the session and sends the frame again. Then it repeats the whole block.
   keyboard.fail("lose-reply", { after: last + 3 + write });
   await manager.updateSettings({ winLock: true });
   expect(memoryOf(keyboard).functions).toEqual(before.with(40, 1));
@@ -109,7 +109,7 @@ test("what isn't known to be right is refused before anything is sent", async ()
   await manager.writeKey(key(Number(first.index)));
 });
 
-test("colours are read from the bank that is shown, and written to the first", async () => {
+test("colors are read from the bank that is shown, and written to the first", async () => {
   const { keyboard, manager } = await open("OV87RPRO");
   const memory = structuredClone(memoryOf(keyboard));
   memory.functions[10] = 2;

@@ -42,12 +42,12 @@ const RECEIVER: Transport = {
 };
 
 const FUNCTION_BYTES = 64;
-/** Lengths of the block in older backups. */
+/** Lengths of the function block in older backups. */
 const SHORT_FUNCTION_BYTES = [59, 63];
 const SLOWEST_SCAN_DELAY = 3;
 const PER_KEY_MODE = R_PRO_LIGHTING.find(({ perKey }) => perKey)?.mode;
 
-/** Drives an R-Pro keyboard, by cable or through its 2.4 GHz receiver. */
+/** Controls an R-Pro keyboard, connected by cable or through its 2.4 GHz receiver. */
 export class HIDManager extends ProManager {
   override readonly protocolFamily = "r-pro";
   override macroMemoryBytes = 3072;
@@ -55,10 +55,10 @@ export class HIDManager extends ProManager {
   isOutOfReach = false;
   #info: RProDeviceInfo | null = null;
   #link: ReceiverLink | null = null;
-  /** The colour bank that was last read or written. */
+  /** The color bank that was last read or written. */
   #colorBank = 0;
   #leaveNotices = async () => {};
-  /** Keys whose addresses are known to be right. */
+  /** Keys whose addresses are known to be correct. */
   #writable = new Set<number>();
 
   constructor() {
@@ -108,7 +108,7 @@ export class HIDManager extends ProManager {
         }
       }
       const changed = () => this.emit("settingsChanged", undefined);
-      // Another program may hold that interface.
+      // Another program may be using that interface.
       this.#leaveNotices = await followNotices(device, changed).catch(() => async () => {});
       return this.port.connected();
     } catch (error) {
@@ -128,7 +128,7 @@ export class HIDManager extends ProManager {
     await this.startCommunication();
   }
 
-  /** Finds out which model a receiver is bound to, and lets go of the receiver again. Changes nothing. */
+  /** Finds out which model a receiver is bound to, and closes the receiver again. Changes nothing. */
   async inspectReceiverDevice(device: HIDDevice): Promise<string> {
     if (!isRProReceiver(device) || outputReportBytes(device) !== RECEIVER.reportBytes) {
       throw new Error("Unrecognized R PRO receiver interface.");
@@ -200,7 +200,7 @@ export class HIDManager extends ProManager {
     return this.#link ? this.#link.exchange(request, timeout) : super.exchange(request, timeout);
   }
 
-  /** A reset is never sent twice: the first may have been heard. */
+  /** Never repeats a reset, because the keyboard may have received the first one. */
   protected override restartsSession(request: ProRequest): boolean {
     return super.restartsSession(request) && request.command !== COMMAND.factoryReset;
   }
@@ -236,7 +236,9 @@ export class HIDManager extends ProManager {
     return this.readBytes(COMMAND.readFunctions, FUNCTION_BYTES);
   }
 
-  /** A shorter block, from an older backup, leaves the keyboard's own tail. */
+  /**
+   * Writes the function block. If it is shorter, from an older backup, the keyboard's other bytes are kept.
+   */
   override async writeFuncInfo(block: Uint8Array): Promise<void> {
     let bytes = block;
     if (block.length !== FUNCTION_BYTES) {
@@ -248,8 +250,9 @@ export class HIDManager extends ProManager {
   }
 
   /**
-   * A frame whose reply got lost goes out twice. The second time it follows a block that is already whole, and could
-   * begin one of its own in which all else is missing.
+   * Writes the function block, and repeats the whole block if one of its frames was sent twice. If only the
+   * reply to the first one was lost, the second arrives after a complete block. It could start a new one in
+   * which the rest is missing.
    */
   protected override async writeFunctions(block: Uint8Array): Promise<void> {
     let repeats: number | undefined;
@@ -272,7 +275,9 @@ export class HIDManager extends ProManager {
     return super.updateSettings(settings);
   }
 
-  /** Effect and colour bank go out in one block, never one after the other. */
+  /**
+   * Writes the lighting. The effect and the color bank are sent in one block, so that they change together.
+   */
   override async writeLighting(lighting: MechanicalLightingState): Promise<void> {
     const { lightMaxSpeed } = await this.readDeviceInfo();
     await this.edit(() =>
@@ -291,7 +296,7 @@ export class HIDManager extends ProManager {
 
   // Keys
 
-  /** Refuses a whole call, before anything is sent. */
+  /** Throws if any of the keys can't be written, before anything is sent. */
   #assertWritable(entries: readonly { index: number }[]): void {
     if (entries.some(({ index }) => !this.#writable.has(index))) {
       throw new Error("This key's address requires a hardware check before it can be changed.");
@@ -316,7 +321,7 @@ export class HIDManager extends ProManager {
     return this.readColors(COMMAND.readColors + 2 * bank);
   }
 
-  /** The studio's colours always lie in the first bank; the others keep theirs. */
+  /** Writes key colors. Studio always uses the first bank and doesn't change the others. */
   override async writeKeyColors(entries: readonly KeyColorEntry[]): Promise<void> {
     this.#assertWritable(entries);
     await this.edit(async () => {
@@ -340,7 +345,7 @@ export class HIDManager extends ProManager {
     await this.edit(() => this.putMacros(image));
   }
 
-  /** The boards keep their macros through a reset, so they are wiped after it. */
+  /** Resets the keyboard and then clears its macros, because the reset doesn't. */
   override async resetKeyboard(): Promise<boolean> {
     const { macroMemoryBytes } = await this.readDeviceInfo();
     const empty = encodeRProMacros(Array(R_PRO_MACRO_SLOT_COUNT).fill([]), macroMemoryBytes);

@@ -5,7 +5,7 @@ import { SerialQueue } from "../hid/serial-queue";
 import { COMMAND, type ProRequest, SessionExpired } from "../pro-keyboard/pro-frames";
 
 const SESSION_START_TIMEOUT = 10_000;
-/** The keyboard drops its session after about five idle seconds. */
+/** Time in which the session is still valid. The keyboard ends it after about five idle seconds. */
 const SESSION_FRESH = 4000;
 const READY_WITHIN = 4000;
 const READY_PAUSE = 500;
@@ -14,11 +14,14 @@ const WATCH_INTERVAL = 2000;
 const LOST_READS = 3;
 const CONNECTED = 4;
 
-/** Answered by the receiver, or starting what the others need: all other commands are forwarded over the radio. */
+/**
+ * Commands that the receiver answers itself or that start the session. All others are forwarded by radio and
+ * need a session.
+ */
 const OWN_COMMANDS: readonly number[] = [COMMAND.startSession, COMMAND.endSession, COMMAND.linkStatus];
 
 export interface ReceiverStatus {
-  /** The keyboard that the receiver is bound to. */
+  /** Vendor id of the keyboard that the receiver is bound to. */
   vendorId: number;
   productId: number;
   rawStatus: number;
@@ -27,13 +30,13 @@ export interface ReceiverStatus {
 
 type Send = (request: ProRequest, timeout?: number) => Promise<Uint8Array>;
 
-/** One connection through a 2.4 GHz receiver, from its opening to its end. */
+/** One connection through a 2.4 GHz receiver, from opening to closing. */
 export class ReceiverLink {
-  /** How many commands had to be sent a second time. */
+  /** Number of commands that had to be sent twice. */
   repeats = 0;
-  /** One frame in its turn, without a second attempt. */
+  /** Sends one frame in its turn, without repeating it. */
   readonly #send: Send;
-  /** A forwarded command is done, second attempt included, before the next begins. */
+  /** Finishes a forwarded command, including its repetition, before the next one begins. */
   readonly #forwarded = new SerialQueue();
   #starting: Promise<Uint8Array> | null = null;
   #lastSuccess = Number.NEGATIVE_INFINITY;
@@ -60,7 +63,7 @@ export class ReceiverLink {
     };
   }
 
-  /** Resolves once the radio link has stood for a while. */
+  /** Resolves once the radio link has been stable for a while. */
   async waitReceiverReady(): Promise<ReceiverStatus> {
     const deadline = performance.now() + READY_WITHIN;
     let reads = 0;
@@ -73,7 +76,7 @@ export class ReceiverLink {
     throw new Error("Set the keyboard to 2.4 GHz and wait for a stable receiver connection.");
   }
 
-  /** Starts the keyboard's configuration session. Who asks while it starts shares the outcome. */
+  /** Starts the keyboard's configuration session. Calls during the start get the same result. */
   startSession(): Promise<Uint8Array> {
     this.#starting ??= this.#startSession().finally(() => {
       this.#starting = null;
@@ -120,7 +123,10 @@ export class ReceiverLink {
     if (performance.now() - this.#lastSuccess >= SESSION_FRESH) await this.startSession();
   }
 
-  /** A reset is never sent twice: the first may have been heard. */
+  /**
+   * Returns true if the command may be sent again. A reset never is, because the keyboard may have received
+   * the first one.
+   */
   async #mayRepeat({ command }: ProRequest, error: unknown): Promise<boolean> {
     if (this.#ended || command === COMMAND.factoryReset) return false;
     return error instanceof SessionExpired || (error instanceof ReplyTimeout && (await this.#stillStands()));
@@ -132,7 +138,7 @@ export class ReceiverLink {
     return status?.connected === true && !this.#ended;
   }
 
-  /** Looks at the link every two seconds, and tells when it is lost rather than just out of reach for a moment. */
+  /** Checks the link every two seconds. It reports a loss only if the keyboard stays out of reach. */
   watch(events: { lost(): void; failed(error: unknown): void }): void {
     if (this.#watch !== undefined) return;
     let reading = false;

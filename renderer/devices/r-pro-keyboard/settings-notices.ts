@@ -4,14 +4,17 @@ import { hasServiceCollection } from "./r-pro-interfaces";
 
 const NOTICE = 0x55aa; // 0xAA 0x55 as a word
 
-/** Whether a report says that something was changed on the keyboard itself. Some interfaces put a byte in front. */
+/**
+ * Returns true if a report says that something was changed on the keyboard itself. Some interfaces add a byte
+ * at the beginning.
+ */
 export function isSettingsNotice(bytes: Uint8Array): boolean {
   return [0, 1].some((at) => readLittleEndian(bytes, at) === NOTICE);
 }
 
 /**
- * Hears the notices of the interface beside the keyboard's configuration, and gives what ends it. Without that
- * interface the studio only notices such changes later.
+ * Listens for changes on the interface next to the keyboard's configuration. Returns the function that ends
+ * this. Without that interface, Studio notices such changes later.
  */
 export async function followNotices(device: HIDDevice, notice: () => void): Promise<() => Promise<void>> {
   const isSibling = (other: HIDDevice) =>

@@ -9,7 +9,7 @@ import type { SdkLayout } from "../keyboard-manager";
 import type { MechanicalManager } from "../mechanical-manager";
 import { importModule } from "../sdk-loader";
 
-/** A bench in the place of the browser's devices. */
+/** Replaces the browser's devices with a simulated bench. */
 export function simulatedDesk(clock?: Clock): Bench {
   const bench = new Bench({ models: MODELS, ...(clock && { clock }) });
   Object.defineProperty(globalThis, "navigator", { configurable: true, value: { hid: bench.hid } });
@@ -21,7 +21,7 @@ export async function layoutOf(modelKey: string): Promise<SdkLayout> {
   return { ...JSON.parse(await readFile(file, "utf8")), product: modelKey };
 }
 
-/** A manager as the page makes it for that model, not yet open. */
+/** Creates a manager for a model the way the page does. It isn't open yet. */
 export async function createManager<Manager extends MechanicalManager>(modelKey: string): Promise<Manager> {
   const { HIDManager } = (await importModule(modelSdk(modelKey)?.module ?? "")) as {
     HIDManager: new () => Manager;
@@ -31,7 +31,7 @@ export async function createManager<Manager extends MechanicalManager>(modelKey:
   return manager;
 }
 
-/** The interface that the page would open for that model. */
+/** Returns the interface that the page would open for a model. */
 export async function configDevice(bench: Bench, modelKey: string): Promise<HIDDevice> {
   const device = (await bench.hid.getDevices()).find((each) =>
     modelDeviceFilters(modelKey).some((filter) => matchesFilter(each, filter)),
@@ -51,7 +51,7 @@ export async function plugAndOpen<Manager extends MechanicalManager>(
   return { keyboard, manager };
 }
 
-/** As the workspace reads a keyboard that was just connected. */
+/** Reads everything that the workspace reads from a keyboard that was just connected. */
 export async function readAll(manager: MechanicalManager, layers: number) {
   const config = await manager.getKeyboardConfig();
   const [keys, colors, lighting, macros, accent] = await Promise.all([

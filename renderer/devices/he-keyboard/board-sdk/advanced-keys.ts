@@ -22,7 +22,7 @@ const POINT_COUNT = 4;
 const KEYS = 8;
 const KEY = 8;
 const MOST_KEYS = 4;
-/** By the number that stands in a record. */
+/** Types by their number in a record. */
 const TYPES: readonly AdvancedKeyType[] = ["DKS", "MT", "TGL", "RS", "RKRT"];
 
 export const ADVANCED_KEYS = {

@@ -13,7 +13,9 @@ const PLASTIC = "DT61USQMHMHEPLRGB";
 const ALUMINIUM_FIRMWARE = "VO61USQMJDLHEARGB";
 const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
 
-/** Model, the firmware it carries, the slots of Fn and R-Shift, full travel in steps, and a step in millimetres. */
+/**
+ * Model, firmware, slots of Fn and R-Shift, full travel in steps, and the length of a step in millimeters.
+ */
 const BOARDS: [string, PlugOptions, number, number, number, number][] = [
   [LARGE, {}, 121, 0, 40, 0.1],
   [ALUMINIUM, {}, 122, 100, 40, 0.1],
@@ -76,7 +78,7 @@ describe.each(BOARDS)("%s %o", (modelKey, options, fn, shift, fullTravel, step) 
   });
 });
 
-/** What is written, how it is read, and what then stands there. All of it stays when the cable is pulled. */
+/** Name, write, read and expected result. Every setting must survive unplugging. */
 const SETTINGS: [
   string,
   (manager: HIDManager) => Promise<unknown>,
@@ -242,7 +244,7 @@ const SETTINGS: [
     1,
   ],
   [
-    "key colours of the second layer, the rest black",
+    "key colors of the second layer, the rest black",
     (manager) => {
       manager.lightLayer = 1;
       return manager.setCustomLighting([{ index: 131, color: { r: 9, g: 8, b: 7 } }]);
@@ -348,7 +350,7 @@ test("macro and pool slots: taken, refused, freed, and not used up by one key", 
   for (let slot = 0; slot < 10; slot += 1) expect(await bind(slot)).toEqual({ index: slot });
   expect(await bind(4)).toEqual({ index: 4 });
   expect((await manager.delMacroValue(6)).macros).toHaveLength(9);
-  // The key would play whatever comes there.
+  // The key would play whatever macro is stored there.
   await expect(bind(10)).rejects.toThrow("Keys use all 10 slots");
   await manager.setKey([at(7, { hidCode: 5 })], "default");
   expect(await bind(10)).toMatchObject({ index: 7, replaced: { steps: [{ key: plain(7) }] } });

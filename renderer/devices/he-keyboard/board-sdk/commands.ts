@@ -1,4 +1,4 @@
-/** PROTOCOL.md, beside this file, describes every command with its bytes. */
+/** Command numbers. PROTOCOL.md in this folder describes every command with its bytes. */
 export const COMMAND = {
   info: 0x01,
   usbMode: 0x02,
@@ -26,8 +26,8 @@ export const COMMAND = {
 export const WRITE = 0x00;
 export const READ = 0x80;
 
-/** What the manager answers where only the success counts. */
+/** The manager's answer to calls that return only success. */
 export const DONE = { success: true } as const;
 
-/** What a keyboard with open commands says first in page 1 of its product information. */
+/** Beginning of page 1 of the product information, on keyboards with open commands. */
 export const OPEN_COMMANDS_MARKER = "ORVANTA-HE/1";

@@ -32,7 +32,7 @@ export const DEVICE = {
     return gameLockRules(await board.read(COMMAND.info, WRITE));
   },
 
-  /** Rules that aren't named stay as the keyboard has them. */
+  /** Writes the given rules. The keyboard keeps its other rules. */
   async setWinLock(board: Board, rules: Partial<GameLockRules>): Promise<GameLockRules> {
     const all = { ...(await DEVICE.getWinLock(board)), ...rules };
     await board.write(COMMAND.gameLock, WRITE, [gameLockFlags(all), Number(all.is6Key)]);
@@ -40,7 +40,10 @@ export const DEVICE = {
   },
 };
 
-/** Product information: model name, language, switches, hardware revision, firmware identity, version. */
+/**
+ * Reads the product information: model name, language, switches, hardware revision, firmware identity,
+ * version.
+ */
 export async function readProduct(board: Board): Promise<string[]> {
   const [page] = await board.send(requestFrame({ command: COMMAND.product, sub: 0 }));
   const [text = ""] = new TextDecoder().decode(page).replaceAll("\0", "").split("\n");
@@ -58,7 +61,7 @@ export function gameLockRules(info: Uint8Array): GameLockRules {
   };
 }
 
-/** One bit for each rule; the order is the keyboard's. */
+/** Returns one bit for each rule, in the keyboard's order. */
 export function gameLockFlags({ lockWin, lockShiftTab, lockAltF4, lockAltTab }: GameLockRules): number {
   return [lockWin, lockShiftTab, lockAltF4, lockAltTab].reduce(
     (flags, isSet, bit) => flags | (Number(isSet) << bit),
@@ -66,7 +69,10 @@ export function gameLockFlags({ lockWin, lockShiftTab, lockAltF4, lockAltTab }: 
   );
 }
 
-/** `isOpen`: the bytes that only keyboards with open commands fill as this SDK reads them count too. */
+/**
+ * Decodes the device information. Set `isOpen` for keyboards with open commands: others use some of the bytes
+ * differently.
+ */
 function deviceInfo(info: Uint8Array, isOpen: boolean): DeviceInfo {
   const has = bits(info);
   const { is6Key, ...rules } = gameLockRules(info);

@@ -11,7 +11,7 @@ const allKeys = triggers(0).map(({ index }) => Object.assign(new Key(), { index 
 
 passTimeAtOnce();
 
-/** What becomes of a write that a fault hits, and the rate that the keyboard has afterwards; it had 1. */
+/** Fault, its options, the error of the write, and the polling rate after it. The rate was 1 before. */
 const FAULTS: [string, FaultOptions, string, number][] = [
   ["lose-request", {}, "setPollRate timed out (5000ms)", 1],
   ["lose-reply", {}, "setPollRate timed out (5000ms)", 8],

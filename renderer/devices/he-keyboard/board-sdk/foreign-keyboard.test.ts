@@ -3,8 +3,8 @@ import { HIDManager } from "./manager";
 import { Key } from "./values";
 
 /**
- * A keyboard with the supplier's own firmware, as far as its commands are known. It tells its listeners of a report
- * one after another and lets whatever waits for a promise run in between, as browsers do.
+ * A keyboard with the supplier's own firmware, as far as its commands are known. It notifies its listeners of
+ * a report one after another, and lets code that awaits a promise run in between, as browsers do.
  */
 class ForeignKeyboard {
   opened = false;

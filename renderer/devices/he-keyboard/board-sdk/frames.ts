@@ -9,7 +9,10 @@ const RUN = 61;
 const TAG = 62;
 const REFUSED = 0xff;
 
-/** Answers to the commands that every keyboard of the family knows, by command and sub-command. */
+/**
+ * Number of pages in the answer to each command that every keyboard of the family supports, by command and
+ * sub-command.
+ */
 const OWN_COMMANDS: ReadonlyMap<number, number> = new Map([
   [key(COMMAND.info, 0x00), 1],
   [key(COMMAND.product, 0x00), 2],
@@ -34,7 +37,7 @@ export interface Request {
   sub: number;
   page?: number;
   data?: ArrayLike<number>;
-  /** Pages of the run that this one belongs to, and its tag; both only for open commands. */
+  /** Number of pages in this run, and its tag. Only open commands have them. */
   run?: number;
   tag?: number;
 }
@@ -57,15 +60,18 @@ export function dataOf(frame: Uint8Array): Uint8Array {
   return frame.subarray(DATA, DATA + (frame[4] ?? 0));
 }
 
-/** Whether every keyboard of the family understands the request. All others may do anything with an open command. */
+/**
+ * Returns true if every keyboard of the family supports the request. An open command can do anything on a
+ * keyboard that doesn't know it.
+ */
 export function isOwnCommand(request: Uint8Array): boolean {
   return OWN_COMMANDS.has(key(request[0], request[1]));
 }
 
 /**
- * Gathers the answer to a request: undefined until its last page is there, then the data of all pages by page number.
- * Of a page that comes again the later one counts, and where all others came twice, so will the last. Throws when the
- * keyboard refused.
+ * Collects the answer to a request. Returns undefined until the last page has arrived, then the data of all
+ * pages by page number. If a page is repeated, the later one is used. If all other pages came twice, it waits
+ * for the second copy of the last one too. Throws if the keyboard refused.
  */
 export function answerTo(request: Uint8Array): (frame: Uint8Array) => Uint8Array[] | undefined {
   const pages: Uint8Array[] = [];

@@ -2,7 +2,7 @@ import type { KeyLayer } from "../sdk-types";
 import { mappingsOf, readLayer } from "./key-map";
 import type { Board } from "./link";
 
-/** The tuples of all keys, by layer. */
+/** The action bytes of all keys, by layer. */
 type KeyMaps = Readonly<Record<KeyLayer, Uint8Array<ArrayBuffer>>>;
 
 export async function readKeyMaps(board: Board): Promise<KeyMaps> {

@@ -14,15 +14,15 @@ const LAYERS: Readonly<Record<KeyLayer, { read: number; write: number }>> = {
 };
 
 const MOUSE = 18;
-/** Holds the Fn layer. */
+/** The action that holds the Fn layer. */
 const FN = 0x01000000;
 
-/** The first of a tuple's bytes: what kind of action it is. */
+/** Kinds of actions, from the first byte of a key's four. */
 export const MACRO = 16;
 const COMBO = 19;
 export const ADVANCED = 23;
 
-/** A mouse action's second and third byte change places on the wire. */
+/** Reads the action at an offset. The second and third byte of a mouse action are swapped in reports. */
 export function tupleAt(bytes: Uint8Array, offset = 0): FirmwareMapping {
   const [code1 = 0, second = 0, third = 0, code4 = 0] = bytes.subarray(offset, offset + TUPLE);
   return code1 === MOUSE
@@ -59,7 +59,7 @@ export const KEY_MAP = {
   async setComboKey(board: Board, { keyIndex, keys, layer }: ComboKey) {
     if (keys.length < 2 || keys.length > 3) throw new Error("A combo takes two or three keys.");
     if (keys.some(({ code1 }) => code1 !== 0)) throw new Error("A combo takes plain keys only.");
-    // The tuple's form is an open one, though it travels in the key map.
+    // The key map can be written on every keyboard, but only open commands support combos in it.
     if (!(await board.knowsOpenCommands())) throw new ForeignKeyboard();
     const [hidCode = 0, code3 = 0, code4 = 0] = keys.map((key) => key.hidCode);
     await writeKeys(board, layer, [{ index: keyIndex, key: { code1: COMBO, hidCode, code3, code4 } }]);
@@ -73,7 +73,7 @@ interface ComboKey {
   layer: KeyLayer;
 }
 
-/** Reads all tuples of a layer. */
+/** Reads the actions of all slots in a layer. */
 export async function readLayer(board: Board, layer: KeyLayer): Promise<Uint8Array<ArrayBuffer>> {
   const map = await board.read(COMMAND.keyMap, LAYERS[layer].read);
   if (map.length !== SLOTS * TUPLE) throw new Error("The keyboard's key map was incomplete.");
@@ -85,7 +85,7 @@ export function mappingsOf(map: Uint8Array): Map<number, FirmwareMapping> {
 }
 
 /**
- * Changes the given keys and leaves all others as the keyboard has them at this moment. `known` is the layer, if the
+ * Changes the given keys and leaves all others as they are on the keyboard. Pass the layer as `known` if the
  * same turn has read it.
  */
 export async function writeKeys(

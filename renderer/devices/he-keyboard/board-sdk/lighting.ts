@@ -7,7 +7,7 @@ import { type Color, colorAt, colorBytes, inRange } from "./values";
 const POWER = 0x01;
 const SHOWN_LAYER = 0x82;
 
-/** The fields in front of the two colours, one byte each. */
+/** Fields before the two colors, one byte each. */
 const FIELDS = ["power", "mode", "brightness", "speed", "direction", "fullColor"] as const;
 
 export const LIGHTING = {
@@ -54,7 +54,7 @@ export const LIGHTING = {
   },
 };
 
-/** Replaces the layer: what the list doesn't name turns black. */
+/** Replaces the layer. Keys that aren't in the list turn black. */
 export async function writeColors(board: Board, layer: number, list: readonly KeyColor[]): Promise<void> {
   const colors = new Uint8Array(SLOTS * 3);
   for (const entry of list) colors.set(colorBytes(entry.color), slotOf(entry) * 3);
@@ -62,5 +62,5 @@ export async function writeColors(board: Board, layer: number, list: readonly Ke
 }
 
 function layerOf(layer: number): number {
-  return inRange(layer, 0, 1, "A colour layer");
+  return inRange(layer, 0, 1, "A color layer");
 }

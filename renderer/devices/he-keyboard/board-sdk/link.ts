@@ -8,21 +8,21 @@ import { answerTo, DATA_BYTES, dataOf, isOwnCommand, pageOf, REPORT_ID, requestF
 const REPLY_WITHIN = 5000;
 const MARKER = new TextEncoder().encode(OPEN_COMMANDS_MARKER);
 
-/** The keyboard as an operation has it while its turn lasts. */
+/** Access to the keyboard for one operation, during its turn. */
 export interface Board {
-  /** The data of all pages of the answer, joined. */
+  /** Returns the data of all pages of the answer, joined. */
   read(command: number, sub: number): Promise<Uint8Array<ArrayBuffer>>;
-  /** Writes data of any length, which takes effect as a whole, and gives the answer's data. */
+  /** Writes data of any length, which takes effect as a whole. Returns the answer's data. */
   write(command: number, sub: number, data?: ArrayLike<number>): Promise<Uint8Array>;
-  /** Sends a whole report as it stands. */
+  /** Sends a whole report unchanged. */
   send(frame: Uint8Array<ArrayBuffer>): Promise<Uint8Array[]>;
   knowsOpenCommands(): Promise<boolean>;
 }
 
 export interface LinkEvents {
-  /** Every report, and whether it is an answer that the SDK waited for. */
+  /** Called for every report. `isAnswer` is true if the SDK was waiting for it. */
   heard(bytes: Uint8Array<ArrayBuffer>, isAnswer: boolean): void;
-  /** The keyboard left the bus. */
+  /** Called when the keyboard is disconnected. */
   left(): void;
 }
 
@@ -42,14 +42,14 @@ export class ForeignKeyboard extends Error {
   }
 }
 
-/** The conversation with one keyboard after another: one operation at a time, one request in flight. */
+/** Runs one operation at a time, with one request in flight, on the open keyboard. */
 export class BoardLink {
   readonly #events: LinkEvents;
   readonly #turns = new SerialQueue();
   readonly #replies = new ReplySlot<Uint8Array>();
   #device: HIDDevice | null = null;
   #unfollow: () => void = () => {};
-  /** Whether the keyboard understands open commands; null as long as it hasn't said. */
+  /** True if the keyboard supports open commands; null until that is known. */
   #isOpen: boolean | null = null;
   #tag = 0;
 
@@ -82,8 +82,8 @@ export class BoardLink {
   }
 
   /**
-   * Runs an operation when those before it have ended. Its requests follow one another without a gap, so that what it
-   * reads still holds when it writes. `name` stands in the text of a time-out.
+   * Runs an operation when the earlier ones have ended. No other operation comes between its requests, so
+   * what it reads is still true when it writes. Time-out errors contain `name`.
    */
   async turn<T>(name: string, operation: (board: Board) => Promise<T>): Promise<T> {
     const device = this.#device;
@@ -115,7 +115,7 @@ export class BoardLink {
   }
 
   async #exchange(name: string, device: HIDDevice, frame: Uint8Array<ArrayBuffer>): Promise<Uint8Array[]> {
-    // A keyboard that doesn't know an open command may take it for anything, so it never gets one.
+    // Never send an open command to a keyboard that doesn't know it, because it could do anything.
     if (!isOwnCommand(frame) && !(await this.#knowsOpenCommands(name, device))) throw new ForeignKeyboard();
     if (device !== this.#device || !device.opened) throw new KeyboardGone();
     const reply = {

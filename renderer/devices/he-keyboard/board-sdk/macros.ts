@@ -68,7 +68,10 @@ export function macroRecords(bytes: Uint8Array): Uint8Array[] {
   return records;
 }
 
-/** Returns the key's present slot if no other key plays it, so that binding a key again doesn't take another slot. */
+/**
+ * Returns the key's current slot if no other key plays it, so that assigning a macro again doesn't use
+ * another slot.
+ */
 function ownSlot(map: Uint8Array, key: number, behindKeys: readonly number[]): number | null {
   const current = mappingsOf(map).get(key);
   if (current?.code1 !== MACRO) return null;

@@ -24,8 +24,8 @@ import { openFile, sealFile } from "./sealed-file";
 import { SOCD, SOCD_SLOTS } from "./socd";
 
 /**
- * Members of the manager that need nothing but the keyboard. Each call is one turn on the link, and none calls another
- * through the manager, since the page wraps some of them to translate slots.
+ * Members of the manager that need only the keyboard. Each call is one turn on the link. They don't call each
+ * other through the manager, because the page wraps some of them to translate slots.
  */
 const OPERATIONS = {
   ...DEVICE,
@@ -46,19 +46,21 @@ type Calls = {
 
 const START = 0x01;
 const STOP = 0x00;
-/** Milliseconds between two reports of the depth stream: smooth on any display, and cheap. */
+/**
+ * Milliseconds between two reports of the depth stream. This is smooth on any display and causes little load.
+ */
 const DEPTH_INTERVAL = 4;
 
-/** The studio's side of a Hall-effect keyboard, whose keys go by the firmware's slots here. */
+/** Connects Studio to a Hall-effect keyboard. Keys are identified by the firmware's slots here. */
 class BoardManager {
   readonly hidProtocol: BoardProtocol;
   readonly maxSlots = POOL_SLOTS;
   readonly maxSocdSlots = SOCD_SLOTS;
   device?: SdkDeviceIdentity;
   layout: SdkLayout | null = null;
-  /** The colour layer that the next per-key write addresses. */
+  /** The color layer that the next write of key colors changes. */
   lightLayer = 0;
-  /** The page's note of what it wrote. The rules themselves are always read from the keyboard. */
+  /** The rules that the page wrote last. The current ones are always read from the keyboard. */
   socdData: SdkSocdRule[] = [];
   readonly #link: BoardLink;
   #info: Uint8Array = new Uint8Array();
@@ -92,7 +94,7 @@ class BoardManager {
     return "hid-manager 1.0.11 build 20260429";
   }
 
-  /** "disconnected" when the keyboard leaves the bus, "winLockChanged" when Game Lock changes at the keyboard. */
+  /** Listens to "disconnected", or to "winLockChanged" when Game Lock changes on the keyboard. */
   on(name: string, handler: (value?: unknown) => void): () => void {
     return this.hidProtocol.on(name, handler);
   }
@@ -101,7 +103,7 @@ class BoardManager {
     this.layout = layout;
   }
 
-  /** Sends nothing: a device that never answers opens like any other. */
+  /** Opens the device without sending anything, so that this also works if it never answers. */
   async openDevice(device: HIDDevice | null): Promise<HIDDevice | null> {
     if (!device) return null;
     await this.#link.open(device);
@@ -114,7 +116,7 @@ class BoardManager {
     await this.#link.close();
   }
 
-  /** The keyboard streams all its sensors, also those that are no key of their own. */
+  /** Starts the depth stream. The keyboard reports all its sensors, even those without a key of their own. */
   openTriggerTest(_keys: SdkKey[], handler: (sample: LiveDepthSample) => void): Promise<typeof DONE> {
     return this.#link.turn("openTriggerTest", async (board) => {
       await board.write(COMMAND.depth, START, [DEPTH_INTERVAL]);
@@ -185,7 +187,9 @@ class BoardManager {
     if (bytes[0] === COMMAND.calibration) this.#hearCalibration?.(calibrationProgress(data));
   }
 
-  /** Answers to the firmware updater's questions pass here too; only a change is news. */
+  /**
+   * Reports a change of Game Lock. Answers to the firmware updater also arrive here, so only changes count.
+   */
   #hearInfo(info: Uint8Array, isAnswer: boolean): void {
     const isNews = !isAnswer && this.#info.length > 0 && !sameBytes(info, this.#info);
     this.#info = info;

@@ -9,9 +9,9 @@ import { emptyMacro, MACRO_SLOTS, macroRecords } from "./macros";
 import { recordsBySlot, SLOTS } from "./slots";
 import { SOCD, writeSocdBytes } from "./socd";
 
-/** One of the keyboard's memories, as a profile file holds it. */
+/** One of the keyboard's memories, as a profile file contains it. */
 export interface Memory {
-  /** Names it in files, so it never changes. */
+  /** Identifies the memory in files, so it must never change. */
   id: number;
   fits(bytes: Uint8Array): boolean;
   read(board: Board): Promise<Uint8Array>;
@@ -21,7 +21,10 @@ export interface Memory {
 
 const COLOR_LAYER = SLOTS * 3;
 
-/** In the order in which they are written: the keyboard shows the light source that it heard of last. */
+/**
+ * All memories, in the order in which they are written. The order matters because the keyboard shows the
+ * lighting that it received last.
+ */
 export const MEMORIES: readonly Memory[] = [
   {
     id: 1,
@@ -100,7 +103,7 @@ async function write(board: Board, command: number, bytes: Uint8Array): Promise<
   await board.write(command, WRITE, bytes);
 }
 
-/** A table with one record for each key. */
+/** Returns a memory that has one record for each key. */
 function slotTable(id: number, command: number, size: number): Memory {
   return {
     id,
@@ -113,7 +116,7 @@ function slotTable(id: number, command: number, size: number): Memory {
   };
 }
 
-/** Slots of which only those in use are stored, each as a record that begins with its number. */
+/** Returns a memory that stores only the slots in use, each as a record that begins with its number. */
 function slotList(
   id: number,
   command: number,

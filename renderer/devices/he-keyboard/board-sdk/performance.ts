@@ -14,7 +14,7 @@ import type { Board } from "./link";
 import { recordsBySlot, SLOTS, slotOf, steps } from "./slots";
 import { inRange } from "./values";
 
-/** Back to the factory values, for the tables of slots. */
+/** Sub-command that restores the factory values of slots. */
 const RESET = 0x01;
 const SAMPLE = 4;
 
@@ -54,7 +54,7 @@ export const PERFORMANCE = {
 
   readDeadBand,
 
-  /** Gives what the keyboard holds for all `keys` afterwards. */
+  /** Writes the deadbands and returns those of all `keys` afterwards. */
   async setDeadBand(board: Board, list: readonly SdkDeadband[], keys: readonly SdkKey[]) {
     await writeKeys(board, COMMAND.deadband, WRITE, list, (entry) => [
       ...steps(entry.deadbandTop, "A deadband"),
@@ -87,7 +87,7 @@ export const PERFORMANCE = {
   },
 };
 
-/** The samples of one report of the depth stream. */
+/** Returns the samples in one report of the depth stream. */
 export function depthSamples(data: Uint8Array): LiveDepthSample[] {
   return Array.from({ length: Math.floor(data.length / SAMPLE) }, (_, sample) => {
     const [row = 0, col = 0] = data.subarray(sample * SAMPLE);
@@ -95,14 +95,14 @@ export function depthSamples(data: Uint8Array): LiveDepthSample[] {
   });
 }
 
-/** What the keyboard reports during a calibration: a count, then a bit for each slot that is complete. */
+/** Decodes a calibration report: a count, then a bit for each slot that is complete. */
 export function calibrationProgress(data: Uint8Array): CalibrationEvent {
   const isComplete = (slot: number) => ((data[1 + (slot >> 3)] ?? 0) >> (slot & 7)) & 1;
   const keyIndexArray = [...Array(SLOTS).keys()].filter(isComplete);
   return { type: "progress", keyIndexArray, progress: data[0] ?? 0 };
 }
 
-/** One record for each key that was asked for, in their order. */
+/** Returns one record for each requested key, in the same order. */
 function ofKeys<T>(
   keys: readonly SdkKey[],
   table: Uint8Array,
@@ -120,7 +120,7 @@ async function readDeadBand(board: Board, keys: readonly SdkKey[]): Promise<SdkD
   }));
 }
 
-/** Sends each key's slot and record; all of them take effect together. */
+/** Sends each key's slot and record. All of them take effect together. */
 async function writeKeys<T extends { index: number }>(
   board: Board,
   command: number,

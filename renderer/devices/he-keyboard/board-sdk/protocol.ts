@@ -6,11 +6,11 @@ import { type BoardLink, KeyboardGone } from "./link";
 type Listener = (...values: never[]) => void;
 
 /**
- * The manager's protocol object, one for its whole life. The page may replace `sendCommand`, `emit` and `once`, so
- * they are always called through the object.
+ * The manager's protocol object, which exists as long as the manager. The page may replace `sendCommand`,
+ * `emit` and `once`, so always call them through the object.
  */
 export class BoardProtocol implements HeProtocol {
-  /** Event names with their listeners in order. */
+  /** Listeners by event name, in order. */
   readonly eventListeners = new Map<string, Listener[]>();
   gamePadKeys: unknown[] = [];
   curDevice?: SdkDeviceIdentity;
@@ -34,7 +34,10 @@ export class BoardProtocol implements HeProtocol {
     return remove;
   }
 
-  /** A listener that throws surfaces as an uncaught error and disturbs neither the others nor the keyboard's session. */
+  /**
+   * Calls the listeners. If one throws, the error is reported as uncaught, and neither the other listeners
+   * nor the keyboard's session are affected.
+   */
   emit(name: string, ...values: unknown[]): void {
     for (const listener of this.eventListeners.get(name) ?? []) {
       try {
@@ -47,7 +50,7 @@ export class BoardProtocol implements HeProtocol {
     }
   }
 
-  /** `bytes` is a whole report and goes out as it is. Resolves with the data of the answer. */
+  /** Sends `bytes`, a whole report, unchanged. Returns the data of the answer. */
   async sendCommand(
     command: number | string,
     subCommand: number | string,
@@ -70,7 +73,10 @@ export class BoardProtocol implements HeProtocol {
     return true;
   }
 
-  /** The keyboard leaves the bus for its new identity, and may be gone before its answer is here. */
+  /**
+   * Changes the USB mode. The keyboard reconnects with a new identity, and may disconnect before its answer
+   * arrives.
+   */
   async setGamePadMode(mode: number): Promise<true> {
     await this.#link.turn("setGamePadMode", async (board) => {
       await board.write(COMMAND.usbMode, WRITE, [mode]).catch((error: unknown) => {

@@ -1,9 +1,9 @@
 import { bigEndian, copyBytes, joinBytes, readBigEndian, sameBytes } from "../../hid/bytes";
 
 /**
- * A hardware profile file: "OVHE", the format's number, 1 if encrypted, the content, and the SHA-256 of all before it.
- * The content is a list of sections: number, length in four bytes, bytes. Encrypted it is AES-GCM under a key derived
- * from the password, with salt and nonce in front.
+ * Format of a hardware profile file: "OVHE", the format's number, 1 if encrypted, the content, and the
+ * SHA-256 of everything before it. The content is a list of sections: number, length in four bytes, bytes. If
+ * encrypted, it is AES-GCM with a key derived from the password, after the salt and nonce.
  */
 const MAGIC = [0x4f, 0x56, 0x48, 0x45, 1];
 const HEADER = MAGIC.length + 1;
@@ -16,7 +16,7 @@ const DERIVATION = { name: "PBKDF2", hash: "SHA-256", iterations: 600_000 };
 export type Sections = ReadonlyMap<number, Uint8Array>;
 type Bytes = Uint8Array<ArrayBuffer>;
 
-/** Encrypted when there is a password. */
+/** Creates a file, encrypted if there is a password. */
 export async function sealFile(sections: Sections, password?: string): Promise<Bytes> {
   const content = joinBytes(
     ...[...sections].map(([id, bytes]) => joinBytes([id, ...bigEndian(bytes.length, 4)], bytes)),

@@ -11,7 +11,7 @@ const RULE = 4;
 const READ_POWER = 0x81;
 const WRITE_POWER = 0x01;
 
-/** On US boards Backslash as the second key goes under the usage of its neighbour on other boards. */
+/** On US boards, Backslash as the second key has the usage of the neighboring key on other boards. */
 const BACKSLASH = 49;
 const US_BACKSLASH = 50;
 

@@ -47,7 +47,7 @@ export function keyWith(mapping: FirmwareMapping): Key {
   return Object.assign(new Key(), mapping);
 }
 
-/** The value itself when the keyboard can store it; nothing is ever cut to fit. */
+/** Returns the value if the keyboard can store it. Throws otherwise, instead of limiting it. */
 export function inRange(value: unknown, lowest: number, highest: number, what: string): number {
   const number = Number(value);
   if (Number.isInteger(number) && number >= lowest && number <= highest) return number;

@@ -1,7 +1,7 @@
 import { resolve } from "node:path";
 import { defineConfig } from "vite";
 
-// One file of its own in the built page, so that the board supplier's module can take its place.
+// Builds a separate file, so that the board supplier's module can replace it.
 export default defineConfig({
   root: import.meta.dirname,
   publicDir: false,

@@ -10,7 +10,7 @@ interface Connected {
   manager: HIDManager;
 }
 
-/** A simulated keyboard, plugged in and opened by a new manager. */
+/** Plugs in a simulated keyboard and opens it with a new manager. */
 export async function connect(modelKey: string, options?: PlugOptions): Promise<Connected> {
   const desk = await Desk.with(modelKey, options);
   vi.stubGlobal("navigator", { hid: desk.bench.hid });
