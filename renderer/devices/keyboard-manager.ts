@@ -21,13 +21,13 @@ export interface KeyboardManager {
   readonly isOutOfReach?: boolean;
 }
 
-/** What a family adds to its SDK's managers. */
+/** Functions that a family adds to its SDK's managers. */
 export interface SdkAdapter {
-  /** Once, right after the page has made the manager. */
+  /** Called once, right after the page has created the manager. */
   prepareManager(
     manager: KeyboardManager,
     page: { getLayoutName: () => string; getFirmwareModel: () => string },
   ): void;
-  /** After connecting and before each hardware access. */
+  /** Called after connecting and before each hardware access. */
   syncDeviceIdentity(manager: KeyboardManager): void;
 }
