@@ -66,3 +66,20 @@ it("updates an old keyboard and restores its settings, even if the page is reloa
   await page.locator('.keycap[title^="Calc"]').waitFor();
   expect(await page.evaluate(() => simulator.devices()[0]?.violations())).toEqual([]);
 });
+
+it("a second keyboard of the same model, plugged in during the transfer, is left alone", async () => {
+  const page = await studio.open();
+  await plugInstead(page, "VE75VIRADU", { firmware: "3.21.08" });
+  await page.getByRole("button", { name: "Update now" }).click();
+  await page.locator("#pollRateGroup").getByText("8K").click();
+  await expect.poll(async () => (await kept(page))[1]).toBe(8);
+  await page.getByRole("button", { name: "Update to 3.22.13" }).click();
+  await page.getByRole("button", { name: "Update firmware" }).click();
+  await title(page, "Select the unknown device");
+  await chooseDevice(page, "Choose unknown device");
+  await title(page, "Installing update…");
+  await page.evaluate(() => simulator.plug("VE75VIRADU", { granted: true }));
+  await title(page, "RI75 RO is ready");
+  expect((await kept(page)).slice(0, 2)).toEqual(["3.22.13", 8]);
+  expect(await page.evaluate(() => simulator.devices()[1]?.exchanges)).toBe(0);
+});
