@@ -1,5 +1,6 @@
 import type { HIDDevice } from "electron";
 import { matchesUsbIdentity } from "../../renderer/devices/hid/usb-identity";
+import { MICE } from "../../renderer/registry/mice";
 import {
   ILLUMI_BOOTLOADER_PRODUCT_ID,
   ILLUMI_CONFIG_USAGE,
@@ -12,11 +13,6 @@ import {
   OV_GAMEPAD_XBOX_PRODUCT_ID,
   OV75_CONFIG_PRODUCT_ID,
   OV75_PRODUCT_ID,
-  PB318_USB_IDENTITIES,
-  SELKA_PRODUCT_NAME_PATTERN,
-  SELKA_USB_IDENTITIES,
-  TORMAK_V2_USB_IDENTITIES,
-  type UsbIdentity,
 } from "../../renderer/registry/usb-identities";
 
 /** A device as Electron describes it. Fields that some versions of Electron leave out are optional. */
@@ -51,15 +47,8 @@ export const OV_CORDA_HID_IDENTITY = hidIdentity({
   productId: OV_CORDA_PRODUCT_ID,
 });
 
-/**
- * Mice. The page recognizes the Selka's receiver by its collections, but here only the name distinguishes it from other
- * makers' mice.
- */
-const MOUSE_IDENTITIES: readonly UsbIdentity[] = [
-  ...PB318_USB_IDENTITIES,
-  ...TORMAK_V2_USB_IDENTITIES,
-  ...SELKA_USB_IDENTITIES.map((identity) => ({ ...identity, namePattern: SELKA_PRODUCT_NAME_PATTERN })),
-];
+/** Mice, some of which only their name distinguishes from other makers\' mice. */
+const MOUSE_IDENTITIES = MICE.flatMap(({ identities }) => identities);
 
 type Ids = Pick<OfferedDevice, "vendorId" | "productId">;
 

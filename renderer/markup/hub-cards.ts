@@ -1,4 +1,5 @@
 import { peripheralModel } from "../registry/lookups";
+import { MICE } from "../registry/mice";
 import { MODELS, type ModelRecord } from "../registry/models";
 import { productPicture } from "./product-picture";
 
@@ -56,11 +57,10 @@ const HUB_GRIDS: Readonly<Record<string, Grid>> = {
   "hub-mice": {
     category: "mouse",
     badge: "Available",
-    products: [
-      { modelKey: "PB318", name: "GARROW PRO" },
-      { modelKey: "TORMAK_V2", name: "TORMAK V2" },
-      { modelKey: "SELKA", name: "SELKA" },
-    ],
+    products: MICE.map(({ modelKey, displayName }) => ({
+      modelKey,
+      name: displayName.replace(/^OV /, ""),
+    })),
   },
 };
 

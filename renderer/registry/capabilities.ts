@@ -27,18 +27,8 @@ const defaults = {
   viaMacros: false,
 
   // Mice only
-  buttonTriggers: false,
-  advancedActions: false,
-  buttonOperations: false,
   extendedLighting: false,
-  flywheel: false,
   haptics: false,
-  independentDpiStageEnable: false,
-  motor: false,
-  oled: false,
-  password: false,
-  sensorFps20k: false,
-  virtualCenter: false,
 };
 
 /** The features of a model, known before it is connected. */

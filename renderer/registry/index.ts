@@ -2,5 +2,6 @@
 export * from "./capabilities";
 export * from "./families";
 export * from "./lookups";
+export * from "./mice";
 export * from "./models";
 export * from "./usb-identities";

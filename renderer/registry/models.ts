@@ -9,6 +9,7 @@ import {
   R_SERIES_MODULE,
   type SdkRecord,
 } from "./families";
+import { MICE, MOUSE_CAPABILITIES, type MouseRecord } from "./mice";
 import {
   type DeviceFilter,
   DT61_AL_LAYOUT,
@@ -41,15 +42,6 @@ import {
   OVR100_VENDOR_ID,
   OVR100_WEB_PRODUCT_ID,
   OVR100_WEB_VENDOR_ID,
-  PB318_DISPLAY_NAME,
-  PB318_MODEL_KEY,
-  PB318_USB_FILTERS,
-  SELKA_DISPLAY_NAME,
-  SELKA_MODEL_KEY,
-  SELKA_USB_FILTER,
-  TORMAK_V2_DISPLAY_NAME,
-  TORMAK_V2_MODEL_KEY,
-  TORMAK_V2_USB_FILTERS,
   VO61_PRO_FACTORY_LAYOUT,
   VO61_PRO_FACTORY_PRODUCT_ID,
   VO61_PRO_LAYOUT,
@@ -142,15 +134,19 @@ function keyboard(facts: KeyboardFacts): ModelRecord {
   });
 }
 
-type MouseFacts = Pick<ModelRecord, "modelKey" | "displayName" | "capabilities"> & {
-  readonly deviceFilters: readonly DeviceFilter[];
-};
-
-function mouse({ deviceFilters, ...facts }: MouseFacts): ModelRecord {
+function mouse({ modelKey, displayName, deviceFilters }: MouseRecord): ModelRecord {
+  const { extendedLighting, haptics, softwareSleep, factoryReset } = MOUSE_CAPABILITIES[modelKey];
   return Object.freeze({
-    ...facts,
+    modelKey,
+    displayName,
     peripheralType: PERIPHERAL_MOUSE,
     family: "tormak-mouse",
+    capabilities: capabilities({
+      extendedLighting: extendedLighting === true,
+      haptics: haptics === true,
+      softwareSleep: softwareSleep === true,
+      factoryReset: factoryReset === true,
+    }),
     sdk: filtersOnly(deviceFilters),
     defaultSkin: "black",
     skins: BLACK_WHITE,
@@ -304,34 +300,7 @@ export const MODELS: readonly ModelRecord[] = Object.freeze([
     },
     capabilities: capabilities({ has3dModel: true }),
   }),
-  mouse({
-    modelKey: PB318_MODEL_KEY,
-    displayName: PB318_DISPLAY_NAME,
-    deviceFilters: PB318_USB_FILTERS,
-    capabilities: capabilities({ advancedActions: true, softwareSleep: false }),
-  }),
-  mouse({
-    modelKey: TORMAK_V2_MODEL_KEY,
-    displayName: TORMAK_V2_DISPLAY_NAME,
-    deviceFilters: TORMAK_V2_USB_FILTERS,
-    capabilities: capabilities({
-      advancedActions: true,
-      extendedLighting: true,
-      independentDpiStageEnable: true,
-      password: true,
-      softwareSleep: false,
-    }),
-  }),
-  mouse({
-    modelKey: SELKA_MODEL_KEY,
-    displayName: SELKA_DISPLAY_NAME,
-    deviceFilters: [SELKA_USB_FILTER],
-    capabilities: capabilities({
-      advancedActions: true,
-      independentDpiStageEnable: true,
-      factoryReset: false,
-    }),
-  }),
+  ...MICE.map(mouse),
   Object.freeze({
     modelKey: OV_CORDA_MODEL_KEY,
     peripheralType: PERIPHERAL_HEADSET,

@@ -1,59 +1,6 @@
+import type { MouseCapabilities } from "../../registry/mice";
 import type { DeviceFilter, UsbIdentity } from "../../registry/usb-identities";
 import type { MouseViewerConfig } from "./viewer-config";
-
-/**
- * What a mouse model has. Only `true` offers a feature to a session; the workspace also tells an explicit `false`
- * from a flag that the declaration leaves out.
- */
-export type MouseCapability =
-  | "activeDpiStageRequired"
-  | "advancedActions"
-  | "angleSnapping"
-  | "angleTune"
-  | "buttonOperations"
-  | "buttonTriggers"
-  | "configurableDpiStages"
-  | "debouncePress"
-  | "debounceRelease"
-  | "decorationLighting"
-  | "deepSleep"
-  | "dongleLighting"
-  | "dpiColors"
-  | "dpiLighting"
-  | "extendedLighting"
-  | "factoryReset"
-  | "flywheel"
-  | "haptics"
-  | "hardwareProfiles"
-  | "independentDpiAxes"
-  | "independentDpiStageEnable"
-  | "lighting"
-  | "lod"
-  | "longDistance"
-  | "motionSync"
-  | "motor"
-  | "namedKeys"
-  | "oled"
-  | "password"
-  | "performance"
-  | "rippleControl"
-  | "sensorFps20k"
-  | "sensorMode"
-  | "softwareSleep"
-  | "virtualCenter"
-  | "wheelDebounce";
-
-export type MouseCapabilities = Readonly<Partial<Record<MouseCapability, boolean>>>;
-
-export function mouseCapabilities(flags: {
-  has: readonly MouseCapability[];
-  lacks: readonly MouseCapability[];
-}): MouseCapabilities {
-  return Object.freeze({
-    ...Object.fromEntries(flags.has.map((name) => [name, true])),
-    ...Object.fromEntries(flags.lacks.map((name) => [name, false])),
-  });
-}
 
 export interface MouseButton {
   /** Slot in the mouse's button table, from 0. */
@@ -111,6 +58,7 @@ export interface MouseSpec {
   readonly macroNameBytes?: number;
   /** Milliseconds; 0 to 30 in steps of 1 where it is missing. */
   readonly debounce?: { readonly min: number; readonly max: number; readonly step: number };
+  readonly releaseDebounce?: { readonly min: number; readonly max: number };
   readonly sleep?: { readonly minHalfMinutes: number; readonly maxHalfMinutes: number };
   /** Minutes. */
   readonly deepSleep?: { readonly min: number; readonly max: number };

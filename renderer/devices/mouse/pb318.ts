@@ -1,3 +1,4 @@
+import { MOUSE_CAPABILITIES } from "../../registry/mice";
 import {
   PB318_DISPLAY_NAME,
   PB318_MODEL_KEY,
@@ -5,7 +6,7 @@ import {
   PB318_USB_IDENTITIES,
 } from "../../registry/usb-identities";
 import { PB318_REPORT_ID } from "./identity";
-import { type MouseSpec, mouseCapabilities } from "./mouse-spec";
+import type { MouseSpec } from "./mouse-spec";
 import { PB318_VIEWER_CONFIG } from "./pb318-viewer-config";
 
 /** The Garrow PRO. Its main buttons are optical switches. */
@@ -38,38 +39,5 @@ export const PB318_SPEC: MouseSpec = Object.freeze({
   dpiStages: 8,
   hardwareProfiles: 4,
   viewer: PB318_VIEWER_CONFIG,
-  capabilities: mouseCapabilities({
-    has: [
-      "advancedActions",
-      "hardwareProfiles",
-      "configurableDpiStages",
-      "debouncePress",
-      "debounceRelease",
-      "dpiColors",
-      "lod",
-      "motionSync",
-      "angleSnapping",
-      "rippleControl",
-    ],
-    lacks: [
-      "lighting",
-      "angleTune",
-      "buttonOperations",
-      "buttonTriggers",
-      "decorationLighting",
-      "dpiLighting",
-      "dongleLighting",
-      "flywheel",
-      "haptics",
-      "longDistance",
-      "motor",
-      "oled",
-      "sensorFps20k",
-      "performance",
-      "sensorMode",
-      "softwareSleep",
-      "virtualCenter",
-      "wheelDebounce",
-    ],
-  }),
+  capabilities: MOUSE_CAPABILITIES.PB318,
 });

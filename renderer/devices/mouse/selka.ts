@@ -1,5 +1,6 @@
+import { MOUSE_CAPABILITIES } from "../../registry/mice";
 import { SELKA_DISPLAY_NAME, SELKA_MODEL_KEY, SELKA_USB_FILTER } from "../../registry/usb-identities";
-import { type MouseSpec, mouseCapabilities } from "./mouse-spec";
+import type { MouseSpec } from "./mouse-spec";
 import { SELKA_VIEWER_CONFIG } from "./selka-viewer-config";
 
 /** In bytes, the report id included. A read asks for exactly this many. */
@@ -54,46 +55,5 @@ export const SELKA_SPEC: MouseSpec = Object.freeze({
   sleep: { minHalfMinutes: 1, maxHalfMinutes: 60 },
   deepSleep: { min: 1, max: 60 },
   viewer: SELKA_VIEWER_CONFIG,
-  capabilities: mouseCapabilities({
-    has: [
-      "activeDpiStageRequired",
-      "advancedActions",
-      "angleSnapping",
-      "debouncePress",
-      "deepSleep",
-      "dpiColors",
-      "independentDpiStageEnable",
-      "motionSync",
-      "namedKeys",
-      "rippleControl",
-      "softwareSleep",
-    ],
-    lacks: [
-      "angleTune",
-      "buttonOperations",
-      "buttonTriggers",
-      "configurableDpiStages",
-      "debounceRelease",
-      "decorationLighting",
-      "dpiLighting",
-      "dongleLighting",
-      "extendedLighting",
-      "factoryReset",
-      "flywheel",
-      "hardwareProfiles",
-      "haptics",
-      "independentDpiAxes",
-      "lighting",
-      "lod",
-      "longDistance",
-      "motor",
-      "oled",
-      "password",
-      "performance",
-      "sensorFps20k",
-      "sensorMode",
-      "virtualCenter",
-      "wheelDebounce",
-    ],
-  }),
+  capabilities: MOUSE_CAPABILITIES.SELKA,
 });

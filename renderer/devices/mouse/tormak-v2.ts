@@ -1,10 +1,11 @@
+import { MOUSE_CAPABILITIES } from "../../registry/mice";
 import {
   TORMAK_V2_DISPLAY_NAME,
   TORMAK_V2_MODEL_KEY,
   TORMAK_V2_USB_FILTERS,
 } from "../../registry/usb-identities";
 import { TORMAK_V2_DPI_REPORT_ID, TORMAK_V2_LONG_REPORT_ID, TORMAK_V2_SHORT_REPORT_ID } from "./identity";
-import { type MouseSpec, mouseCapabilities } from "./mouse-spec";
+import type { MouseSpec } from "./mouse-spec";
 import { TORMAK_V2_VIEWER_CONFIG } from "./tormak-v2-viewer-config";
 
 /** Access code, onboard profile, release debounce and sensor values: all that a short report may read. */
@@ -23,6 +24,8 @@ export const TORMAK_V2_SPEC: MouseSpec = Object.freeze({
   sensor: "3327",
   sensorName: "PAW3327",
   maxDpi: 12000,
+  connection: { wired: true, maxReportRate: 1000, label: "USB" },
+  releaseDebounce: { min: 1, max: 255 },
   reportId: TORMAK_V2_SHORT_REPORT_ID,
   shortReportId: TORMAK_V2_SHORT_REPORT_ID,
   longReportId: TORMAK_V2_LONG_REPORT_ID,
@@ -45,29 +48,5 @@ export const TORMAK_V2_SPEC: MouseSpec = Object.freeze({
   macroContextLimit: 169,
   shortcutContextLimit: 1,
   viewer: TORMAK_V2_VIEWER_CONFIG,
-  capabilities: mouseCapabilities({
-    has: [
-      "advancedActions",
-      "decorationLighting",
-      "dpiLighting",
-      "independentDpiStageEnable",
-      "password",
-      "extendedLighting",
-    ],
-    lacks: [
-      "angleTune",
-      "buttonOperations",
-      "buttonTriggers",
-      "dongleLighting",
-      "flywheel",
-      "haptics",
-      "longDistance",
-      "motor",
-      "oled",
-      "sensorFps20k",
-      "softwareSleep",
-      "virtualCenter",
-      "wheelDebounce",
-    ],
-  }),
+  capabilities: MOUSE_CAPABILITIES.TORMAK_V2,
 });

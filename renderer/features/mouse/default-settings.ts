@@ -5,8 +5,8 @@ import type {
   MouseOptions,
   MouseSettings,
 } from "../../devices/mouse/mouse-settings";
-import type { MouseCapability } from "../../devices/mouse/mouse-spec";
 import { normalizeTormakDpi } from "../../devices/mouse/sensors";
+import type { MouseCapability } from "../../registry/mice";
 import type { MouseProduct } from "./products";
 
 const DPI = [400, 800, 1600, 3200, 6400, 12000, 24000, 42000] as const;
@@ -20,7 +20,6 @@ export function defaultSettings(product: MouseProduct): MouseSettings {
   const { spec } = product;
   const has = (name: MouseCapability) => spec.capabilities[name] === true;
   const mayHave = (name: MouseCapability) => spec.capabilities[name] !== false;
-  const isTormakV2 = spec.modelKey === "TORMAK_V2";
   const stageCount = Math.min(spec.defaultDpiStages || 4, spec.dpiStages);
   const colors = (spec.defaultDpiColors ?? COLORS).map(String);
   const effectColors = COLORS.slice(0, 7);
@@ -33,8 +32,8 @@ export function defaultSettings(product: MouseProduct): MouseSettings {
       cid: 0,
       mid: 0,
       type: 0,
-      wired: spec.connection?.wired ?? isTormakV2,
-      maxReportRate: spec.connection?.maxReportRate ?? (isTormakV2 ? 1000 : 8000),
+      wired: spec.connection?.wired ?? false,
+      maxReportRate: spec.connection?.maxReportRate ?? 8000,
     },
     connection: { online: false, address: [0, 0, 0] },
     battery: { level: null, charging: false, voltage: null },

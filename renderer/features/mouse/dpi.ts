@@ -1,7 +1,6 @@
 import type { StageChange } from "../../devices/mouse/mouse-session";
 import type { DpiStage, MouseSettings } from "../../devices/mouse/mouse-settings";
 import { tormakSensorSpec } from "../../devices/mouse/sensors";
-import { PB318_MODEL_KEY } from "../../registry/usb-identities";
 import type { MouseContext } from "./context";
 import { MOUSE_IDS } from "./control-ids";
 import { createStageRow, type StageLayout, type StageRow } from "./dpi-row";
@@ -16,9 +15,9 @@ export function createDpiStages({ state, product, session, parts }: MouseContext
   let rows: StageRow[] = [];
   let shownLayout = "";
 
-  /** A Garrow PRO has only the stages that are in use. */
+  /** A mouse whose number of stages can be changed has only those that are in use. */
   function listedStages({ dpiStages, dpiStageCount }: MouseSettings): DpiStage[] {
-    if (product().spec.modelKey !== PB318_MODEL_KEY) return dpiStages;
+    if (product().spec.capabilities.configurableDpiStages !== true) return dpiStages;
     return dpiStages.filter(({ index, supported }) => supported && index < dpiStageCount);
   }
 

@@ -1,10 +1,12 @@
 import {
   createTormakMouseSession,
+  migrateTormakAssignment,
   TORMAK_BUTTON_ASSIGNMENTS,
   TORMAK_MOUSE_KEY_FUNCTIONS,
 } from "../../devices/mouse/garrow-protocol";
 import type { MouseSession } from "../../devices/mouse/mouse-session";
 import type {
+  ButtonAction,
   ButtonAssignment,
   ButtonPreset,
   MouseLighting,
@@ -56,6 +58,10 @@ export interface MouseProduct {
   lightingGroup?(lighting: MouseLighting): string;
   lightingPreview?(settings: MouseSettings): MouseLightingPreview | null;
   readonly viewer: MouseViewerConfig;
+  /** Brings an action out of an older profile up to date. */
+  migrateAssignment?(assignment: ButtonAssignment): ButtonAssignment;
+  /** A profile may hold an action of a feature that the mouse doesn't have. */
+  lacksAction?(action: ButtonAction): boolean;
   describeAction?(bytes: ButtonAssignment["bytes"]): string;
   /** Shortcuts and macros are made of named keys, not of the mouse's own numbers. */
   readonly namedKeys?: boolean;
@@ -82,6 +88,10 @@ export const MOUSE_PRODUCTS = Object.freeze({
     stepFields: GARROW_STEPS,
     defaultAssignmentIds: [...MAIN_BUTTONS, "dpi"],
     lightingPreview: pb318LightingPreview,
+    migrateAssignment: migrateTormakAssignment,
+    lacksAction: ({ type }) =>
+      (type === TORMAK_MOUSE_KEY_FUNCTIONS.lightingSwitch && !PB318_SPEC.capabilities.decorationLighting) ||
+      (type === TORMAK_MOUSE_KEY_FUNCTIONS.profileSwitch && !PB318_SPEC.capabilities.hardwareProfiles),
     viewer: PB318_VIEWER_CONFIG,
   } satisfies MouseProduct),
 

@@ -1,4 +1,3 @@
-import { migrateTormakAssignment } from "../../devices/mouse/garrow-protocol";
 import type { MouseSide } from "../../devices/mouse/mouse-session";
 import type {
   ButtonAssignment,
@@ -111,7 +110,7 @@ function normalizedButtons({ buttons }: MouseSettings, stored: unknown, product:
   const result = {
     assignments: buttons.assignments.map((standard, index) => {
       const assignment = normalizedAssignment(standard, assignments[index]);
-      return product.spec.modelKey === "PB318" ? migrateTormakAssignment(assignment) : assignment;
+      return product.migrateAssignment?.(assignment) ?? assignment;
     }),
     shortcuts: buttons.shortcuts.map((_, index) => shortcutOf(shortcuts[index], product)),
     macros: buttons.macros.map((_, index) => macroOf(macros[index], product)),

@@ -1,4 +1,3 @@
-import { TORMAK_MOUSE_KEY_FUNCTIONS } from "../../devices/mouse/garrow-protocol";
 import type { DebounceKind, MouseSession, MouseSide } from "../../devices/mouse/mouse-session";
 import type { ButtonAction, MouseOption, MouseSettings } from "../../devices/mouse/mouse-settings";
 import type { MouseContext } from "./context";
@@ -82,9 +81,9 @@ async function writeDpi({ mouse, product, held, wanted }: Write): Promise<void> 
   if (wanted.dpiStageCount !== held.dpiStageCount) await mouse.setDpiStageCount(wanted.dpiStageCount);
   for (const [index, { x, y, ...stage }] of wanted.dpiStages.entries()) {
     const former = held.dpiStages[index];
-    // A Garrow PRO has no more stages than are in use.
+    // Where the number of stages can be changed, the mouse has no more than are in use.
     const isMissing = index >= wanted.dpiStageCount || former?.supported === false;
-    if (!former || (spec.modelKey === "PB318" && isMissing)) continue;
+    if (!former || (spec.capabilities.configurableDpiStages === true && isMissing)) continue;
     const color = spec.capabilities.dpiColors === false ? former.color : stage.color;
     const next = { x, y, color, enabled: stage.enabled !== false };
     if (differs({ ...former, enabled: former.enabled !== false }, next)) await mouse.setDpiStage(index, next);
@@ -120,15 +119,10 @@ async function writeDebounce({ mouse, held, wanted, offers }: Write): Promise<vo
 
 async function writeButtons({ mouse, product, held, wanted }: Write): Promise<void> {
   const { functions, spec } = product;
-  const { lightingSwitch, profileSwitch } = TORMAK_MOUSE_KEY_FUNCTIONS;
   for (const { index } of spec.buttons) {
     const [former, action] = [held.buttons.assignments[index], wanted.buttons.assignments[index]];
     if (!former?.supported || !action) continue;
-    const { capabilities } = spec;
-    const lacks =
-      (action.type === lightingSwitch && !capabilities.decorationLighting) ||
-      (action.type === profileSwitch && !capabilities.hardwareProfiles);
-    if (spec.modelKey === "PB318" && lacks) continue;
+    if (product.lacksAction?.(action)) continue;
 
     const isHeld = sameAction(former, action);
     const shortcut = wanted.buttons.shortcuts[index];

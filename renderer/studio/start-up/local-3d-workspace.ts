@@ -1,19 +1,6 @@
-import {
-  OV_CORDA_MODEL_KEY,
-  PB318_MODEL_KEY,
-  peripheralModel,
-  SELKA_MODEL_KEY,
-  TORMAK_V2_MODEL_KEY,
-} from "../../registry";
+import { isKnownPeripheralModel, OV_CORDA_MODEL_KEY, PB318_MODEL_KEY, peripheralModel } from "../../registry";
 import type { Studio } from "../core/page";
 import { errorMessage } from "../core/texts";
-
-const MICE: Readonly<Record<string, string>> = {
-  "tormak-v2": TORMAK_V2_MODEL_KEY,
-  TORMAK_V2: TORMAK_V2_MODEL_KEY,
-  selka: SELKA_MODEL_KEY,
-  SELKA: SELKA_MODEL_KEY,
-};
 
 /** Opens the workspace of a local test page. Returns true if that completes the start. */
 export async function openLocal3dWorkspace(studio: Studio): Promise<boolean> {
@@ -38,7 +25,8 @@ export async function openLocal3dWorkspace(studio: Studio): Promise<boolean> {
     return true;
   }
   if (page.modes.hasLocalTormakMouseTestUnlock()) {
-    const modelKey = MICE[model] ?? PB318_MODEL_KEY;
+    const wanted = model.toUpperCase().replaceAll("-", "_");
+    const modelKey = isKnownPeripheralModel("mouse", wanted) ? wanted : PB318_MODEL_KEY;
     await page.workspaces.ensureControllerForModel(modelKey);
     Object.assign(globalThis, { __tormakMouseTest: page.mouse });
     await page.workspaces.openTormakMouseWorkspace(modelKey, skin);

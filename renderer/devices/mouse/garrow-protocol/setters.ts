@@ -1,3 +1,4 @@
+import type { MouseCapability } from "../../../registry/mice";
 import { clampByte, clampWhole, littleEndian } from "../../hid/bytes";
 import type { DebounceKind, MouseSide, SensorSettingName, StageChange } from "../mouse-session";
 import type {
@@ -7,7 +8,6 @@ import type {
   MouseLighting,
   VirtualCenterSettings,
 } from "../mouse-settings";
-import type { MouseCapability } from "../mouse-spec";
 import { encodeTormakDpi, normalizeTormakDpi, tormakSensorSpec } from "../sensors";
 import { TORMAK_MOUSE_KEY_FUNCTIONS } from "./button-actions";
 import { TormakProtocolError } from "./errors";

@@ -1,3 +1,4 @@
+import type { MouseCapability } from "../../../registry/mice";
 import { clampWhole } from "../../hid/bytes";
 import { absentDongleLighting, absentMotor } from "../absent-features";
 import { colorText, STAGE_COLORS } from "../colors";
@@ -16,7 +17,7 @@ import type {
   MouseOptions,
   MouseSettings,
 } from "../mouse-settings";
-import type { MouseCapability, MouseSpec } from "../mouse-spec";
+import type { MouseSpec } from "../mouse-spec";
 import { tormakSensorSpec } from "../sensors";
 import { TORMAK_MOUSE_KEY_FUNCTIONS } from "./button-actions";
 import { replyData, tormakBlockHasValidChecksum } from "./packet";

@@ -1,5 +1,5 @@
+import type { MouseCapability } from "../../../registry/mice";
 import { readLittleEndian } from "../../hid/bytes";
-import type { MouseCapability } from "../mouse-spec";
 import { tormakBlockHasValidChecksum } from "./packet";
 
 /** Where the mouse keeps what. A single value takes two bytes, a block ends with its check byte. */

@@ -1,3 +1,4 @@
+import type { MouseCapability } from "../../../registry/mice";
 import { clampWhole, sameBytes, spans } from "../../hid/bytes";
 import { HeldDevice } from "../../hid/held-device";
 import { hasReportPair, type InputReport } from "../../hid/hid-device";
@@ -10,7 +11,7 @@ import { messageOf } from "../mouse-error";
 import { MouseListeners } from "../mouse-listeners";
 import type { ConnectOptions, DisconnectOptions, HidNavigator, MouseEvent } from "../mouse-session";
 import type { MouseSettings } from "../mouse-settings";
-import type { MouseCapability, MouseSpec } from "../mouse-spec";
+import type { MouseSpec } from "../mouse-spec";
 import { hexByte, TormakProtocolError, TormakUnsupportedCommandError } from "./errors";
 import {
   DATA_BYTES,

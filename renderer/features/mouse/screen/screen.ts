@@ -1,3 +1,4 @@
+import { familyRailItems } from "../../../registry/lookups";
 import type { MouseController } from "../../../studio/core/controllers";
 import type { MouseContext } from "../context";
 import { MOUSE_IDS } from "../control-ids";
@@ -5,7 +6,6 @@ import { showText } from "../elements";
 import { batteryView } from "./battery";
 import { hasFocus } from "./focus";
 import { createProductTexts } from "./product-texts";
-import { mouseSections } from "./sections";
 
 export interface MouseScreen extends Pick<MouseController, "setSection"> {
   /** Everything: the connection, all panels and the status line. */
@@ -25,6 +25,9 @@ export function createMouseScreen(context: MouseContext): MouseScreen {
   const { dom, state, ports, product, session, ready, parts } = context;
   const renderProduct = createProductTexts(context);
   const grid = dom.tormakMouseWorkspace.querySelector(".tormak-stat-grid");
+
+  const hasSection = (section: string) =>
+    familyRailItems("tormak-mouse", product().spec.modelKey).some(({ id }) => id === section);
 
   function setActionMessage(message: string): void {
     state.actionMessage = message;
@@ -110,7 +113,7 @@ export function createMouseScreen(context: MouseContext): MouseScreen {
     },
 
     setSection(section) {
-      state.section = mouseSections(product().spec).includes(section) ? section : "overview";
+      state.section = hasSection(section) ? section : "overview";
       for (const panel of dom.tormakMousePanels) panel.hidden = panel.dataset.mousePanel !== state.section;
       // The rail and the page may belong to another device.
       if (!state.visible) return;

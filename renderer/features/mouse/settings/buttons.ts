@@ -1,5 +1,4 @@
 import type { MouseSide } from "../../../devices/mouse/mouse-session";
-import { TORMAK_V2_MODEL_KEY } from "../../../registry/usb-identities";
 import type { MouseContext } from "../context";
 import { MOUSE_IDS } from "../control-ids";
 import { showText } from "../elements";
@@ -37,7 +36,7 @@ const SETTINGS: readonly Setting[] = [
     label: "Release debounce",
     controls: [[MOUSE_IDS.debounceRelease, ({ buttons }) => buttons.debounceRelease]],
     offered: ({ optional }) => optional.debounceRelease !== false,
-    range: ({ modelKey }) => (modelKey === TORMAK_V2_MODEL_KEY ? { min: 1, max: 255 } : DEBOUNCE),
+    range: ({ releaseDebounce = DEBOUNCE }) => releaseDebounce,
     write: (session, [time]) => session.setDebounce("release", time),
     keep: ({ buttons }, [time]) => Object.assign(buttons, { debounceRelease: time }),
   }),

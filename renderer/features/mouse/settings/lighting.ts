@@ -1,5 +1,4 @@
 import type { ExtendedLighting, MouseLighting } from "../../../devices/mouse/mouse-settings";
-import { PB318_MODEL_KEY, TORMAK_V2_MODEL_KEY } from "../../../registry/usb-identities";
 import type { MouseContext } from "../context";
 import { MOUSE_IDS } from "../control-ids";
 import { element } from "../elements";
@@ -77,7 +76,7 @@ const OTHER_LIGHTS: readonly Setting[] = [
 ];
 
 export function bindLighting(context: MouseContext): () => void {
-  const { state, product, parts } = context;
+  const { state, parts } = context;
   const renderOtherLights = bindSettings(context, OTHER_LIGHTS);
   const brightness = element(MOUSE_IDS.lightingBrightness, HTMLInputElement);
   const onChange = (id: string, change: () => unknown) =>
@@ -96,15 +95,15 @@ export function bindLighting(context: MouseContext): () => void {
 
   return () => {
     const { lighting, optional } = state.settings;
-    const { modelKey } = product().spec;
+    const hasDetails = optional.extendedLighting === true;
     const details = lighting.extended ?? {};
     parts.setSupported(MOUSE_IDS.lightingMode, lighting.supported);
-    parts.setFeature("basic-light-speed", modelKey === PB318_MODEL_KEY);
-    parts.setFeature("light-moving-off", modelKey === PB318_MODEL_KEY);
-    parts.setFeature("extended-lighting", optional.extendedLighting === true);
+    parts.setFeature("basic-light-speed", !hasDetails);
+    parts.setFeature("light-moving-off", !hasDetails);
+    parts.setFeature("extended-lighting", hasDetails);
     parts.setFeature("dpi-light-details", optional.dpiLightMode !== false);
 
-    if (brightness) brightness.max = modelKey === TORMAK_V2_MODEL_KEY ? "4" : "9";
+    if (brightness) brightness.max = hasDetails ? "4" : "9";
     const show = (id: string, value: string | number | boolean) =>
       parts.setControl(id, value, typeof value === "boolean" ? "checked" : "value");
     for (const [id, field] of LIGHTING_FIELDS) show(id, lighting[field]);

@@ -1,5 +1,4 @@
 import { pause } from "../../../devices/hid/pause";
-import { PB318_MODEL_KEY } from "../../../registry/usb-identities";
 import { isSecondClick } from "../../../ui/second-click";
 import type { MouseContext } from "../context";
 import { MOUSE_IDS } from "../control-ids";
@@ -42,12 +41,11 @@ export function bindOverview(context: MouseContext): () => void {
   });
 
   return () => {
-    const { modelKey, capabilities } = product().spec;
-    const isGarrow = modelKey === PB318_MODEL_KEY;
+    const { deviceFacts, factoryReset } = product().spec.capabilities;
     for (const feature of ["device-firmware", "dongle-firmware", "factory-identity"]) {
-      parts.setFeature(feature, isGarrow);
+      parts.setFeature(feature, deviceFacts === true);
     }
-    parts.setFeature("factory-reset", isGarrow && capabilities.factoryReset !== false);
+    parts.setFeature("factory-reset", factoryReset === true);
     parts.setFeature("password", state.settings.optional.password === true);
     renderSlot();
   };

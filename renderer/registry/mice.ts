@@ -1,0 +1,217 @@
+import {
+  type DeviceFilter,
+  PB318_DISPLAY_NAME,
+  PB318_MODEL_KEY,
+  PB318_USB_FILTERS,
+  PB318_USB_IDENTITIES,
+  SELKA_DISPLAY_NAME,
+  SELKA_MODEL_KEY,
+  SELKA_PRODUCT_NAME_PATTERN,
+  SELKA_USB_FILTER,
+  SELKA_USB_IDENTITIES,
+  TORMAK_V2_DISPLAY_NAME,
+  TORMAK_V2_MODEL_KEY,
+  TORMAK_V2_USB_FILTERS,
+  TORMAK_V2_USB_IDENTITIES,
+  type UsbIdentity,
+} from "./usb-identities";
+
+/**
+ * What a mouse model has. Only `true` offers a feature to a session; the workspace also tells an explicit `false`
+ * from a flag that the declaration leaves out.
+ */
+export type MouseCapability =
+  | "activeDpiStageRequired"
+  | "advancedActions"
+  | "angleSnapping"
+  | "angleTune"
+  | "buttonOperations"
+  | "buttonTriggers"
+  | "configurableDpiStages"
+  | "debouncePress"
+  | "debounceRelease"
+  | "decorationLighting"
+  | "deepSleep"
+  /** Firmware versions and the factory's identity, shown on the overview. */
+  | "deviceFacts"
+  | "dongleLighting"
+  | "dpiColors"
+  | "dpiLighting"
+  | "extendedLighting"
+  | "factoryReset"
+  | "flywheel"
+  | "haptics"
+  | "hardwareProfiles"
+  | "independentDpiAxes"
+  | "independentDpiStageEnable"
+  | "lighting"
+  | "lod"
+  | "longDistance"
+  | "motionSync"
+  | "motor"
+  | "namedKeys"
+  | "oled"
+  | "password"
+  | "performance"
+  | "rippleControl"
+  | "sensorFps20k"
+  | "sensorMode"
+  | "softwareSleep"
+  | "virtualCenter"
+  | "wheelDebounce";
+
+export type MouseCapabilities = Readonly<Partial<Record<MouseCapability, boolean>>>;
+
+function mouseCapabilities(flags: {
+  has: readonly MouseCapability[];
+  lacks: readonly MouseCapability[];
+}): MouseCapabilities {
+  return Object.freeze({
+    ...Object.fromEntries(flags.has.map((name) => [name, true])),
+    ...Object.fromEntries(flags.lacks.map((name) => [name, false])),
+  });
+}
+
+/** The one table of what each mouse can do, for its session, its page and the rail. */
+export const MOUSE_CAPABILITIES = Object.freeze({
+  [PB318_MODEL_KEY]: mouseCapabilities({
+    has: [
+      "advancedActions",
+      "deviceFacts",
+      "factoryReset",
+      "hardwareProfiles",
+      "configurableDpiStages",
+      "debouncePress",
+      "debounceRelease",
+      "dpiColors",
+      "lod",
+      "motionSync",
+      "angleSnapping",
+      "rippleControl",
+    ],
+    lacks: [
+      "lighting",
+      "angleTune",
+      "buttonOperations",
+      "buttonTriggers",
+      "decorationLighting",
+      "dpiLighting",
+      "dongleLighting",
+      "flywheel",
+      "haptics",
+      "longDistance",
+      "motor",
+      "oled",
+      "sensorFps20k",
+      "performance",
+      "sensorMode",
+      "softwareSleep",
+      "virtualCenter",
+      "wheelDebounce",
+    ],
+  }),
+  [TORMAK_V2_MODEL_KEY]: mouseCapabilities({
+    has: [
+      "advancedActions",
+      "decorationLighting",
+      "dpiLighting",
+      "independentDpiStageEnable",
+      "password",
+      "extendedLighting",
+    ],
+    lacks: [
+      "deviceFacts",
+      "factoryReset",
+      "angleTune",
+      "buttonOperations",
+      "buttonTriggers",
+      "dongleLighting",
+      "flywheel",
+      "haptics",
+      "longDistance",
+      "motor",
+      "oled",
+      "sensorFps20k",
+      "softwareSleep",
+      "virtualCenter",
+      "wheelDebounce",
+    ],
+  }),
+  [SELKA_MODEL_KEY]: mouseCapabilities({
+    has: [
+      "activeDpiStageRequired",
+      "advancedActions",
+      "angleSnapping",
+      "debouncePress",
+      "deepSleep",
+      "dpiColors",
+      "independentDpiStageEnable",
+      "motionSync",
+      "namedKeys",
+      "rippleControl",
+      "softwareSleep",
+    ],
+    lacks: [
+      "deviceFacts",
+      "angleTune",
+      "buttonOperations",
+      "buttonTriggers",
+      "configurableDpiStages",
+      "debounceRelease",
+      "decorationLighting",
+      "dpiLighting",
+      "dongleLighting",
+      "extendedLighting",
+      "factoryReset",
+      "flywheel",
+      "hardwareProfiles",
+      "haptics",
+      "independentDpiAxes",
+      "lighting",
+      "lod",
+      "longDistance",
+      "motor",
+      "oled",
+      "password",
+      "performance",
+      "sensorFps20k",
+      "sensorMode",
+      "virtualCenter",
+      "wheelDebounce",
+    ],
+  }),
+});
+
+export interface MouseRecord {
+  readonly modelKey: keyof typeof MOUSE_CAPABILITIES;
+  readonly displayName: string;
+  /** For the device chooser. */
+  readonly deviceFilters: readonly DeviceFilter[];
+  /** With the name, where other makers' mice have the same ids. */
+  readonly identities: readonly UsbIdentity[];
+}
+
+/** All mice, in the order in which they are listed. */
+export const MICE: readonly MouseRecord[] = Object.freeze([
+  {
+    modelKey: PB318_MODEL_KEY,
+    displayName: PB318_DISPLAY_NAME,
+    deviceFilters: PB318_USB_FILTERS,
+    identities: PB318_USB_IDENTITIES,
+  },
+  {
+    modelKey: TORMAK_V2_MODEL_KEY,
+    displayName: TORMAK_V2_DISPLAY_NAME,
+    deviceFilters: TORMAK_V2_USB_FILTERS,
+    identities: TORMAK_V2_USB_IDENTITIES,
+  },
+  {
+    modelKey: SELKA_MODEL_KEY,
+    displayName: SELKA_DISPLAY_NAME,
+    deviceFilters: [SELKA_USB_FILTER],
+    identities: SELKA_USB_IDENTITIES.map((identity) => ({
+      ...identity,
+      namePattern: SELKA_PRODUCT_NAME_PATTERN,
+    })),
+  },
+]);
