@@ -1,10 +1,10 @@
 import { pause } from "../../renderer/devices/hid/pause";
-import { createTormakMouseSession } from "../../renderer/devices/mouse/garrow-protocol";
+import { createTormakMouseSession } from "../../renderer/devices/mouse/garrow-protocol/session";
 import type { MouseSession } from "../../renderer/devices/mouse/mouse-session";
 import { PB318_SPEC } from "../../renderer/devices/mouse/pb318";
-import { createSelkaMouseSession } from "../../renderer/devices/mouse/selka-protocol";
+import { createSelkaMouseSession } from "../../renderer/devices/mouse/selka-protocol/session";
 import { TORMAK_V2_SPEC } from "../../renderer/devices/mouse/tormak-v2";
-import { createTormakV2MouseSession } from "../../renderer/devices/mouse/tormak-v2-protocol";
+import { createTormakV2MouseSession } from "../../renderer/devices/mouse/tormak-v2-protocol/session";
 import { Bench } from "../../simulator/bench";
 import type { PlugOptions } from "../../simulator/firmware";
 import { MICE } from "../../simulator/mice/models";

@@ -1,5 +1,6 @@
 import { PB318_VENDOR_ID } from "../../registry/usb-identities";
-import { createTormakMouseSession, TORMAK_COMMANDS } from "./garrow-protocol";
+import { TORMAK_COMMANDS } from "./garrow-protocol/packet";
+import { createTormakMouseSession } from "./garrow-protocol/session";
 import { hasPb318ConfigCollection, isPb318Identity } from "./identity";
 import type { HidNavigator } from "./mouse-session";
 import { PB318_SPEC } from "./pb318";

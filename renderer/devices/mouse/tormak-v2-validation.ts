@@ -1,8 +1,9 @@
+import { messageOf } from "./errors";
 import { hasTormakV2ConfigCollection, isTormakV2Identity, TORMAK_V2_SHORT_REPORT_ID } from "./identity";
-import { messageOf } from "./mouse-error";
 import type { HidNavigator } from "./mouse-session";
 import { TORMAK_V2_FIRMWARE_MESSAGE, TORMAK_V2_SPEC } from "./tormak-v2";
-import { createTormakV2MouseSession, TORMAK_V2_COMMANDS } from "./tormak-v2-protocol";
+import { TORMAK_V2_COMMANDS } from "./tormak-v2-protocol/frames";
+import { createTormakV2MouseSession } from "./tormak-v2-protocol/session";
 
 /** All reads but that of the access code. */
 const READS: readonly number[] = [

@@ -1,9 +1,9 @@
 import {
-  createTormakMouseSession,
   migrateTormakAssignment,
   TORMAK_BUTTON_ASSIGNMENTS,
   TORMAK_MOUSE_KEY_FUNCTIONS,
-} from "../../devices/mouse/garrow-protocol";
+} from "../../devices/mouse/garrow-protocol/button-actions";
+import { createTormakMouseSession } from "../../devices/mouse/garrow-protocol/session";
 import type { MouseSession } from "../../devices/mouse/mouse-session";
 import type {
   ButtonAction,
@@ -16,20 +16,20 @@ import type { MouseSpec } from "../../devices/mouse/mouse-spec";
 import { PB318_SPEC } from "../../devices/mouse/pb318";
 import { PB318_VIEWER_CONFIG } from "../../devices/mouse/pb318-viewer-config";
 import { SELKA_SPEC } from "../../devices/mouse/selka";
+import { createSelkaMouseSession } from "../../devices/mouse/selka-protocol/session";
 import {
-  createSelkaMouseSession,
   describeSelkaAction,
   SELKA_ACTIONS,
   SELKA_BUTTON_ASSIGNMENTS,
-} from "../../devices/mouse/selka-protocol";
+} from "../../devices/mouse/selka-protocol/vocabulary";
 import { SELKA_VIEWER_CONFIG } from "../../devices/mouse/selka-viewer-config";
 import { TORMAK_V2_SPEC } from "../../devices/mouse/tormak-v2";
 import {
-  createTormakV2MouseSession,
   TORMAK_V2_BUTTON_ASSIGNMENTS,
   TORMAK_V2_BUTTON_TYPES,
-  TORMAK_V2_LIGHTING_MODES,
-} from "../../devices/mouse/tormak-v2-protocol";
+} from "../../devices/mouse/tormak-v2-protocol/button-table";
+import { TORMAK_V2_LIGHTING_MODES } from "../../devices/mouse/tormak-v2-protocol/lighting-table";
+import { createTormakV2MouseSession } from "../../devices/mouse/tormak-v2-protocol/session";
 import { TORMAK_V2_VIEWER_CONFIG } from "../../devices/mouse/tormak-v2-viewer-config";
 import type { MouseLightingPreview, MouseViewerConfig } from "../../devices/mouse/viewer-config";
 import { GARROW_STEPS, SELKA_STEPS, type StepFields, TORMAK_V2_STEPS } from "./buttons/step-fields";

@@ -1,7 +1,7 @@
 import { clampByte, clampWhole, spans } from "../../hid/bytes";
 import { pause } from "../../hid/pause";
+import { TormakProtocolError } from "../errors";
 import type { DongleLighting, MotorSettings } from "../mouse-settings";
-import { TormakProtocolError } from "./errors";
 import { DATA_BYTES, replyData, TORMAK_COMMANDS } from "./packet";
 import type { TormakMouseSession } from "./session";
 import { parseMotor } from "./settings-record";

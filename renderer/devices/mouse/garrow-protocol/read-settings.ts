@@ -1,5 +1,6 @@
 import { clampWhole } from "../../hid/bytes";
 import { absentDongleLighting } from "../absent-features";
+import { TormakProtocolError } from "../errors";
 import type {
   ContextMacro,
   DongleLighting,
@@ -10,7 +11,6 @@ import type {
   MouseSettings,
 } from "../mouse-settings";
 import { TORMAK_MOUSE_KEY_FUNCTIONS } from "./button-actions";
-import { TormakProtocolError } from "./errors";
 import { replyData, TORMAK_COMMANDS } from "./packet";
 import type { TormakMouseSession } from "./session";
 import { detectTormakSensorId, parseDongleLighting, parseTormakMouseSettings } from "./settings-record";

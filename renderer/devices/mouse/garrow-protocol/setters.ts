@@ -1,5 +1,6 @@
 import type { MouseCapability } from "../../../registry/mice";
 import { clampByte, clampWhole, littleEndian } from "../../hid/bytes";
+import { TormakProtocolError } from "../errors";
 import type { DebounceKind, MouseSide, SensorSettingName, StageChange } from "../mouse-session";
 import type {
   ButtonAction,
@@ -10,7 +11,6 @@ import type {
 } from "../mouse-settings";
 import { encodeTormakDpi, normalizeTormakDpi, tormakSensorSpec } from "../sensors";
 import { TORMAK_MOUSE_KEY_FUNCTIONS } from "./button-actions";
-import { TormakProtocolError } from "./errors";
 import { checkedBlock, valuePair } from "./packet";
 import type { TormakMouseSession } from "./session";
 import { encodeStageBlock, stageBlockAddress } from "./stage-blocks";

@@ -6,13 +6,13 @@ import { pause } from "../../hid/pause";
 import { ReplySlot, ReplyTimeout } from "../../hid/reply-slot";
 import { SerialQueue } from "../../hid/serial-queue";
 import { matchesUsbIdentity } from "../../hid/usb-identity";
+import { hexByte, messageOf, TormakProtocolError, TormakUnsupportedCommandError } from "../errors";
 import { listDevices } from "../find-device";
-import { messageOf } from "../mouse-error";
 import { MouseListeners } from "../mouse-listeners";
 import type { ConnectOptions, DisconnectOptions, HidNavigator, MouseEvent } from "../mouse-session";
 import type { MouseSettings } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
-import { hexByte, TormakProtocolError, TormakUnsupportedCommandError } from "./errors";
+import { closeMouse, openMouse } from "../open-mouse";
 import {
   DATA_BYTES,
   type PacketFields,
@@ -145,33 +145,22 @@ export class GarrowTransport {
     if (!this.hasConfigCollection(device)) {
       throw new TormakProtocolError(`The selected device does not expose report ${hexByte(this.#reportId)}.`);
     }
-    if (this.device !== device) await this.disconnect();
-    try {
-      await this.#held.open(this.#hid(), device, {
-        report: (report) => this.handleInput(report),
-        removed: () => void this.disconnect({ close: false, reason: "removed" }),
-      });
-    } catch (cause) {
-      throw new TormakProtocolError(
+    const failure = (cause: unknown) =>
+      new TormakProtocolError(
         "The mouse or receiver could not be opened. Close any other Orvanta Studio tab or mouse configuration app, then reconnect the USB cable or dongle and try again.",
         { cause, causeMessage: messageOf(cause) },
       );
-    }
+    await openMouse(this, this.#held, this.#hid(), device, failure);
     this.emit({ type: "connect", device: this.descriptor() });
     return device;
   }
 
-  async disconnect({ close = true, reason = "closed" }: DisconnectOptions = {}): Promise<void> {
-    const device = this.#held.release();
-    if (!device) return;
+  async disconnect(options: DisconnectOptions = {}): Promise<void> {
+    const closed = closeMouse(this.#held, options);
     this.#reply.cancel(disconnected());
     this.lastSettings = null;
     this.activeSensorId = this.spec.sensor;
-    try {
-      if (close && device.opened) await device.close();
-    } finally {
-      this.emit({ type: "disconnect", reason });
-    }
+    if (await closed) this.emit({ type: "disconnect", reason: options.reason ?? "closed" });
   }
 
   handleInput({ reportId, bytes: packet }: InputReport): void {

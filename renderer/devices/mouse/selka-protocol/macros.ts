@@ -1,9 +1,9 @@
 import { bigEndian, clampWhole, sameBytes } from "../../hid/bytes";
+import { SelkaProtocolError } from "../errors";
 import { SELKA_REPORTS } from "../identity";
 import type { SelkaMacro, SelkaMacroEvent } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
 import { SELKA_FRAME_LENGTHS, SELKA_SPEC } from "../selka";
-import { SelkaProtocolError } from "./errors";
 import { type Frame, selkaChecksumValid } from "./frames";
 import { SELKA_MACRO_MODES } from "./vocabulary";
 

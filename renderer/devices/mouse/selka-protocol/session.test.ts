@@ -4,9 +4,9 @@ import type { DeviceHandle } from "../../../../simulator/handle";
 import type { SelkaFirmware } from "../../../../simulator/mice/selka";
 import { SELKA_MODEL_KEY } from "../../../registry/usb-identities";
 import { pause } from "../../hid/pause";
+import { SelkaProtocolError } from "../errors";
 import type { MouseSettings } from "../mouse-settings";
 import { type DeskOptions, deskWith, disguised } from "../test/desk";
-import { SelkaProtocolError } from "./errors";
 import { createSelkaMouseSession, type SelkaMouseSession } from "./session";
 
 const firmwareOf = (mouse: DeviceHandle) => mouse.firmware as SelkaFirmware;

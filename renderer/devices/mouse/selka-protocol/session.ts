@@ -1,12 +1,12 @@
 import { clampWhole } from "../../hid/bytes";
 import { pause } from "../../hid/pause";
+import { SelkaProtocolError, SelkaUnsupportedError } from "../errors";
 import { SELKA_REPORTS } from "../identity";
 import type { DebounceKind, MouseSession, SensorSettingName, StageChange } from "../mouse-session";
 import type { ButtonAction, KeyContext, MouseSettings, NamedShortcut, SelkaMacro } from "../mouse-settings";
 import type { MouseButton } from "../mouse-spec";
 import { SELKA_FRAME_LENGTHS } from "../selka";
 import { applyDesiredSettings } from "./apply-profile";
-import { SelkaProtocolError, SelkaUnsupportedError } from "./errors";
 import { type Frame, parseSelkaProfiles, type SelkaTable } from "./frames";
 import {
   encodeSelkaMacro,

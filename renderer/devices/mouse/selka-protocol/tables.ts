@@ -1,10 +1,10 @@
 import { bytesFrom, clampWhole, littleEndian, readBigEndian } from "../../hid/bytes";
 import { colorBytes, colorText } from "../colors";
+import { SelkaProtocolError } from "../errors";
 import { SELKA_REPORTS } from "../identity";
 import type { ButtonAssignment, DpiStage } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
 import { SELKA_FRAME_LENGTHS, SELKA_SPEC } from "../selka";
-import { SelkaProtocolError } from "./errors";
 import { applySelkaChecksum, type Frame, type SelkaTable } from "./frames";
 
 // Every table but the polling one is changed in a copy of what the mouse has just reported, so that bytes without a known

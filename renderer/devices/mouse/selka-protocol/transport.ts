@@ -2,15 +2,15 @@ import { DeviceTasks, HeldDevice } from "../../hid/held-device";
 import type { InputReport } from "../../hid/hid-device";
 import { pause } from "../../hid/pause";
 import { ReplySlot, ReplyTimeout } from "../../hid/reply-slot";
+import { messageOf, SelkaProtocolError } from "../errors";
 import { candidates, listDevices } from "../find-device";
 import { hasSelkaConfigCollection, isSelkaIdentity, isSelkaUsbIdentity, SELKA_REPORTS } from "../identity";
-import { messageOf } from "../mouse-error";
 import { MouseListeners } from "../mouse-listeners";
 import type { ConnectOptions, DisconnectOptions, HidNavigator, MouseEvent } from "../mouse-session";
 import type { MouseSettings } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
+import { closeMouse, openMouse } from "../open-mouse";
 import { SELKA_FRAME_LENGTHS, SELKA_SPEC } from "../selka";
-import { hexByte, SelkaProtocolError } from "./errors";
 import {
   createSelkaFeaturePayload,
   createSelkaReadRequest,
@@ -24,6 +24,7 @@ import {
   type SelkaTiming,
 } from "./frames";
 import { withActiveStage } from "./tables";
+import { selkaHex } from "./vocabulary";
 
 export interface SelkaSessionOptions {
   spec?: MouseSpec;
@@ -110,32 +111,22 @@ export class SelkaTransport {
     if (!isConfigurable(device)) {
       throw new SelkaProtocolError("The selected HID interface is not the OV SELKA configuration interface.");
     }
-    if (this.#held.device !== device) await this.disconnect();
-    try {
-      await this.#held.open(this.#hid(), device, {
-        report: (report) => this.handleInput(report),
-        removed: () => void this.disconnect({ close: false, reason: "removed" }),
-      });
-    } catch (cause) {
-      this.#held.release();
-      throw new SelkaProtocolError(
+    const failure = (cause: unknown) =>
+      new SelkaProtocolError(
         "The receiver could not be opened. Close any other Orvanta Studio tab or mouse app and try again.",
         { causeMessage: messageOf(cause) },
       );
-    }
+    await openMouse(this, this.#held, this.#hid(), device, failure);
     this.cache = null;
     this.emit({ type: "connect", descriptor: this.descriptor() });
     return device;
   }
 
-  async disconnect({ close = true, reason = "closed" }: DisconnectOptions = {}): Promise<void> {
-    const device = this.#held.release();
+  async disconnect(options: DisconnectOptions = {}): Promise<void> {
+    const closed = closeMouse(this.#held, options);
     this.cache = null;
     this.#acknowledgement.cancel(this.#notConnected());
-    if (!device) return;
-    // A device that can't be closed is gone or will be.
-    if (close && device.opened) await device.close().catch(() => {});
-    this.emit({ type: "disconnect", reason });
+    if (await closed) this.emit({ type: "disconnect", reason: options.reason ?? "closed" });
   }
 
   handleInput({ reportId, bytes }: InputReport): void {
@@ -304,7 +295,7 @@ export class SelkaTransport {
       });
     const [status] = await Promise.all([acknowledged, sending]);
     if (status === 1) {
-      throw new SelkaProtocolError(`OV SELKA rejected the ${hexByte(reportId)} settings write.`, {
+      throw new SelkaProtocolError(`OV SELKA rejected the ${selkaHex(reportId)} settings write.`, {
         reportId,
       });
     }
@@ -349,7 +340,7 @@ export class SelkaTransport {
       throw new SelkaProtocolError(
         status === null
           ? "OV SELKA did not confirm the change. Try it again in a moment."
-          : `OV SELKA did not keep the ${hexByte(reportId)} settings table.`,
+          : `OV SELKA did not keep the ${selkaHex(reportId)} settings table.`,
         { reportId, acknowledged: status === 0 },
       );
     } finally {

@@ -1,6 +1,5 @@
 import { readBigEndian } from "../../hid/bytes";
 import type { ButtonPreset, NamedShortcut } from "../mouse-settings";
-import { hexByte } from "./errors";
 
 /** The first byte of a button's record. */
 export const SELKA_ACTIONS = Object.freeze({
@@ -182,13 +181,13 @@ export function describeSelkaAction(record: readonly number[]): string {
   if (preset) return preset.label;
   if (action === SELKA_ACTIONS.keyboard) return selkaShortcutLabel({ modifiers, key });
   if (action === SELKA_ACTIONS.macro) return `Macro ${key}`;
-  return action === 0 ? "Not assigned" : `Action ${hexByte(action)}`;
+  return action === 0 ? "Not assigned" : `Action ${selkaHex(action)}`;
 }
 
 export function selkaKeyLabel(code: number): string {
   const byte = code & 0xff;
   const [, label] = [...SELKA_KEYS, ...SELKA_MOUSE_CODES].find(([known]) => known === byte) ?? [];
-  return label ?? `Key ${hexByte(byte)}`;
+  return label ?? `Key ${selkaHex(byte)}`;
 }
 
 export function selkaShortcutLabel({ modifiers = 0, key = 0 }: Partial<NamedShortcut>): string {
@@ -225,4 +224,9 @@ export function selkaUsageForKeyboardCode(code: string): number {
 
 function numbered(name: string, first: number, last: number): string[] {
   return Array.from({ length: last - first + 1 }, (_, index) => `${name}${first + index}`);
+}
+
+/** "0x1B", as the maker's tables have it. */
+export function selkaHex(value: number): string {
+  return `0x${value.toString(16).toUpperCase().padStart(2, "0")}`;
 }

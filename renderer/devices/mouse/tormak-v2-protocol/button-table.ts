@@ -1,8 +1,8 @@
 import { bytesFrom, clampByte, clampWhole, littleEndian, readLittleEndian } from "../../hid/bytes";
+import { TormakV2ProtocolError } from "../errors";
 import type { ButtonAction, ButtonAssignment, ButtonPreset } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
 import { TORMAK_V2_SPEC } from "../tormak-v2";
-import { TormakV2ProtocolError } from "./errors";
 import { TORMAK_V2_LENGTHS } from "./frames";
 
 /** The first of an entry's four bytes; the others are its parameter. */

@@ -1,8 +1,8 @@
 import { bigEndian, bytesFrom, clampByte, clampWhole } from "../../hid/bytes";
+import { TormakV2ProtocolError } from "../errors";
 import { TORMAK_V2_DPI_REPORT_ID, TORMAK_V2_LONG_REPORT_ID, TORMAK_V2_SHORT_REPORT_ID } from "../identity";
 import { normalizeTormakDpi } from "../sensors";
 import { TORMAK_V2_SPEC } from "../tormak-v2";
-import { TormakV2ProtocolError } from "./errors";
 
 type Bytes = Parameters<typeof bytesFrom>[0];
 

@@ -1,9 +1,9 @@
 import { clampWhole } from "../../hid/bytes";
 import { colorBytes, colorText, STAGE_COLORS } from "../colors";
+import { TormakV2ProtocolError } from "../errors";
 import type { DpiLighting, DpiStage, ExtendedLighting, MouseLighting } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
 import { TORMAK_V2_SPEC } from "../tormak-v2";
-import { TormakV2ProtocolError } from "./errors";
 import { decodeTormakV2Dpi, encodeTormakV2Dpi, TORMAK_V2_LENGTHS } from "./frames";
 
 const { lighting: TABLE_BYTES } = TORMAK_V2_LENGTHS;

@@ -3,9 +3,9 @@ import { DeviceTasks, HeldDevice } from "../../hid/held-device";
 import type { InputReport } from "../../hid/hid-device";
 import { pause } from "../../hid/pause";
 import { matchesUsbIdentity } from "../../hid/usb-identity";
+import { messageOf, TormakV2ProtocolError, TormakV2UnsupportedError } from "../errors";
 import { candidates, listDevices } from "../find-device";
 import { hasTormakV2ConfigCollection, isTormakV2Identity } from "../identity";
-import { messageOf } from "../mouse-error";
 import { MouseListeners } from "../mouse-listeners";
 import type {
   ConnectOptions,
@@ -26,9 +26,9 @@ import type {
   MouseSettings,
 } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
+import { closeMouse, openMouse } from "../open-mouse";
 import { TORMAK_V2_FIRMWARE_MESSAGE } from "../tormak-v2";
 import { ENTRY_BYTES, entryBytes } from "./button-table";
-import { TormakV2ProtocolError, TormakV2UnsupportedError } from "./errors";
 import {
   createTormakV2LongPayload,
   createTormakV2ShortPayload,
@@ -142,31 +142,21 @@ export class TormakV2MouseSession implements MouseSession {
       );
     }
     if (!this.hasConfigCollection(device)) throw new TormakV2ProtocolError(TORMAK_V2_FIRMWARE_MESSAGE);
-    if (this.#held.device !== device) await this.disconnect();
-    try {
-      await this.#held.open(this.#hid(), device, {
-        report: (report) => this.handleInput(report),
-        removed: () => void this.disconnect({ close: false, reason: "removed" }),
-      });
-    } catch (cause) {
-      this.#held.release();
-      throw new TormakV2ProtocolError(
+    const failure = (cause: unknown) =>
+      new TormakV2ProtocolError(
         "The mouse could not be opened. Close any other Orvanta Studio tab or mouse configuration app and try again.",
         { causeMessage: messageOf(cause) },
       );
-    }
+    await openMouse(this, this.#held, this.#hid(), device, failure);
     this.#forget();
     this.emit({ type: "connect", descriptor: this.descriptor() });
     return device;
   }
 
-  async disconnect({ close = true, reason = "closed" }: DisconnectOptions = {}): Promise<void> {
-    const device = this.#held.release();
+  async disconnect(options: DisconnectOptions = {}): Promise<void> {
+    const closed = closeMouse(this.#held, options);
     this.#forget();
-    if (!device) return;
-    // A device that can't be closed is gone or will be.
-    if (close && device.opened) await device.close().catch(() => {});
-    this.emit({ type: "disconnect", reason });
+    if (await closed) this.emit({ type: "disconnect", reason: options.reason ?? "closed" });
   }
 
   handleInput({ reportId, bytes }: InputReport): void {

@@ -1,8 +1,8 @@
 import { clampByte, clampWhole, sameBytes } from "../../hid/bytes";
+import { TormakV2ProtocolError, TormakV2UnsupportedError } from "../errors";
 import type { StageChange } from "../mouse-session";
 import type { ButtonAction, ContextMacro, DpiLighting, KeyContext, MouseLighting } from "../mouse-settings";
 import { ENTRY_BYTES, macroSlot, TORMAK_V2_BUTTON_TYPES } from "./button-table";
-import { TormakV2ProtocolError, TormakV2UnsupportedError } from "./errors";
 import { TORMAK_V2_COMMANDS, TORMAK_V2_LENGTHS } from "./frames";
 import {
   AXES_APART,

@@ -1,8 +1,7 @@
 import { clampByte, sameBytes } from "../../hid/bytes";
 import { pause } from "../../hid/pause";
-import { messageOf } from "../mouse-error";
+import { messageOf, TormakV2ProtocolError } from "../errors";
 import { TORMAK_V2_BROWSER_READ_MESSAGE, TORMAK_V2_SHORT_READ_COMMANDS } from "../tormak-v2";
-import { TormakV2ProtocolError } from "./errors";
 import { hex, parseShortAnswer, TORMAK_V2_COMMANDS, TORMAK_V2_LENGTHS } from "./frames";
 import type { TormakV2MouseSession } from "./session";
 

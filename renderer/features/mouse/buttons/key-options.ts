@@ -1,4 +1,8 @@
-import { SELKA_KEYS, SELKA_MOUSE_CODES, selkaKeyLabel } from "../../../devices/mouse/selka-protocol";
+import {
+  SELKA_KEYS,
+  SELKA_MOUSE_CODES,
+  selkaKeyLabel,
+} from "../../../devices/mouse/selka-protocol/vocabulary";
 
 /** Fills a list with all keys that have a name. */
 export function fillKeyOptions(select: HTMLSelectElement, { includeMouse = false } = {}): void {

@@ -1,5 +1,5 @@
 import type { MouseShortcut, NamedShortcut } from "../../../devices/mouse/mouse-settings";
-import { SELKA_MODIFIERS, selkaShortcutLabel } from "../../../devices/mouse/selka-protocol";
+import { SELKA_MODIFIERS, selkaShortcutLabel } from "../../../devices/mouse/selka-protocol/vocabulary";
 import type { MouseContext } from "../context";
 import { MOUSE_IDS } from "../control-ids";
 import { control } from "../elements";

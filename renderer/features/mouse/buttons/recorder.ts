@@ -1,4 +1,4 @@
-import { selkaUsageForKeyboardCode } from "../../../devices/mouse/selka-protocol";
+import { selkaUsageForKeyboardCode } from "../../../devices/mouse/selka-protocol/vocabulary";
 import type { MouseContext } from "../context";
 import { MOUSE_IDS } from "../control-ids";
 import { control } from "../elements";
