@@ -48,7 +48,7 @@ function factoryMemory(fitted: boolean): Memory {
 
 export class GarrowFirmware implements Firmware {
   readonly modelKey = PB318_MODEL_KEY;
-  readonly codes = ["dpi", "move", "power"];
+  readonly codes = ["dpi", "profile", "move", "power"];
   readonly faults = ["bad-sum", "long-reply", "other-address", "status-first", "unknown", "pairing-fails"];
   /** As the handshake tells it. */
   connectionType: number;
@@ -138,6 +138,10 @@ export class GarrowFirmware implements Firmware {
   press(code: string): void {
     this.#moved = performance.now();
     if (code === "power") this.#switchedOn = !this.#switchedOn;
+    if (code === "profile") {
+      this.#memory.profile = (this.#memory.profile + 1) % this.#memory.stores.length;
+      this.#push([2]);
+    }
     if (code !== "dpi") return;
     const [, , stages = 1, , stage = 0] = this.#store;
     const next = (stage + 1) % stages;

@@ -137,6 +137,8 @@ export interface MouseSession {
 
   /** A short look whether a sleeping mouse answers again. */
   isAwake?(): Promise<boolean>;
+  /** The mouse is in another onboard profile than at the last read, where it may not have said so. */
+  hasOtherProfile?(): Promise<boolean>;
   /** Writes a whole profile, one verified write for each table that differs. */
   applyDesiredSettings?(desired: MouseSettings): Promise<MouseSettings>;
 }

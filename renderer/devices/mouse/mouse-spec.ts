@@ -41,6 +41,8 @@ export interface MouseSpec {
   readonly dpiReportId?: number;
   readonly usbFilters: readonly DeviceFilter[];
   readonly usbIdentities?: readonly UsbIdentity[];
+  /** Of the mouse itself, where its receivers have other ids. */
+  readonly cableProductId?: number;
   readonly receiverModelId?: number;
   /** Entries of the button lists in the settings; more than there are physical buttons. */
   readonly buttonCount: number;

@@ -4,6 +4,7 @@ import {
   PB318_MODEL_KEY,
   PB318_USB_FILTERS,
   PB318_USB_IDENTITIES,
+  PB318_WIRED_PRODUCT_ID,
 } from "../../registry/usb-identities";
 import { PB318_REPORT_ID } from "./identity";
 import type { MouseSpec } from "./mouse-spec";
@@ -27,6 +28,7 @@ export const PB318_SPEC: MouseSpec = Object.freeze({
   packetSize: 16,
   usbFilters: PB318_USB_FILTERS,
   usbIdentities: PB318_USB_IDENTITIES,
+  cableProductId: PB318_WIRED_PRODUCT_ID,
   buttonCount: 16,
   buttons: [
     { index: 0, id: "left", label: "Left click" },

@@ -76,3 +76,46 @@ test("after the mouse has changed its onboard profile, the page shows that one's
   mouse.press("profile");
   await expect.poll(() => settings().dpiStages[2]?.x).toBe(1200);
 });
+
+test("a Garrow PRO's own profile switch reaches the page, which writes no stage of the former profile", async () => {
+  const { controller, mouse, workspace } = await connectedMouse("PB318", "dpi");
+  const { stores } = mouse.firmware.memory() as { stores: Uint8Array[] };
+  // The first stage of the second profile has 1000 on both axes.
+  stores[1]?.set([0x13, 0x13, 0, 0x2f], 0x0c);
+  const axis = (name: string) =>
+    workspace.querySelector<HTMLInputElement>(`[aria-label="DPI stage 1 ${name} axis"]`);
+  const shown = () => [axis("X")?.value, axis("Y")?.value];
+  expect(shown()).toEqual(["400", "400"]);
+  mouse.press("profile");
+  await expect.poll(shown).toEqual(["1000", "1000"]);
+
+  // This one says nothing.
+  mouse.firmware.restore({ ...(mouse.firmware.memory() as object), profile: 0 });
+  const y = axis("Y") as HTMLInputElement;
+  y.value = "500";
+  y.dispatchEvent(new Event("change", { bubbles: true }));
+  await expect.poll(shown).toEqual(["400", "400"]);
+  expect(stores[0]?.slice(0x0c, 0x0f)).toEqual(Uint8Array.of(7, 7, 0));
+  expect(document.getElementById("tormakMouseNoticeText")?.textContent).toContain("another onboard profile");
+  await controller.profileDriver.settled?.();
+});
+
+test("a Garrow PRO on its cable is found beside its receiver", async () => {
+  const { bench, controller, mouse: receiver } = await connectedMouse("PB318", "dpi", { link: "receiver" });
+  expect(await controller.lostItsMouse()).toBe(false);
+  const cable = await bench.plug("PB318", { granted: true });
+  receiver.press("power");
+  expect(await controller.lostItsMouse()).toBe(true);
+  expect(await controller.connect({ request: false })).toBe(true);
+  expect(document.getElementById("tormakMouseTransport")?.textContent).toBe("Wired");
+
+  // Back on the receiver, asleep at first, which the page says with a way to try again.
+  cable.unplug();
+  await expect.poll(controller.connected).toBe(false);
+  expect(await controller.connect({ request: false })).toBe(false);
+  expect(controller.connectionAsleep()).toBe(true);
+  expect(document.getElementById("tormakMouseNotice")?.textContent).toContain("Wake it and try again.");
+  receiver.press("power");
+  document.getElementById("tormakMouseConnectButton")?.click();
+  await expect.poll(controller.connected).toBe(true);
+});

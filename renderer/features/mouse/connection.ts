@@ -1,3 +1,4 @@
+import { pause } from "../../devices/hid/pause";
 import type { MouseEvent, MouseSession } from "../../devices/mouse/mouse-session";
 import type { MouseController } from "../../studio/core/controllers";
 import type { MouseContext, MouseWiring } from "./context";
@@ -14,6 +15,7 @@ export interface MouseConnection
     | "connectionAsleep"
     | "connectionCancelled"
     | "connectionError"
+    | "lostItsMouse"
     | "matchesCard"
     | "modelKey"
     | "open"
@@ -26,6 +28,8 @@ export interface MouseConnection
   /** The connected mouse was read in full, so that its settings may go into a profile. */
   wasRead(): boolean;
 }
+
+const RECEIVER_NOTICES_MS = 2000;
 
 /** The model on the page, and what speaks to such a mouse. */
 export interface MouseDevice {
@@ -67,7 +71,9 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
 
   const handlers: { [Type in MouseEvent["type"]]?: (event: Extract<MouseEvent, { type: Type }>) => void } = {
     waking() {
-      parts.setActionMessage(`Waiting for ${name()}… move the mouse to wake it.`);
+      const message = `Waiting for ${name()}… move the mouse to wake it.`;
+      parts.setActionMessage(message);
+      ports.onWaking(message);
       // The status line is on one panel only.
       if (!state.connecting) ports.log(`Waiting for ${name()}`, "Move the mouse to wake it.");
     },
@@ -104,7 +110,8 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
       parts.dropWrites();
       if (state.probing) return;
       forgetDevice();
-      ports.releaseHidTabLock();
+      // From one interface of the mouse to the next, the connection goes on.
+      if (!state.connecting) ports.releaseHidTabLock();
       if (!state.connecting) parts.setActionMessage(`${name()} disconnected`);
       ports.onConnectionChange();
       parts.render();
@@ -234,6 +241,20 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
     connectionError: () => state.lastConnectionError,
     connectionCancelled: () => state.lastConnectionCancelled,
     connectionAsleep: () => state.lastConnectionAsleep,
+
+    async lostItsMouse() {
+      const { session } = device;
+      if (!session.isAwake) return false;
+      await parts.writesSettled();
+      // The receiver notices the cable only after a moment.
+      for (const wait of [0, RECEIVER_NOTICES_MS]) {
+        await pause(wait);
+        if (connecting || !session.connected) return false;
+        if (!(await session.isAwake().catch(() => true))) return true;
+      }
+      return false;
+    },
+
     modelKey,
     selectModel,
 

@@ -26,6 +26,7 @@ export const MOUSE_IDS = Object.freeze({
 
   assignments: "tormakMouseAssignments",
   actionEditor: "tormakMouseActionEditor",
+  actionTarget: "tormakMouseActionTarget",
   actionButton: "tormakMouseActionButton",
   actionKind: "tormakMouseActionKind",
   namedShortcutEditor: "tormakMouseNamedShortcutEditor",

@@ -9,6 +9,8 @@ export interface DpiStages {
   renderDpiStages(): void;
 }
 
+const OTHER_SLOT = "The mouse is in another onboard profile now. Check its stages, then try again.";
+
 export function createDpiStages({ state, product, session, parts }: MouseContext): DpiStages {
   const toolbar = document.getElementById(MOUSE_IDS.dpiToolbar);
   const list = document.getElementById(MOUSE_IDS.dpiStages);
@@ -43,12 +45,24 @@ export function createDpiStages({ state, product, session, parts }: MouseContext
     toolbar?.classList.toggle("is-single-axis", isSingleAxis);
   }
 
+  /** A stage is written as a whole, so its other values must be those of the profile that the mouse is in. */
+  async function checkSlot(): Promise<void> {
+    if (await session().hasOtherProfile?.()) throw new Error(OTHER_SLOT);
+  }
+
   function activate(index: number): void {
     const write = async () => {
+      await checkSlot();
       if (index >= state.settings.dpiStageCount) await session().setDpiStageCount(index + 1);
       await session().setCurrentDpiStage(index);
     };
-    const shows = (settings: MouseSettings): MouseSettings => ({ ...settings, currentDpiStage: index });
+    const shows = (settings: MouseSettings): MouseSettings => ({
+      ...settings,
+      currentDpiStage: index,
+      dpiStages: settings.dpiStages.map((stage) =>
+        stage.index === index ? { ...stage, enabled: true } : stage,
+      ),
+    });
     void parts.mutate("Active DPI stage", write, { shows });
     renderDpiStages();
   }
@@ -60,7 +74,11 @@ export function createDpiStages({ state, product, session, parts }: MouseContext
       ...settings,
       dpiStages: settings.dpiStages.map((stage) => (stage.index === index ? { ...stage, ...record } : stage)),
     });
-    void parts.mutate(`DPI stage ${index + 1}`, () => session().setDpiStage(index, record), { shows });
+    const write = async () => {
+      await checkSlot();
+      await session().setDpiStage(index, record);
+    };
+    void parts.mutate(`DPI stage ${index + 1}`, write, { shows });
     renderDpiStages();
   }
 
@@ -69,6 +87,11 @@ export function createDpiStages({ state, product, session, parts }: MouseContext
     const { button, x, y, color, enabled } = row;
     button.addEventListener("click", () => activate(index));
     for (const [axis, field] of Object.entries({ x, y })) {
+      field?.addEventListener("click", () => {
+        const { dpiStages, currentDpiStage } = state.settings;
+        // To look at a stage that is switched off doesn't switch it on.
+        if (index !== currentDpiStage && dpiStages[index]?.enabled !== false) activate(index);
+      });
       // An emptied field gets its value back.
       field?.addEventListener("change", () => {
         if (field.value) edit(index, { [axis]: Number(field.value) });

@@ -1,6 +1,6 @@
 import type { ButtonPreset } from "../../devices/mouse/mouse-settings";
 import type { MouseButton } from "../../devices/mouse/mouse-spec";
-import { buttonsOfControl } from "./buttons/button-actions";
+import { buttonsOfControl, withoutPlace } from "./buttons/button-actions";
 import type { MouseContext } from "./context";
 import { MOUSE_IDS } from "./control-ids";
 import { control, showText } from "./elements";
@@ -29,7 +29,6 @@ export interface ControlPopover {
 
 /** How long the model takes to turn. */
 const TURN_MS = 620;
-const FOCUSED_CARD_MS = 1400;
 const FOCUS_SHIFT = 0.1;
 const DEFAULT_GROUP = "Actions";
 
@@ -43,7 +42,6 @@ export function createControlPopover(context: MouseContext): ControlPopover {
   const tabs = control("tormakMouseControlPopoverTabs", HTMLElement);
   const options = control("tormakMouseControlPopoverOptions", HTMLElement);
   const list = control(MOUSE_IDS.buttonSummary, HTMLElement);
-  const editor = control(MOUSE_IDS.actionEditor, HTMLElement);
   /** For which the buttons were made; they stay as long as it is the same, and keep the focus. */
   let drawnTabs = "";
   let drawnOptions = "";
@@ -202,11 +200,7 @@ export function createControlPopover(context: MouseContext): ControlPopover {
   function openAdvancedEditor(index: number, presetId: string): void {
     const kinds: Readonly<Partial<Record<string, ActionKind>>> = { macro: "macro", advanced: "raw" };
     close();
-    parts.setSection("buttons");
-    parts.editAction(index, kinds[presetId] ?? "shortcut");
-    editor.scrollIntoView({ block: "start", behavior: "smooth" });
-    editor.classList.add("is-focused");
-    window.setTimeout(() => editor.classList.remove("is-focused"), FOCUSED_CARD_MS);
+    parts.openActionEditor(index, kinds[presetId] ?? "shortcut");
   }
 
   function place(point: ScreenPoint | null): void {
@@ -253,6 +247,6 @@ function createButton(text: string, value: string, choose: () => void): HTMLButt
 
 /** An action that opens an editor ends with an ellipsis. */
 function optionText({ label, advanced }: ButtonPreset): string {
-  const text = label.replace(/\s*\(edit below\)$/i, "");
+  const text = withoutPlace(label);
   return advanced && !text.endsWith("…") ? `${text}…` : text;
 }

@@ -22,6 +22,8 @@ export interface MouseWorkspaceState {
   actionEditor: ActionEditorState;
   /** The status line. */
   actionMessage: string;
+  /** Why the last change or reading failed; empty when it didn't. */
+  problem: string;
   /** As last read, or the model's factory settings. Replaced as a whole by every read. */
   settings: MouseSettings;
   /** The finish of the 3D model; empty when it has none. */
@@ -34,7 +36,9 @@ export interface MouseWorkspaceState {
 export interface ActionEditorState {
   buttonIndex: number;
   kind: ActionKind;
-  /** The person has changed the card since it was filled. */
+  /** The user has opened the editor for this button, or changed something in it: only then it writes. */
+  chosen?: boolean;
+  /** The user has changed the card since it was filled. */
   dirty?: boolean;
   /** What it was filled for: model, button and kind. */
   renderedTarget?: string;
@@ -43,11 +47,15 @@ export interface ActionEditorState {
 /** What another model begins with. */
 export function modelState(
   product: MouseProduct,
-): Pick<MouseWorkspaceState, "actionEditor" | "actionMessage" | "returnView" | "section" | "settings"> {
+): Pick<
+  MouseWorkspaceState,
+  "actionEditor" | "actionMessage" | "problem" | "returnView" | "section" | "settings"
+> {
   return {
     section: "overview",
     actionEditor: { buttonIndex: 0, kind: "shortcut" },
     actionMessage: product.connectionHint ?? `${product.spec.displayName} ready`,
+    problem: "",
     settings: defaultSettings(product),
     returnView: null,
   };

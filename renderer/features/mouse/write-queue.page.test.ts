@@ -85,3 +85,14 @@ test("a page that is left before the mouse was written has the changes for its p
   expect(settings().buttons.assignments[3]).toMatchObject({ type: 6, bytes: [6, 0, 0] });
   await controller.profileDriver.settled?.();
 });
+
+test("a change that the mouse refused leaves the profile again", async () => {
+  const { state, savedProfiles, mutate, write, writesSettled } = await openQueue("PB318");
+  state.deviceLibrary.profileModelKey = "PB318";
+  void write("First");
+  void mutate("Polling rate", () => Promise.reject(new Error("Not that one.")), {
+    shows: (settings) => ({ ...settings, reportRate: 8000 }),
+  });
+  await writesSettled();
+  expect(savedProfiles.map(({ reportRate }) => reportRate)).toEqual([8000, 1000]);
+});

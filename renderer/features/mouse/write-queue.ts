@@ -1,3 +1,4 @@
+import { MouseError } from "../../devices/mouse/errors";
 import type { MouseSession } from "../../devices/mouse/mouse-session";
 import type { ExtendedLighting, MouseLighting, MouseSettings } from "../../devices/mouse/mouse-settings";
 import type { MouseContext } from "./context";
@@ -8,6 +9,8 @@ export interface WriteOptions {
   save?: boolean;
   /** Read the mouse afterwards: yes, unless it says no. */
   refreshAfter?: boolean;
+  /** Names what it changes, where that isn't the label: a later change of the same takes its place while it waits. */
+  replaces?: string;
   /**
    * The settings with this change in them. They count at once and until the write has ended, so that the next change
    * of the same record builds on this one.
@@ -22,7 +25,7 @@ export type LightingChange = Partial<Omit<MouseLighting, "extended">> & {
 export interface WriteQueue {
   /**
    * Changes the mouse and reads back what it holds now. While another write runs it waits, and takes the place of an
-   * older one with the same label. True when it was done or waits; failures are shown, never thrown.
+   * older change of the same. True when it was done or waits; failures are shown, never thrown.
    */
   mutate(label: string, task: () => unknown, options?: WriteOptions): Promise<boolean>;
   /** Shown at once, and written together with the changes before it. */
@@ -87,24 +90,36 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
   async function run({ label, task, options }: Write): Promise<boolean> {
     const { save = true, refreshAfter = true } = options;
     const mouse = session();
+    const saveProfile = () => {
+      if (!save || mouse !== session()) return;
+      ports.saveActiveProfile(product().spec.modelKey);
+      parts.keepProfileSlot();
+    };
+    state.problem = "";
     parts.setActionMessage(`${label}…`);
     try {
       await task();
       if (refreshAfter) showReading(await mouse.readSettings(), mouse);
-      if (save && mouse === session()) {
-        ports.saveActiveProfile(product().spec.modelKey);
-        parts.keepProfileSlot();
-      }
+      saveProfile();
       parts.setActionMessage(`${label} · saved and read back`);
       ports.log(label, refreshAfter ? `Saved and verified on ${name()}.` : `Command sent to ${name()}.`);
       return true;
     } catch (error) {
       const message = texts.errorMessage(error);
-      parts.setActionMessage(`${message} Setting was not kept.`);
+      state.problem = `${message} Setting was not kept.`;
+      parts.setActionMessage(state.problem);
       ports.log(`${label} failed`, message);
+      // A sleeping mouse would keep the page waiting again, for this reading and for each change behind this one.
+      const isAsleep = error instanceof MouseError && error.details.asleep === true;
+      if (isAsleep) {
+        for (const write of waiting) ports.log(`${write.label} not saved`, message);
+        waiting = [];
+      }
       if (refreshAfter && mouse.connected) {
-        const settings = await mouse.readSettings().catch(() => held);
+        const settings = isAsleep ? held : await mouse.readSettings().catch(() => held);
         if (settings) showReading(settings, mouse);
+        // An earlier write has saved the profile with this change in it, as it still waited then.
+        if (settings) saveProfile();
       }
       return false;
     } finally {
@@ -117,7 +132,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
     const write = { label, task, options };
     state.settings = options.shows?.(state.settings) ?? state.settings;
     if (state.busy) {
-      waiting = [...waiting.filter((other) => other.label !== label), write];
+      waiting = [...waiting.filter((other) => changed(other) !== changed(write)), write];
       return true;
     }
     begin(`${label}…`);
@@ -164,6 +179,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
     async refresh({ message = "Settings read from the mouse" } = {}) {
       const mouse = session();
       if (!mouse.connected || state.busy || state.connecting) return false;
+      state.problem = "";
       begin(`Reading the verified ${name()} configuration…`);
       try {
         showReading(await mouse.readSettings({ fresh: true }), mouse);
@@ -172,6 +188,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
         return true;
       } catch (error) {
         const reason = texts.errorMessage(error);
+        state.problem = reason;
         parts.setActionMessage(reason);
         ports.log(`${name()} read failed`, reason);
         return false;
@@ -180,6 +197,10 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
       }
     },
   };
+}
+
+function changed({ label, options }: Write): string {
+  return options.replaces ?? label;
 }
 
 /** A macro or shortcut that couldn't be read is still there, as long as its button does the same. */

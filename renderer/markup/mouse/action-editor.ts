@@ -9,6 +9,9 @@ const MODIFIERS = [
   [8, "Win"],
 ] as const;
 
+/** These also wait until the user has chosen what they change. */
+const OWN_RULE = { "data-mouse-requires-device": false };
+
 /** The card that builds shortcuts, macros and raw actions; the controller shows one of its four editors. */
 export function actionEditorCard(): string {
   return element(
@@ -23,7 +26,7 @@ export function actionEditorCard(): string {
       "header",
       { class: "mouse-card-head" },
       element("h3", { id: `${MOUSE_IDS.actionEditor}Title` }, "Shortcut and macro editor"),
-      element("span", {}, "On-board"),
+      element("span", { id: MOUSE_IDS.actionTarget }, ""),
     ),
     element("p", { class: "mouse-note" }, "Build the raw HID sequence without editing JSON."),
     element(
@@ -57,8 +60,8 @@ export function actionEditorCard(): string {
     element(
       "div",
       { class: "button-row mouse-editor-actions" },
-      button(MOUSE_IDS.disableAction, "Disable action"),
-      button(MOUSE_IDS.saveAction, "Save to mouse", "is-primary"),
+      button(MOUSE_IDS.disableAction, "Disable action", "", OWN_RULE),
+      button(MOUSE_IDS.saveAction, "Save to mouse", "is-primary", OWN_RULE),
     ),
   );
 }

@@ -154,7 +154,7 @@ function colorInput(id: string, label?: string): string {
 export function button(id: string, text: string, look = "", values: Attributes = {}): string {
   return element(
     "button",
-    { type: "button", class: `button ${look}`.trim(), id, ...values, ...DEVICE_BOUND },
+    { type: "button", class: `button ${look}`.trim(), id, ...DEVICE_BOUND, ...values },
     text,
   );
 }

@@ -377,6 +377,8 @@ export interface MouseController extends PeripheralController {
   /** Returns true if the user closed the chooser without a choice. */
   connectionCancelled(): boolean;
   connectionAsleep(): boolean;
+  /** Returns true if the open interface can't reach the mouse: it sleeps, or has moved to its cable. */
+  lostItsMouse(): Promise<boolean>;
   /** Returns the profile's data with the DPI stage that the user selected on the mouse itself. */
   withOwnDpiStage(data: ProfileData): ProfileData;
   /**

@@ -82,7 +82,10 @@ export function createBackgroundConnect(
       if (earlier) return earlier;
       // If a mouse's page is open, connect only that mouse, so that the page doesn't switch to another one.
       const isAwaited = isOpen(family) && state.deviceLibrary.modelKey === modelKey;
-      if (!modelKey || page.mouse?.connected() || (isOpen(family) && !isAwaited)) return false;
+      if (!modelKey || (isOpen(family) && !isAwaited)) return false;
+      // Its cable was plugged in beside its receiver.
+      const isHeld = page.mouse?.connected() && page.mouse.modelKey() === modelKey;
+      if (page.mouse?.connected() && !(isHeld && (await page.mouse.lostItsMouse()))) return false;
       return connectPeripheralInBackground({ family, modelKey, skin }, async (entry) => {
         await page.workspaces.ensureControllerForModel(modelKey);
         const { mouse } = page;

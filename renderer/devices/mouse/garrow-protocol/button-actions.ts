@@ -31,8 +31,8 @@ export const TORMAK_BUTTON_ASSIGNMENTS: readonly ButtonPreset[] = Object.freeze(
   { id: "polling", label: "Polling switch", type: pollingSwitch, param: 0x0001 },
   { id: "profile", label: "Profile switch", type: profileSwitch, param: 0x0001 },
   { id: "lighting", label: "Lighting switch", type: lightingSwitch, param: 0x0001 },
-  { id: "shortcut", label: "Shortcut (edit below)", type: shortcut, param: 0x0000 },
-  { id: "macro", label: "Macro (edit below)", type: macro, param: 0x0001 },
+  { id: "shortcut", label: "Shortcut (edit below)", type: shortcut, param: 0x0000, advanced: true },
+  { id: "macro", label: "Macro (edit below)", type: macro, param: 0x0001, advanced: true },
   { id: "disabled", label: "Disabled", type: disabled, param: 0x0000 },
 ]);
 

@@ -67,13 +67,17 @@ export async function readDongleLighting(session: TormakMouseSession): Promise<D
 }
 
 /** One pass over the mouse. What isn't vital falls back when it can't be read. */
-export async function readSettings(session: TormakMouseSession): Promise<MouseSettings> {
+export async function readSettings(
+  session: TormakMouseSession,
+  { isSecond = false }: { isSecond?: boolean } = {},
+): Promise<MouseSettings> {
+  const { statusReports } = session;
   const { capabilities, dpiStages, sensorCandidates } = session.spec;
   const optional = optionalReads(session);
   const identity = await session.readIdentity();
   const connection = await session.readOnline();
   if (!connection.online) {
-    throw new TormakProtocolError("The wireless mouse is offline. Wake it and try again.");
+    throw new TormakProtocolError("The wireless mouse is offline. Wake it and try again.", { asleep: true });
   }
   const flash = await session.readBaseFlash();
   const sixByteStages = sensorCandidates?.includes("3955")
@@ -100,6 +104,9 @@ export async function readSettings(session: TormakMouseSession): Promise<MouseSe
       !wired && capabilities.longDistance === true ? ask(TORMAK_COMMANDS.getLongDistance) : null,
       wired ? absentDongleLighting() : session.readDongleLighting(),
     ]);
+
+  // Switched meanwhile, the first half would be of one onboard profile and the rest of another.
+  if (session.statusReports !== statusReports && !isSecond) return readSettings(session, { isSecond: true });
 
   const settings = parseTormakMouseSettings({
     spec: { ...session.spec, sensor: session.activeSensorId },

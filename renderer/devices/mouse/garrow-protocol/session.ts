@@ -13,6 +13,7 @@ import type {
 } from "../mouse-settings";
 import * as blocks from "./button-blocks";
 import * as commands from "./device-commands";
+import { createStatusFollower } from "./follow-status";
 import { TORMAK_COMMANDS } from "./packet";
 import * as reader from "./read-settings";
 import * as setters from "./setters";
@@ -28,6 +29,8 @@ export function createTormakMouseSession(options: GarrowSessionOptions): TormakM
  * to lock the primary button, or to keep a diagnosis from writing.
  */
 export class TormakMouseSession extends GarrowTransport implements MouseSession {
+  protected override readonly followStatus = createStatusFollower(this);
+
   // Reading
 
   readIdentity() {
@@ -48,6 +51,17 @@ export class TormakMouseSession extends GarrowTransport implements MouseSession 
 
   readProfile() {
     return reader.readProfile(this);
+  }
+
+  /** A sleeping mouse's receiver answers in its place. */
+  async isAwake(): Promise<boolean> {
+    return (await this.readOnline()).online;
+  }
+
+  /** The user may have switched the profile on the mouse since it was read. */
+  async hasOtherProfile(): Promise<boolean> {
+    const known = this.lastSettings?.hardwareProfile;
+    return typeof known === "number" && (await this.readProfile()) !== known;
   }
 
   readDongleLighting() {

@@ -60,6 +60,9 @@ export class GarrowTransport {
   /** What was read last; the setters judge by it what the connected firmware offers. */
   lastSettings: MouseSettings | null = null;
   activeSensorId: string;
+  /** Status reports since the start. */
+  statusReports = 0;
+  protected readonly followStatus: () => void = () => {};
   readonly #reportId: number;
   readonly #packetSize: number;
   readonly #held = new HeldDevice();
@@ -123,19 +126,32 @@ export class GarrowTransport {
     const isMine = (candidate: HIDDevice) => this.matchesIdentity(candidate);
     const isTarget = (candidate: HIDDevice) => isMine(candidate) && this.hasConfigCollection(candidate);
     const found = device ? [device] : await listDevices(hid, request, this.spec.usbFilters);
-    let target = found.find(isTarget);
-    if (!target && device && isMine(device)) {
-      // A receiver may come with its pointer interface first; its configuration interface is allowed as well.
-      const siblings = (await hid.getDevices()).filter(
-        ({ vendorId, productId }) => vendorId === device.vendorId && productId === device.productId,
-      );
-      target = siblings.find(isTarget);
-    }
-    if (target) return this.open(target);
     if (!found.some(isMine)) return null;
+    // A receiver may come with its pointer interface first; its configuration interface is allowed as well.
+    const approved = await hid.getDevices();
+    const chosen = [...found, ...approved]
+      .filter(isTarget)
+      .toSorted((one, other) => this.#rank(one, device) - this.#rank(other, device));
+    const targets = [...new Set(chosen)];
+    // The mouse is behind one of its interfaces: on the cable, its receiver only says that it is offline.
+    for (const target of targets) {
+      await this.open(target);
+      if (target === targets.at(-1) || (await this.#isOnline())) return target;
+    }
     throw new TormakProtocolError(
       `The mouse permission did not include its report ${hexByte(this.#reportId)} configuration interface. Choose the mouse or receiver again.`,
     );
+  }
+
+  /** What the user has chosen comes first, then the cable. */
+  #rank({ vendorId, productId }: HIDDevice, chosen: HIDDevice | null): number {
+    if (chosen && vendorId === chosen.vendorId && productId === chosen.productId) return 0;
+    return productId === this.spec.cableProductId ? 1 : 2;
+  }
+
+  async #isOnline(): Promise<boolean> {
+    const reply = await this.sendCommand(TORMAK_COMMANDS.online).catch(() => null);
+    return reply !== null && replyData(reply)[0] === 1;
   }
 
   async open(device: HIDDevice): Promise<HIDDevice> {
@@ -172,6 +188,8 @@ export class GarrowTransport {
     if (packet[0] === TORMAK_COMMANDS.statusChanged) {
       const [flags = 0, extendedFlags = 0, , , , , , , left = 0, right = 0] = replyData(packet);
       this.emit({ type: "status", flags, extendedFlags, route: { left, right }, packet });
+      this.statusReports += 1;
+      this.followStatus();
       return;
     }
     this.#reply.offer(packet);

@@ -61,7 +61,7 @@ describe("what a setting changes in the mouse", () => {
   test.each<[string, Act, Record<number, number>]>([
     ["report rate", (s) => s.setPollRate(500), { 2: 0x23 }],
     ["stage count", (s) => s.setDpiStageCount(0), { 3: 0x11 }],
-    ["active stage", (s) => s.setCurrentDpiStage(9), { 3: 0x85 }],
+    ["active stage, which was off", (s) => s.setCurrentDpiStage(9), { 3: 0x85, 4: 0x60 }],
     ["a stage", (s) => s.setDpiStage(2, { x: 900 }), { 7: 8, 15: 8 }],
     ["a stage with its axes apart", (s) => s.setDpiStage(2, { x: 900, y: 1800 }), { 2: 0xa4, 7: 8, 15: 17 }],
     ["a stage switched off", (s) => s.setDpiStage(1, { enabled: false }), { 4: 0xe2 }],

@@ -42,6 +42,7 @@ import {
   type TormakV2LightingTable,
   writeCurrentStage,
   writeReportRate,
+  writeStage,
   writeStageCount,
 } from "./lighting-table";
 import * as setters from "./setters";
@@ -310,7 +311,11 @@ export class TormakV2MouseSession implements MouseSession {
   }
 
   setCurrentDpiStage(index: number) {
-    return setters.changeTable(this, (table) => writeCurrentStage(table, index));
+    return setters.changeTable(this, (table) => {
+      writeCurrentStage(table, index);
+      // The mouse itself passes over a stage that is switched off.
+      writeStage(table, clampWhole(index, 0, this.spec.dpiStages - 1), { enabled: true }, this.spec);
+    });
   }
 
   setDpiStage(index: number, stage: StageChange) {

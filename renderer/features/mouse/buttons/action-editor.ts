@@ -10,11 +10,14 @@ import { createStepList, type StepList } from "./step-list";
 
 export interface ActionEditor {
   renderAdvancedActions(): void;
-  /** Points the editor at a button. What was typed stays if it was for the same. */
-  editAction(buttonIndex: number, kind: ActionKind): void;
+  /** Opens the editor for a button, in sight. What was typed stays if it was for the same. */
+  openActionEditor(buttonIndex: number, kind: ActionKind): void;
+  /** A button was given an action elsewhere: what an untouched editor shows is nobody's choice. */
+  leaveActionEditor(): void;
 }
 
 const RAW_OPTION = "raw";
+const FOCUSED_CARD_MS = 1400;
 
 /** Shortcuts, macros and raw actions, from their parts to the mouse. */
 export function createActionEditor(context: MouseContext): ActionEditor {
@@ -23,6 +26,10 @@ export function createActionEditor(context: MouseContext): ActionEditor {
   const card = control(MOUSE_IDS.actionEditor, HTMLElement);
   const buttonSelect = control(MOUSE_IDS.actionButton, HTMLSelectElement);
   const kindSelect = control(MOUSE_IDS.actionKind, HTMLSelectElement);
+  const targetName = control(MOUSE_IDS.actionTarget, HTMLElement);
+  const writeButtons = [MOUSE_IDS.saveAction, MOUSE_IDS.disableAction].map((id) =>
+    control(id, HTMLButtonElement),
+  );
   const rawBytes = MOUSE_IDS.rawAction.map((id) => control(id, HTMLInputElement));
   const shortcut = createStepList(context, "shortcut");
   const timeline = createStepList(context, "macro");
@@ -36,7 +43,9 @@ export function createActionEditor(context: MouseContext): ActionEditor {
   function markChanged(): void {
     edits += 1;
     state.actionEditor.dirty = true;
+    state.actionEditor.chosen = true;
     shown = "";
+    enable();
   }
 
   /** The button and the kind that the card can show. */
@@ -59,6 +68,7 @@ export function createActionEditor(context: MouseContext): ActionEditor {
     const rawOption = [...kindSelect.options].find(({ value }) => value === RAW_OPTION);
     if (product().functions.raw === undefined) rawOption?.remove();
     else if (!rawOption) kindSelect.add(new Option("Advanced raw action", RAW_OPTION));
+    targetName.textContent = buttons.find(({ index }) => index === buttonIndex)?.label ?? "";
     buttonSelect.value = String(buttonIndex);
     kindSelect.value = kind;
     refreshSelect(buttonSelect);
@@ -82,6 +92,8 @@ export function createActionEditor(context: MouseContext): ActionEditor {
     shortcut.enable();
     timeline.enable();
     namedShortcut.enable();
+    const isUsable = session().connected && state.actionEditor.chosen === true;
+    for (const button of writeButtons) button.disabled = !isUsable;
   }
 
   function renderAdvancedActions(): void {
@@ -101,11 +113,9 @@ export function createActionEditor(context: MouseContext): ActionEditor {
       bytes: assignments[buttonIndex]?.bytes,
     };
     const content = JSON.stringify([renderedTarget, stored]);
-    // Most renders bring nothing new, and whoever is in a field stays there.
-    if (content === shown) {
-      enable();
-      return;
-    }
+    enable();
+    // Most renders bring nothing new, and the user stays in the field.
+    if (content === shown) return;
     parts.stopMacroRecording();
     actionEditor.dirty = false;
     actionEditor.renderedTarget = renderedTarget;
@@ -117,53 +127,72 @@ export function createActionEditor(context: MouseContext): ActionEditor {
   }
 
   function editAction(buttonIndex: number, kind: ActionKind): void {
-    Object.assign(state.actionEditor, { buttonIndex, kind });
+    Object.assign(state.actionEditor, { buttonIndex, kind, chosen: true });
     renderAdvancedActions();
+    releaseHeight();
   }
 
-  async function saveAction(buttonIndex: number, kind: ActionKind): Promise<void> {
+  function releaseHeight(): void {
+    shortcut.releaseHeight();
+    timeline.releaseHeight();
+  }
+
+  /** Reads the form, and returns what writes that: the write may run when the form shows another button. */
+  function saveAction(buttonIndex: number, kind: ActionKind): () => Promise<unknown> {
     const mouse = session();
     const { functions, namedKeys } = product();
     if (kind === "raw") {
-      await mouse.setRawButtonAction?.(
-        buttonIndex,
-        rawBytes.map(({ value }) => Number(value)),
-      );
-      return;
+      const bytes = rawBytes.map(({ value }) => Number(value));
+      return async () => mouse.setRawButtonAction?.(buttonIndex, bytes);
     }
     if (kind === "macro") {
       const typed = macro.read();
       parts.stopMacroRecording();
-      await mouse.setMacro(buttonIndex, typed);
-      await mouse.setButtonAssignment(buttonIndex, { type: functions.macro, param: namedKeys ? 0 : 1 });
-      return;
+      return async () => {
+        await mouse.setMacro(buttonIndex, typed);
+        await mouse.setButtonAssignment(buttonIndex, { type: functions.macro, param: namedKeys ? 0 : 1 });
+      };
     }
     if (namedKeys) {
-      await mouse.setShortcut(buttonIndex, namedShortcut.read());
-      return;
+      const typed = namedShortcut.read();
+      return () => mouse.setShortcut(buttonIndex, typed);
     }
     const keys: KeyContext[] = shortcut.read().map(({ type, value }) => ({ type, value }));
-    await mouse.setShortcut(buttonIndex, keys);
-    // Where raw actions exist, the shortcut itself is the button's action.
-    if (functions.raw === undefined) {
-      await mouse.setButtonAssignment(buttonIndex, { type: functions.shortcut, param: 0 });
-    }
+    return async () => {
+      await mouse.setShortcut(buttonIndex, keys);
+      // Where raw actions exist, the shortcut itself is the button's action.
+      if (functions.raw === undefined) {
+        await mouse.setButtonAssignment(buttonIndex, { type: functions.shortcut, param: 0 });
+      }
+    };
   }
 
-  async function disableAction(buttonIndex: number, kind: ActionKind): Promise<void> {
+  function disableAction(buttonIndex: number, kind: ActionKind): () => Promise<void> {
     const mouse = session();
     const preset = parts.buttonOptions(buttonIndex).find(({ id }) => id === "disabled");
-    if (kind === "macro") await mouse.clearMacro(buttonIndex);
-    await mouse.setButtonAssignment(buttonIndex, preset ?? { type: product().functions.disabled, param: 0 });
+    const disabled = preset ?? { type: product().functions.disabled, param: 0 };
+    return async () => {
+      if (kind === "macro") await mouse.clearMacro(buttonIndex);
+      await mouse.setButtonAssignment(buttonIndex, disabled);
+    };
   }
 
-  function write(label: string, task: typeof saveAction): void {
+  function write(label: string, prepare: typeof saveAction): void {
     const { buttonIndex, kind } = settleTarget();
-    void parts.mutate(label, async () => {
-      const written = edits;
-      await task(buttonIndex, kind);
+    const written = edits;
+    const task = prepared(() => prepare(buttonIndex, kind));
+    const save = async () => {
+      await task();
       if (edits === written) state.actionEditor.dirty = false;
-    });
+    };
+    // Another button's action that still waits must not give way to this one.
+    void parts.mutate(label, save, { replaces: `${label} ${buttonIndex}` });
+  }
+
+  /** The mouse would store the nearest value that it can hold, and the user would never know. */
+  function isValid(): boolean {
+    const inputs = [...card.querySelectorAll("input")].filter((input) => input.checkVisibility());
+    return inputs.every((input) => input.reportValidity());
   }
 
   function add(list: StepList, kinds: string): void {
@@ -209,12 +238,37 @@ export function createActionEditor(context: MouseContext): ActionEditor {
       (next ?? addButton).focus();
     });
   }
-  control(MOUSE_IDS.saveAction, HTMLButtonElement).addEventListener("click", () =>
-    write("Advanced button action", saveAction),
-  );
+  card.addEventListener("pointerleave", releaseHeight);
+  control(MOUSE_IDS.saveAction, HTMLButtonElement).addEventListener("click", () => {
+    if (isValid()) write("Advanced button action", saveAction);
+  });
   control(MOUSE_IDS.disableAction, HTMLButtonElement).addEventListener("click", () =>
     write("Advanced button action cleared", disableAction),
   );
 
-  return { renderAdvancedActions, editAction };
+  return {
+    renderAdvancedActions,
+
+    openActionEditor(buttonIndex, kind) {
+      parts.setSection("buttons");
+      editAction(buttonIndex, kind);
+      card.scrollIntoView({ block: "start", behavior: "smooth" });
+      card.classList.add("is-focused");
+      window.setTimeout(() => card.classList.remove("is-focused"), FOCUSED_CARD_MS);
+    },
+
+    leaveActionEditor() {
+      if (!state.actionEditor.dirty) state.actionEditor.chosen = false;
+      enable();
+    },
+  };
+}
+
+/** Reports a failure only when the task runs, as any other failure of the write. */
+function prepared(prepare: () => () => Promise<unknown>): () => Promise<unknown> {
+  try {
+    return prepare();
+  } catch (error) {
+    return () => Promise.reject(error);
+  }
 }

@@ -33,6 +33,7 @@ export function createButtonAssignments(context: MouseContext): ButtonAssignment
   function assignAction(index: number, preset: ButtonPreset): void {
     const name = product().spec.buttons.find((button) => button.index === index)?.label ?? "Button";
     // A label of its own: a write that waits must not give way to one for another button.
+    parts.leaveActionEditor();
     void parts.mutate(`${name} assignment`, () => context.session().setButtonAssignment(index, preset), {
       shows: (settings) => withAction(settings, index, preset),
     });
@@ -41,7 +42,7 @@ export function createButtonAssignments(context: MouseContext): ButtonAssignment
   function choose({ index }: MouseButton, id: string): void {
     const preset = buttonOptions(index).find((offered) => offered.id === id);
     if (!preset) return;
-    if (preset.advanced) parts.editAction(index, editorKind(product(), preset.type));
+    if (preset.advanced) parts.openActionEditor(index, editorKind(product(), preset.type));
     else assignAction(index, preset);
   }
 

@@ -16,8 +16,8 @@ test.each([
   ["SELKA", { type: 0x11, bytes: [0x11, 0x03, 0x10] }, "shortcut", "Ctrl + Shift + M"],
   ["SELKA", { type: 0x12, bytes: [0x12, 0, 4] }, "macro", "Macro"],
   ["SELKA", { type: 0x2a, bytes: [0x2a, 0, 0] }, "disabled", "Action 0x2A"],
-  ["TORMAK_V2", { type: 0x70, bytes: [0x70, 4, 2, 1] }, "macro", "Macro (edit below)"],
-  ["TORMAK_V2", { type: 0x42, bytes: [0x42, 9, 0, 0] }, "advanced", "Advanced action (edit below)"],
+  ["TORMAK_V2", { type: 0x70, bytes: [0x70, 4, 2, 1] }, "macro", "Macro"],
+  ["TORMAK_V2", { type: 0x42, bytes: [0x42, 9, 0, 0] }, "advanced", "Advanced action"],
   ["PB318", { type: 1, param: 8 }, "back", "Back"],
   ["PB318", { type: 4, param: 3 }, "disabled", "Disabled"],
   // It has no lights to switch.

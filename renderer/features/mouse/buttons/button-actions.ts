@@ -56,7 +56,13 @@ export function actionLabel(product: MouseProduct, settings: MouseSettings, inde
     return name ? `Macro · ${name}` : "Macro";
   }
   const id = presetIdOf(product, settings, assignment);
-  return offeredPresets(product, settings).find((preset) => preset.id === id)?.label ?? "Custom action";
+  const preset = offeredPresets(product, settings).find((preset) => preset.id === id);
+  return preset ? withoutPlace(preset.label) : "Custom action";
+}
+
+/** Returns a preset's name without "(edit below)", which is only true in the list above the editor. */
+export function withoutPlace(label: string): string {
+  return label.replace(/\s*\(edit below\)$/i, "");
 }
 
 /** The editor in which an action is made. */

@@ -118,6 +118,7 @@ test.each([
   ["TORMAK_V2", [0, 4], [0x21, 2, 6, 0], undefined],
 ])("%s takes a shortcut of its own numbers", async (modelKey, first, action, keys) => {
   const { click, rows, field, onBoard, saved, byId, status } = await openButtons(modelKey);
+  choose(byId("ActionKind"), "Shortcut");
   await click("Save to mouse");
   await expect.poll(status).toBe("Add at least one shortcut context. Setting was not kept.");
   await click("Add context");
@@ -134,6 +135,48 @@ test.each([
   expect(onBoard("action", 1)).toEqual(action);
   expect(onBoard("shortcut", 1)?.slice(0, 13)).toEqual(keys);
   expect(byId<HTMLSelectElement>("ActionButton").value).toBe("1");
+});
+
+test("the editor writes to the button that it names, once the user has turned to it", async () => {
+  const { byId, click, onBoard, saved, list, rows, field } = await openButtons("PB318");
+  const writes = () =>
+    [byId("SaveAction"), byId("DisableAction")].map((button) => !(button as HTMLButtonElement).disabled);
+  const target = () => byId("ActionTarget").textContent;
+  expect([target(), writes()]).toEqual(["Right click", [false, false]]);
+  choose(list(4), "Polling switch");
+  await saved();
+  expect(writes()).toEqual([false, false]);
+
+  // Chosen in the list, it needs the editor, and nothing is written yet.
+  const before = onBoard("action", 3);
+  choose(list(3), "Shortcut (edit below)");
+  expect([target(), writes(), onBoard("action", 3)]).toEqual(["Back side button", [true, true], before]);
+
+  // Saved while the mouse is busy, each button gets what its own form held.
+  for (const [name, key] of [
+    ["Back side button", 6],
+    ["Wheel click", 7],
+  ] as const) {
+    choose(byId("ActionButton"), name);
+    await click("Add context");
+    type(field(0, 1), key);
+    choose(list(4), key === 6 ? "Forward" : "Back");
+    byId("SaveAction").click();
+  }
+  choose(byId("ActionButton"), "Right click");
+  expect(rows()).toEqual([]);
+  await saved();
+  await expect.poll(() => [onBoard("shortcut", 3)?.[2], onBoard("shortcut", 2)?.[2]]).toEqual([6, 7]);
+  expect(onBoard("action", 1)).toEqual([1, 2, 0]);
+});
+
+test("bytes that the mouse can't hold aren't written", async () => {
+  const { byId, click, onBoard } = await openButtons("TORMAK_V2");
+  const before = onBoard("action", 1);
+  choose(byId("ActionKind"), "Advanced raw action");
+  type(byId("RawByte1"), 300);
+  await click("Save to mouse");
+  expect([byId("RawByte1").matches(":invalid"), onBoard("action", 1)]).toEqual([true, before]);
 });
 
 test("a Selka takes a shortcut by name", async () => {

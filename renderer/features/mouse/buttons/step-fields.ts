@@ -26,12 +26,12 @@ const KEY_A = 4;
 
 export const GARROW_STEPS: StepFields = Object.freeze({
   shortcut: [
-    { name: "type", caption: "HID type", max: 255, first: 1 },
+    { name: "type", caption: "HID type", max: 15, first: 1 },
     { name: "value", caption: "HID value", max: 65535, first: KEY_A },
   ],
   macro: [
     STATUS,
-    { name: "type", caption: "HID type", max: 255, first: 1 },
+    { name: "type", caption: "HID type", max: 15, first: 1 },
     { name: "value", caption: "HID value", max: 65535, first: KEY_A },
     { name: "delay", caption: "Delay", max: 65535, first: 20 },
   ],

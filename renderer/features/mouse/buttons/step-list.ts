@@ -49,7 +49,13 @@ export function createStepList(context: MouseContext, kind: StepsKind) {
     }
   }
 
+  /** Keeps the buttons below from moving to under the pointer when the list gets shorter. */
+  function holdHeight(): void {
+    if (list.closest(".mouse-action-editor:hover")) list.style.minHeight = `${list.offsetHeight}px`;
+  }
+
   function show(steps: readonly Step[]): void {
+    holdHeight();
     destroySelects(list);
     list.replaceChildren(...(steps.length > 0 ? steps.map(createRow) : [emptyNote()]));
     number();
@@ -75,6 +81,7 @@ export function createStepList(context: MouseContext, kind: StepsKind) {
 
   return {
     element: list,
+    releaseHeight: () => list.style.removeProperty("min-height"),
     show,
     append,
     enable: () => enable(list),
@@ -97,6 +104,7 @@ export function createStepList(context: MouseContext, kind: StepsKind) {
     /** Gives the button that removes the next one. */
     remove(row: HTMLElement): HTMLElement | null {
       const place = rows().indexOf(row);
+      holdHeight();
       destroySelects(row);
       row.remove();
       if (rows().length === 0) show([]);

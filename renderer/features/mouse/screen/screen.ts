@@ -5,6 +5,7 @@ import { MOUSE_IDS } from "../control-ids";
 import { showText } from "../elements";
 import { batteryView } from "./battery";
 import { hasFocus } from "./focus";
+import { createNotice } from "./notice";
 import { createProductTexts } from "./product-texts";
 
 export interface MouseScreen extends Pick<MouseController, "setSection"> {
@@ -24,6 +25,7 @@ export interface MouseScreen extends Pick<MouseController, "setSection"> {
 export function createMouseScreen(context: MouseContext): MouseScreen {
   const { dom, state, ports, product, session, ready, parts } = context;
   const renderProduct = createProductTexts(context);
+  const renderNotice = createNotice(context);
   const grid = dom.tormakMouseWorkspace.querySelector(".tormak-stat-grid");
 
   const hasSection = (section: string) =>
@@ -33,6 +35,7 @@ export function createMouseScreen(context: MouseContext): MouseScreen {
     state.actionMessage = message;
     showText("tormakMouseActionStatus", message);
     showText("tormakMouseInlineStatus", message);
+    renderNotice();
   }
 
   function renderConnection(): void {

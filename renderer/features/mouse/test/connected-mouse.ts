@@ -1,6 +1,7 @@
 import { expect, onTestFinished } from "vitest";
 import { timerClock } from "../../../../simulator/clock";
 import type { PlugOptions } from "../../../../simulator/firmware";
+import type { MouseSettings } from "../../../devices/mouse/mouse-settings";
 import { skipWaiting } from "../../../devices/mouse/test/desk";
 import { openTestBench } from "../../../studio/test/bench";
 import { wireMouse } from "../../../studio/wiring/peripherals";
@@ -12,7 +13,12 @@ const READABLE: Readonly<Partial<Record<string, PlugOptions>>> = { TORMAK_V2: { 
 /** For page tests: a mouse that was just connected, and its workspace. What the mouse waits for takes no time. */
 export async function connectedMouse(modelKey: string, section: string, options?: PlugOptions) {
   skipWaiting();
-  const studio = await openTestBench(() => ({}), { clock: timerClock() });
+  const savedProfiles: MouseSettings[] = [];
+  const profiles = {
+    saveActiveProfile: () =>
+      savedProfiles.push(controller.profileDriver.snapshot()?.tormakMouse as MouseSettings) > 0,
+  };
+  const studio = await openTestBench(() => ({ profiles }), { clock: timerClock() });
   const { bench, dom, state } = studio;
   const workspace = dom.tormakMouseWorkspace;
   document.body.replaceChildren(workspace);
@@ -30,6 +36,8 @@ export async function connectedMouse(modelKey: string, section: string, options?
     controller,
     workspace,
     mouse,
+    /** Of each save, while the mouse's profiles are in use. */
+    savedProfiles,
     status: () => document.getElementById("tormakMouseActionStatus")?.textContent,
     /** The newest entry of the log. */
     told: () => [state.log[0]?.message, state.log[0]?.detail].join(": "),

@@ -1,0 +1,34 @@
+import type { TormakMouseSession } from "./session";
+import { TORMAK_EEPROM } from "./store-map";
+
+/**
+ * Returns what to call after each status report: it looks which onboard profile and which DPI stage the user has
+ * switched to on the mouse, and reports a change. The reports themselves don't say, and can come faster than the answers.
+ */
+export function createStatusFollower(session: TormakMouseSession): () => void {
+  let running = false;
+  let isDue = false;
+
+  async function look(): Promise<void> {
+    const known = session.lastSettings;
+    if (typeof known?.hardwareProfile !== "number") return;
+    const profile = await session.readProfile();
+    const [stage = 0] = await session.readEeprom(TORMAK_EEPROM.currentDpiStage, 2);
+    if (known !== session.lastSettings || profile === null) return;
+    if (profile === known.hardwareProfile && stage === known.currentDpiStage) return;
+    known.currentDpiStage = stage;
+    session.emit({ type: "dpi", profile, stage, x: null, y: null });
+  }
+
+  return async () => {
+    isDue = true;
+    if (running) return;
+    running = true;
+    while (isDue) {
+      isDue = false;
+      // A mouse that doesn't answer is asked again after its next report.
+      await look().catch(() => {});
+    }
+    running = false;
+  };
+}

@@ -1,0 +1,39 @@
+import type { MouseContext } from "../context";
+import { control, showText } from "../elements";
+import type { MouseWorkspaceState } from "../state";
+
+interface Notice {
+  /** Empty when there is nothing to say. */
+  readonly text: string;
+  readonly canConnect: boolean;
+}
+
+/** Returns what the strip below all panels says: why there is no mouse, or why the last change failed. */
+export function noticeView(
+  state: Pick<MouseWorkspaceState, "actionMessage" | "connecting" | "lastConnectionError" | "problem">,
+  connected: boolean,
+  { name, hint = "" }: { name: string; hint?: string | undefined },
+): Notice {
+  if (state.connecting) return { text: state.actionMessage, canConnect: false };
+  if (connected) return { text: state.problem, canConnect: false };
+  const text = state.lastConnectionError || `${name} isn't connected. ${hint}`.trim();
+  return { text, canConnect: true };
+}
+
+/** Binds the strip. Returns what draws it. */
+export function createNotice({ state, ports, product, session, parts }: MouseContext): () => void {
+  const strip = control("tormakMouseNotice", HTMLElement);
+  const button = control("tormakMouseConnectButton", HTMLButtonElement);
+
+  button.addEventListener("click", async () => {
+    if (await parts.connect()) await ports.settleProfile();
+  });
+
+  return () => {
+    const { spec, connectionHint: hint } = product();
+    const { text, canConnect } = noticeView(state, session().connected, { name: spec.displayName, hint });
+    showText("tormakMouseNoticeText", text);
+    strip.hidden = text === "";
+    button.hidden = !canConnect;
+  };
+}
