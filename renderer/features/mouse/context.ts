@@ -33,6 +33,10 @@ interface MousePorts extends PeripheralPorts {
   enhanceSelects(root?: ParentNode): void;
   refreshSelect(select: HTMLSelectElement): void;
   onSkinChange(): void;
+  /** Shows how to wake the mouse at the gate, which is all that the user sees at the first connection. */
+  onWaking(message: string): void;
+  /** Brings the mouse and its profile together after a connection on the mouse's own page. */
+  settleProfile(): Promise<void>;
   /** The desktop app's access to one mouse family that the browser can't open. */
   readonly nativeHid: DesktopBridge["mouseHid"];
 }

@@ -43,7 +43,6 @@ export function wireMouse(studio: Studio): MouseWiring {
       enhanceSelects: page.selects.enhanceAll,
       refreshSelect: page.selects.refresh,
       onSkinChange: () => page.hub.renderDeviceHub(),
-      /** At the first connection, the gate is all that the user sees. */
       onWaking(message: string) {
         if (document.body.dataset.gatePhase === "connecting") page.gate.setGateState("connecting", message);
       },
