@@ -22,6 +22,8 @@ export interface ViewElements {
   readonly canvasHost: HTMLElement;
   readonly status?: HTMLElement | null;
   readonly tooltip?: HTMLElement | null;
+  /** Address of the finish's picture, for computers that can't draw 3D. */
+  readonly picture?: (skin: string) => string;
   /** Where models come from, if not from their files. */
   readonly models?: ModelSource;
 }

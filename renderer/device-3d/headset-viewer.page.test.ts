@@ -104,3 +104,16 @@ test.each(["profile", "controls"])("a narrow stage shows all of the view â€œ%sâ€
     expect(bounds(control).right).toBeLessThan(150);
   }
 });
+
+test("a computer that can't draw 3D shows the picture of the chosen finish", async () => {
+  const context = vi.spyOn(HTMLCanvasElement.prototype, "getContext").mockReturnValue(null);
+  onTestFinished(() => context.mockRestore());
+  const stage = openStage();
+  const viewer = new OvCordaViewer({ ...stage, models, picture: (skin) => `/${skin}.webp` });
+  onTestFinished(() => viewer.destroy());
+  const shown = () => stage.canvasHost.querySelector("img")?.getAttribute("src");
+  viewer.setVisible(true);
+  expect(shown()).toBe("/black.webp");
+  viewer.setSkin("white");
+  expect(shown()).toBe("/white.webp");
+});

@@ -159,7 +159,6 @@ export class OvCordaViewer {
       exposure: () => 1.08,
       lights: createLights,
       prepareCanvas(canvas) {
-        canvas.tabIndex = 0;
         canvas.role = "img";
         canvas.ariaLabel = "Interactive OV Corda model. Drag to rotate or select a physical control.";
       },

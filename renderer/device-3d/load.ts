@@ -12,7 +12,11 @@ const MODEL_FILES: ModelSource = { loadGltf, compileScene };
 /** Shows the model of the finish. Whatever was loading before is outdated. */
 export async function loadModel(view: DeviceView): Promise<void> {
   const file = view.kind.file(view.skin);
-  if (!view.visible || view.suspended || !file || !setUp(view)) return;
+  if (!view.visible || view.suspended || !file) return;
+  if (!setUp(view)) {
+    showPicture(view);
+    return;
+  }
   const token = ++view.loadToken;
   const isCurrent = () => view.loadToken === token;
   view.loadingUrl = file.url;
@@ -34,6 +38,16 @@ export async function loadModel(view: DeviceView): Promise<void> {
       view.revealPending = false;
     }
   }
+}
+
+/** Shows the finish as a picture, which takes the model's place. */
+function showPicture({ elements: { picture, canvasHost }, skin }: DeviceView): void {
+  const address = picture?.(skin);
+  if (!address) return;
+  const image = new Image();
+  image.src = address;
+  image.alt = "";
+  canvasHost.replaceChildren(image);
 }
 
 async function load(view: DeviceView, url: string, isCurrent: () => boolean): Promise<void> {

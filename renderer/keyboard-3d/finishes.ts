@@ -27,6 +27,7 @@ export async function applySkin(
   const config = viewer.modelConfig ?? modelConfigForLayout(viewer.layout) ?? OV75_CONFIG;
   const skin = config.skins[normalizeSkinId(viewer.skin, config)] as KeyboardSkin;
   const token = ++viewer.skinApplyToken;
+  viewer.skinFailed = false;
   if (animateIntro && viewer.ready) playIntroKeycaps(viewer, { replay: true });
 
   const textures = new Map<string, Texture>();
@@ -38,6 +39,7 @@ export async function applySkin(
     }
   } catch (error) {
     if (token !== viewer.skinApplyToken) return;
+    viewer.skinFailed = true;
     setStatus(viewer, `${skin.label} skin failed: ${(error as Error).message}`);
     console.error(error);
     return;

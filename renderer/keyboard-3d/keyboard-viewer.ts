@@ -100,6 +100,7 @@ export class OV75RiloViewer implements KeyboardViewer, ViewerState {
   readonly pressedKeys = new Set<number>();
 
   skinApplyToken = 0;
+  skinFailed = false;
   readonly skinTextureCache = new Map<string, Promise<Texture>>();
 
   readonly drawFrame = (now: number) => renderLoop(this, now);
@@ -171,10 +172,10 @@ export class OV75RiloViewer implements KeyboardViewer, ViewerState {
   }
 
   /** A finish with a model file of its own loads it; any other is put on where the model stands. */
-  setSkin(skin: string): void {
+  setSkin(skin: string, { retry = false } = {}): void {
     const config = modelConfigForLayout(this.layout) ?? this.modelConfig ?? OV75_CONFIG;
     const next = normalizeSkinId(skin, config);
-    if (next === this.skin && this.ready) return;
+    if (next === this.skin && this.ready && !(retry && this.skinFailed)) return;
     const previousUrl = modelConfigForSkin(config, this.skin).modelUrl;
     this.skin = next;
     if (previousUrl === modelConfigForSkin(config, next).modelUrl) {

@@ -94,7 +94,6 @@ async function load(
     if (!isCurrent()) return null;
     await compileScene(renderer, scene, camera, isCurrent);
     if (!isCurrent()) return null;
-    setStatus(viewer, "");
     resize(viewer);
     placeMovedLabels(viewer);
     draw(viewer);

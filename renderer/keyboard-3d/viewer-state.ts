@@ -191,6 +191,8 @@ export interface ViewerState {
 
   // Finish
   skinApplyToken: number;
+  /** A picture of the chosen finish couldn't be loaded, and the model still wears the one before. */
+  skinFailed: boolean;
   readonly skinTextureCache: Map<string, Promise<Texture>>;
 
   // Frames; at most one of the two is pending

@@ -1,7 +1,7 @@
 import { SHOPS, shopAddress } from "../addresses";
 import { heBoard } from "../devices/he-keyboard/boards";
+import { shopPicture } from "../registry/product-picture";
 import { heCards } from "./hub-cards";
-import { shopPicture } from "./product-picture";
 
 /** Returns the products on the landing page, in the order of its carousel. */
 export function shopCards(): string {

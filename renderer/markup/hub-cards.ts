@@ -1,7 +1,7 @@
 import { peripheralModel } from "../registry/lookups";
 import { MICE } from "../registry/mice";
 import { MODELS, type ModelRecord } from "../registry/models";
-import { productPicture } from "./product-picture";
+import { productPicture } from "../registry/product-picture";
 
 type Badge = "Available" | "Not added";
 

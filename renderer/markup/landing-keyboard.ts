@@ -1,4 +1,4 @@
-import { landingPicture } from "./product-picture";
+import { landingPicture } from "../registry/product-picture";
 
 /** Returns the picture under the headline. Its widths match the style sheet, which scales both together. */
 export function landingKeyboard(): string {

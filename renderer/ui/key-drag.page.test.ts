@@ -1,4 +1,4 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
 import { createKeySelectionGesture } from "./key-drag";
 
 afterEach(() => {
@@ -34,4 +34,44 @@ test("the click at the end of a drag chooses nothing, however long the page stan
   expect(onKeyClick).not.toHaveBeenCalled();
   send("click", 25);
   expect(onKeyClick).toHaveBeenCalledOnce();
+});
+
+test("Escape calls a drag off, and letting go then chooses nothing", () => {
+  const surface = document.createElement("div");
+  surface.setPointerCapture = () => {};
+  let selected = new Set([7]);
+  const choose = vi.fn();
+  const hearsEscape = vi.fn();
+  const gesture = createKeySelectionGesture({
+    surface,
+    keyIndexFromEvent: ({ clientX }) => Math.floor(clientX / 10),
+    getKeyBounds: () => new Map(),
+    getSelected: () => selected,
+    onSelectionPreview: (indices) => {
+      selected = indices;
+    },
+    onSelectionCommit: (indices) => {
+      selected = indices;
+    },
+    onKeyClick: choose,
+    onEmptyClick: choose,
+  });
+  window.addEventListener("keydown", hearsEscape);
+  onTestFinished(() => {
+    gesture.destroy();
+    window.removeEventListener("keydown", hearsEscape);
+  });
+  const send = (type: string, clientX: number) =>
+    surface.dispatchEvent(new PointerEvent(type, { clientX, isPrimary: true, buttons: 1 }));
+  const pressEscape = () =>
+    document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true }));
+
+  send("pointerdown", 5);
+  send("pointermove", 15);
+  expect(selected).toEqual(new Set([0, 1]));
+  pressEscape();
+  for (const type of ["pointermove", "pointerup", "click"]) send(type, 25);
+  expect([selected, choose.mock.calls, hearsEscape.mock.calls]).toEqual([new Set([7]), [], []]);
+  pressEscape();
+  expect(hearsEscape).toHaveBeenCalledOnce();
 });

@@ -55,6 +55,8 @@ interface Drag {
   readonly startIndex: number | null;
   readonly mode: DragMode;
   readonly base: ReadonlySet<number>;
+  /** What was selected before. */
+  readonly before: ReadonlySet<number>;
   readonly painted: Set<number>;
   /** Measured once, because keys don't move during a drag. */
   readonly bounds: ReadonlyMap<number, Rectangle>;
@@ -81,6 +83,8 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
   const listeners = new AbortController();
   let drag: Drag | null = null;
   let afterDrag: ReturnType<typeof setTimeout> | undefined;
+  /** The button of a drag that Escape called off is still held. */
+  let isCalledOff = false;
 
   function keyIndex(event: MouseEvent): number | null {
     const value = options.keyIndexFromEvent(event);
@@ -110,6 +114,7 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
   function press(event: PointerEvent): void {
     if (event.button !== 0 || !event.isPrimary || !hasPosition(event)) return;
     endDrag();
+    isCalledOff = false;
     const startIndex = keyIndex(event);
     const mode = startIndex === null ? "marquee" : "paint";
     if (startIndex !== null) options.onKeyPress?.(startIndex, event);
@@ -120,6 +125,7 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
       startIndex,
       mode,
       base: new Set(isAdditive(event) ? options.getSelected() : []),
+      before: new Set(options.getSelected()),
       painted: new Set(startIndex === null ? [] : [startIndex]),
       bounds: mode === "marquee" ? options.getKeyBounds() : new Map(),
       moved: false,
@@ -190,6 +196,19 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
     }, CLICK_AFTER_DRAG_MS);
   }
 
+  /** Brings back what was selected before the drag. */
+  function callOff(event: KeyboardEvent): void {
+    if (event.key !== "Escape" || !drag?.moved) return;
+    // Elsewhere Escape clears the selection.
+    event.stopImmediatePropagation();
+    event.preventDefault();
+    const { mode, before } = drag;
+    endDrag();
+    isCalledOff = true;
+    const details = { anchorIndex: [...before].at(-1) ?? null, mode, cancelled: true };
+    options.onSelectionCommit(new Set(before), details);
+  }
+
   function endDrag(): void {
     if (!drag) return;
     const { pointerId } = drag;
@@ -199,9 +218,10 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
   }
 
   function click(event: MouseEvent): void {
-    const swallow = afterDrag !== undefined;
+    const swallow = afterDrag !== undefined || isCalledOff;
     clearTimeout(afterDrag);
     afterDrag = undefined;
+    isCalledOff = false;
     if (swallow) {
       event.preventDefault();
       event.stopPropagation();
@@ -218,6 +238,7 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
   surface.addEventListener("pointerup", release, { signal });
   surface.addEventListener("pointercancel", (event) => finish(event, true), { signal });
   surface.addEventListener("click", click, { signal });
+  window.addEventListener("keydown", callOff, { signal, capture: true });
 
   return Object.freeze({
     cancel: endDrag,

@@ -1,4 +1,4 @@
-import { landingPicture } from "../../renderer/markup/product-picture";
+import { landingPicture } from "../../renderer/registry/product-picture";
 import { capPicture } from "../models/keyboards/atlas";
 import { boardKeys } from "../models/keyboards/caps";
 import { boardPlan } from "../models/keyboards/plan";

@@ -1,8 +1,8 @@
 import { Color } from "three";
 import type { KeyboardModelConfig } from "../../renderer/keyboard-3d/models/model-config";
 import { MODEL_CONFIGS, modelConfigForSkin } from "../../renderer/keyboard-3d/models/model-configs";
-import { productPicture, shopPicture } from "../../renderer/markup/product-picture";
 import { catalogModelKeyForModel, modelSkins } from "../../renderer/registry/lookups";
+import { productPicture, shopPicture } from "../../renderer/registry/product-picture";
 import type { Picture } from "./files";
 import type { Camera, Shot, ShotFinish } from "./shot";
 

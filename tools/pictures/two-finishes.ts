@@ -1,4 +1,4 @@
-import { productPicture } from "../../renderer/markup/product-picture";
+import { productPicture } from "../../renderer/registry/product-picture";
 import type { Picture } from "./files";
 import type { Shot } from "./shot";
 

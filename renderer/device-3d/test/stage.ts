@@ -1,7 +1,7 @@
 import { onTestFinished } from "vitest";
 import type { ViewElements } from "../device-view";
 
-export interface Stage extends Required<Record<keyof Omit<ViewElements, "models">, HTMLElement>> {
+export interface Stage extends Required<Record<keyof Omit<ViewElements, "models" | "picture">, HTMLElement>> {
   isReady(): boolean;
   /** Moves, presses or releases the mouse on the model. */
   point(type: "pointermove" | "pointerdown" | "pointerup", x: number, y: number, buttons?: number): void;

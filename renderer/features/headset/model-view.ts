@@ -1,4 +1,6 @@
 import type { OvCordaViewer } from "../../device-3d/headset-viewer";
+import { OV_CORDA_MODEL_KEY } from "../../registry";
+import { productPicture } from "../../registry/product-picture";
 import type { SuspendOptions } from "../../studio/core/controllers";
 import { setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
@@ -41,6 +43,7 @@ export function createHeadsetModelView({
         canvasHost: dom.ovCordaViewerCanvas,
         status: dom.ovCordaViewerStatus,
         tooltip: dom.ovCordaModelTooltip,
+        picture: (skin) => productPicture(OV_CORDA_MODEL_KEY, skin),
         onViewChange: renderViewerState,
         onControlActivate: (control, point) => parts.showControlGuide(control, point),
       });

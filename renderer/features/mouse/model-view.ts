@@ -1,5 +1,6 @@
 import type { MouseModelViewer } from "../../device-3d/mouse-viewer";
 import type { MouseLightingPreview } from "../../devices/mouse/viewer-config";
+import { productPicture } from "../../registry/product-picture";
 import type { SuspendOptions } from "../../studio/core/controllers";
 import { buttonsOfControl } from "./buttons/button-actions";
 import type { MouseContext } from "./context";
@@ -78,6 +79,7 @@ export function createModelView(context: MouseContext): ModelView {
         tooltip: document.getElementById("tormakMouseModelTooltip"),
         hotspotLayer: document.getElementById("tormakMouseHotspots"),
         config: product().viewer,
+        picture: (skin) => productPicture(product().spec.modelKey, skin),
         onViewChange: renderViewButtons,
         onControlActivate: (part, point) => parts.openControlPopover(part, { point }),
         onControlHover: markHoveredControl,

@@ -46,7 +46,7 @@ export function createSkinSelect({ state, dom, page }: Studio, canShowRilo3dView
       const before = state.riloSkin;
       state.riloSkin = normalizeRiloSkin(skin, state.layoutName);
       syncSkinSelect();
-      state.riloViewer?.setSkin(state.riloSkin);
+      state.riloViewer?.setSkin(state.riloSkin, { retry: persist });
       if (state.riloSkin === before) return;
       // The device list has a card for each finish, and the next start opens the current one.
       if (state.connected) page.hub.renderDeviceHub();

@@ -38,7 +38,8 @@ export interface KeyboardViewerOptions {
 /** The functions that the page calls on the loaded 3D view of a keyboard. */
 export interface KeyboardViewer {
   setLayout(layout: LayoutRecord): void;
-  setSkin(skin: string): void;
+  /** `retry` loads a finish again whose picture couldn't be loaded. */
+  setSkin(skin: string, options?: { retry?: boolean }): void;
   setKeyLabels(legends: ReadonlyMap<number, KeyLegend>): void;
   setLegendsVisible(visible: boolean): void;
   setLightingState(lighting: object, keyColors?: ReadonlyMap<number, unknown>, accent?: object | null): void;
