@@ -8,23 +8,23 @@ import { memoryStore, type Store } from "./store";
 import { type Bus, Unit } from "./unit";
 
 export interface BenchOptions {
-  /** What can be plugged in: `MODELS`, or one family's own table. */
+  /** Models that can be plugged in: `MODELS` or one family's own table. */
   models: Models;
-  /** `timerClock()` for tests that replace the timers. */
+  /** Use `timerClock()` in tests that replace the timers. */
   clock?: Clock;
   store?: Store;
-  /** Whether the page may open a device chooser; it always may unless this says otherwise. */
+  /** Returns true if the page may open a device chooser. Without this function, it always may. */
   hasGesture?: () => boolean;
   openChooser?: OpenChooser;
 }
 
-/** Where platforms differ. Change it at any time. */
+/** Differences between platforms. They can be changed at any time. */
 export interface PlatformTraits {
-  /** Feature reports that are read begin with their report id. */
+  /** True if feature reports begin with their report id when the page reads them. */
   keepsFeatureId: boolean;
-  /** A closed chooser is a "NotFoundError" instead of an empty list. */
+  /** True if a closed chooser is a "NotFoundError" instead of an empty list. */
   closedChooserFails: boolean;
-  /** The page may use every device without asking. */
+  /** True if the page may use every device without asking. */
   grantsAll: boolean;
 }
 
@@ -34,9 +34,11 @@ interface SavedUnit {
   options: PlugOptions;
 }
 
-/** Simulated devices behind a `navigator.hid` of their own. Tells "change" when something is plugged or unplugged. */
+/**
+ * Simulated devices with their own `navigator.hid`. Fires "change" when something is plugged in or unplugged.
+ */
 export class Bench extends EventTarget {
-  /** Stands where `navigator.hid` stands. */
+  /** Replaces `navigator.hid`. */
   readonly hid: HID;
   readonly traits: PlatformTraits = { keepsFeatureId: true, closedChooserFails: false, grantsAll: false };
   readonly #models: Models;
@@ -83,7 +85,7 @@ export class Bench extends EventTarget {
     };
   }
 
-  /** Model keys that can be plugged in. */
+  /** Returns the model keys that can be plugged in. */
   models(): string[] {
     return Object.keys(this.#models);
   }
@@ -96,19 +98,19 @@ export class Bench extends EventTarget {
     return this.#units;
   }
 
-  /** Resolves when the page has heard of it. */
+  /** Plugs in a device. Resolves when the page has been notified. */
   async plug(modelKey: string, options: PlugOptions = {}): Promise<DeviceHandle> {
     const unit = this.#connect({ id: this.#freeId(modelKey), modelKey, options });
     await this.#settled();
     return this.#handle(unit);
   }
 
-  /** Answers the device chooser that is open, else the next one. */
+  /** Answers the open device chooser, or else the next one. */
   choose(answer: Answer): void {
     this.#chooser.answer(answer);
   }
 
-  /** Factory state, everything unplugged, nothing allowed. */
+  /** Unplugs everything, restores the factory state and removes all permissions. */
   async reset(): Promise<void> {
     for (const unit of this.#units) unit.unplug();
     this.#chooser.forgetAnswers();
@@ -118,7 +120,10 @@ export class Bench extends EventTarget {
     await this.#settled();
   }
 
-  /** Plugs in what was plugged when the store was last used; false when it never was. */
+  /**
+   * Plugs in the devices that were plugged in when the store was last used. Returns false if there were never
+   * any.
+   */
   restore(): boolean {
     const saved = this.#store.read("plugged") as SavedUnit[] | undefined;
     this.#restoring = true;
@@ -127,7 +132,7 @@ export class Bench extends EventTarget {
     return saved !== undefined;
   }
 
-  /** Writes down what every device keeps on board, or what the page may have changed there since the last time. */
+  /** Saves the memory of all devices, or only of those that may have changed since the last save. */
   save(which: "all" | "changed" = "all"): void {
     for (const unit of this.#units) if (which === "all" || unit.dirty) this.#saveMemory(unit);
   }
@@ -145,7 +150,10 @@ export class Bench extends EventTarget {
     return unit;
   }
 
-  /** What is plugged in again is the same device, with its memory; a second one beside it is another. */
+  /**
+   * Returns the device's id. A model that is plugged in again gets the same id and memory. A second device of
+   * that model gets its own.
+   */
   #freeId(modelKey: string): string {
     for (let number = 1; ; number += 1) {
       const id = `${modelKey}:${number}`;
@@ -163,7 +171,7 @@ export class Bench extends EventTarget {
   }
 
   #announce(type: "connect" | "disconnect", unit: Unit, devices: readonly SimulatedDevice[]): void {
-    // A page never hears of what was there before it.
+    // A page isn't notified of devices that were plugged in before it opened.
     const heard = this.#restoring ? [] : devices.filter((each) => unit.isAllowed(each));
     for (const device of heard) {
       this.#clock.after(0, () => this.#host.announce(type, device));
@@ -171,7 +179,7 @@ export class Bench extends EventTarget {
     this.dispatchEvent(new Event("change"));
   }
 
-  /** Everything that was announced has reached the page. */
+  /** Resolves when the page has received all notifications. */
   #settled(): Promise<void> {
     return new Promise((resolve) => void this.#clock.after(0, resolve));
   }

@@ -3,15 +3,15 @@ import type { DeviceHandle } from "./handle";
 import type { SimulatedDevice } from "./hid/device";
 import type { Unit } from "./unit";
 
-/** Whom to pick: a model, or the very device; null closes the chooser. */
+/** The device to pick, by model or handle. Null closes the chooser. */
 export type Answer = string | DeviceHandle | null;
 
 export type Passes = (device: SimulatedDevice) => boolean;
 
-/** Shows a person what passes. The signal closes it again. */
+/** Shows the matching devices to the user. The signal closes the list. */
 export type OpenChooser = (passes: Passes, closed: AbortSignal) => Promise<Unit | null>;
 
-/** How long someone who was told what to choose waits for it to appear in the list. */
+/** Time limit for a chosen device to appear in the list. */
 const PATIENCE = 5000;
 
 interface Desk {
@@ -20,11 +20,13 @@ interface Desk {
   handle(unit: Unit): DeviceHandle;
   /** Calls the listener whenever something is plugged or unplugged, until the returned function is called. */
   watch(listener: () => void): () => void;
-  /** Without it a chooser stays open until it is answered. */
+  /** Shows the chooser. Without this function, it stays open until a test answers it. */
   open?: OpenChooser | undefined;
 }
 
-/** The device chooser, answered beforehand, while it is open, or by a person. */
+/**
+ * The device chooser. Tests can answer it before it opens or while it is open, and users can pick a device.
+ */
 export class Chooser {
   readonly #desk: Desk;
   readonly #answers: Answer[] = [];
@@ -34,7 +36,7 @@ export class Chooser {
     this.#desk = desk;
   }
 
-  /** Answers the chooser that is open, else the next one. */
+  /** Answers the open chooser, or else the next one. */
   answer(answer: Answer): void {
     if (this.#answerOpen) this.#answerOpen(answer);
     else this.#answers.push(answer);
@@ -63,7 +65,7 @@ export class Chooser {
     }
   }
 
-  /** Waits for the device to be listed: it may be on its way back under another identity. */
+  /** Waits until the device is listed, because it may still be restarting with another identity. */
   #pick(answer: Answer, passes: Passes): Promise<Unit | null> {
     if (answer === null) return Promise.resolve(null);
     const { clock, units, handle, watch } = this.#desk;

@@ -1,7 +1,12 @@
 export interface Clock {
-  /** Milliseconds. Within a task it is the moment the task was due, so that chained tasks don't drift. */
+  /**
+   * Returns the time in milliseconds. During a task, this is the time at which it was due, so that chained
+   * tasks don't drift.
+   */
   now(): number;
-  /** Runs the task, as a task of its own, after so many milliseconds, fractions too. Gives what cancels it. */
+  /**
+   * Runs the task separately after this time, which may have fractions. Returns the function that cancels it.
+   */
   after(milliseconds: number, task: () => void): () => void;
 }
 
@@ -12,17 +17,20 @@ interface Task {
 
 interface Ticker {
   now(): number;
-  /** Calls back after about so many milliseconds, rather too early than too late. Gives what cancels it. */
+  /** Calls back after about this time, preferably too early. Returns the function that cancels it. */
   wake(milliseconds: number, callback: () => void): () => void;
 }
 
-/** A task this late doesn't pull its successors along: the machine slept, or someone held the page in a debugger. */
+/**
+ * After a longer delay than this, the computer was asleep or the page was paused in a debugger. The next
+ * tasks are then postponed too.
+ */
 const CATCH_UP = 250;
 
 /**
- * Real time to a tenth of a millisecond, which page timers don't give: chained ones take four milliseconds at least.
- * A timer that is set from a message doesn't count as chained; what remains below its reach passes by sending messages
- * until the time has come.
+ * Returns a clock with real time, accurate to a tenth of a millisecond. Chained page timers take at least
+ * four milliseconds. A timer that is set in a message event doesn't count as chained, and shorter times pass
+ * by sending messages.
  */
 export function steadyClock(): Clock {
   const time = performance.now.bind(performance);
@@ -47,7 +55,10 @@ export function steadyClock(): Clock {
   });
 }
 
-/** Ordinary timers, looked up at each call: a test that replaces them drives the devices along. */
+/**
+ * Returns a clock with ordinary timers. They are looked up at each call, so that tests which replace them
+ * also control the devices.
+ */
 export function timerClock(): Clock {
   return createClock({
     now: () => performance.now(),
@@ -58,7 +69,7 @@ export function timerClock(): Clock {
   });
 }
 
-/** Calls back in the next task of the event loop. */
+/** Returns a function that calls back in the next task of the event loop. */
 function createHop(): (callback: () => void) => void {
   if (typeof setImmediate === "function") {
     const immediate = setImmediate;
@@ -85,7 +96,7 @@ function createClock(ticker: Ticker): Clock {
     wake = { due, cancel: ticker.wake(due - ticker.now(), runDue) };
   }
 
-  /** One task at a time: what the page does in answer to it comes before the next. */
+  /** Runs one task at a time, so that the page can react before the next one. */
   function runDue(): void {
     wake = null;
     const now = ticker.now();

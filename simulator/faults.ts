@@ -1,4 +1,4 @@
-/** Faults that every device can have. */
+/** Faults that can occur with any device. */
 export const FAULTS = [
   "lose-request",
   "lose-reply",
@@ -14,11 +14,11 @@ export const FAULTS = [
 export type Fault = (typeof FAULTS)[number];
 
 export interface FaultOptions {
-  /** How many exchanges go well before. */
+  /** Number of exchanges that work first. */
   after?: number;
-  /** How many exchanges it spoils. */
+  /** Number of exchanges that the fault affects. */
   times?: number;
-  /** How late a late reply is, in milliseconds. */
+  /** Delay of a late reply in milliseconds. */
   delay?: number;
 }
 
@@ -27,7 +27,7 @@ export interface DueFault {
   delay: number;
 }
 
-/** Faults that wait for their exchange. */
+/** Faults that are set for a later exchange. */
 export class ArmedFaults {
   #armed: (DueFault & { after: number; times: number })[] = [];
 
@@ -35,7 +35,7 @@ export class ArmedFaults {
     this.#armed.push({ name, after, times, delay });
   }
 
-  /** Those that spoil what happens now: an opening, or an exchange. */
+  /** Returns the faults for what is happening now: opening a device or an exchange. */
   due(event: "open" | "exchange"): DueFault[] {
     const due: DueFault[] = [];
     for (const fault of this.#armed) {

@@ -13,9 +13,9 @@ export interface Collection {
   children?: Collection[];
 }
 
-/** One HID interface. The page sees each as a device of its own. */
+/** One HID interface. The page sees each one as a separate device. */
 export interface Face {
-  /** The firmware's name for it; the page never sees it. */
+  /** The firmware's name for the interface. The page never sees it. */
   id: string;
   vendorId: number;
   productId: number;
@@ -23,62 +23,71 @@ export interface Face {
   collections: Collection[];
 }
 
-/** What a device family brings to the bench: its device, decoding and answering with code of its own. */
+/** A simulated device of a family. It decodes requests and answers them with its own code. */
 export interface Firmware {
   readonly modelKey: string;
-  /** Its interfaces right now. Asked again each time the device comes onto the bus. */
+  /** Returns its current interfaces. Called each time the device connects. */
   faces(): Face[];
   output(face: string, reportId: number, data: Uint8Array): void;
   setFeature(face: string, reportId: number, data: Uint8Array): void;
-  /** The report without its id; null: the read fails. */
+  /** Returns the report without its id, or null if the read fails. */
   getFeature(face: string, reportId: number): Uint8Array | null;
-  /** What survives unplugging: plain data and byte arrays, by key code where it is about keys. */
+  /**
+   * Returns everything that is kept after unplugging, as plain data and byte arrays. Data about keys is
+   * stored by key code.
+   */
   memory(): object;
-  /** Replaces what `memory` gives, and nothing else. Never called for a device that is fresh from the factory. */
+  /** Restores what `memory` returned, and nothing else. Never called for a device with factory settings. */
   restore(memory: object): void;
-  /** What `press` takes, in the order in which a list shows it. */
+  /** The codes that `press` accepts, in the order of the list on screen. */
   readonly codes?: readonly string[];
-  /** Held until released. */
+  /** Presses a key until `release`. */
   press?(code: string, millimetres: number): void;
   release?(code: string): void;
   /** Names of the faults that only this family has. */
   readonly faults?: readonly string[];
-  /** One of them is due: it spoils the exchange that follows at once. */
+  /** Sets one of these faults for the exchange that follows at once. */
   fault?(name: string): void;
 }
 
-/** What the bench gives a firmware. */
+/** The functions that the bench offers to a firmware. */
 export interface Board {
-  /** False once it was unplugged: what needs power to be remembered is gone. */
+  /** False once the device was unplugged, so that anything that needs power is lost. */
   readonly powered: boolean;
-  /** Sends an input report. It reaches the page half a millisecond later, if the page has the interface open. */
+  /** Sends an input report. The page gets it half a millisecond later, if the interface is open. */
   input(face: string, reportId: number, data: Uint8Array): void;
-  /** Runs the task after so many milliseconds, fractions too, unless the device is unplugged before. */
+  /**
+   * Runs the task after this time in milliseconds, which may have fractions, unless the device is unplugged
+   * first.
+   */
   after(milliseconds: number, task: () => void): void;
-  /** Leaves the bus and comes back after the pause with its present faces. It stays powered: tasks go on. */
+  /**
+   * Disconnects and comes back after the pause with its current interfaces. It keeps its power, and its tasks
+   * continue.
+   */
   replug(pause: number): void;
-  /** Something that a real device would have punished. */
+  /** Reports a mistake that could cause problems with a real device. */
   violation(text: string): void;
 }
 
 export interface PlugOptions {
-  /** As if the page had been allowed to use it before. */
+  /** True if the page may use the device without asking. */
   granted?: boolean;
-  /** How the device reaches the computer, where it has more than its cable. */
+  /** The type of connection, if there are others than the cable. */
   link?: string;
-  /** Which firmware it carries, where there are several. */
+  /** The firmware version, if there are several. */
   firmware?: string;
 }
 
 export type FirmwareFactory = (board: Board, options: PlugOptions) => Firmware;
 
 export interface Model {
-  /** As a person would call it. */
+  /** Name for the user. */
   name: string;
   create: FirmwareFactory;
-  /** Lies plugged in on a bench that is used for the first time. */
+  /** True if it is plugged in when the bench is used for the first time. */
   atFirstStart?: boolean;
-  /** Other ways to plug it in, by the words that say so: `{ "2.4 GHz": { link: "receiver" } }`. */
+  /** Other ways to plug it in, by name: `{ "2.4 GHz": { link: "receiver" } }`. */
   variants?: Readonly<Record<string, PlugOptions>>;
 }
 

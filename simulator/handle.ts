@@ -2,19 +2,19 @@ import { FAULTS, type Fault, type FaultOptions } from "./faults";
 import type { Firmware } from "./firmware";
 import type { Unit } from "./unit";
 
-/** Something plugged in, as a person at the desk has it in hand. */
+/** A plugged-in device, with everything that a user can do with it. */
 export interface DeviceHandle {
   readonly modelKey: string;
   readonly name: string;
-  /** For what only its family can do: a wheel to turn, a mouse to wake. */
+  /** For features that only its family has, like turning a wheel or waking a mouse. */
   readonly firmware: Firmware;
-  /** How many reports and feature reports the page has sent to it. */
+  /** Number of reports and feature reports that the page has sent to it. */
   readonly exchanges: number;
   unplug(): void;
-  /** Holds the key down, all the way unless a depth is given. */
+  /** Holds the key down, completely unless a depth is given. */
   press(code: string, millimetres?: number): void;
   release(code: string): void;
-  /** A copy of what it keeps on board. */
+  /** Returns a copy of what the device stores. */
   memory(): object;
   violations(): string[];
   fail(fault: Fault | (string & {}), options?: FaultOptions): void;

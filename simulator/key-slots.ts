@@ -1,9 +1,9 @@
 import type { RawLayout } from "../renderer/registry/key-records";
 
-/** A table of a keyboard's memory, by the code of each slot's key. */
+/** A table in a keyboard's memory, by the key code of each slot. */
 export type ByKey = Record<string, number[]>;
 
-/** The code of the key at each slot; a slot without a key goes by its number. */
+/** Returns the key code of each slot. A slot without a key is named by its number. */
 export function slotNames({ keys }: RawLayout, count: number): string[] {
   const codes = new Map(keys.map(({ index, code }) => [Number(index), code]));
   return Array.from({ length: count }, (_, slot) => codes.get(slot) ?? `slot ${slot}`);
@@ -20,7 +20,7 @@ export function tableOf(keys: ByKey, names: readonly string[]): Uint8Array {
   return Uint8Array.from(names.flatMap((name) => keys[name] ?? []));
 }
 
-/** The four bytes that each key carries when the board leaves the factory. A family has its own type for keys. */
+/** Returns the four bytes of each key's factory action. Each family has its own type for keys. */
 export function factoryActions({ keys }: RawLayout, type = 16): Map<number, readonly number[]> {
   return new Map(
     keys.map(({ index, hidCode, factoryMapping }) => {
@@ -34,7 +34,7 @@ export function factoryActions({ keys }: RawLayout, type = 16): Map<number, read
 
 let seed = 1;
 
-/** What stands in the bytes that have no meaning: something else each time. */
+/** Returns random bytes, for those that have no meaning. */
 export function noise(length: number): Uint8Array {
   return Uint8Array.from({ length }, () => {
     seed = (seed * 48271) % 0x7fffffff;

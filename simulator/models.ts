@@ -7,7 +7,7 @@ import { R_PRO_KEYBOARDS } from "./r-pro-keyboard/firmware";
 import { R_SERIES_KEYBOARDS } from "./r-series/firmware";
 import { VIA_KEYBOARDS } from "./via-keyboard/firmware";
 
-/** Every device that can be plugged in: model key, and how its firmware is made. */
+/** Every device that can be plugged in, by model key. */
 export const MODELS: Models = {
   ...HE_KEYBOARDS,
   ...PRO_KEYBOARDS,

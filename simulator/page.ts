@@ -7,7 +7,7 @@ import { showPanel } from "./page/panel";
 import { localStore } from "./store";
 
 declare global {
-  /** The simulated devices, for the console and for tests. */
+  /** The simulated devices, for the console and tests. */
   var simulator: Bench;
 }
 

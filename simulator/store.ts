@@ -1,11 +1,11 @@
-/** Keeps plain data by name, beyond the page's life where there is a place for it. */
+/** Stores plain data by name. Where possible, it is kept when the page closes. */
 export interface Store {
   read(name: string): unknown;
   write(name: string, value: unknown): void;
   clear(): void;
 }
 
-/** Where the texts lie: the page's local storage, or a map. */
+/** The place for the texts: the page's local storage or a map. */
 interface Texts {
   get(name: string): string | null | undefined;
   set(name: string, text: string): void;
@@ -23,13 +23,16 @@ export function memoryStore(): Store {
   });
 }
 
-/** The page's local storage, as far as the page has one and there is room. Its names begin with the given text. */
+/**
+ * Returns a store in the page's local storage, if it is available and has space. Its names begin with
+ * `prefix`.
+ */
 export function localStore(prefix = "simulator:"): Store {
   let storage: Storage;
   try {
     storage = localStorage;
   } catch {
-    return memoryStore(); // the browser was told to keep nothing
+    return memoryStore(); // the browser is set to store nothing
   }
   return createStore({
     get: (name) => storage.getItem(prefix + name),

@@ -5,13 +5,13 @@ import { declares } from "./hid/descriptor";
 import { SimulatedDevice, type Wire } from "./hid/device";
 import type { Plugged } from "./hid/host";
 
-/** A report, out or in, takes half a millisecond: an exchange of two takes one. */
+/** Time in milliseconds for a report in either direction. An exchange of two takes one millisecond. */
 const TRANSFER = 0.5;
 
-/** What the page sent, and what is wrong with it. */
+/** Something that the page sent, with the faults that affect it. */
 interface Exchange {
   faults: readonly DueFault[];
-  /** Whether a feature report was read after it; only the first read is spoiled. */
+  /** True once a feature report was read after it, because faults affect only the first read. */
   read: boolean;
 }
 
@@ -34,15 +34,15 @@ export class Unit implements Board, Plugged {
   readonly faults = new ArmedFaults();
   readonly violations: string[] = [];
   devices: readonly SimulatedDevice[] = [];
-  /** Reports and feature reports that the page sent. */
+  /** Number of reports and feature reports that the page has sent. */
   exchanges = 0;
-  /** Whether the page or a key press may have changed its memory since it was saved. */
+  /** True if the page or a key press may have changed its memory since it was saved. */
   dirty = true;
   readonly #bus: Bus;
   #faces = new Map<SimulatedDevice, Face>();
   powered = true;
   #freeAt = 0;
-  /** The exchange that led to what the firmware does right now, also through timers. */
+  /** The exchange that caused what the firmware is doing right now, also through timers. */
   #cause: Exchange | null = null;
   #latest: Exchange | null = null;
 
@@ -58,7 +58,7 @@ export class Unit implements Board, Plugged {
     this.firmware = model.create(this, options);
   }
 
-  /** Shows its interfaces on the bus; `granted` as if the page had been allowed to use them before. */
+  /** Connects its interfaces. With `granted`, the page may use them without asking. */
   arrive(granted = false): void {
     const faces = this.firmware.faces();
     this.#faces = new Map(faces.map((face) => [new SimulatedDevice(this.#wire(face)), face]));
@@ -125,7 +125,10 @@ export class Unit implements Board, Plugged {
     this.#faces.clear();
   }
 
-  /** Permissions go by USB identity: a device that comes back under another product id needs a new one. */
+  /**
+   * Returns the identity for permissions. A device that comes back with another product id needs a new
+   * permission.
+   */
   #identity({ vendorId, productId }: { vendorId: number; productId: number }): string {
     return `${vendorId.toString(16)}:${productId.toString(16)}:${this.id}`;
   }
@@ -143,7 +146,7 @@ export class Unit implements Board, Plugged {
     };
   }
 
-  /** Transfers take their turn on the cable, and fail when the device has left meanwhile. */
+  /** Runs transfers one after the other. They fail if the device was disconnected in the meantime. */
   #transfer<T>(task: () => T, failure: T): Promise<T> {
     const { clock } = this.#bus;
     const now = clock.now();
@@ -156,7 +159,7 @@ export class Unit implements Board, Plugged {
     });
   }
 
-  /** False: the system reports that the write failed. */
+  /** Delivers a report from the page. Returns false if the system reports that the write failed. */
   #exchange(deliver: () => void): boolean {
     const faults = this.faults.due("exchange");
     const has = (fault: string) => faults.some(({ name }) => name === fault);
@@ -190,7 +193,10 @@ export class Unit implements Board, Plugged {
     return reportId !== 0 && this.#bus.keepsFeatureId() ? Uint8Array.of(reportId, ...answer) : answer;
   }
 
-  /** Runs a piece of the firmware and remembers what led to it. An ignored write is answered but leaves no trace. */
+  /**
+   * Runs a part of the firmware and remembers what caused it. An ignored write is answered, but changes
+   * nothing.
+   */
   #run(cause: Exchange | null, task: () => void): void {
     const ignored = cause === this.#latest && cause?.faults.some(({ name }) => name === "ignore-write");
     const memory = ignored ? structuredClone(this.firmware.memory()) : null;

@@ -12,16 +12,16 @@ export interface Mail {
   readonly code: string;
 }
 
-/** What survives the server's restart. */
+/** Everything that is kept when the server restarts. */
 export interface AccountsMemory {
   users: User[];
-  /** By the address that each was mailed to. */
+  /** Codes by the e-mail address that they were sent to. */
   codes: Record<string, string>;
-  /** Sign-ins at Google that wait to be turned into a session. */
+  /** Google sign-ins that haven't been exchanged for a session yet. */
   tickets: Record<string, { email: string; challenge: string }>;
   /** User ids by refresh token. */
   sessions: Record<string, string>;
-  /** Whom each access token stands for, and until when. */
+  /** The user of each access token, and the time at which it expires. */
   access: Record<string, { userId: string; until: number }>;
 }
 
@@ -36,7 +36,7 @@ const base64url = (bytes: Uint8Array) =>
 const encoded = (value: object) => base64url(new TextEncoder().encode(JSON.stringify(value)));
 const randomText = () => base64url(crypto.getRandomValues(new Uint8Array(24)));
 
-/** Sign-in by a mailed code or by Google, and the sessions that come of it. */
+/** Handles sign-in with a mailed code or with Google, and the resulting sessions. */
 export class Accounts {
   readonly mails: Mail[] = [];
   memory: AccountsMemory = { users: [], codes: {}, tickets: {}, sessions: {}, access: {} };
@@ -46,7 +46,7 @@ export class Accounts {
     readonly now: () => number,
   ) {}
 
-  /** Null for a visitor. */
+  /** Returns null for a request without a valid session. */
   userOf(request: Request): User | null {
     const token = request.headers.get("Authorization")?.replace("Bearer ", "") ?? "";
     if (!token.includes(".")) return null;
@@ -87,7 +87,7 @@ export class Accounts {
     }
   }
 
-  /** The person has chosen an account on Google's page, which now leads back to the studio. */
+  /** Returns the address to which Google's page sends the user after choosing an account. */
   returnFromGoogle(address: URL): string {
     const ticket = randomText();
     const challenge = address.searchParams.get("code_challenge") ?? "";

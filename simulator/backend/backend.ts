@@ -8,14 +8,14 @@ import { type Row, Tables } from "./tables";
 export const BACKEND_URL = "https://backend.orvanta.example";
 export const BACKEND_KEY = "sb_publishable_simulated_studio";
 
-/** Stands between a request and its answer: it may wait, change things meanwhile, or fail. */
+/** A function between a request and its answer. It may wait, change something, or fail. */
 export type Delay = (answer: () => Promise<Response>) => Promise<Response>;
 
 interface Options {
-  /** Keeps accounts and rows; without one they last as long as the backend. */
+  /** Keeps accounts and rows. Without one, they exist as long as the backend. */
   store?: Store;
   onMail?: (mail: Mail) => void;
-  /** The server's clock, in milliseconds since the epoch. */
+  /** Returns the server's time in milliseconds since the epoch. */
   now?: () => number;
 }
 
@@ -28,8 +28,8 @@ interface Memory {
 }
 
 /**
- * The server with the studio's accounts, as its own client library talks to it: sign-in, tables, pictures and the
- * function that deletes an account. `fetch` takes the place of the network.
+ * Simulates the account server for its own client library: sign-in, tables, pictures and the function that
+ * deletes an account. Use `fetch` instead of the network.
  */
 export class Backend {
   readonly #store: Store;
@@ -42,7 +42,7 @@ export class Backend {
       .map((row) => [userId, row.peripheral_type, row.model_key, row.client_profile_id, "avatar"].join("/")),
   ]);
   readonly #delays: { of: (request: Request) => boolean; delay: Delay }[] = [];
-  /** One request is answered after the other. */
+  /** Lets the backend answer one request after the other. */
   #turn: Promise<unknown> = Promise.resolve();
   /** Method, path and query of each request so far. */
   readonly requests: string[] = [];
@@ -54,7 +54,7 @@ export class Backend {
     this.#remember();
   }
 
-  /** Windows of one browser have their backend's memory in common. */
+  /** Loads the memory, which all windows of a browser share. */
   #remember(): void {
     const memory = this.#store.read(MEMORY) as Memory | undefined;
     if (!memory) return;
@@ -72,22 +72,22 @@ export class Backend {
     this.#store.write(MEMORY, memory);
   }
 
-  /** Newest last. */
+  /** All sent e-mails, the latest last. */
   get mails(): readonly Mail[] {
     return this.#accounts.mails;
   }
 
-  /** Of all accounts. */
+  /** Returns the rows of all accounts. */
   rows(table: string): readonly Row[] {
     return this.#tables.memory[table] ?? [];
   }
 
-  /** What happens to the next request of its kind. */
+  /** Applies `delay` to the next request that matches. */
   next(of: (request: Request) => boolean, delay: Delay): void {
     this.#delays.push({ of, delay });
   }
 
-  /** The address that Google's page leads back to, once the person has chosen an account there. */
+  /** Returns the address to which Google's page sends the user after choosing an account. */
   returnFromGoogle(address: string): string {
     const back = this.#accounts.returnFromGoogle(new URL(address));
     this.#keep();

@@ -1,4 +1,4 @@
-/** A request that the server refuses. */
+/** Thrown when the server refuses a request. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,

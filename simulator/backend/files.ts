@@ -6,16 +6,19 @@ interface StoredFile {
 }
 
 const BUCKET = "profile-avatars";
-/** Of one account, with those that have outlived their profiles. */
+/** Highest number of files in an account, including those of deleted profiles. */
 const FILES = 201;
 
-/** Pictures by their path. They are private: the owner's folder bears the user's id, others need a signed address. */
+/**
+ * Pictures by path. They are private: a user's folder is named after the user's id, and anyone else needs a
+ * signed address.
+ */
 export class Files {
   memory: Record<string, StoredFile> = {};
-  /** Path and end of each signed address, by its token. */
+  /** The path and expiry time of each signed address, by token. */
   readonly #signed = new Map<string, { path: string; until: number }>();
 
-  /** `places`: the paths at which a user may have a picture. */
+  /** `places` returns the paths at which a user may store a picture. */
   constructor(readonly places: (userId: string) => readonly string[]) {}
 
   forget(userId: string): void {

@@ -3,13 +3,13 @@ import type { Row, Tables } from "./tables";
 
 const NOT_COLUMNS = new Set(["select", "order", "limit", "offset", "on_conflict", "columns"]);
 
-/** `(a,"b,c")` as its members. */
+/** Returns the members of a list like `(a,"b,c")`. */
 function listed(text: string): string[] {
   const members = text.slice(1, -1).matchAll(/"((?:[^"\\]|\\.)*)"|([^,]+)/g);
   return [...members].map(([, quoted, plain]) => quoted?.replaceAll(/\\(.)/g, "$1") ?? plain ?? "");
 }
 
-/** `eq.7` as a test. */
+/** Returns a function that checks a condition like `eq.7`. */
 function condition(column: string, text: string): (row: Row) => boolean {
   const [operator = "", value = ""] = text.split(/\.(.*)/s);
   const shown = (row: Row) => String(row[column] ?? "");
@@ -27,7 +27,7 @@ function condition(column: string, text: string): (row: Row) => boolean {
   throw new Refusal(400, "PGRST100", `"failed to parse filter (${text})"`);
 }
 
-/** The tables, as their addresses ask for them. */
+/** Answers a request to the tables, whose address contains the query. */
 export async function answerQuery(
   tables: Tables,
   request: Request,

@@ -3,15 +3,15 @@ import { Refusal } from "./failure";
 export type Row = Record<string, unknown>;
 
 interface Table {
-  /** Columns that name a row; no two rows have them in common. */
+  /** Columns that identify a row. No two rows have the same values in all of them. */
   readonly identity: readonly string[];
   /** Columns that only the server writes. */
   readonly given?: readonly string[];
-  /** Of one account. The oldest deleted ones make room. */
+  /** Highest number of rows in an account. The oldest deleted ones are removed first. */
   readonly rows?: number;
-  /** What the server itself gives a new row. */
+  /** Returns the columns that the server adds to a new row. */
   created(now: string): Row;
-  /** Fails when the row isn't allowed; `former` is null for a new one. Gives the row as it is stored. */
+  /** Returns the row as it is stored. Throws if it isn't allowed. `former` is null for a new row. */
   check?(row: Row, former: Row | null, others: readonly Row[], now: string): Row;
 }
 
@@ -67,10 +67,10 @@ const TABLES: Readonly<Record<string, Table>> = {
   user_settings: { identity: ["user_id"], created: () => ({ schema_version: 1 }) },
 };
 
-/** The rows of all accounts. Each user sees and changes only those of the own one. */
+/** The rows of all accounts. Users can see and change only their own. */
 export class Tables {
   memory: Record<string, Row[]> = {};
-  /** No two changes happen at the same moment. */
+  /** Time of the latest change. Each change gets a later time. */
   #latest = 0;
 
   constructor(readonly now: () => number) {}

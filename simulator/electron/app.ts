@@ -10,14 +10,14 @@ interface Closable {
 
 export interface AppOptions {
   computer: Computer;
-  /** The executable first. */
+  /** Command line, beginning with the executable. */
   argv: readonly string[];
   packaged: boolean;
   appFolder: string;
   version: string;
 }
 
-/** Stands where `electron.app` stands, for one run of the app. */
+/** Replaces `electron.app` for one run of the app. */
 export class SimulatedApp extends EventEmitter {
   readonly argv: readonly string[];
   readonly isPackaged: boolean;
@@ -86,7 +86,7 @@ export class SimulatedApp extends EventEmitter {
     return true;
   }
 
-  /** One window that refuses to close keeps the whole app alive. */
+  /** Closes all windows. If one refuses, the app keeps running. */
   quit(): void {
     if (this.#quitting) return;
     this.#quitting = true;
@@ -116,7 +116,7 @@ export class SimulatedApp extends EventEmitter {
     if (!this.emit("window-all-closed")) this.quit();
   }
 
-  /** Chromium adds switches of its own to what the second start was given, and sorts its arguments. */
+  /** Starts the app a second time. Chromium adds its own switches and changes the order of the arguments. */
   startedAgain([executable = "", ...args]: readonly string[]): void {
     const argv = [executable, "--allow-file-access-from-files", ...args.toReversed()];
     void this.#whenReady.then(() => this.emit("second-instance", {}, argv, this.#options.computer.folder));

@@ -5,20 +5,20 @@ import { dirname, join, resolve } from "node:path";
 import { compileFunction } from "node:vm";
 import type { SimulatedElectron } from "./electron";
 
-/** What the shell reads of its process and its system. */
+/** Facts about the process and the system that the desktop app reads. */
 export interface ProcessFacts {
   platform: string;
   arch: string;
   argv: readonly string[];
   env: Record<string, string>;
-  /** The system's version text. */
+  /** Version text of the system. */
   release: string;
   resourcesPath: string;
   defaultApp: boolean;
   windowsStore: boolean;
 }
 
-/** Runs the shell as it was built, in this process: it finds the simulated Electron where it requires the real one. */
+/** Runs the built desktop app in this process. Where it requires Electron, it gets the simulated one. */
 export function runBuiltShell({ module: electron }: SimulatedElectron, facts: ProcessFacts): void {
   const { release, env, ...own } = facts;
   const process = ownProcess({ ...own, env: { ...globalThis.process.env, ...env }, execPath: facts.argv[0] });
@@ -44,7 +44,7 @@ export function runBuiltShell({ module: electron }: SimulatedElectron, facts: Pr
   load(join(electron.app.getAppPath(), "dist", "desktop", "main.cjs"));
 }
 
-/** The real process, but for what is given. */
+/** Returns the real process, with some values replaced. */
 function ownProcess(facts: Record<string, unknown>): NodeJS.Process {
   return new Proxy(globalThis.process, {
     get(process, name) {

@@ -7,14 +7,19 @@ import type { SimulatedApp } from "./app";
 import type { PageMessage } from "./page/in-page";
 import type { PageHost, ShownPage } from "./window";
 
-/** Chromium reads modules and data of a page from its folder only with this switch; Electron always does. */
+/**
+ * Chromium lets a page read modules and data from its folder only with this switch. Electron always allows
+ * it.
+ */
 const SWITCHES = ["--allow-file-access-from-files", ...CHROMIUM_SWITCHES, WITHOUT_3D];
 
 const NOTHING = "about:blank";
 
-/** Windows that are real pages of Chromium, with the app's bridge script before the page's own. */
+/**
+ * Opens windows as real pages in Chromium, and runs the app's bridge script before the page's own scripts.
+ */
 export class ChromiumPages {
-  /** Errors of the pages' consoles. */
+  /** Errors in the pages' consoles. */
   readonly problems: string[] = [];
   readonly #platform: string;
   readonly #pages: ChromiumPage[] = [];
@@ -24,7 +29,7 @@ export class ChromiumPages {
     this.#platform = platform;
   }
 
-  /** The page of the window that was opened last. */
+  /** Returns the page of the window that was opened last. */
   page(): Promise<Page> {
     const newest = this.#pages.at(-1);
     if (!newest) throw new Error("No window was opened.");
@@ -32,7 +37,7 @@ export class ChromiumPages {
   }
 
   open = (host: PageHost, { webPreferences }: Record<string, unknown>, app: SimulatedApp): ShownPage => {
-    // What pages store lies in the folder of user data, as in Electron.
+    // Pages store their data in the user data folder, as in Electron.
     this.#context ??= chromium.launchPersistentContext(join(app.getPath("userData"), "Chromium"), {
       executablePath: findChromium(),
       args: SWITCHES,
@@ -47,7 +52,7 @@ export class ChromiumPages {
   };
 
   async end(): Promise<void> {
-    // A browser that ends doesn't wait for what its pages still have to save.
+    // When the browser ends, it doesn't wait until its pages have saved everything.
     await Promise.all(this.#pages.map(({ closed }) => closed));
     await (await this.#context)?.close();
   }
@@ -61,7 +66,7 @@ export class ChromiumPages {
       platform: this.#platform,
       versions: { chrome: "140.0", electron: "45.0" },
     });
-    // Electron runs the bridge script in the window's own page, and in no frame within it.
+    // Electron runs the bridge script only in the window's own page, not in frames.
     await page.addInitScript(`if (window === window.top && location.href !== "${NOTHING}") {
       ${await inPageScript()}
       ElectronPage.startPage(${process}, function (require, process, exports, module) {
@@ -74,7 +79,7 @@ export class ChromiumPages {
 
 class ChromiumPage implements ShownPage {
   readonly page: Promise<Page>;
-  /** Settles when a window that was closed is gone. */
+  /** Resolves when a closed window no longer exists. */
   closed: Promise<void> | null = null;
 
   constructor(page: Promise<Page>) {
@@ -102,7 +107,7 @@ class ChromiumPage implements ShownPage {
     this.closed = this.page.then(leave);
   }
 
-  /** What a page is told while it changes documents is lost, as in Electron. */
+  /** Runs a task in the page. If the page is just changing documents, the task is lost, as in Electron. */
   #run(task: (page: Page) => Promise<unknown>): void {
     this.page.then(task).catch((error) => {
       if (!this.closed && !/context was destroyed/.test(error.message)) throw error;
@@ -110,7 +115,10 @@ class ChromiumPage implements ShownPage {
   }
 }
 
-/** Chromium closes a page that is busy for half a second without its "pagehide"; one that it leaves is always told. */
+/**
+ * Leaves the page before closing it. If a page is busy for half a second, Chromium closes it without
+ * "pagehide", but always fires that event when leaving a page.
+ */
 async function leave(page: Page): Promise<void> {
   await page.goto(NOTHING);
   await page.close();

@@ -3,18 +3,18 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import type { SimulatedApp } from "./app";
 
-/** A person's computer: what stays there between two starts of the studio. */
+/** A user's computer, with everything that is kept between two starts of Studio. */
 export class Computer {
   readonly platform: string;
   readonly folder = mkdtempSync(join(tmpdir(), "studio-computer-"));
-  /** One running app for each folder of user data. */
+  /** The running app for each user data folder. */
   readonly #running = new Map<string, SimulatedApp>();
 
   constructor(platform = "linux") {
     this.platform = platform;
   }
 
-  /** False when the app already runs: then the running one is told how it was started again. */
+  /** Returns false if the app is already running. The running one is then notified of the second start. */
   takeLock(app: SimulatedApp): boolean {
     const folder = app.getPath("userData");
     const running = this.#running.get(folder);

@@ -9,7 +9,7 @@ interface BoxOptions {
   cancelId?: number;
 }
 
-/** A message box that waits for a person. */
+/** An open message box. */
 export interface OpenBox extends BoxOptions {
   press(button: string): void;
   close(): void;
@@ -26,14 +26,14 @@ interface MenuItem {
   click?(item: MenuItem): void;
 }
 
-/** What a person sees of the app outside its window, and can do there. */
+/** Everything outside the app's window that the user can see and click. */
 export class Desk {
   readonly openBoxes: OpenBox[] = [];
   readonly openedAddresses: string[] = [];
   readonly notifications: string[] = [];
   applicationMenu: MenuItem[] = [];
   tray: (EventEmitter & { menu: MenuItem[]; image: unknown }) | null = null;
-  /** No program on this computer takes these addresses. */
+  /** A scheme whose addresses no program on this computer can open. */
   refusedScheme = "";
 
   /** Waits for the box with this title. */
@@ -46,7 +46,7 @@ export class Desk {
     throw new Error(`No box "${title}" appeared. Open: ${this.openBoxes.map((box) => box.title)}`);
   }
 
-  /** Clicks an item of the tray's menu, or of the menu bar, as Electron does: the check mark flips first. */
+  /** Clicks an item in the tray's menu or the menu bar. As in Electron, the check mark changes first. */
   click(where: "tray" | "menu", label: string): void {
     const item = this.item(where, label);
     if (item.enabled === false) throw new Error(`"${label}" can't be clicked.`);
@@ -63,7 +63,9 @@ export class Desk {
     return found;
   }
 
-  /** Stands where Electron's `dialog`, `Menu`, `Tray`, `nativeImage`, `Notification` and `shell` stand. */
+  /**
+   * Returns replacements for Electron's `dialog`, `Menu`, `Tray`, `nativeImage`, `Notification` and `shell`.
+   */
   api() {
     const desk = this;
     return {
@@ -138,7 +140,7 @@ export class Desk {
   }
 }
 
-/** A missing file makes an empty picture, not an error. */
+/** Returns a picture. If the file doesn't exist, it is empty, without an error. */
 function picture(exists: boolean, path: string, size = 0) {
   const image = {
     path,

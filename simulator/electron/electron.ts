@@ -9,19 +9,19 @@ import { browserWindowClass, type SimulatedWindow, type WindowWorld } from "./wi
 
 export interface ElectronOptions extends AppOptions {
   internet?: Internet;
-  /** Without it windows only write down what the shell tells their page. */
+  /** Opens a page. Without this function, windows only record what the app sends to their page. */
   openPage?: WindowWorld["openPage"];
 }
 
-/** One start of the app: what its code sees as the `electron` module, and what a person at the computer sees. */
+/** One start of the app: the `electron` module for its code, and everything that the user sees. */
 export interface SimulatedElectron {
-  /** Cast once, here: the stand-in has only what the shell and its update client use. */
+  /** The simulated module. It has only what the app and its update client use, so it is cast here. */
   readonly module: ElectronApi;
   readonly app: SimulatedApp;
   readonly desk: Desk;
   readonly session: SimulatedSession;
   readonly ipc: SimulatedIpc;
-  /** Every window ever opened, the newest last. */
+  /** All windows that were opened, the latest last. */
   readonly windows: SimulatedWindow[];
 }
 
@@ -44,7 +44,7 @@ export function simulateElectron(options: ElectronOptions): SimulatedElectron {
   return { module: module as unknown as ElectronApi, app, desk, session, ipc, windows };
 }
 
-/** Keeps what the shell told the page. */
+/** Records what the app has sent to the page. */
 export class SilentPage {
   readonly heard: [channel: string, ...args: unknown[]][] = [];
   visible = false;

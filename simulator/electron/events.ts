@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
 
-/** An event that its listeners may refuse, as Electron hands them out. */
+/** An event of Electron that listeners can prevent. */
 export interface Refusable {
   readonly defaultPrevented: boolean;
   preventDefault(): void;
@@ -22,7 +22,7 @@ function refusable<Facts extends object>(facts = {} as Facts): Facts & Refusable
   ) as Facts & Refusable;
 }
 
-/** Tells it and gives whether a listener refused. */
+/** Emits the event. Returns true if a listener prevented it. */
 export function refused(
   emitter: EventEmitter,
   name: string,
@@ -34,7 +34,9 @@ export function refused(
   return event.defaultPrevented;
 }
 
-/** Electron throws at every touch of something destroyed, but for the question whether it is. */
+/**
+ * Wraps an object so that any use after its destruction throws, except `isDestroyed`. Electron does the same.
+ */
 export function untouchableOnceDestroyed<Target extends { isDestroyed(): boolean }>(target: Target): Target {
   return new Proxy(target, {
     get(object, name) {

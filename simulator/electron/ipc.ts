@@ -2,7 +2,7 @@ import { EventEmitter } from "./events";
 
 type Sender = { sender: unknown; senderFrame: { url: string } | null };
 
-/** Stands where `electron.ipcMain` stands. Everything that crosses is copied. */
+/** Replaces `electron.ipcMain`. All values are copied on the way. */
 export class SimulatedIpc extends EventEmitter {
   readonly #handlers = new Map<string, (event: Sender, ...args: unknown[]) => unknown>();
 
@@ -19,7 +19,7 @@ export class SimulatedIpc extends EventEmitter {
       if (!handler) throw new Error(`No handler registered for '${channel}'`);
       return structuredClone(await handler(from, ...structuredClone(args)));
     } catch (error) {
-      // All that the page gets is one text.
+      // The page gets only this text.
       throw new Error(`Error invoking remote method '${channel}': ${error}`);
     }
   }

@@ -1,7 +1,7 @@
 import { request as startRequest } from "node:http";
 import { EventEmitter } from "./events";
 
-/** Where the hosts of the outside world really are: `{ "updates.example": "http://127.0.0.1:5000" }`. */
+/** The real addresses of simulated hosts: `{ "updates.example": "http://127.0.0.1:5000" }`. */
 export type Internet = Record<string, string>;
 
 interface RequestOptions {
@@ -16,7 +16,7 @@ interface RequestOptions {
 
 const MOST_REDIRECTS = 20;
 
-/** Stands where `electron.net` stands: Chromium's own requests, with redirects as events. */
+/** Replaces `electron.net`, which sends Chromium's own requests and reports redirects as events. */
 export function simulatedNet(internet: Internet) {
   return { request: (options: RequestOptions | string) => new SimulatedRequest(options, internet) };
 }
@@ -71,7 +71,7 @@ class SimulatedRequest extends EventEmitter {
     this.#outgoing.end();
   }
 
-  /** Whoever listens has to follow before the listener returns. */
+  /** Reports a redirect. A listener has to follow it before it returns. */
   #redirect(status: number, address: string): void {
     this.#redirects += 1;
     if (this.#redirects > MOST_REDIRECTS) {

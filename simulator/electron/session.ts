@@ -2,7 +2,7 @@ import { EventEmitter, refused } from "./events";
 
 type Handler = ((...args: never[]) => unknown) | null;
 
-/** A device as Electron hands it to the shell: one entry for all interfaces of something plugged in. */
+/** A device as Electron describes it to the app: one entry for all of its interfaces. */
 export interface OfferedDevice {
   deviceId: string;
   name: string;
@@ -15,7 +15,7 @@ export interface OfferedDevice {
 
 const ORIGIN = "file:///";
 
-/** Stands where a window's session stands. All windows share one. */
+/** Replaces a window's session, which all windows share. */
 export class SimulatedSession extends EventEmitter {
   readonly #handlers: Record<"check" | "request" | "device", Handler> = {
     check: null,
@@ -33,7 +33,7 @@ export class SimulatedSession extends EventEmitter {
     this.#handlers.device = handler;
   };
 
-  /** What Electron does with the page's device request; empty when nothing was chosen. */
+  /** Handles the page's device request like Electron. Returns "" if nothing was chosen. */
   async selectHidDevice(deviceList: OfferedDevice[]): Promise<string> {
     if (!this.check(null, "hid", ORIGIN)) return "";
     return new Promise((resolve) => {

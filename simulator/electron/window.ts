@@ -4,7 +4,7 @@ import { EventEmitter, refused, untouchableOnceDestroyed } from "./events";
 import type { SimulatedIpc } from "./ipc";
 import type { SimulatedSession } from "./session";
 
-/** What a window shows: a real page in a browser, or one that only writes down what it is told. */
+/** The content of a window: a real page in a browser, or one that only records what it gets. */
 export interface ShownPage {
   load(address: string): Promise<void>;
   push(channel: string, args: unknown[]): void;
@@ -12,12 +12,12 @@ export interface ShownPage {
   close(): void;
 }
 
-/** How a page reaches the shell through its window. */
+/** The connection from a page to the app, through its window. */
 export interface PageHost {
   readonly session: SimulatedSession;
   invoke(frameUrl: string, channel: string, args: unknown[]): Promise<unknown>;
   send(frameUrl: string, channel: string, args: unknown[]): void;
-  /** The page, or a person who drops a file on it, wants to go there. */
+  /** Called when the page wants to open another address, or the user drops a file on it. */
   navigate(address: string, isMainFrame?: boolean): Promise<void>;
   openWindow(address: string): void;
 }
@@ -54,7 +54,9 @@ class SimulatedWebContents extends EventEmitter {
 
   reload = () => void this.load(this.#url);
 
-  /** "did-finish-load" comes while the loading still counts as under way. */
+  /**
+   * Loads an address. As in Electron, "did-finish-load" is fired while the window still counts as loading.
+   */
   async load(address: string): Promise<void> {
     this.#loading = true;
     this.#url = address;
@@ -84,13 +86,13 @@ class SimulatedWebContents extends EventEmitter {
   }
 }
 
-/** The class that stands where `electron.BrowserWindow` stands. */
+/** Returns a class that replaces `electron.BrowserWindow`. */
 export function browserWindowClass(world: WindowWorld, opened: (window: SimulatedWindow) => void) {
   return class {
     constructor(options: Record<string, unknown> = {}) {
       const window = new SimulatedWindow(world, options);
       opened(window);
-      // biome-ignore lint/correctness/noConstructorReturn: what the shell holds refuses every call once it is destroyed
+      // biome-ignore lint/correctness/noConstructorReturn: a destroyed window has to refuse every call
       return untouchableOnceDestroyed(window);
     }
   };
@@ -99,7 +101,7 @@ export function browserWindowClass(world: WindowWorld, opened: (window: Simulate
 export class SimulatedWindow extends EventEmitter {
   readonly options: Record<string, unknown>;
   readonly webContents: SimulatedWebContents;
-  /** For the person and the browser: what happens in the page. */
+  /** For the browser and the user: reports what happens in the page. */
   readonly host: PageHost;
   #visible: boolean;
   #minimized = false;
@@ -165,7 +167,7 @@ export class SimulatedWindow extends EventEmitter {
       "restore",
     );
 
-  /** Told only when something really changed. */
+  /** Makes a change and fires its event, but only if something really changes. */
   #change(apply: () => void, already: boolean, event: string): void {
     if (already) return;
     apply();

@@ -12,7 +12,7 @@ import { REPORT_BYTES, REPORT_ID } from "./frames";
 
 const reports = [{ reportId: REPORT_ID, bytes: REPORT_BYTES }];
 
-/** Volume and playback keys: a page sees them beside the interface that it is after. */
+/** Volume and playback keys. The page sees their interface next to the one for settings. */
 const MEDIA: Collection = {
   usagePage: 0x0c,
   usage: 0x01,
@@ -28,7 +28,7 @@ const CONFIGURATION: Collection = {
 
 const UPDATE: Collection = { usagePage: 0xff00, usage: 0x01, inputReports: reports, outputReports: reports };
 
-/** The interface that takes requests. */
+/** The interface that accepts requests. */
 export const REQUESTS = "requests";
 
 export function keyboardFaces(productName: string, keyboardId: number, mode: UsbMode): Face[] {
@@ -44,7 +44,7 @@ export function keyboardFaces(productName: string, keyboardId: number, mode: Usb
   ];
 }
 
-/** The bootloader has no name. */
+/** Returns the bootloader's interface, which has no name. */
 export function bootloaderFaces(): Face[] {
   const identity = { vendorId: ILLUMI_VENDOR_ID, productId: ILLUMI_BOOTLOADER_PRODUCT_ID, productName: "" };
   return [{ ...identity, id: REQUESTS, collections: [UPDATE] }];

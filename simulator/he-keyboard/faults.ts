@@ -2,29 +2,29 @@ import { Refusal, type Request } from "./frames";
 import type { Program } from "./programs";
 import type { Settings } from "./settings";
 
-/** What goes wrong with these keyboards beside what can go wrong with any device. */
+/** Faults that only these keyboards have. */
 export const FAULTS = [
-  /** Refuses: not possible now. */
+  /** Refuses the request as not possible now. */
   "busy",
   /** Leaves out the last page of an answer. */
   "missing-page",
-  /** Sends each page twice, at first with nothing in it. */
+  /** Sends each page twice, the first time without data. */
   "stale-page",
-  /** Acknowledges triggers, but keeps them only if they are those of the whole keyboard. */
+  /** Confirms triggers, but stores them only if they are for the whole keyboard. */
   "partial-triggers",
-  /** Keeps the former action of the first key that a key map page changes. */
+  /** Keeps the old action of the first key that a key map page changes. */
   "skipped-key",
-  /** Has its former settings again half a second after a write. */
+  /** Restores its old settings half a second after a write. */
   "forgotten-write",
-  /** Tells no more depths half a second later, whatever is pressed. */
+  /** Stops reporting depths after half a second. */
   "broken-stream",
-  /** Stays away from the bus for two and a half minutes when it restarts. */
+  /** Takes two and a half minutes to reconnect when it restarts. */
   "late-return",
-  /** Restarts in the USB mode that it had. */
+  /** Restarts in its old USB mode. */
   "wrong-mode",
-  /** Refuses to restart for an update, or to take a packet of one. */
+  /** Refuses to restart for an update, or to accept one of its packets. */
   "refuse-update",
-  /** A packet of an update arrives damaged. */
+  /** Damages a packet of an update. */
   "broken-packet",
 ] as const;
 
@@ -33,12 +33,12 @@ export type Faults = ReadonlySet<FaultName>;
 
 const TRIGGERS = 0x11;
 const TRIGGER_ENTRY = 8;
-/** The knob and Fn are never among those that are set. */
+/** Number of keys that are never written: the knob and Fn. */
 const KEYS_WITHOUT_TRIGGER = 2;
 const HEADER = 5;
 const TRAILER = 61;
 
-/** Whether the keyboard does what it is asked. */
+/** Returns false if the keyboard ignores the request. */
 export function heeds(
   faults: Faults,
   { command, sub }: Request,
@@ -50,7 +50,7 @@ export function heeds(
   return data.length / TRIGGER_ENTRY >= slots.size - KEYS_WITHOUT_TRIGGER;
 }
 
-/** `former`: the settings before the request. */
+/** Restores the first changed key. `former` has the settings before the request. */
 export function skipKey(faults: Faults, former: Settings, { keys }: Settings): void {
   if (!faults.has("skipped-key")) return;
   const isFormer = (slot: number, layer: "base" | "fn") =>

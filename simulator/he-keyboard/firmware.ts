@@ -16,18 +16,18 @@ export interface BoardDetails {
   modelKey: string;
   productName: string;
   productId: number;
-  /** Models of the programs that start on it, its own first. */
+  /** Names of the programs that run on it, its own first. */
   programs: readonly string[];
 }
 
-/** Milliseconds from the answer to leaving the bus, and from there to the return. */
+/** Time in milliseconds from the answer to the disconnect, and from there to the reconnect. */
 const LEAVES_AFTER = 100;
 const RETURNS_AFTER = 1000;
 const RETURNS_LATE_AFTER = 150_000;
 const STARTS_AFTER = 20;
 const FORGETS_AFTER = 500;
 const BREAKS_AFTER = 500;
-/** How long an answer is on its way. */
+/** Time in milliseconds that an answer takes. */
 const TRANSFER = 0.5;
 
 const INFO = 0x01;
@@ -40,16 +40,19 @@ const PRODUCT_INFO = 0x0d;
 const CALIBRATION = 0x15;
 const DEPTH = 0x21;
 const UNASKED = 0x80;
-/** An updater sends these beside whoever else talks to the keyboard. */
+/** Commands that an updater sends while other parts of the page use the keyboard. */
 const AT_ANY_TIME = [INFO, RESTART, PRODUCT_INFO];
 
-/** Words of the plug option `firmware`: a program's model, its version, and this for S + C + G held down. */
+/**
+ * A word for the plug option `firmware`, which may contain a program's name and its version. This one means
+ * that S + C + G are held down.
+ */
 export const BOOTLOADER = "bootloader";
-/** Pressed together they switch Game Lock on and off. */
+/** Keys that switch Game Lock on and off when pressed together. */
 const GAME_LOCK_KEYS = "KeyFn+MetaLeft";
 const KNOB = "RotaryKnob";
 
-/** A Hall-effect keyboard. */
+/** A simulated Hall-effect keyboard. */
 export class HeKeyboard implements Firmware, Running, Sensed {
   readonly modelKey: string;
   readonly codes: readonly string[];
@@ -67,9 +70,9 @@ export class HeKeyboard implements Firmware, Running, Sensed {
   #powered: Powered;
   #erased = false;
   #image = new Image();
-  /** The command whose answer is on its way. */
+  /** The command whose answer is being sent. */
   #answering: number | null = null;
-  /** Colours cover an effect that was written before them. */
+  /** Colors cover an effect that was written before them. */
   #shown: "effect" | "colors" = "effect";
 
   constructor(board: Board, details: BoardDetails, { firmware = "" }: PlugOptions) {
@@ -95,7 +98,7 @@ export class HeKeyboard implements Firmware, Running, Sensed {
     return this.#powered.latched;
   }
 
-  /** What a person sees on it. */
+  /** Returns what the user sees on the keyboard. */
   get light(): "off" | "effect" | "colors" {
     const { on, effect } = this.settings.lighting;
     if (!on) return "off";
@@ -169,7 +172,7 @@ export class HeKeyboard implements Firmware, Running, Sensed {
     this.#faults.add(name);
   }
 
-  /** As after a new set of switches. */
+  /** Removes the calibration, like new switches do. */
   loseCalibration(): void {
     for (const key of this.settings.keys) key.calibrated = false;
   }
@@ -236,7 +239,7 @@ export class HeKeyboard implements Firmware, Running, Sensed {
     for (const page of spoilPages(faults, pages)) this.#send(page);
   }
 
-  /** The bootloader knows two commands. */
+  /** Handles the two commands that the bootloader supports. */
   #update({ command, page, data }: Request): void {
     if (command === PRODUCT_INFO) {
       for (const [index, text] of productPages(this.program.model, this.version).entries()) {
@@ -253,7 +256,7 @@ export class HeKeyboard implements Firmware, Running, Sensed {
     }
   }
 
-  /** Restarts with the program that has arrived. */
+  /** Restarts with the program that was transferred. */
   #start(): void {
     const found = this.#image.identity(this.#details.programs);
     if (found) {
@@ -266,7 +269,7 @@ export class HeKeyboard implements Firmware, Running, Sensed {
     this.#board.after(STARTS_AFTER, () => this.#leave(!found, RETURNS_AFTER));
   }
 
-  /** A request that doesn't wait for the answer to the one before. */
+  /** Reports a request that was sent before the answer to the previous one. */
   #noticeHaste({ command }: Request): void {
     const waiting = this.#answering;
     if (waiting !== null && !AT_ANY_TIME.includes(waiting) && !AT_ANY_TIME.includes(command)) {

@@ -1,7 +1,7 @@
 /**
- * Both directions: command, sub-command, page (two bytes), length, up to 56 bytes of data. The last two of the 63
- * bytes are for commands that no other keyboard knows: how many pages belong together, and a tag that the answer
- * repeats.
+ * Reports in both directions: command, sub-command, page (two bytes), length, up to 56 bytes of data. The
+ * last two of the 63 bytes are for commands that only these keyboards have: the number of pages in a run, and
+ * a tag that the answer repeats.
  */
 export const REPORT_ID = 1;
 export const REPORT_BYTES = 63;
@@ -20,7 +20,7 @@ export interface Request {
 
 export type Bytes = ArrayLike<number>;
 
-/** Why a request isn't fulfilled. */
+/** Reasons for refusing a request. */
 const REASON = { unknown: 1, malformed: 2, outOfRange: 3, full: 4, inUse: 5, notNow: 6 } as const;
 
 export class Refusal extends Error {
@@ -58,7 +58,7 @@ export function refusal({ command, sub, page, tag }: Request, { reason }: Refusa
   });
 }
 
-/** Data of any length; without any it is one empty page. */
+/** Divides data into pages. Without data, there is one empty page. */
 export function pagesOf(bytes: Bytes): Uint8Array[] {
   const all = Uint8Array.from(bytes);
   const count = Math.max(1, Math.ceil(all.length / PAGE_BYTES));

@@ -118,7 +118,7 @@ test("a key goes down and comes up in its time, told a thousand times a second",
   expect(desk.heard()).toEqual([]);
 });
 
-test("it shows what it was told last: colours that come during an effect leave it dark", async () => {
+test("it shows what was written last: colors that arrive during an effect leave it dark", async () => {
   const desk = await Desk.with(LARGE);
   const keyboard = desk.keyboard.firmware as HeKeyboard;
   const effect = (mode: string) => desk.ask(`06 00 0000 0c 00 ${mode} 04 04 00 00 ff0000 000000 | 01 01`);
@@ -152,10 +152,10 @@ test("Fn + Win switches Game Lock, as long as a key holds Fn", async () => {
 
 const writeKeys = `> 18 00 0000 38 00050000 00060000 ${noKeys(12)}
   < 18 00 0000 00`;
-/** What the first page of the key map says afterwards. */
+/** Returns the beginning of the key map's first page. */
 const firstPage = async (desk: Desk) => (await desk.ask("18 80"))[0]?.slice(10);
 
-/** What goes wrong with what is sent, and what the keyboard then holds. */
+/** Fault, request, and what the keyboard has stored afterwards. */
 const SPOILED: [string, string, (desk: Desk) => Promise<unknown>, unknown][] = [
   [
     "busy",

@@ -1,18 +1,21 @@
-/** The flash that an update fills, always whole. */
+/** Size of the flash memory, which an update always fills completely. */
 const REGION_BYTES = 0x40000;
-/** Bytes of the program in one packet, sent inverted. Two bytes follow that change with every transfer. */
+/**
+ * Number of program bytes in a packet, which are sent inverted. The two bytes after them change with every
+ * transfer.
+ */
 const RECORD_BYTES = 48;
 const HIGHEST_CHECK = 200;
 
 const NEXT = 0;
 const START_AGAIN = 2;
 
-/** A program on its way into the flash. */
+/** A program during its transfer. */
 export class Image {
   readonly #region = new Uint8Array(REGION_BYTES);
   #received = 0;
 
-  /** Gives the byte that answers the packet. */
+  /** Handles a packet. Returns the byte that answers it. */
   take(packet: number, data: Uint8Array): number {
     if (packet === 0) this.#received = 0;
     const record = data.subarray(0, -2);
@@ -33,7 +36,7 @@ export class Image {
     return NEXT;
   }
 
-  /** What the program calls itself, found in the product information that it carries; null: nothing that starts. */
+  /** Returns the program's name and version, from its product information. Returns null if it can't start. */
   identity(models: readonly string[]): { model: string; version: string } | null {
     if (this.#received < REGION_BYTES) return null;
     const text = new TextDecoder("latin1").decode(this.#region);

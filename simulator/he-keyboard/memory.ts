@@ -2,23 +2,23 @@ import type { UsbMode } from "./commands/command";
 import type { Program } from "./programs";
 import { factorySettings, type KeySettings, type Settings } from "./settings";
 
-/** What the keyboard keeps on board. Settings of the keys stand under their codes. */
+/** Everything that the keyboard stores. Settings of keys are stored by key code. */
 export interface Memory extends Omit<Settings, "keys"> {
   keys: Record<string, KeySettings>;
   model: string;
   version: string;
   usbMode: UsbMode;
-  /** An update has begun and hasn't ended: there is nothing to start but the bootloader. */
+  /** True if an update was started but not completed, so that only the bootloader can start. */
   erased: boolean;
-  /** The firmware that it was plugged in with. Another one comes with factory settings. */
+  /** The firmware that it was plugged in with. With another one, it has factory settings. */
   asked: string;
-  /** Lost with the cable, but not when only the page is loaded again. */
+  /** Lost when the keyboard is unplugged, but not when only the page is reloaded. */
   powered?: Powered;
 }
 
 export interface Powered {
   inBootloader: boolean;
-  /** What it is about to restart as. */
+  /** The mode of the next restart. */
   next: UsbMode | "bootloader" | null;
   latched: boolean;
 }

@@ -15,7 +15,7 @@ const PLASTIC = "DT61USQMHMHEARGB";
 const compact = { productName: "VO61HE", productId: OV75_PRODUCT_ID };
 const heldDown = { "S + C + G held": { firmware: BOOTLOADER } };
 
-/** Either of the compact boards runs the other's program too. */
+/** All models. Both 61-size boards can also run each other's program. */
 export const HE_KEYBOARDS: Models = {
   [OV75_RILO_LAYOUT]: keyboard(
     "75-size HE",
@@ -29,14 +29,14 @@ export const HE_KEYBOARDS: Models = {
     true,
   ),
   [DT61_AL_LAYOUT]: keyboard(
-    "61-size HE, aluminium",
+    "61-size HE, aluminum",
     { ...compact, modelKey: DT61_AL_LAYOUT, programs: [ALUMINIUM, PLASTIC] },
     { "plastic board's firmware": { firmware: PLASTIC }, ...heldDown },
   ),
   [DT61_PL_LAYOUT]: keyboard(
     "61-size HE, plastic",
     { ...compact, modelKey: DT61_PL_LAYOUT, programs: [PLASTIC, ALUMINIUM] },
-    { "aluminium board's firmware": { firmware: ALUMINIUM }, ...heldDown },
+    { "aluminum board's firmware": { firmware: ALUMINIUM }, ...heldDown },
   ),
 };
 

@@ -1,31 +1,31 @@
 import compactLayout from "../../renderer/public/data/layouts/DT61USQMHMHEARGB.json";
 import largeLayout from "../../renderer/public/data/layouts/VE75VIRADU.json";
 
-/** Sensors and lamps are wired in 6 rows of 22. What has neither still has its place in every list. */
+/** Sensors and lights are wired in 6 rows of 22. Positions without any are still in every list. */
 export const COLUMNS = 22;
 export const SLOT_COUNT = 6 * COLUMNS;
 
-/** A firmware program. It, not the board, decides which slot is which key. */
+/** A firmware program. It decides which slot belongs to which key, not the board. */
 export interface Program {
-  /** How it names itself in the product information. */
+  /** The program's name in the product information. */
   readonly model: string;
   readonly version: string;
-  /** Hundredths of a millimetre in one step, and steps from rest to the ground. */
+  /** Length of a step in hundredths of a millimeter, and the number of steps in the full travel. */
   readonly step: number;
   readonly travel: number;
   readonly slots: ReadonlyMap<string, number>;
-  /** Names of all slots: the key's code, or the number where there is no key. */
+  /** Names of all slots: the key's code, or the number if there is no key. */
   readonly names: readonly string[];
-  /** What is written on the keys, by slot: usages of the keyboard page. */
+  /** What is printed on the keys, by slot, as usages of the keyboard page. */
   readonly labels: ReadonlyMap<number, number>;
-  /** Sensors under the ends of the space bar, beside its own. */
+  /** Additional sensors under the ends of the space bar. */
   readonly spaceSensors: readonly number[];
-  /** The digit row gives F1 to F12 while Fn is held. */
+  /** True if the digit row sends F1 to F12 while Fn is held. */
   readonly functionRow: boolean;
 }
 
 type Details = Omit<Program, "slots" | "names" | "labels" | "spaceSensors"> & {
-  /** Keys that lie elsewhere than in the layout file. */
+  /** Slots of keys that differ from the layout file. */
   moved?: Readonly<Record<string, number>>;
   spaceSensors?: readonly number[];
 };
@@ -45,7 +45,7 @@ function program(layout: Layout, details: Details): Program {
   return { ...rest, slots, names, labels, spaceSensors };
 }
 
-/** The newest version of each. */
+/** The latest version of each program. */
 const PROGRAMS: readonly Program[] = [
   program(largeLayout, {
     model: "VE75VIRADU",
@@ -74,8 +74,8 @@ const PROGRAMS: readonly Program[] = [
 ];
 
 /**
- * Programs before this one know no RS keys, tell a step of a tenth of a millimetre whatever theirs is, and keep an
- * action that is written on the key as zeros.
+ * First version without the limits of older ones. Those don't support RS keys, always report a step of a
+ * tenth of a millimeter, and store the action that is printed on a key as zeros.
  */
 const FIRST_COMPLETE = "3.22";
 

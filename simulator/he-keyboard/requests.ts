@@ -2,20 +2,20 @@ import { exactly, type Running } from "./commands/command";
 import { COMMANDS } from "./commands/table";
 import { type Bytes, frame, pagesOf, Refusal, type Request, refusal } from "./frames";
 
-/** Understands requests and words their answers. */
+/** Decodes requests and creates their answers. */
 export class Requests {
   readonly #keyboard: Running;
   readonly #blame: (text: string) => void;
-  /** What has come so far of a write on several pages. Any other request ends it. */
+  /** The pages received so far of a longer write. Any other request ends it. */
   #run: { name: string; pages: Uint8Array[] } = { name: "", pages: [] };
 
-  /** `blame` hears what a keyboard on a desk would have punished. */
+  /** `blame` is called for mistakes that could cause problems with a real keyboard. */
   constructor(keyboard: Running, blame: (text: string) => void) {
     this.#keyboard = keyboard;
     this.#blame = blame;
   }
 
-  /** `heeds` may refuse what is asked; where it gives false, only the answer is as usual. */
+  /** Answers a request. `heeds` may refuse it. If it returns false, the request is confirmed but ignored. */
   answer(request: Request, heeds: (data: Uint8Array) => boolean): Uint8Array[] {
     try {
       return this.#answer(request, heeds);
@@ -38,7 +38,7 @@ export class Requests {
     return answerPages(request, "pages" in answer ? answer.pages : pagesOf(answer));
   }
 
-  /** The request's data, or null while pages are to come. */
+  /** Returns the request's data, or null until all pages have arrived. */
   #gather(request: Request): Uint8Array | null {
     const { page, run, data } = request;
     const name = `${nameOf(request)} on ${run} pages`;
@@ -51,7 +51,7 @@ export class Requests {
   }
 }
 
-/** Tags and runs are for the commands that only these keyboards know. */
+/** Returns the reports of an answer. Only the commands that only these keyboards have use tags and runs. */
 function answerPages({ command, sub, page, tag }: Request, pages: readonly Bytes[]): Uint8Array[] {
   return pages.map((data, index) =>
     frame({

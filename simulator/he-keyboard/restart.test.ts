@@ -98,7 +98,10 @@ test("a cable that is pulled ends the bootloader, but not an update that has beg
   expect(productIds).toEqual([0x2f00, 0x2f00, 0xc365, 0x2f00]);
 });
 
-/** A program that holds this text, as the packets that bring it: inverted, each with two bytes of its own. */
+/**
+ * Returns the packets that transfer a program with this text. They are inverted, and each ends with two
+ * additional bytes.
+ */
 function transfer(text: string): string[] {
   const region = Buffer.alloc(0x40000);
   region.write(text, 0x1234);

@@ -9,25 +9,25 @@ const SAMPLES_A_REPORT = 14;
 export interface Sensed {
   readonly program: Program;
   readonly settings: Settings;
-  /** A report of depths: row, column and travel of up to 14 keys. */
+  /** Reports depths: row, column and travel of up to 14 keys. */
   depths(data: readonly number[]): void;
-  /** A key was calibrated: how many slots are, and one bit for each. */
+  /** Reports a calibrated key: the number of complete slots, and one bit for each. */
   calibrated(data: readonly number[]): void;
-  /** Win went down while Fn was held. */
+  /** Called when Win is pressed while Fn is held. */
   latch(): void;
 }
 
-/** What the keyboard notices of its keys. */
+/** Reads the keys and reports their depth, calibration and Game Lock. */
 export class Sensing {
   readonly #keyboard: Sensed;
   readonly #switches: Switches;
   /** Keys beyond their actuation point. */
   #down = new Set<string>();
-  /** Slots whose last report was no zero. */
+  /** Slots whose last reported depth wasn't 0. */
   #reported = new Set<number>();
   #interval = 0;
   #untilReport = 0;
-  /** During a calibration: keys that touched the ground, and slots that are complete. */
+  /** During a calibration: keys that were fully pressed, and slots that are complete. */
   #calibration: { grounded: Set<string>; complete: Set<number> } | null = null;
 
   constructor(after: Board["after"], keyboard: Sensed) {

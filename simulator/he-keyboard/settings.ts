@@ -1,17 +1,20 @@
 import { COLUMNS, type Program, SLOT_COUNT } from "./programs";
 
-/** What a key does on one layer: `code1`, `hidCode`, `code3`, `code4`. All zeros: what its cap says. */
+/**
+ * The action of a key on one layer: `code1`, `hidCode`, `code3`, `code4`. All zeros mean what is printed on
+ * the key.
+ */
 export type Action = [number, number, number, number];
 export type Rgb = [number, number, number];
 
-/** Travel in the program's steps. */
+/** Trigger settings, with travel in the program's steps. */
 export interface Trigger {
   mode: number;
   actuation: number;
   distances: [number, number];
 }
 
-/** Kept for every slot, whether or not there is a key. */
+/** Settings of a slot, whether or not it has a key. */
 export interface KeySettings {
   base: Action;
   fn: Action;
@@ -19,7 +22,7 @@ export interface KeySettings {
   deadband: { top: number; bottom: number };
   switchType: number;
   calibrated: boolean;
-  /** One colour in each of the two layers. */
+  /** One color for each of the two layers. */
   colors: [Rgb, Rgb];
 }
 
@@ -31,13 +34,13 @@ export interface Lighting {
   direction: number;
   foreground: Rgb;
   background: Rgb;
-  /** Which of the colour layers is shown, where colours are. */
+  /** The active color layer. */
   layer: number;
 }
 
 export interface SocdRule {
   mode: number;
-  /** Usages of the keyboard page. */
+  /** As usages of the keyboard page. */
   keys: [number, number];
 }
 
@@ -47,15 +50,15 @@ export interface Macro {
 
 export interface AdvancedKey {
   type: "DKS" | "Mod-Tap" | "Toggle" | "RS" | "RKRT";
-  /** Units of 10 ms. */
+  /** In units of 10 ms. */
   holdTime: number;
-  /** Tenths of a millimetre. */
+  /** In tenths of a millimeter. */
   points: number[];
-  /** For each key what it does, and what happens to it at each of the points. */
+  /** The action of each key, and what happens to it at each of the points. */
   keys: { action: Action; steps: number[] }[];
 }
 
-/** Everything that a factory reset brings back. */
+/** All settings that a factory reset restores. */
 export interface Settings {
   keys: KeySettings[];
   lighting: Lighting;
@@ -66,7 +69,7 @@ export interface Settings {
   advancedKeys: (AdvancedKey | null)[];
 }
 
-/** Holds the Fn layer. */
+/** Selects the Fn layer while the key is held. */
 export const FN_SELECTOR: Action = [1, 0, 0, 0];
 
 const FUNCTION_ROW = [..."1234567890"].map((digit) => `Digit${digit}`).concat("Minus", "Equal");
@@ -114,13 +117,13 @@ export function factoryDeadband(): KeySettings["deadband"] {
   return { top: 0, bottom: 0 };
 }
 
-/** What the shop window shows: a rainbow from left to right, and one from top to bottom. */
+/** Returns the factory colors of a slot: a rainbow from left to right, and one from top to bottom. */
 function demonstrationColors(slot: number): [Rgb, Rgb] {
   const rows = SLOT_COUNT / COLUMNS;
   return [rainbow((slot % COLUMNS) / COLUMNS), rainbow(Math.floor(slot / COLUMNS) / rows)];
 }
 
-/** The colour at a share of the way around the colour circle. */
+/** Returns a color of the rainbow. `share` goes from 0 to 1 around the color circle. */
 function rainbow(share: number): Rgb {
   const channel = (offset: number) => {
     const distance = Math.abs(((share + offset) % 1) * 6 - 3);

@@ -1,6 +1,6 @@
 import type { Board } from "../firmware";
 
-/** Millimetres in a millisecond, at the fastest: a finger goes down a little quicker than a spring comes up. */
+/** Highest speed in millimeters per millisecond. Fingers press a little faster than springs return. */
 const DOWN = 0.22;
 const UP = 0.16;
 
@@ -11,16 +11,16 @@ interface Stroke {
   duration: number;
 }
 
-/** The keys as fingers and springs move them, looked at once a millisecond while there is something to see. */
+/** Moves the keys like fingers and springs do. It updates once a millisecond while something moves. */
 export class Switches {
-  /** Millimetres by key code; keys at rest are absent. */
+  /** Depths in millimeters by key code. Keys at rest aren't included. */
   readonly depths = new Map<string, number>();
   readonly #after: Board["after"];
   readonly #scan: () => boolean;
   readonly #strokes = new Map<string, Stroke>();
   #watching = false;
 
-  /** `scan` tells whether it wants another look although nothing moves. */
+  /** `scan` returns true if it needs another update even if nothing moves. */
   constructor(after: Board["after"], scan: () => boolean) {
     this.#after = after;
     this.#scan = scan;
@@ -29,7 +29,7 @@ export class Switches {
   move(code: string, to: number): void {
     const from = this.depths.get(code) ?? 0;
     if (from === to && !this.#strokes.has(code)) return;
-    // In the middle of a stroke a key is one and a half times as fast as on average.
+    // The highest speed, in the middle of a stroke, is one and a half times the average.
     const duration = (1.5 * Math.abs(to - from)) / (to > from ? DOWN : UP);
     this.#strokes.set(code, { from, to, elapsed: 0, duration });
     this.watch();
@@ -54,7 +54,7 @@ export class Switches {
   }
 }
 
-/** Speeds up, then slows down. */
+/** Returns the depth. The key first gets faster, then slower. */
 function depthOf({ from, to, elapsed, duration }: Stroke): number {
   if (elapsed >= duration) return to;
   const share = elapsed / duration;

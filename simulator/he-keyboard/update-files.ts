@@ -1,7 +1,7 @@
 import { productPages } from "./commands/device";
 import { programNamed } from "./programs";
 
-/** The files that a maker puts beside the studio, by target and with the sizes of the real ones. */
+/** Firmware files like those that the maker provides, by target and with the real sizes. */
 const FILES = [
   { target: "ov75he", model: "VE75VIRADU", bytes: 163_456 },
   { target: "vo61he-al", model: "VO61USQMJDLHEARGB", bytes: 163_410 },
@@ -11,12 +11,15 @@ const FILES = [
 const FOLDER = "/firmware/";
 const DIGESTS = "images.json";
 
-/** The bytes of a program are inverted, and after every 48 come two that only the way there needs. */
+/**
+ * Number of bytes in a record. They are inverted and followed by two bytes that are needed only for the
+ * transfer.
+ */
 const RECORD = 48;
 const TRAILER = 2;
 const TEXT_AT = 0x2000;
 
-/** Answers the page's requests for firmware; null for any other address. */
+/** Answers the page's requests for firmware. Returns null for any other address. */
 export function answerFirmware(address: string): Promise<Response> | null {
   const { pathname } = new URL(address, "https://studio.test/");
   const [, name] = pathname.split(FOLDER);
@@ -34,7 +37,10 @@ async function digests(): Promise<Response> {
   return Response.json(Object.fromEntries(await Promise.all(images)));
 }
 
-/** Nothing but text: the simulated keyboards start it by its name, a real one has nothing to run. */
+/**
+ * Returns an image that contains only text. Simulated keyboards start it by its name, but a real one couldn't
+ * run it.
+ */
 function imageFile({ model, bytes }: (typeof FILES)[number]): Uint8Array<ArrayBuffer> {
   const file = new Uint8Array(bytes);
   const name = productPages(model, programNamed(model).version)[0] ?? [];

@@ -8,7 +8,7 @@ import type { Board, Collection, Face, Firmware, Models, PlugOptions } from "../
 const CONTROL = 0xed;
 const MEDIA_KEYS = 0x06;
 const ANSWER_BYTES = 15;
-/** Until then the report still holds the answer before. */
+/** Time in milliseconds until the answer is ready. Until then, the report has the previous one. */
 const ANSWERS_AFTER = 15;
 
 /** Parameters by feature. */
@@ -21,7 +21,7 @@ const FACTORY: Memory = {
   11: [1, 3],
   12: [4],
   14: [0, 3],
-  // Of a later headset
+  // Features of a later headset
   31: [9],
 };
 
@@ -51,8 +51,9 @@ const SETTINGS: Collection = {
 const KEYS: Readonly<Record<string, number>> = { "volume-up": 1, "volume-down": 2 };
 
 /**
- * The headset's dongle. `firmware`: "mute" answers every question with the list of its features, "forgetful" keeps no
- * setting. `link`: "split" puts the settings on an interface of their own, behind the media keys.
+ * The headset's dongle. With the `firmware` "mute", it answers every request with the list of its features;
+ * with "forgetful", it stores no settings. With the `link` "split", settings have their own interface, after
+ * the one for media keys.
  */
 export class HeadsetDongle implements Firmware {
   readonly modelKey = OV_CORDA_MODEL_KEY;

@@ -2,11 +2,14 @@ import type { Collection, Face, Report } from "../firmware";
 
 export type ReportKind = "inputReports" | "outputReports" | "featureReports";
 
-/** Collection types of the HID specification: top-level ones are applications, nested ones here are logical. */
+/**
+ * Collection types of the HID specification. Here, top-level collections are applications, and nested ones
+ * are logical.
+ */
 const APPLICATION = 1;
 const LOGICAL = 2;
 
-/** What the page reads in `device.collections`. */
+/** Returns `device.collections` as the page reads it. */
 export function describeCollections(collections: Collection[], type = APPLICATION): HIDCollectionInfo[] {
   return collections.map((collection) => ({
     usagePage: collection.usagePage,
@@ -37,7 +40,7 @@ function describeReports({ usagePage, usage }: Collection, reports: Report[] = [
   }));
 }
 
-/** The reports of one kind that the interface declares anywhere. */
+/** Returns all reports of one kind that the interface declares. */
 function declaredReports(face: Face, kind: ReportKind): Report[] {
   const within = (collections: Collection[]): Report[] =>
     collections.flatMap((collection) => [...(collection[kind] ?? []), ...within(collection.children ?? [])]);
@@ -48,7 +51,10 @@ export function declares(face: Face, kind: ReportKind, reportId: number): boolea
   return declaredReports(face, kind).some((report) => report.reportId === reportId);
 }
 
-/** The system has one buffer for all reports of a kind, as long as the longest of them. */
+/**
+ * Returns true if the report can be sent. The system has one buffer for all reports of a kind, with the
+ * length of the longest.
+ */
 export function fits(face: Face, kind: ReportKind, reportId: number, length: number): boolean {
   const reports = declaredReports(face, kind);
   return (
@@ -57,7 +63,7 @@ export function fits(face: Face, kind: ReportKind, reportId: number, length: num
   );
 }
 
-/** Usages count where they name a top-level collection. */
+/** Returns true if the device passes the filter. Usages are compared with the top-level collections. */
 export function matchesFilter(
   device: Pick<HIDDevice, "vendorId" | "productId" | "collections">,
   { vendorId, productId, usagePage, usage }: HIDDeviceFilter,
@@ -73,7 +79,7 @@ export function matchesFilter(
   );
 }
 
-/** Refuses what the platform refuses. */
+/** Throws for filters that the platform refuses. */
 export function checkFilters(filters: readonly HIDDeviceFilter[]): void {
   for (const { vendorId, productId, usagePage, usage } of filters) {
     if (productId !== undefined && vendorId === undefined) {

@@ -2,15 +2,15 @@ import type { Face } from "../firmware";
 import { describeCollections, fits, type ReportKind } from "./descriptor";
 import { hidError } from "./errors";
 
-/** What stands behind a device object: one interface of something plugged in. */
+/** Connects a device object to one interface of a plugged-in device. */
 export interface Wire {
   readonly face: Face;
-  /** Each gives false, or null, when the system or the device refuses. */
+  /** Each returns false or null if the system or the device refuses. */
   open(): Promise<boolean>;
   write(reportId: number, data: Uint8Array): Promise<boolean>;
   writeFeature(reportId: number, data: Uint8Array): Promise<boolean>;
   readFeature(reportId: number): Promise<Uint8Array | null>;
-  /** The page gives its permission back. */
+  /** Called when the page returns its permission. */
   forget(): void;
 }
 
@@ -24,7 +24,7 @@ class InputReportEvent extends Event {
   }
 }
 
-/** Stands where the platform's `HIDDevice` stands. Lives until its interface leaves the bus. */
+/** Replaces the platform's `HIDDevice`. It is valid until its interface disconnects. */
 export class SimulatedDevice
   extends EventTarget
   implements Omit<HIDDevice, keyof EventTarget | "oninputreport">
@@ -39,7 +39,7 @@ export class SimulatedDevice
   #changing = false;
   #gone = false;
   #forgotten = false;
-  /** What ends the transfers under way. */
+  /** Functions that abort the transfers in progress. */
   readonly #aborts = new Set<() => void>();
 
   constructor(wire: Wire) {
@@ -98,7 +98,7 @@ export class SimulatedDevice
     return viewOf(bytes);
   }
 
-  /** Called by the bench, in a task of its own. */
+  /** Called by the bench, in a separate task. */
   receive(reportId: number, data: Uint8Array): void {
     if (!this.#opened) return;
     const event = new InputReportEvent(this, reportId, viewOf(data));
@@ -106,7 +106,7 @@ export class SimulatedDevice
     this.dispatchEvent(event);
   }
 
-  /** Called by the bench: the interface left the bus. */
+  /** Called by the bench when the interface has disconnected. */
   leave(): void {
     this.#gone = true;
     this.#shut();
@@ -127,7 +127,10 @@ export class SimulatedDevice
     if (!this.#opened) throw hidError("notOpen");
   }
 
-  /** A copy, so that the page may use its buffer again at once; null for a report that the interface doesn't have. */
+  /**
+   * Returns a copy, so that the page can reuse its buffer at once. Returns null if the interface doesn't have
+   * the report.
+   */
   #outgoing(kind: ReportKind, reportId: number, data: BufferSource): Uint8Array | null {
     const bytes = copyOf(data);
     this.#checkOpen();
@@ -153,7 +156,10 @@ function copyOf(data: BufferSource): Uint8Array {
   return new Uint8Array(data).slice();
 }
 
-/** The platform promises a view, not that its buffer begins and ends with the report: here it never does. */
+/**
+ * Returns a view inside a larger buffer, because the platform doesn't guarantee that the buffer contains only
+ * the report.
+ */
 function viewOf(data: Uint8Array): DataView {
   const margin = 3;
   const buffer = new Uint8Array(data.length + 2 * margin).fill(0xee);

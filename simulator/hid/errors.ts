@@ -1,4 +1,4 @@
-// Chromium's own names and texts: the studio tells some of them apart by their words.
+// Chromium's own names and texts. Studio recognizes some of these errors by their text.
 const ERRORS = {
   noGesture: ["SecurityError", "Must be handling a user gesture to show a permission request."],
   chooserClosed: ["NotFoundError", "No device selected."],

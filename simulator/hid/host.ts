@@ -2,23 +2,23 @@ import { checkFilters, matchesFilter } from "./descriptor";
 import type { SimulatedDevice } from "./device";
 import { hidError } from "./errors";
 
-/** Something plugged in, with the interfaces that it shows right now. */
+/** A plugged-in device with its current interfaces. */
 export interface Plugged {
   readonly devices: readonly SimulatedDevice[];
-  /** Whether the page may use the interfaces of this USB identity. */
+  /** Returns true if the page may use the interfaces with this USB identity. */
   isAllowed(device: SimulatedDevice): boolean;
   allow(device: SimulatedDevice): void;
 }
 
-/** What the page's platform decides beside the devices. */
+/** The parts of the platform that aren't devices. */
 export interface Platform {
-  /** What is on the bus, in the order in which it came. */
+  /** Returns the connected devices, in the order in which they connected. */
   plugged(): readonly Plugged[];
-  /** A person picks one of those that pass, or none. The list may change meanwhile. */
+  /** Lets the user pick one of the matching devices, or none. The list may change during this. */
   choose(passes: (device: SimulatedDevice) => boolean): Promise<Plugged | null>;
-  /** Whether the page handles a click or key press that isn't too long ago. */
+  /** Returns true if the user has clicked or pressed a key recently. */
   hasGesture(): boolean;
-  /** Whether a closed chooser is an error to the page; otherwise it gives an empty list. */
+  /** Returns true if a closed chooser causes an error. Otherwise the page gets an empty list. */
   closedChooserFails(): boolean;
 }
 
@@ -31,7 +31,7 @@ export class ConnectionEvent extends Event {
   }
 }
 
-/** Stands where `navigator.hid` stands. */
+/** Replaces `navigator.hid`. */
 export class SimulatedHid extends EventTarget {
   onconnect: ((event: ConnectionEvent) => void) | null = null;
   ondisconnect: ((event: ConnectionEvent) => void) | null = null;
@@ -65,7 +65,7 @@ export class SimulatedHid extends EventTarget {
     return devices;
   }
 
-  /** Called by the bench, in a task of its own, for interfaces that the page may use. */
+  /** Called by the bench, in a separate task, for interfaces that the page may use. */
   announce(type: "connect" | "disconnect", device: SimulatedDevice): void {
     const event = new ConnectionEvent(type, device);
     if (type === "connect") this.onconnect?.(event);

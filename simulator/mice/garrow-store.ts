@@ -1,10 +1,13 @@
-/** What a Garrow PRO keeps for each onboard profile: single values, short blocks, and room for shortcuts and macros. */
+/**
+ * The memory of a Garrow PRO for each onboard profile: single values, short blocks, and space for shortcuts
+ * and macros.
+ */
 
 const STORE_BYTES = 0x1b4c;
 const SLOTS = 16;
 const STAGES = 8;
 
-/** A part of the store that is valid only as a whole: its bytes sum to 0x55. */
+/** A part of the memory that is valid only as a whole: the sum of its bytes is 0x55. */
 interface Unit {
   start: number;
   size: number;
@@ -29,7 +32,7 @@ const UNITS: readonly Unit[] = [
   ...repeated(0x1b00, 6, STAGES),
 ];
 
-/** Shortcuts and macros check themselves when they are played. */
+/** Shortcuts and macros. They are checked when they are played. */
 const FREE_AREAS: readonly Unit[] = [...repeated(0x100, 32, SLOTS), ...repeated(0x300, 384, SLOTS)];
 
 const MAPPED = new Set(
@@ -44,7 +47,7 @@ function put(store: Uint8Array, address: number, ...bytes: number[]): void {
   store.set([...bytes, (0x55 + 256 - sum(bytes)) % 256], address);
 }
 
-/** DPI codes and colours of the eight stages as they leave the factory. */
+/** Factory DPI codes and colors of the eight stages. */
 const FACTORY_STAGES = [
   [0x07, 0x00, 0xff0000],
   [0x0f, 0x00, 0x00ffff],
@@ -65,7 +68,7 @@ const FACTORY_BUTTONS = [
   [2, 1],
 ] as const;
 
-/** Values that the Garrow PRO's own firmware keeps; everything else stays erased. */
+/** Factory values of the Garrow PRO. Everything else is erased. */
 const GARROW_VALUES: readonly (readonly [number, number])[] = [
   [0x00, 1],
   [0x02, 5],
@@ -78,7 +81,7 @@ const GARROW_VALUES: readonly (readonly [number, number])[] = [
   [0xe5, 8],
 ];
 
-/** `fitted`: as if the mouse had every feature that the protocol knows. */
+/** Returns the factory contents. With `fitted`, the mouse has every feature of the protocol. */
 export function factoryStore(fitted: boolean): Uint8Array<ArrayBuffer> {
   const store = new Uint8Array(STORE_BYTES).fill(0xff);
   if (fitted) for (const { start, size } of UNITS) put(store, start, ...Array(size - 1).fill(0));
@@ -92,7 +95,7 @@ export function factoryStore(fitted: boolean): Uint8Array<ArrayBuffer> {
   return store;
 }
 
-/** What is wrong with a write that has just been stored; a mouse would misbehave without a word. */
+/** Returns what is wrong with data that was just written. A real mouse would malfunction without an error. */
 export function storeFaults(store: Uint8Array, address: number, length: number): string[] {
   const end = address + length;
   const outside = Array.from({ length }, (_, index) => address + index).filter((byte) => !MAPPED.has(byte));

@@ -23,17 +23,17 @@ const LINKS: Readonly<Record<string, { productId: number; productName: string; t
   },
 };
 
-/** What the receiver answers by itself while the mouse sleeps. */
+/** Commands that the receiver answers itself while the mouse is asleep. */
 const RECEIVER_COMMANDS = [0x01, 0x03, 0x1d];
 
 interface Memory {
   profile: number;
   stores: Uint8Array<ArrayBuffer>[];
-  /** What the setting commands of a fully fitted mouse hold, by command. */
+  /** Values of the additional settings that only a fully equipped mouse has, by command. */
   extras: Record<number, number[]>;
 }
 
-/** Commands that read, each with the one that sets the same; only a fully fitted mouse has them. */
+/** Commands that read these settings, each with the command that writes the same one. */
 const EXTRAS: Readonly<Record<number, number>> = {
   21: 0x14,
   23: 0x16,
@@ -50,9 +50,9 @@ export class GarrowFirmware implements Firmware {
   readonly modelKey = PB318_MODEL_KEY;
   readonly codes = ["dpi", "profile", "move", "power"];
   readonly faults = ["bad-sum", "long-reply", "other-address", "status-first", "unknown", "pairing-fails"];
-  /** As the handshake tells it. */
+  /** The connection type that the handshake reports. */
   connectionType: number;
-  /** What arrived for the display. */
+  /** The picture that was sent for the display. */
   picture: number[] = [];
   readonly #board: Board;
   readonly #link: { productId: number; productName: string };
@@ -112,7 +112,8 @@ export class GarrowFirmware implements Firmware {
         ? null
         : this.#run(command, high * 256 + low, packet.subarray(5, 5 + length));
     if (answer) this.#reply(packet, answer);
-    // A reply is under way for half a millisecond, as is the next request; silence is waited out.
+    // A reply takes half a millisecond, and so does the next request. Without a reply, the page has to wait
+    // longer.
     this.#answered = false;
     this.#request += 1;
     const request = this.#request;
@@ -153,7 +154,9 @@ export class GarrowFirmware implements Firmware {
     this.#spoiled = name;
   }
 
-  /** The answer's data; null is silence, "unknown" what this firmware lacks. */
+  /**
+   * Returns the answer's data, null for no answer, or "unknown" if this firmware doesn't support the command.
+   */
   #run(command: number, parameter: number, data: Uint8Array): number[] | "unknown" | null {
     if (this.#spoiled === "unknown") return "unknown";
     if (command === 0x09) {
@@ -247,7 +250,7 @@ export class GarrowFirmware implements Firmware {
   }
 }
 
-/** The sum that a report has on the wire, where its id counts too. */
+/** Returns the sum of a report, including its id. */
 function total(bytes: Uint8Array): number {
   return bytes.reduce((sum, byte) => (sum + byte) % 256, REPORT);
 }

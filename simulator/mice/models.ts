@@ -21,7 +21,7 @@ export const MICE: Models = {
     name: "Tormak V2",
     create: (board, options) => new TormakV2Firmware(board, options),
     variants: {
-      // A browser can't read the real mouse in full; the desktop app can.
+      // Only the desktop app can read everything from the real mouse, not a browser.
       "readable by a browser": { firmware: "readable" },
       "earlier board": { firmware: "earlier" },
     },

@@ -1,8 +1,8 @@
-/** What a Selka keeps, as the bytes of its frames: report id, length, profile, content, sum. */
+/** The memory of a Selka, as the bytes of its frames: report id, length, profile, content, sum. */
 
 export type Frame = Uint8Array<ArrayBuffer>;
 
-/** Length of each report's frame, and where the sum of a table stands. */
+/** Length of each report's frame, and the position of the sum in tables. */
 export const REPORTS: Readonly<Record<number, { length: number; sum?: number }>> = {
   4: { length: 52, sum: 50 },
   5: { length: 13, sum: 11 },
@@ -13,7 +13,7 @@ export const REPORTS: Readonly<Record<number, { length: number; sum?: number }>>
   12: { length: 6 },
 };
 
-/** Bits that mean something to the mouse alone. */
+/** Bits that only the mouse itself uses. */
 const OWN_BITS: Readonly<Record<number, (byte: number) => number>> = {
   4: (byte) => ([6, 7, 14, 15, 22, 23].includes(byte) || (byte >= 43 && byte < 50) ? 0xff : 0),
   5: (byte) => ([4, 5].includes(byte) ? 0x0f : [3, 6, 7, 8].includes(byte) ? 0xff : 0),
@@ -27,7 +27,7 @@ export function total(bytes: ArrayLike<number>, from: number, to: number): numbe
   return sum % 0x10000;
 }
 
-/** Writes the sum of a table, in place. */
+/** Writes the sum into a table and returns it. */
 export function seal(frame: Frame): Frame {
   const place = REPORTS[frame[0] ?? 0]?.sum;
   if (place) {
@@ -41,7 +41,7 @@ export function isSealed(frame: Frame): boolean {
   return seal(frame.slice()).every((byte, index) => byte === frame[index]);
 }
 
-/** The first byte that a write changed although it belongs to the mouse. */
+/** Returns the first byte with a changed bit that only the mouse should use. */
 export function spoiltByte(held: Frame, written: Frame): number | undefined {
   const bits = OWN_BITS[held[0] ?? 0];
   return [...held.keys()].find((byte) => ((held[byte] ?? 0) ^ (written[byte] ?? 0)) & (bits?.(byte) ?? 0));

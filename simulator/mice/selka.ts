@@ -15,13 +15,16 @@ const PAYLOAD = 131;
 const MODEL = 7;
 const ANSWERS_AFTER = 20;
 const ACKNOWLEDGES_AFTER = 40;
-/** Then the receiver notices that the mouse didn't take a write over, and forgets its own copy. */
+/**
+ * Time in milliseconds until the receiver notices that the mouse didn't accept a write, and drops its own
+ * copy.
+ */
 const FORGETS_AFTER = 2000;
 const READ_GAP = 299;
 const WRITE_GAP = 999;
 const BATTERY_EVERY = 30_000;
 
-/** Mode, repeat count, name and events of a macro, as its three pages bring them. */
+/** Length of a macro on its three pages: mode, repeat count, name and events. */
 const MACRO_BYTES = 126;
 
 interface Kept {
@@ -29,17 +32,17 @@ interface Kept {
   macros: Record<number, Frame>;
 }
 
-/** What the mouse keeps, and what its receiver takes for that. */
+/** The mouse's data, and the receiver's copies of it. */
 interface Memory extends Kept {
   copies: Kept;
 }
 
-/** The receiver with its own copies of the tables, and the mouse behind it. */
+/** The receiver with its own copies of the tables, and the mouse connected to it. */
 export class SelkaFirmware implements Firmware {
   readonly modelKey = SELKA_MODEL_KEY;
   readonly codes = ["dpi", "move", "power"];
   readonly faults = ["unheard", "rejected", "late-copy", "old-answer", "damaged-answer"];
-  /** Some platforms leave the report id in front of an event. */
+  /** True on platforms that add the report id at the beginning of an event. */
   keepsEventId = false;
   readonly #board: Board;
   #memory: Memory = {
@@ -48,7 +51,7 @@ export class SelkaFirmware implements Firmware {
     copies: { tables: factoryTables(), macros: {} },
   };
   #macroPages: number[] = [];
-  /** Whether every page of it has reached the mouse. */
+  /** True if the mouse has received every page of the macro. */
   #macroHeard = true;
   #answer: Uint8Array = new Uint8Array(PAYLOAD);
   #status = 0;
@@ -152,7 +155,7 @@ export class SelkaFirmware implements Firmware {
     this.tell(0x10, stage, 0);
   }
 
-  /** An event of the receiver's own accord. */
+  /** Sends an event that the page didn't request. */
   tell(code: number, first: number, second: number): void {
     const event = [MODEL, code, first, second];
     this.#board.input("configuration", EVENT, Uint8Array.from(this.keepsEventId ? [EVENT, ...event] : event));
@@ -211,7 +214,7 @@ export class SelkaFirmware implements Firmware {
     };
     if (spoiled === "late-copy") this.#board.after(1000, copy);
     else copy();
-    // A lift-off distance is never taken over.
+    // The mouse never accepts a different lift-off distance.
     const changesLod = reportId === 0x04 && (held[3] ?? 0) >> 4 !== (frame[3] ?? 0) >> 4;
     this.#hand(reportId, spoiled, !changesLod, isSealed(frame), () => {
       this.#memory.tables[reportId] = frame.slice();
@@ -236,7 +239,7 @@ export class SelkaFirmware implements Firmware {
     });
   }
 
-  /** Over the radio to the mouse, which takes it over, rejects it, or never hears of it. */
+  /** Sends a write to the mouse by radio. The mouse accepts it, rejects it or doesn't receive it. */
   #hand(reportId: number, spoiled: string, heard: boolean, sound: boolean, takeOver: () => void): void {
     if (heard && this.awake && spoiled !== "unheard") {
       this.#board.after(ACKNOWLEDGES_AFTER, () => {

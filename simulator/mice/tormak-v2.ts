@@ -15,10 +15,10 @@ const LONG_BYTES = 519;
 const HEAD = 7;
 const SAVE = 30;
 const SAVE_MACRO = 60;
-/** The desktop app starts a program for each native read. */
+/** Time in milliseconds for a native read, because the desktop app starts a program each time. */
 const NATIVE_READ = 700;
 
-/** Each table's command, the length that a write has to declare, and its real size. */
+/** The table for each command, and the length that a write has to declare. */
 const TABLES: Readonly<Record<number, { profile: number; name: "lighting" | "buttons"; declared: number }>> =
   {
     17: { profile: 0, name: "lighting", declared: 123 },
@@ -28,7 +28,7 @@ const TABLES: Readonly<Record<number, { profile: number; name: "lighting" | "but
   };
 const MACRO = 0x30;
 
-/** Bits of the lighting table that mean something to the mouse alone. */
+/** Bits of the lighting table that only the mouse itself uses. */
 const OWN_BITS: readonly (readonly [number, number])[] = [
   [1, 0xff],
   [2, 0x70],
@@ -42,7 +42,7 @@ interface Profile {
 
 interface Memory {
   profile: number;
-  /** By command: access code, release debounce, sensor values. */
+  /** Values by command: access code, release debounce, sensor values. */
   short: Record<number, number[]>;
   profiles: Profile[];
   macros: Record<number, Uint8Array<ArrayBuffer>>;
@@ -69,7 +69,7 @@ export class TormakV2Firmware implements Firmware {
   readonly modelKey = TORMAK_V2_MODEL_KEY;
   readonly codes = ["dpi-up", "dpi-down", "profile"];
   readonly faults = ["save", "other-command", "short-answer"];
-  /** What a read gets while the mouse saves: nothing but zeros, or the command before them. */
+  /** Content of a read while the mouse saves: only zeros, or also the command at the beginning. */
   echoesWhileSaving = false;
   readonly #board: Board;
   readonly #firmware: string;
@@ -133,7 +133,7 @@ export class TormakV2Firmware implements Firmware {
 
   getFeature(_face: string, reportId: number): Uint8Array | null {
     if (reportId === SHORT) {
-      // Answered only when the host asks for so few bytes, which a browser doesn't.
+      // The mouse answers only if the host requests this few bytes, which a browser doesn't do.
       return this.#firmware === "readable" ? Uint8Array.from(this.#answer()) : null;
     }
     const answer = new Uint8Array(LONG_BYTES);
@@ -151,7 +151,10 @@ export class TormakV2Firmware implements Firmware {
     return spoiled === "short-answer" ? answer.slice(0, HEAD + bytes.length - 1) : answer;
   }
 
-  /** What the desktop app's own reader gets: report id, command and four values for each command. */
+  /**
+   * Reads like the desktop app's own reader. Returns the report id, the command and four values for each
+   * command.
+   */
   async readShort(commands: readonly number[]): Promise<number[][]> {
     const answers: number[][] = [];
     this.#board.after(NATIVE_READ / 2, () => {
@@ -173,7 +176,7 @@ export class TormakV2Firmware implements Firmware {
     this.#memory = memory;
   }
 
-  /** The mouse saves what its buttons change, and tells. */
+  /** Presses a button. The mouse saves what has changed and reports it. */
   press(code: string): void {
     if (code === "profile") this.#memory.profile = 1 - this.#memory.profile;
     const { lighting } = this.#profile(this.#memory.profile);
@@ -229,7 +232,7 @@ export class TormakV2Firmware implements Firmware {
     this.#profile(profile)[name] = bytes;
   }
 
-  /** A write that comes while the mouse saves is lost. */
+  /** Returns false for a write during a save, which is lost. */
   #takesWrite(command: number, duration: number): boolean {
     if (this.#saving === "for the page") {
       this.#board.violation(`Write of 0x${command.toString(16)} during a save`);

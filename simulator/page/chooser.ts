@@ -4,7 +4,10 @@ import type { Unit } from "../unit";
 import css from "./chooser.css?inline";
 import { maker, ownDocument } from "./frame";
 
-/** The device chooser as the browser shows it: top left, its list always up to date, closed by a click beside it. */
+/**
+ * Shows a device chooser like the browser's: at the top left, always up to date, and closed by a click next
+ * to it.
+ */
 export function openChooser(bench: Bench, passes: Passes, closed: AbortSignal): Promise<Unit | null> {
   const dialog = document.createElement("dialog");
   dialog.className = "simulated-chooser";

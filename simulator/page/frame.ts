@@ -1,6 +1,6 @@
 /**
- * A document of its own within the page, as the browser's own surfaces are: what happens in it reaches none of the
- * studio's listeners, and its elements are not the studio's.
+ * Creates a separate document within the page, like the browser's own dialogs. Its events don't reach
+ * Studio's listeners, and its elements aren't part of Studio's page.
  */
 export function ownDocument(host: Element, title: string, css: string): Document {
   const frame = document.createElement("iframe");
@@ -12,14 +12,16 @@ export function ownDocument(host: Element, title: string, css: string): Document
   return view.document;
 }
 
-/** The page's policy refuses style elements and attributes; sheets made by a script pass. */
+/** Adds a style sheet by script, because the page's policy blocks style elements and attributes. */
 export function adoptStyles(owner: Document, css: string, view: typeof globalThis = globalThis): void {
   const sheet = new view.CSSStyleSheet();
   sheet.replaceSync(css);
   owner.adoptedStyleSheets.push(sheet);
 }
 
-/** Makes elements of one document: `make("button", { type: "submit" }, "Connect")`. */
+/**
+ * Returns a function that creates elements in a document: `make("button", { type: "submit" }, "Connect")`.
+ */
 export function maker(owner: Document) {
   return <Tag extends keyof HTMLElementTagNameMap>(
     tag: Tag,

@@ -3,7 +3,7 @@ import { answerFirmware } from "../he-keyboard/update-files";
 
 const CONFIG_PATH = "/api/public-config";
 
-/** Firmware for the simulated keyboards, where the studio looks for that of real ones. */
+/** Provides firmware for the simulated keyboards, at the address where Studio looks for real firmware. */
 export function offerFirmware(): void {
   const network = globalThis.fetch;
   globalThis.fetch = async (input, init) => answerFirmware(addressOf(input).href) ?? network(input, init);
@@ -14,8 +14,8 @@ function addressOf(input: RequestInfo | URL): URL {
 }
 
 /**
- * The accounts' server for the page: its requests and its pictures. Google's page isn't shown: the person comes back
- * from it at once.
+ * Answers the page's requests to the account server, and its pictures. Google's page isn't shown; the user
+ * returns from it at once.
  */
 export function answerFromBackend(backend: Backend): void {
   const network = globalThis.fetch;

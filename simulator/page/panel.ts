@@ -5,7 +5,7 @@ import { adoptStyles, maker, ownDocument } from "./frame";
 import pageCss from "./page.css?inline";
 import css from "./panel.css?inline";
 
-/** What can be plugged in, each with its other ways to connect. */
+/** Returns the devices that can be plugged in, each with its other ways to connect. */
 function offers(models: Models): { name: string; modelKey: string; options: PlugOptions }[] {
   return Object.entries(models).flatMap(([modelKey, { name, variants = {} }]) => [
     { name, modelKey, options: {} },
@@ -20,8 +20,8 @@ function offers(models: Models): { name: string; modelKey: string; options: Plug
 const PANEL_DELAY_MS = 100;
 
 /**
- * A bar above the studio, in the place of a title bar: plug devices in and out, and press their keys. Gives what shows
- * a message in it, until that is clicked or the next one comes.
+ * Shows a bar above Studio, in place of a title bar, to plug devices in and out and press their keys. Returns
+ * a function that shows a message in it, until the user clicks it or the next one arrives.
  */
 export function showPanel(bench: Bench, models: Models): (message: string) => void {
   adoptStyles(document, pageCss);
@@ -58,7 +58,7 @@ export function showPanel(bench: Bench, models: Models): (message: string) => vo
     notice.hidden = true;
   };
   owner.body.append(make("h1", {}, "Simulated devices"), plugged, plugIn, notice, key.element);
-  // The studio is just greeting the device, and shares its thread with the panel.
+  // Wait, because Studio is connecting the device and uses the same thread as the panel.
   let due = 0;
   bench.addEventListener("change", () => {
     clearTimeout(due);
@@ -71,7 +71,10 @@ export function showPanel(bench: Bench, models: Models): (message: string) => vo
   };
 }
 
-/** Holds a key as deep as its slider says. Let go, the slider springs back, unless keys are to stay where they are. */
+/**
+ * Creates controls that hold a key as deep as the slider shows. When released, the slider springs back,
+ * unless keys are set to stay down.
+ */
 function keyPresser(make: ReturnType<typeof maker>) {
   const codes = make("select", { ariaLabel: "Key to press" });
   const depth = make("input", {

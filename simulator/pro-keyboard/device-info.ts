@@ -6,7 +6,7 @@ export interface InfoFacts {
   firmware: readonly [number, number];
   protocol: number;
   keyboardId?: number;
-  /** Byte 13: macro slots, or macro memory in units of 256 bytes. */
+  /** Byte 13: number of macro slots, or macro memory in units of 256 bytes. */
   macros: number;
   brightness: number;
   speed: number;
@@ -15,7 +15,7 @@ export interface InfoFacts {
   signature?: readonly [number, number];
 }
 
-/** What a board tells about itself, 47 bytes. */
+/** Returns the 47 bytes of information that a board reports about itself. */
 export function infoBlock(facts: InfoFacts): Uint8Array {
   const { productId, firmware, protocol, keyboardId = 0, macros, brightness, speed, accent } = facts;
   const bytes = noise(47);
@@ -27,7 +27,7 @@ export function infoBlock(facts: InfoFacts): Uint8Array {
   return bytes;
 }
 
-/** A lit board with the usual settings. */
+/** Returns the function block of a lit board with factory settings. */
 export function functionBlock({ brightness, accent }: Pick<InfoFacts, "brightness" | "accent">): Uint8Array {
   const block = noise(64);
   block.set([0, 0, 1, brightness, 2, 1, 0, 255, 90, 31, 0]);

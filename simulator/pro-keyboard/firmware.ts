@@ -14,7 +14,7 @@ import type { Board, Collection, Face, Firmware, Models } from "../firmware";
 import { functionBlock, infoBlock } from "./device-info";
 import { FrameBoard } from "./frame-board";
 
-/** The collection through which these boards are configured. */
+/** Returns the collection for these boards' settings. */
 export function configCollection(bytes: number): Collection {
   const reports = [{ reportId: 0, bytes }];
   return {
@@ -25,7 +25,7 @@ export function configCollection(bytes: number): Collection {
   };
 }
 
-/** What the board's own keys do to its function block. */
+/** Shortcuts on the board itself, and how they change its function block. */
 export const OWN_KEYS: Readonly<Record<string, (block: Uint8Array) => void>> = {
   "Fn+ArrowUp": (block) => {
     block[3] = Math.max(1, (block[3] ?? 0) - 10);
@@ -45,7 +45,10 @@ interface ProModel {
   layout: RawLayout;
 }
 
-/** `firmware`: "first" speaks the protocol's first version, "plain" doesn't repeat what it answers. */
+/**
+ * A PRO keyboard. With the `firmware` "first", it uses the first version of the protocol; with "plain", its
+ * answers don't repeat the request.
+ */
 class ProFirmware implements Firmware {
   readonly modelKey: string;
   readonly codes = Object.keys(OWN_KEYS);

@@ -11,23 +11,23 @@ const OK = 0x55;
 const NO_SESSION = 0x0f;
 const REFUSED = 0x33;
 
-/** What makes one board of this protocol different from another. */
+/** The differences between boards with this protocol. */
 export interface FrameBoardTraits {
   layout: RawLayout;
-  /** Its device information, 47 bytes. */
+  /** The 47 bytes of its device information. */
   info: Uint8Array;
-  /** The function block as it leaves the factory. */
+  /** The factory function block. */
   functions: Uint8Array;
-  /** How much of it can be read. */
+  /** Number of bytes that can be read from it. */
   functionBytes: number;
-  /** Milliseconds from the answer until a written function block holds. */
+  /** Time in milliseconds from the answer until a written function block is active. */
   settling: number;
   colorBanks: number;
   blankMacros: Uint8Array;
-  /** Milliseconds from the answer to a factory reset until it is done. */
+  /** Time in milliseconds from the answer until a factory reset is done. */
   resetting: number;
   liveColors: number;
-  /** Answers repeat the place and length of the request. */
+  /** True if answers repeat the position and length of the request. */
   echoes: boolean;
 }
 
@@ -44,7 +44,7 @@ interface Area {
   summed?: boolean;
 }
 
-/** The configuration side of a PRO or R-Pro board: frames that begin with 0xAA, in and out. */
+/** The configuration side of a PRO or R-Pro board. Frames in both directions begin with 0xAA. */
 export class FrameBoard {
   readonly traits: FrameBoardTraits;
   functions: Uint8Array;
@@ -90,7 +90,7 @@ export class FrameBoard {
     this.#macros = macros.slice();
   }
 
-  /** The reply to a frame, as long as the frame is; null: it isn't one. */
+  /** Returns the reply to a frame, with the same length. Returns null if it isn't a frame. */
   answer(frame: Uint8Array): Uint8Array | null {
     const [mark, command = 0, low = 0, high = 0, length = 0, sum, ...rest] = frame;
     if (mark !== 0xaa) {
@@ -171,12 +171,12 @@ export class FrameBoard {
     }
     for (const bank of this.#banks.keys()) {
       areas.set(0x22 + 2 * bank, { read: () => this.#banks[bank] ?? new Uint8Array() });
-      areas.set(0x23 + 2 * bank, { write: into(() => this.#banks[bank] ?? new Uint8Array(), "colours") });
+      areas.set(0x23 + 2 * bank, { write: into(() => this.#banks[bank] ?? new Uint8Array(), "colors") });
     }
     return areas;
   }
 
-  /** Nothing holds until the last byte has come; then all of it does, a little later. */
+  /** Collects a function block. It becomes active as a whole, shortly after its last byte has arrived. */
   #takeFunctions(offset: number, data: Uint8Array): void {
     this.#incoming.set(data, offset);
     if (offset + data.length < FUNCTIONS) return;
@@ -194,7 +194,10 @@ export class FrameBoard {
     this.#macros = this.traits.blankMacros.slice();
   }
 
-  /** Off, the keys' own colours, a rainbow across the board, or the chosen colour: as bright as it is set. */
+  /**
+   * Returns the colors that the keys show: none, their own, a rainbow across the board, or the chosen color,
+   * with the current brightness.
+   */
   #shownColors(): Uint8Array {
     const [, off, effect, brightness = 0, , rainbow, , ...color] = this.functions;
     const level = off ? 0 : Math.min(1, brightness / (this.traits.info[16] || 1));
@@ -208,7 +211,10 @@ export class FrameBoard {
   }
 }
 
-/** Lights are numbered along the cable, from the last key to the first; the knob has none. */
+/**
+ * Returns the LED of each slot. LEDs are numbered along the cable, from the last key to the first. The knob
+ * has none.
+ */
 function ledsOf({ keys }: RawLayout): Uint8Array {
   const leds = new Uint8Array(SLOTS).fill(0xff);
   const lit = keys.filter(({ code }) => code !== "AudioVolumeMute");

@@ -1,16 +1,20 @@
-/** The way new firmware goes into these boards: frames, cut into reports of at most 56 of their bytes each. */
+/**
+ * The transfer of new firmware to these boards. Frames are divided into reports with up to 56 of their bytes.
+ */
 
 const PART_BYTES = 56;
 const HEADER_BYTES = 128;
 
 export const REPORT_BYTES = 63;
 
-/** Puts a frame together from its reports. */
+/** Combines reports to a frame. */
 export class FrameAssembly {
   #bytes: number[] = [];
   #left = 0;
 
-  /** The whole frame with its last report, before that null; a text tells what is wrong. */
+  /**
+   * Returns the whole frame with its last report, and null before that. Returns a text if something is wrong.
+   */
   take(report: Uint8Array): Uint8Array | string | null {
     const [mark, , left = 0, first, length = 0] = report;
     const check = report.subarray(1, 6 + length).reduce((sum, byte) => sum ^ byte, 0);
@@ -41,14 +45,14 @@ function modbus(bytes: Uint8Array): number {
   return sum;
 }
 
-/** Takes an image in blocks. What it lacks or doubles it refuses with the last one. */
+/** Receives an image in blocks. If any are missing or repeated, it refuses the last one. */
 export class Bootloader {
-  /** The image that was taken whole. */
+  /** The complete image. */
   image: Uint8Array | null = null;
   #incoming: number[] | null = null;
   #blocks = 0;
 
-  /** An error code; 0 accepts. */
+  /** Runs a command. Returns an error code, or 0 if it is accepted. */
   run([command, , , ...data]: Uint8Array): number {
     if (command === 0xa0) {
       const whole = data.length === HEADER_BYTES && String.fromCharCode(...data.slice(0, 8)) === "INGCHIPS";

@@ -23,14 +23,14 @@ interface RProModel {
   modelKey: string;
   name: string;
   productId: number;
-  /** What it shows on the bus while it takes new firmware. */
+  /** Product id during a firmware update. */
   bootProductId?: number;
   layout: RawLayout;
   info: Pick<InfoFacts, "productId" | "keyboardId" | "protocol" | "macros" | "brightness" | "accent">;
   blankMacros: Uint8Array;
 }
 
-const RECEIVER_SPACING = 19.5; // of the 20 ms, less what the page's own clock may be off
+const RECEIVER_SPACING = 19.5; // of the 20 ms, minus the possible error of the page's own clock
 const CONNECTED = 4;
 const TRANSFER_REPORT = 0x3f;
 const NOTICE_REPORT = 5;
@@ -46,9 +46,10 @@ const serviceCollection: Collection = {
 };
 
 /**
- * `link`: "receiver" reaches it through the 2.4 GHz receiver. `firmware`: "plain" doesn't repeat what it answers.
- * Faults: "link-down" leaves one exchange without a radio link; "refuse-transfer", "hasty-transfer" and
- * "foreign-transfer" answer a part of new firmware with an error, too early, or as if it were another command.
+ * An R-Pro keyboard. With the `link` "receiver", it is connected through the 2.4 GHz receiver. With the
+ * `firmware` "plain", its answers don't repeat the request. Faults: "link-down" interrupts the radio link for
+ * one exchange. "refuse-transfer", "hasty-transfer" and "foreign-transfer" answer a part of new firmware with
+ * an error, too early, or like a different command.
  */
 class RProFirmware implements Firmware {
   readonly modelKey: string;
@@ -113,7 +114,10 @@ class RProFirmware implements Firmware {
     if (report) this.#board.input("config", 0, report);
   }
 
-  /** The receiver tells about its link itself; all else goes to the keyboard, as far as it can be reached. */
+  /**
+   * Forwards a frame to the keyboard if it can be reached. The receiver itself answers requests about its
+   * link.
+   */
   #forward(data: Uint8Array): void {
     if (this.#busy) {
       this.#board.violation("A frame that followed the one before too soon");
@@ -157,7 +161,9 @@ class RProFirmware implements Firmware {
     this.#restart(null);
   }
 
-  /** The running firmware wraps its answer in a frame; the bootloader doesn't. */
+  /**
+   * Answers a part of new firmware. The running firmware puts its answer in a frame; the bootloader doesn't.
+   */
   #acknowledge(error: number, command: number): void {
     const report = noise(REPORT_BYTES);
     if (this.#bootloader) report.set([0xb0, error, command]);
@@ -206,7 +212,7 @@ class RProFirmware implements Firmware {
   }
 }
 
-/** Boards leave the factory with one value up to a length, and another behind it. */
+/** Returns factory memory, which has one value up to a certain length, and another one after it. */
 function blank(length: number, head: number, headBytes: number, tail: number): Uint8Array {
   return new Uint8Array(length).fill(tail).fill(head, 0, headBytes);
 }

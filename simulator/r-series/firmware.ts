@@ -30,12 +30,14 @@ interface RSeriesModel {
   productId: number;
   layout: RawLayout;
   slots: number;
-  /** Effects that use no colour: in these the firmware clears what it doesn't need. */
+  /**
+   * The effect that shows the colors of single keys. The firmware clears the settings that it doesn't use.
+   */
   perKey: number;
 }
 
 interface RSeriesMemory {
-  /** By on-board profile. */
+  /** Key maps by on-board profile. */
   layers: ByKey[][];
   colors: ByKey[];
   profile: number;
@@ -44,7 +46,10 @@ interface RSeriesMemory {
   sleep: number;
 }
 
-/** `firmware`: "older" doesn't tell its sleep time, and holds a macro whose keys are stored as mouse events. */
+/**
+ * An R Series keyboard. With the `firmware` "older", it doesn't report its sleep time, and has a macro whose
+ * keys are stored as mouse events.
+ */
 class RSeriesFirmware implements Firmware {
   readonly modelKey: string;
   readonly #board: Board;
@@ -96,7 +101,7 @@ class RSeriesFirmware implements Firmware {
     return [{ id: "config", vendorId, productId, productName: modelKey, collections: [collection] }];
   }
 
-  /** One report answers each command; nothing in it says which. */
+  /** Answers each command with one report, which doesn't say what it answers. */
   output(face: string, _reportId: number, data: Uint8Array): void {
     if (data.length !== 64 || data[0] !== 6) this.#board.violation(`A report that begins with ${data[0]}`);
     const reply = noise(64);
@@ -106,7 +111,7 @@ class RSeriesFirmware implements Firmware {
     this.#board.input(face, 0, reply);
   }
 
-  /** What the reply holds, and where. */
+  /** Returns the reply's data and its position. */
   #run(data: Uint8Array): Answer {
     const [, command = 0, length = 0, low = 0, high = 0, , layer = 0, mode = 0] = data;
     const offset = low + 256 * high;
@@ -202,7 +207,7 @@ class RSeriesFirmware implements Firmware {
   }
 }
 
-/** How each effect begins: a rainbow at a middle pace. */
+/** Returns the factory settings of an effect: a rainbow at medium speed. */
 function effectRecord(mode: number): Uint8Array {
   return Uint8Array.of(1, 0, mode, 3, 2, 0, 0, 0, 0, 255, 191);
 }

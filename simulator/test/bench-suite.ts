@@ -42,14 +42,17 @@ function connections(bench: Bench): string[] {
   return log;
 }
 
-/** Measures until nothing else on this machine came between: what is slow by itself never gets below the limit. */
+/**
+ * Repeats a measurement until nothing else on this computer slows it down. Code that is slow itself never
+ * gets below the limit.
+ */
 async function untilUndisturbed(measure: () => Promise<number>, limit: number): Promise<number[]> {
   const times: number[] = [];
   await expect.poll(async () => times[times.push(await measure()) - 1], { interval: 0 }).toBeLessThan(limit);
   return times;
 }
 
-/** Run in Node.js and in a page: the bench is the same in both. */
+/** Tests the bench. They run in Node.js and in a page, because it has to work the same in both. */
 export function testBench(): void {
   test("an exchange takes a millisecond", async () => {
     const bench = lampBench();

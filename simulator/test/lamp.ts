@@ -1,14 +1,14 @@
 import type { Board, Collection, Face, Firmware, Models } from "../firmware";
 
-/** A desk lamp that no one sells: it proves the bench. */
+/** A made-up desk lamp for testing the bench. */
 export const LAMP = { vendorId: 0x1209, productId: 0x0001, serviceId: 0x0002 };
 
-/** Output report 1 asks, input report 1 answers with the same command. */
+/** Requests use output report 1. Input report 1 answers with the same command. */
 export const DIM = 1;
 export const READ = 2;
-/** Leaves the bus after the answer and returns as another product; the second time as itself again. */
+/** Disconnects after the answer and returns as another product, and the second time as itself again. */
 export const SERVICE = 3;
-/** Answers 5 ms later, and dims only then. */
+/** Dims 5 ms later, and answers only then. */
 export const DIM_SLOWLY = 4;
 
 const lampCollection: Collection = {

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, vi } from "vitest";
 
-/** For a whole test file: time passes as soon as everyone waits for it. */
+/** Lets time pass as soon as everything waits for it, for a whole test file. */
 export function passTimeAtOnce(): void {
   beforeEach(() => {
     vi.useFakeTimers();

@@ -3,7 +3,7 @@ import type { TypingTestContext } from "./context";
 
 interface Choice {
   label: string;
-  /** What it sets; nothing for the one that only begins anew. */
+  /** The settings that it changes; empty for the button that only restarts the test. */
   change: Partial<TypingState>;
   active: boolean;
 }
@@ -13,7 +13,7 @@ const SECONDS = [15, 30, 60, 120];
 const WORD_COUNTS = [10, 25, 50, 100];
 const QUOTE_SIZES = ["short", "medium", "long"] as const;
 
-/** The rows above the text. Whatever is chosen there begins a new test. */
+/** Shows the rows of options above the text. Choosing one starts a new test. */
 export function createChoices({ typing, dom }: TypingTestContext, begin: () => void): () => void {
   function show(row: HTMLElement, choices: readonly Choice[]): void {
     const buttons = choices.map(({ label, change, active }) => {

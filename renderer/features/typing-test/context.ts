@@ -2,17 +2,20 @@ import type { LayoutKey } from "../../registry/key-records";
 import type { StudioDom } from "../../studio/core/dom";
 import type { TypingState } from "../../studio/core/state/typing";
 
-/** What the typing test is given of the page. */
+/** The parts of the page that the typing test uses. */
 export interface TypingTestContext {
   readonly typing: TypingState;
   readonly dom: StudioDom;
   setText(node: Node | null, value: unknown): void;
-  /** The test is on screen, with nothing over it. */
+  /** Returns true if the test is on screen and nothing covers it. */
   isActive(): boolean;
-  /** The keyboard's keys, and how deep they are pressed, by index; depths in steps up to the full travel. */
+  /**
+   * The keyboard's keys, and the depths of the pressed ones by index. Depths are in steps, up to the full
+   * travel.
+   */
   getLayout(): { readonly keys: readonly LayoutKey[] } | null;
   getLiveDepths(): ReadonlyMap<number, number>;
   getTravelMax(): number;
-  /** Its files couldn't be fetched. The browser asks for them once a page. */
+  /** Reports that the test's files couldn't be loaded. The browser requests them only once for each page. */
   reportMissing(): void;
 }

@@ -1,8 +1,11 @@
 import type { TypingSample, TypingState } from "../../studio/core/state/typing";
 
-/** A rate over less time would say thousands of words a minute at the first key. */
+/**
+ * Shortest time for calculating a speed. Otherwise the first key would result in thousands of words per
+ * minute.
+ */
 const SHORTEST_MS = 1000;
-/** One for each column of the chart */
+/** Highest number of samples: one for each column of the chart */
 const MOST_SAMPLES = 32;
 const SAMPLE_SECONDS = 0.75;
 const GRADES = [
@@ -17,16 +20,16 @@ export interface Figures {
   raw: number;
   accuracy: number;
   errors: number;
-  /** Characters, each of which is one of the next three */
+  /** Number of characters. Each is one of the next three kinds. */
   chars: number;
   correct: number;
   wrong: number;
   extra: number;
-  /** Of a test that has ended */
+  /** Only in a finished test */
   missed: number;
 }
 
-/** Without the time for which the test had to wait */
+/** Returns the time of the test in milliseconds, without pauses. */
 export function elapsedMs({ startedAt, pausedAt, endedAt }: TypingState, now: number): number {
   return startedAt && Math.max(0, (endedAt || pausedAt || now) - startedAt);
 }
@@ -52,7 +55,10 @@ export function figures(test: TypingState, now: number): Figures {
   };
 }
 
-/** Keeps the last sample of each stretch of time. The stretches get longer with the test, so that all of it stays. */
+/**
+ * Adds a sample and keeps only the last one of each interval. The intervals get longer with the test, so that
+ * all of it fits.
+ */
 export function withSample(samples: readonly TypingSample[], sample: TypingSample): TypingSample[] {
   let stretch = SAMPLE_SECONDS;
   while (sample.t >= stretch * MOST_SAMPLES) stretch *= 2;
@@ -60,12 +66,16 @@ export function withSample(samples: readonly TypingSample[], sample: TypingSampl
   return [...samples, sample].filter((one, place, all) => stretchOf(one) !== stretchOf(all[place + 1]));
 }
 
-/** At the start a rate over so few letters jumps, however evenly they are typed. */
+/**
+ * Seconds at the start that don't count. With so few letters, the speed jumps even if they are typed evenly.
+ */
 const UNSTEADY_SECONDS = 3;
-/** Words a minute that the first letter adds after one second. It was typed when the clock started. */
+/**
+ * Words per minute that the first letter adds after one second, because it was typed when the clock started.
+ */
 const FIRST_LETTER = 60 / 5;
 
-/** Returns how even the speed was, in percent. Too few samples say nothing against it. */
+/** Returns how even the speed was, in percent. With too few samples, this is 100. */
 export function consistency(samples: readonly TypingSample[]): number {
   const speeds = samples.flatMap(({ t, wpm }) =>
     t >= UNSTEADY_SECONDS && wpm > 0 ? [wpm - FIRST_LETTER / t] : [],
@@ -84,7 +94,7 @@ export function grade(score: number): string {
   return GRADES.find(([least]) => score >= least)?.[1] ?? "";
 }
 
-/** Seconds: those that are left of a test against the clock, else those that have passed. */
+/** Returns the remaining seconds of a time test. For other tests, returns the seconds that have passed. */
 export function shownSeconds(test: TypingState, now: number): number {
   const seconds = elapsedMs(test, now) / 1000;
   if (test.mode === "time") return Math.max(0, Math.ceil(test.duration - seconds));

@@ -1,7 +1,10 @@
 import type { TypingTestController } from "../../studio/core/controllers";
 import type { TypingTestContext } from "./context";
 
-/** The typing test comes with the first opening of its section. Before, there is nothing that it could do. */
+/**
+ * Creates the typing test, which loads when its section is first opened. Until then, its functions do
+ * nothing.
+ */
 export function createTypingTestController(context: TypingTestContext): TypingTestController {
   let test: TypingTestController | null = null;
 
@@ -13,7 +16,7 @@ export function createTypingTestController(context: TypingTestContext): TypingTe
   }
 
   return Object.freeze({
-    // At once where it can be: the next key may be its first letter.
+    // Show it at once if it is loaded, because the next key may be the first letter.
     show: () => (test ? test.show() : void load()),
     focusInput: () => test?.focusInput(),
     handleKeydown: (event) => test?.handleKeydown(event) ?? false,

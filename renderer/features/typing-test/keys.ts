@@ -1,7 +1,7 @@
 import type { TypingTestContext } from "./context";
 
 const ARMED_MS = 1400;
-/** Key code of a press that an input method has taken. On macOS its first one doesn't count as composing yet. */
+/** Key code of a press that an input method uses. On macOS, the first one isn't marked as composing yet. */
 const TAKEN = 229;
 
 interface Actions {
@@ -11,7 +11,7 @@ interface Actions {
 }
 
 export function createKeys({ typing, dom, isActive }: TypingTestContext, actions: Actions) {
-  /** Keys of a control that has the focus are its own. */
+  /** Elements whose key presses the test handles. Any other focused control gets its own keys. */
   const ownTargets: readonly (EventTarget | null)[] = [document.body, dom.typingWrap, dom.typingInput];
 
   function disarm(): void {
@@ -20,7 +20,7 @@ export function createKeys({ typing, dom, isActive }: TypingTestContext, actions
     dom.typingWrap.classList.remove("is-restart-armed");
   }
 
-  /** For a moment Enter begins anew. */
+  /** Lets Enter restart the test for a moment. */
   function arm(): void {
     disarm();
     typing.restartArmed = true;
@@ -29,11 +29,11 @@ export function createKeys({ typing, dom, isActive }: TypingTestContext, actions
   }
 
   function actionOf({ key, code, shiftKey, ctrlKey, metaKey, altKey }: KeyboardEvent): (() => void) | null {
-    // Back to the controls, for those who have no mouse
+    // Shift + Tab returns to the controls, for users without a mouse
     if (key === "Tab") return shiftKey ? null : arm;
     if (key === "Escape" || (key === "Enter" && typing.restartArmed)) return actions.restart;
     if ((ctrlKey || metaKey) && !altKey && key.toLowerCase() === "r") return actions.restart;
-    // What AltGr and Option write comes as text.
+    // Characters typed with AltGr or Option arrive as text.
     if (ctrlKey || metaKey || altKey) return null;
     if (key === "Backspace") return actions.erase;
     return [...key].length === 1 ? () => actions.type(key, code) : null;
@@ -52,7 +52,10 @@ export function createKeys({ typing, dom, isActive }: TypingTestContext, actions
       return true;
     },
 
-    /** Letters that no single key stands for, as of accents and other scripts. Pasted text isn't typed. */
+    /**
+     * Handles letters without a key of their own, such as accented letters and other scripts. Pasted text is
+     * ignored.
+     */
     handleText(event: InputEvent | CompositionEvent): void {
       const kind = event instanceof InputEvent ? event.inputType : "";
       if (!isActive() || kind === "insertCompositionText") return;

@@ -1,15 +1,18 @@
 import type { TypingTestContext } from "./context";
 
-/** A full meter empties in 385 ms. */
+/** Speed at which the meter falls. A full one is empty after 385 ms. */
 const FALL_PER_MS = 0.0026;
 const EMPTY = 0.01;
 
 export interface PressureMeter {
-  /** A keystroke that the test took. How deep the key went counts where the keyboard tells it. */
+  /**
+   * Shows a keystroke in the test. If the keyboard reports the depth of its keys, that is shown instead of
+   * `level`.
+   */
   strike(key: string, level: number, isError?: boolean): void;
-  /** Sets it to a level of its own. */
+  /** Sets the meter to a fixed level. */
   rest(label: string, level: number): void;
-  /** The keyboard reports how deep a key is, in steps. */
+  /** Shows the depth of a key, as the keyboard reports it in steps. */
   follow(index: number, depth: number): void;
   keyName(code: string, letter: string): string;
 }
@@ -40,7 +43,7 @@ export function createPressureMeter(context: TypingTestContext): PressureMeter {
     typing.pressureFrame ??= requestAnimationFrame(fall);
   }
 
-  /** Never below what the keyboard reports */
+  /** Lowers the meter, but never below what the keyboard reports. */
   function fall(): void {
     typing.pressureFrame = null;
     const now = performance.now();
@@ -72,7 +75,7 @@ export function createPressureMeter(context: TypingTestContext): PressureMeter {
     follow(index, depth) {
       if (!context.isActive()) return;
       const key = context.getLayout()?.keys.find((key) => key.index === index);
-      // Of several keys the deepest one is named.
+      // If several keys are pressed, show the name of the deepest one.
       if (depth > 0 && depth >= deepest() && typing.status !== "finished") {
         typing.lastKey = key?.name || key?.code || "Analog";
       }

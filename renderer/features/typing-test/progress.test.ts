@@ -5,7 +5,7 @@ import { eraseLetter, passTime, pause, restart, typeLetter } from "./progress";
 
 const START = 5000;
 
-/** Types a letter each so many milliseconds; "<" takes one back. */
+/** Types one letter per `pace` milliseconds; "<" deletes one. */
 function typed(letters: string, options: Partial<TypingState> = {}, pace = 200) {
   const state: TypingState = { ...createTypingTestState(), mode: "custom", ...options };
   restart(state, true);
@@ -25,7 +25,7 @@ test.each([
   ["<a<<", "act", { accuracy: 100, errors: 0, chars: 0 }, "running"],
   ["acxact", "act", { correct: 2, errors: 1, chars: 3, missed: 0 }, "finished"],
   ["a👍b", "a👍b", { correct: 3, errors: 0, chars: 3 }, "finished"],
-  // 21 letters take 4 seconds.
+  // Typing 21 letters takes 4 seconds.
   ["quick hands type well", "quick hands type well", { wpm: 63, raw: 63, accuracy: 100 }, "finished"],
   ["quick hands type wel!", "quick hands type well", { wpm: 60, raw: 63, accuracy: 95 }, "finished"],
 ])("%j typed for %j", (letters, customText, expected, status) => {

@@ -2,14 +2,14 @@ import type { TypingState } from "../../studio/core/state/typing";
 import { elapsedMs, figures, withSample } from "./figures";
 import { buildTarget, extendTarget } from "./target";
 
-/** The course of a test. Times are of the page's monotonic clock, in milliseconds. */
+/** The steps of a test. Times are from the page's monotonic clock, in milliseconds. */
 
 export function restart(test: TypingState, regenerate: boolean): void {
   if (regenerate || !test.target) test.target = buildTarget(test, Math.random);
   Object.assign(test, { typed: "", status: "idle", startedAt: 0, pausedAt: 0, endedAt: 0, samples: [] });
 }
 
-/** Whether it was the right letter; null when the test is over. */
+/** Returns true if the letter was right, or null if the test is over. */
 export function typeLetter(test: TypingState, letter: string, now: number): boolean | null {
   if (test.status === "finished" || isTimeUp(test, now)) return null;
   if (test.status === "idle") test.startedAt = now;
@@ -24,7 +24,7 @@ export function typeLetter(test: TypingState, letter: string, now: number): bool
   return letter === target[place];
 }
 
-/** False when there is nothing to take back. */
+/** Deletes the last letter. Returns false if there is none. */
 export function eraseLetter(test: TypingState, now: number): boolean {
   if (test.status !== "running" || !test.typed || isTimeUp(test, now)) return false;
   goOn(test, now);
@@ -33,7 +33,10 @@ export function eraseLetter(test: TypingState, now: number): boolean {
   return true;
 }
 
-/** A frame of the running test has come. True when its time was up; a late frame doesn't make it longer. */
+/**
+ * Updates the running test at each frame. Returns true if its time is up. A late frame doesn't make the test
+ * longer.
+ */
 export function passTime(test: TypingState, now: number): boolean {
   const isOver = isTimeUp(test, now);
   if (isOver) finish(test, test.startedAt + test.duration * 1000);
@@ -41,7 +44,7 @@ export function passTime(test: TypingState, now: number): boolean {
   return isOver;
 }
 
-/** The clock stands until the next letter. */
+/** Stops the clock until the next letter. */
 export function pause(test: TypingState, now: number): void {
   if (test.status === "running") test.pausedAt ||= now;
 }

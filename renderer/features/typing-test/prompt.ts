@@ -1,7 +1,7 @@
 import { span } from "../../ui/span";
 import type { TypingTestContext } from "./context";
 
-/** The text to type. Three lines of it show, and follow the caret. */
+/** Shows the text to type. Three lines are visible and follow the caret. */
 export function createPrompt({ typing, dom }: TypingTestContext): () => void {
   const view = dom.typingText;
   let letters: HTMLElement[] = [];
@@ -10,13 +10,13 @@ export function createPrompt({ typing, dom }: TypingTestContext): () => void {
 
   function showTarget(): void {
     if (typing.target === shown) return;
-    // A text that goes on keeps what stands there.
+    // If the text only got longer, keep the existing letters.
     const goesOn = shown !== "" && typing.target.startsWith(shown);
     if (!goesOn) {
       view.replaceChildren();
       letters = [];
     }
-    // Each word is laid out by itself, or every key would lay out thousands of letters.
+    // Lay out each word separately. Otherwise every key press would lay out thousands of letters.
     for (const word of typing.target.slice(goesOn ? shown.length : 0).split(/(?= )|(?<= )/)) {
       const isSpace = word === " ";
       const more = [...word].map((letter) => span(isSpace ? "typing-char is-space" : "typing-char", letter));
@@ -26,7 +26,7 @@ export function createPrompt({ typing, dom }: TypingTestContext): () => void {
     shown = typing.target;
   }
 
-  /** Only the letters between the caret's last place and the new one have changed. */
+  /** Updates only the letters between the old and the new position of the caret. */
   function showTyped(): void {
     const typed = [...typing.typed];
     const from = Math.min(caret, typed.length);
@@ -41,7 +41,7 @@ export function createPrompt({ typing, dom }: TypingTestContext): () => void {
     }
   }
 
-  /** The line that is typed on is the middle one, as soon as there is one above it. */
+  /** Keeps the current line in the middle, once there is a line above it. */
   function followCaret(): void {
     const current = typing.status === "running" && letters[caret];
     const lineHeight = Number.parseFloat(getComputedStyle(view).lineHeight);

@@ -2,11 +2,11 @@ import type { TypingSample, TypingState } from "../../studio/core/state/typing";
 import type { TypingTestContext } from "./context";
 import { consistency, elapsedMs, type Figures, grade, score } from "./figures";
 
-/** A slow test still has a chart with room above it. */
+/** Lowest top value of the chart, so that a slow test has space above it too. */
 const LOWEST_TOP = 40;
 const LOWEST_BAR = 3;
 
-/** What a test that has ended came to. */
+/** Shows the results of a finished test. */
 export function showResults({ typing, dom, setText }: TypingTestContext, figures: Figures): void {
   const evenness = consistency(typing.samples);
   const points = score(figures, evenness);

@@ -1,16 +1,16 @@
 import type { TypingState } from "../../studio/core/state/typing";
 import { QUOTES, WORDS } from "./texts";
 
-/** Gives a number from 0 up to 1. */
+/** Returns a number from 0 up to, but not including, 1. */
 type Random = () => number;
 
-/** A text that goes on gets so many words more when fewer than these are left. */
+/** Number of remaining words at which an endless text is extended. */
 const WORDS_AHEAD = 36;
 const WORDS_MORE = 120;
 const ZEN_WORDS = 180;
 const OWN_TEXT = "rapid trigger makes every key feel immediate and clean";
 const MARKS = [",", ".", ";", ":"];
-/** Printed texts have marks that no key writes. */
+/** Typographic characters that no key types, with their replacements. */
 const PRINTED_MARKS: readonly (readonly [printed: RegExp, typed: string])[] = [
   [/[‘’]/g, "'"],
   [/[“”]/g, '"'],
@@ -18,7 +18,7 @@ const PRINTED_MARKS: readonly (readonly [printed: RegExp, typed: string])[] = [
   [/…/g, "..."],
 ];
 
-/** What is to be typed. Another quote than the last one, so that a new text is new. */
+/** Returns the text to type. It never returns the same quote twice in a row. */
 export function buildTarget(test: TypingState, random: Random): string {
   const words = (count: number) => generatedWords(count, test, random);
   switch (test.mode) {
@@ -40,7 +40,7 @@ export function buildTarget(test: TypingState, random: Random): string {
   }
 }
 
-/** A test against the clock and one without an end never run out of text. */
+/** Extends the text of tests that end by time or not at all. */
 export function extendTarget(test: TypingState, random: Random): void {
   if (test.mode !== "time" && test.mode !== "zen") return;
   const wordsLeft = test.target.slice(test.typed.length).split(" ").length - 1;
@@ -48,7 +48,7 @@ export function extendTarget(test: TypingState, random: Random): void {
 }
 
 function typeable(text: string): string {
-  // A letter with its accent is one character, as it is typed.
+  // Combine each letter with its accent into one character, as it is typed.
   let result = text.normalize().replace(/\s+/g, " ").trim();
   for (const [printed, typed] of PRINTED_MARKS) result = result.replace(printed, typed);
   return result;

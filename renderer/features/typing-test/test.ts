@@ -8,7 +8,7 @@ import { eraseLetter, passTime, pause, restart, typeLetter } from "./progress";
 import { createPrompt } from "./prompt";
 import { showResults } from "./results";
 
-/** Frames come at least this often while the window is on screen and the computer awake. */
+/** Longest time between two frames while the window is on screen and the computer is awake. */
 const LONGEST_FRAME_MS = 1000;
 
 export function createTypingTest(context: TypingTestContext): TypingTestController {
@@ -42,7 +42,7 @@ export function createTypingTest(context: TypingTestContext): TypingTestControll
     setText(dom.typingModeLabel, mode);
   }
 
-  /** All that follows the person's letters */
+  /** Redraws everything that changes with the user's letters. */
   function draw(): void {
     showPrompt();
     showFigures();
@@ -60,7 +60,7 @@ export function createTypingTest(context: TypingTestContext): TypingTestControll
     if (typing.status !== "running") return;
     const now = performance.now();
     const wasAway = now - lastFrame > LONGEST_FRAME_MS;
-    // Who can't type isn't timed.
+    // Pause the clock while the user can't type.
     if (wasAway || !isActive() || !document.hasFocus()) {
       pause(typing, lastFrame);
       showFigures();
@@ -103,12 +103,15 @@ export function createTypingTest(context: TypingTestContext): TypingTestControll
     watchClock();
     pressure.strike(key, level, isError);
     wrap.classList.remove("is-key-impact", "is-error-impact");
-    // Lets the animation start again.
+    // Reading the size lets the animation start again.
     void wrap.offsetWidth;
     wrap.classList.add(isError ? "is-error-impact" : "is-key-impact");
   }
 
-  /** At once for the next key, and again after the click that asked for it, or a page that was still hidden. */
+  /**
+   * Focuses the field now, for the next key, and again later, in case a click moves the focus or the page was
+   * still hidden.
+   */
   function focusInput(): void {
     const focus = () => isActive() && dom.typingInput.focus({ preventScroll: true });
     focus();

@@ -9,7 +9,7 @@ export const WORDS: readonly string[] = (
   "steady stem switch tempo thumb touch travel trigger typing wrist"
 ).split(" ");
 
-/** In lower case, as all texts but the person's own */
+/** In lower case, like all texts except the user's own */
 export const QUOTES: Readonly<Record<TypingState["quoteSize"], readonly string[]>> = {
   short: [
     "a light touch goes further than a heavy hand ever will",

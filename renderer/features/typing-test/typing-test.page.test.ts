@@ -119,12 +119,12 @@ test("the test waits while the person is elsewhere", async () => {
     await userEvent.keyboard("{Backspace}c");
     expect([state.typing.typed, dom.typingStatus.textContent]).toEqual(["ac", "Live"]);
   }
-  // The computer slept.
+  // The computer was asleep.
   for (const end = performance.now() + 1100; performance.now() < end; );
   await expect.poll(() => dom.typingStatus.textContent).toBe("Paused");
   await userEvent.keyboard("t");
   expect(dom.typingStatus.textContent).toBe("Live");
-  // In another window
+  // The user is in another window.
   const focus = vi.spyOn(document, "hasFocus").mockReturnValue(false);
   await expect.poll(() => dom.typingStatus.textContent).toBe("Paused");
   focus.mockRestore();
@@ -154,7 +154,7 @@ test("a long text scrolls by line, and the line that is typed on stays in the mi
 test("the meter shows how deep the keyboard says its keys are, else only that one was hit", async () => {
   const meter = () => Number.parseInt(dom.typingPressureValue.textContent, 10);
   const showsError = () => dom.typingPressure.classList.contains("is-pressure-error");
-  // It falls back by itself, perhaps before the key press is reported here.
+  // The meter falls by itself, perhaps before the key press is reported here.
   const hits: number[] = [];
   const watched = new MutationObserver(() => showsError() && hits.push(meter()));
   watched.observe(dom.typingPressure, {

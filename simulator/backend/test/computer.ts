@@ -1,7 +1,7 @@
 import { createClient } from "@supabase/supabase-js";
 import { BACKEND_KEY, BACKEND_URL, type Backend } from "../backend";
 
-/** A computer of its own; signed in when it is given an address. */
+/** Opens a separate computer. With an e-mail address, it is signed in. */
 export async function openComputer(backend: Backend, email = "") {
   const client = createClient(BACKEND_URL, BACKEND_KEY, {
     auth: { persistSession: false, autoRefreshToken: false },

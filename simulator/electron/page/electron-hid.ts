@@ -8,12 +8,15 @@ import type { Unit } from "../../unit";
 import type { OfferedDevice } from "../session";
 
 export interface Shell {
-  /** Gives the chosen device's id, or nothing. */
+  /** Returns the chosen device's id, or "". */
   select(devices: OfferedDevice[]): Promise<string>;
   allows(device: OfferedDevice): Promise<boolean>;
 }
 
-/** Simulated devices behind a `navigator.hid` that asks the shell where a browser would ask the person. */
+/**
+ * Creates simulated devices with a `navigator.hid` that asks the desktop app where a browser would ask the
+ * user.
+ */
 export function electronHid(shell: Shell): { bench: Bench; hid: EventTarget } {
   const bench = new Bench({
     models: MODELS,
@@ -25,7 +28,7 @@ export function electronHid(shell: Shell): { bench: Bench; hid: EventTarget } {
       return units.find((unit) => unit.id === id) ?? null;
     },
   });
-  bench.traits.grantsAll = true; // the shell decides instead, each time
+  bench.traits.grantsAll = true; // the desktop app decides each time instead
   const allowed = async (device: SimulatedDevice) => {
     const unit = bench.plugged().find(({ devices }) => devices.includes(device));
     return unit !== undefined && shell.allows(offered(unit, (other) => other === device));
@@ -47,7 +50,7 @@ export function electronHid(shell: Shell): { bench: Bench; hid: EventTarget } {
   }
   const hid = new ElectronHid();
   bench.restore();
-  // What was plugged in before the page started is simply there.
+  // Devices that were plugged in before the page started aren't announced.
   const seen = new WeakSet(bench.plugged().flatMap(({ devices }) => devices));
   const tell = (type: "connect" | "disconnect", device: SimulatedDevice) => {
     const event = new ConnectionEvent(type, device);
@@ -67,7 +70,10 @@ export function electronHid(shell: Shell): { bench: Bench; hid: EventTarget } {
   return { bench, hid };
 }
 
-/** What Electron tells the shell: no usages of its own, and a made-up name for a nameless device. */
+/**
+ * Returns a device as Electron describes it to the app: without usages, and with a made-up name if it has
+ * none.
+ */
 function offered(unit: Unit, passes: Passes): OfferedDevice {
   const [device] = unit.devices.filter(passes);
   if (!device) throw new Error(`${unit.name} has no such interface.`);

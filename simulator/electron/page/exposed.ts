@@ -1,6 +1,6 @@
 /**
- * What arrives on the other side of Electron's context bridge: data is copied, functions are called across with
- * their arguments and results copied the same way, and of an error only the message is left.
+ * Returns a value as it arrives on the other side of Electron's context bridge. Data is copied. Functions can
+ * be called, and their arguments and results are copied too. Errors keep only their message.
  */
 export function exposed(value: unknown): unknown {
   if (typeof value === "function") {

@@ -3,7 +3,7 @@ import type { OfferedDevice } from "../session";
 import { electronHid } from "./electron-hid";
 import { exposed } from "./exposed";
 
-/** Everything that the page asks its window for. */
+/** All messages from the page to its window. */
 export type PageMessage =
   | { ask: "invoke" | "send"; channel: string; args: readonly unknown[] }
   | { ask: "select-hid-device"; devices: OfferedDevice[] }
@@ -11,7 +11,7 @@ export type PageMessage =
   | { ask: "navigate" | "open-window"; url: string };
 
 declare global {
-  /** Reaches the simulated Electron, which sees from which frame the call comes. */
+  /** Sends a message to the simulated Electron, which also gets the frame of the call. */
   var toElectron: (message: PageMessage) => Promise<unknown>;
   var fromElectron: { push(channel: string, args: unknown[]): void; setVisible(visible: boolean): void };
   var simulator: Bench;
@@ -20,7 +20,7 @@ declare global {
 type Require = (name: string) => unknown;
 type BridgeScript = (require: Require, process: object, exports: object, module: object) => void;
 
-/** Makes a browser's page what it is in an Electron window, then runs the bridge script as Electron would. */
+/** Prepares a browser's page like an Electron window, then runs the bridge script. */
 export function startPage(process: { platform: string; versions: object }, bridge: BridgeScript): void {
   const listeners = new Map<string, ((event: object, ...args: unknown[]) => void)[]>();
   const heard = (channel: string) => listeners.get(channel) ?? [];
@@ -66,14 +66,14 @@ export function startPage(process: { platform: string; versions: object }, bridg
   addEventListener("pagehide", () => bench.save());
 
   const require: Require = (name) => {
-    // A sandboxed script finds nothing else, not even its own neighbours.
+    // A sandboxed script can't load anything else, not even files next to it.
     if (name !== "electron") throw new Error(`module not found: ${name}`);
     return { ipcRenderer, contextBridge };
   };
   bridge(require, process, {}, {});
 }
 
-/** Lets no link lead away by itself: Electron asks the shell first. */
+/** Stops links from opening, because Electron asks the app first. */
 function reportLinks(): void {
   addEventListener("click", (event) => {
     const link = (event.target as Element).closest?.("a[href]") as HTMLAnchorElement | null;

@@ -2,10 +2,10 @@ import { type Bytes, Refusal } from "../frames";
 import type { Program } from "../programs";
 import type { Action, Rgb, Settings } from "../settings";
 
-/** How it shows itself on the bus. In the two controller modes its keys move sticks and buttons. */
+/** The USB identity of the keyboard. In the two controller modes, its keys move sticks and buttons. */
 export type UsbMode = "keyboard" | "xbox" | "classic";
 
-/** The running keyboard, as its commands see it. */
+/** The running keyboard, as its commands use it. */
 export interface Running {
   readonly program: Program;
   readonly version: string;
@@ -13,24 +13,32 @@ export interface Running {
   readonly usbMode: UsbMode;
   readonly latched: boolean;
   factoryReset(): void;
-  /** Soon after the answer it leaves the bus, and returns as that. */
+  /** Restarts the keyboard shortly after the answer, in this mode. */
   restartAs(next: UsbMode | "bootloader"): void;
-  /** Colours that arrive while an effect runs cover it until an effect is written again. */
+  /**
+   * Sets what was written last. Colors that arrive during an effect cover it until an effect is written
+   * again.
+   */
   show(latest: "effect" | "colors"): void;
-  /** Reports depths every so many milliseconds; 0 ends it. */
+  /** Reports depths at this interval in milliseconds; 0 ends it. */
   stream(interval: number): void;
   calibrate(starts: boolean): void;
 }
 
 export interface Command {
-  /** Whether it takes so many bytes of data; none when left out. */
+  /**
+   * Returns true if the command accepts this number of data bytes. Without this function, it accepts none.
+   */
   takes?: (length: number) => boolean;
-  /** Throws a `Refusal` before it has changed anything. Gives the answer's data, or pages that are fixed. */
+  /**
+   * Runs the command and returns the answer's data or fixed pages. Throws a `Refusal` before it changes
+   * anything.
+   */
   // biome-ignore lint/suspicious/noConfusingVoidType: most commands answer with nothing
   run(keyboard: Running, data: Uint8Array, page: number): Bytes | { pages: Bytes[] } | void;
 }
 
-/** By sub-command. Bit 7 reads. */
+/** Commands by sub-command. Bit 7 means "read". */
 export type Commands = Readonly<Record<number, Command>>;
 
 export const exactly = (bytes: number) => (length: number) => length === bytes;
@@ -42,7 +50,7 @@ export function records(data: Uint8Array, bytes: number): Uint8Array[] {
   );
 }
 
-/** Refuses what the keyboard can't keep. */
+/** Returns the value. Throws a `Refusal` if the keyboard can't store it. */
 export function within(value: number | undefined, lowest: number, highest: number, what: string): number {
   if (value === undefined || value < lowest || value > highest) {
     throw new Refusal("outOfRange", `${what} ${value}, which isn't ${lowest} to ${highest}`);
@@ -57,7 +65,7 @@ export function oneOf<T>(values: readonly T[], value: T | undefined, what: strin
 
 const MOUSE = 18;
 
-/** Mouse actions have their second and third byte the other way round on the wire. */
+/** Reads an action. The second and third byte of a mouse action are swapped in reports. */
 export function actionAt(bytes: Uint8Array, offset = 0): Action {
   const [type = 0, second = 0, third = 0, fourth = 0] = bytes.subarray(offset, offset + 4);
   return type === MOUSE ? [type, third, second, fourth] : [type, second, third, fourth];

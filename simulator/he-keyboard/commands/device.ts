@@ -5,7 +5,10 @@ const USB_MODES: readonly UsbMode[] = ["keyboard", "xbox", "classic"];
 const POLL_RATES = [1, 2, 4, 8];
 const RESET = "RESET";
 
-/** Page 1 of the product information: this keyboard knows the commands that are only here. */
+/**
+ * Beginning of page 1 of the product information. It shows that the keyboard supports the additional
+ * commands.
+ */
 const MARKER = "ORVANTA-HE/1";
 
 export const info: Commands = { 0: { run: deviceInfo } };
@@ -58,7 +61,7 @@ export const factoryReset: Commands = {
   },
 };
 
-/** Answered in the bootloader too, with the program that it last started. */
+/** Returns the product information. In the bootloader, it describes the program that was started last. */
 export function productPages(model: string, version: string): Uint8Array[] {
   const name = model.startsWith("VE75") ? "OV75HE" : "VO61HE";
   const texts = [`${name},US,HE,A,${model},${version}`, MARKER];
@@ -70,15 +73,15 @@ export function deviceInfo({ settings, latched, version }: Running): Uint8Array 
   const isCalibrated = settings.keys.every(({ calibrated }) => calibrated);
   const bytes = new Uint8Array(18);
   bytes[0] = bits(latched);
-  bytes[12] = 0x80; // the six-key limit is offered
+  bytes[12] = 0x80; // the six-key limit is supported
   bytes[13] = bits(!isOldVersion(version), true, true); // RS, RKRT, controller modes
-  bytes[14] = bits(true, true, true, true, isCalibrated); // key colours, deadband, SOCD, switch types
+  bytes[14] = bits(true, true, true, true, isCalibrated); // key colors, deadband, SOCD, switch types
   bytes[15] = bits(win, shiftTab, altF4, altTab);
   bytes[17] = bits(sixKeys);
   return bytes;
 }
 
-/** The first is bit 0. */
+/** Combines flags to a byte. The first one is bit 0. */
 function bits(...values: boolean[]): number {
   return values.reduce((byte, value, bit) => byte | (Number(value) << bit), 0);
 }

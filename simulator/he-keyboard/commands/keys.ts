@@ -16,7 +16,7 @@ const KEYS_A_PAGE = 14;
 const ACTION = 4;
 const SWITCH_TYPES = ["Linear", "Light linear", "Silent linear"];
 
-/** Pages of 14 keys, each written on its own and at once. */
+/** Key map with pages of 14 keys. Each page is written separately and takes effect at once. */
 export const keyMap: Commands = {
   128: readLayer("base"),
   130: readLayer("fn"),
@@ -105,7 +105,7 @@ function writeLayer(layer: "base" | "fn"): Command {
 }
 
 interface SlotTable<T> {
-  /** Of a record, without the slot in front of it. */
+  /** Length of a record, without its slot. */
   bytes: number;
   read(key: KeySettings): Bytes;
   parse(record: Uint8Array, program: Program): T;
@@ -113,7 +113,10 @@ interface SlotTable<T> {
   factory?(program: Program): T;
 }
 
-/** Read whole; written by entries of a slot and its record, and reset by slots. */
+/**
+ * Returns the commands of a table. It is read as a whole, written in entries with a slot and its record, and
+ * reset by slot.
+ */
 function slotTable<T>({ bytes, read, parse, write, factory }: SlotTable<T>): Commands {
   const apply = ({ settings }: Running, entries: { slot: number | undefined; value: T }[]) => {
     const keys = entries.map(({ slot, value }) => {

@@ -5,9 +5,9 @@ const BRIGHTEST = 4;
 const FASTEST = 4;
 const LAST_DIRECTION = 5;
 const EFFECTS = [0, 1, 2, 3, 4, 6, 5, 7, 8, 9, 11, 12, 14, 16, 100];
-/** Shows the colours of the keys; no effect of its own. */
+/** Shows the colors of the keys. It isn't an effect of its own. */
 export const KEY_COLORS = 10;
-/** Effects that bring their own colours. */
+/** Effects with their own colors. */
 const COLORFUL = [2, 3, 14, 16, 100];
 const RGB = 3;
 
@@ -62,7 +62,7 @@ function readColors(layer: 0 | 1): Command {
   return { run: ({ settings }) => settings.keys.flatMap(({ colors }) => colors[layer]) };
 }
 
-/** Replaces the whole layer and makes it the one that is shown. */
+/** Replaces the whole layer and activates it. */
 function writeColors(layer: 0 | 1): Command {
   return {
     takes: exactly(SLOT_COUNT * RGB),

@@ -13,7 +13,7 @@ import {
   within,
 } from "./command";
 
-/** Asks for the lowest free slot. */
+/** Requests the lowest free slot. */
 const ANY_SLOT = 0xff;
 
 const STEP = 8;
@@ -27,7 +27,7 @@ const MOST_KEYS = 4;
 const LONGEST_HOLD = 200;
 const TYPES: readonly AdvancedKey["type"][] = ["DKS", "Mod-Tap", "Toggle", "RS", "RKRT"];
 
-/** A macro is written over another one. */
+/** Macro commands. A write replaces the macro in its slot. */
 export const macros: Commands = {
   128: {
     run: ({ settings }) => settings.macros.flatMap((macro, slot) => (macro ? macroBytes(macro, slot) : [])),
@@ -44,7 +44,7 @@ export const macros: Commands = {
   1: emptySlot(({ settings }) => settings.macros),
 };
 
-/** A slot of the pool has to be emptied before it is written again. */
+/** Commands for advanced keys. A slot has to be emptied before it can be written again. */
 export const advancedKeys: Commands = {
   128: {
     run: ({ settings }) =>

@@ -6,7 +6,7 @@ import { socd } from "./socd";
 import { advancedKeys, macros } from "./stored";
 import { calibration, depth } from "./travel";
 
-/** What the running keyboard answers, by command. */
+/** All commands of the running keyboard. */
 export const COMMANDS: Readonly<Record<number, Commands>> = {
   1: info,
   2: usbMode,

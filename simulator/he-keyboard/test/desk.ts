@@ -11,10 +11,10 @@ export function pause(milliseconds: number): Promise<void> {
   return new Promise((resolve) => setTimeout(resolve, milliseconds));
 }
 
-/** The last two of the 63 bytes stand apart. */
+/** Position of the last two bytes, which scripts write separately. */
 const TAIL = 61;
 
-/** A bench whose page may use everything, one keyboard, and the bytes that go to and fro. */
+/** A bench with one keyboard that the page may use, and a record of all reports. */
 export class Desk {
   readonly bench: Bench;
   keyboard!: DeviceHandle;
@@ -37,7 +37,7 @@ export class Desk {
     await this.open();
   }
 
-  /** Opens the interface that takes requests, as soon as it is on the bus. */
+  /** Opens the interface that accepts requests, as soon as it is connected. */
   async open(): Promise<void> {
     const find = async () => {
       const devices = await this.bench.hid.getDevices();
@@ -51,12 +51,12 @@ export class Desk {
     await this.device.open();
   }
 
-  /** What has come since the last time. */
+  /** Returns the reports that have arrived since the last call. */
   heard(): string[] {
     return this.#reports.splice(0);
   }
 
-  /** Sends one report and gives what has come within the next milliseconds. */
+  /** Sends one report and returns the reports that arrive within the next milliseconds. */
   async ask(hex: string): Promise<string[]> {
     this.heard();
     await this.device.sendReport(1, read(hex));
@@ -64,7 +64,7 @@ export class Desk {
     return this.heard();
   }
 
-  /** Lines that begin with ">" are sent, those with "<" have to come in answer to them. */
+  /** Sends the lines that begin with ">", and expects those with "<" as their answers. */
   async talk(script: string): Promise<void> {
     for (const part of script.split(">").slice(1)) {
       const [request = "", ...answers] = part.split("<");
@@ -73,7 +73,7 @@ export class Desk {
   }
 }
 
-/** Hexadecimal, and where there is more than zeros "|" in front of the last two bytes. */
+/** Reads a report from hexadecimal text. If the last two bytes aren't zeros, they follow after "|". */
 function read(hex: string): Uint8Array<ArrayBuffer> {
   const report = new Uint8Array(TAIL + 2);
   for (const [part, text] of hex.replaceAll(/\s/g, "").split("|").entries()) {
