@@ -1,6 +1,6 @@
 import { errorMessage } from "../../studio/core/texts";
 
-/** What the server, the client or the browser says, and what it means to the user. */
+/** Errors from the server, the client or the browser, and what they mean for the user. */
 const MEANINGS: readonly (readonly [pattern: RegExp, meaning: string])[] = [
   [/token has expired or is invalid/i, "This code is wrong or too old. Send a new one."],
   [
@@ -9,7 +9,7 @@ const MEANINGS: readonly (readonly [pattern: RegExp, meaning: string])[] = [
   ],
 ];
 
-/** The reason why something about the account failed, as the user is to read it. */
+/** Returns the reason for an account error, as a text for the user. */
 export function accountErrorMessage(error: unknown): string {
   const message = errorMessage(error);
   return MEANINGS.find(([pattern]) => pattern.test(message))?.[1] ?? message;

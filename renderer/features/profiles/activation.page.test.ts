@@ -12,7 +12,10 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** A profile of its own colours beneath an effect, and a second one with other key maps. */
+/**
+ * Opens a page with two profiles. One has its own key colors under an effect, the other has different key
+ * maps.
+ */
 async function openDesk() {
   const desk = await openKeyboardDesk();
   const { profiles, state, indexOf, keyboard } = desk;
@@ -46,7 +49,7 @@ test("a switch that the keyboard took half leaves no half in the profile before 
   const [keys, power] = [vi.spyOn(manager, "setKey"), vi.spyOn(manager, "setSocdPower")];
   for (const refuses of [keys.mockRejectedValue(new Error("Not now")), power])
     refuses.mockRejectedValue(new Error("Not now"));
-  // The Main layer and the Fn layer; then the keyboard refuses to go back.
+  // Accept the Main layer and the Fn layer, then refuse to restore them.
   for (let layer = 0; layer < 2; layer += 1) keys.mockImplementationOnce(setKey);
   expect(await passing(profiles.selectLocalProfile("remaps"))).toBe(false);
   expect(memory().keys.KeyQ).not.toEqual(held.keys.KeyQ);
@@ -79,7 +82,7 @@ test("who has the keyboard read while a profile is brought onto it gets no mixtu
 test("a cable that is pulled while the keyboard is read leaves nothing of the keyboard in the profile", async () => {
   const { keyboard, bench, page, profiles, saved, before, state } = await openDesk();
   const { settings } = keyboard.firmware as HeKeyboard;
-  // Another program has changed it, and then it comes back.
+  // Another program changes the keyboard, and then the keyboard reconnects.
   settings.socd.on = true;
   for (const key of settings.keys) key.trigger.actuation = 31;
   for (const after of [8, 14, 20]) {
@@ -94,7 +97,7 @@ test("a cable that is pulled while the keyboard is read leaves nothing of the ke
   }
 });
 
-/** Requests that a keyboard answers without changing anything: about itself, and for depths. */
+/** Commands that don't change anything: device information and depths. */
 const HARMLESS = [1, 13, 33];
 const READS = 128;
 

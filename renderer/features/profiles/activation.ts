@@ -6,7 +6,7 @@ import { showsKeyboard } from "./page-owner";
 import { displayNameOfModel, profileLayout, profileSettingsSignature } from "./records";
 
 export interface ProfileActivation {
-  /** Makes the model's last profile the active one; a new model gets a Default. */
+  /** Activates the model's last profile. A new model gets a Default profile. */
   activateProfileForLayout(modelKey?: string, options?: { apply?: boolean }): Promise<ProfileRecord>;
   /**
    * Brings a device that was just read together with its profile: fills a placeholder from the device, or writes the
@@ -64,7 +64,7 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
         if (isPlaceholder || profiles.keyboardIsUnsettled()) {
           await reconcileActiveProfileAfterHydration(profile);
         } else if (state.lighting.mode !== CUSTOM_LIGHT_MODE) {
-          // Beneath an effect, the keyboard still has the colours of the profile before.
+          // While an effect is running, the keyboard still has the key colors of the previous profile.
           Object.assign(state, { keyColors, customLightLayer });
           page.lighting.renderLightingLayerControls();
           page.heWorkspace.renderKeyboard();
@@ -74,7 +74,7 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
       if (!read) return false;
       const profile = profiles.currentProfile();
       if (profile) noteKeyboardProfile(state, profile);
-      // Save all that the keyboard holds, including settings that the profile otherwise keeps from another one.
+      // Save everything that the keyboard has, including settings that other profiles only record.
       state.keyboardRecords = {};
       profiles.saveActiveProfile();
       return true;
@@ -84,7 +84,7 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
       const profile = profiles.profileInUse(modelKey) ?? profiles.ensureDefaultProfile(modelKey);
       profiles.rememberActiveProfile(profile);
       profiles.applyProfilePresentation(profile.data);
-      // Edits that are made before the device fills a placeholder belong to that profile too.
+      // If the device fills a placeholder later, edits made until then belong to that profile too.
       if (profiles.profileNeedsDeviceSeed(profile)) noteKeyboardProfile(state, profile);
       else if (apply) await profiles.showActiveProfile(profile);
       profiles.renderProfileLists();

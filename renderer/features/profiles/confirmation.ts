@@ -1,6 +1,6 @@
 /**
- * Asks a question that a dialog puts: its buttons answer it; a click beside it, Escape and the way back say no. False
- * when the question can't be put, or is being put already.
+ * Shows a dialog with a question and returns the answer. A click next to it, Escape and going back mean no.
+ * Returns false if the question can't be asked or is already open.
  */
 export async function showProfileActionConfirmation(
   overlay: HTMLElement | null,
@@ -15,7 +15,7 @@ export async function showProfileActionConfirmation(
   requestAnimationFrame(() => cancelButton.focus({ preventScroll: true }));
 
   const confirmed = await new Promise<boolean>((answer) => {
-    // The second click of the double click that put the question doesn't answer it.
+    // The second half of the double click that opened the question doesn't answer it.
     const onClick = (event: MouseEvent) => event.detail > 1 && event.stopImmediatePropagation();
     overlay.addEventListener("click", onClick, { signal, capture: true });
     cancelButton.addEventListener("click", () => answer(false), { signal });
@@ -23,7 +23,7 @@ export async function showProfileActionConfirmation(
     overlay.addEventListener("click", ({ target }) => target === overlay && answer(false), { signal });
     const onKey = (event: KeyboardEvent) => {
       if (event.key !== "Escape") return;
-      // What is open beneath the question stays open.
+      // Keep the dialog under the question open.
       event.stopPropagation();
       answer(false);
     };

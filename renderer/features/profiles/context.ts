@@ -18,7 +18,10 @@ import type { ProfileStore } from "./store";
 import type { StoreMerge } from "./store-merge";
 import type { ProfileSwitching } from "./switching";
 
-/** What the profiles may use of the page, and the operations of all their parts. Look those up when you call them. */
+/**
+ * The parts of the page that the profiles use, and the functions of all their parts. Look functions up only
+ * when you call them.
+ */
 export interface ProfileContext {
   readonly state: Pick<
     StudioState,

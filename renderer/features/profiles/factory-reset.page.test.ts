@@ -9,7 +9,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** A keyboard with settings of its own in the person's own profile. */
+/** Opens a page with a keyboard that has its own settings, in one of the user's own profiles. */
 async function openDesk() {
   const desk = await openKeyboardDesk();
   const { dom, page, profiles, state, memory, indexOf } = desk;
@@ -38,7 +38,7 @@ test("the keyboard is as it came, Default is a copy of that, and other profiles 
   const changed = memory();
   expect([await reset("cancel"), profiles.currentProfile()?.id, memory()]).toEqual([false, own.id, changed]);
 
-  // Only the answer to the command gets lost.
+  // Only the answer to the command is lost.
   desk.keyboard.fail("lose-reply");
   expect([await reset("confirm"), memory()]).toEqual([true, factory]);
   const active = profiles.currentProfile();

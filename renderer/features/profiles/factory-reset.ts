@@ -2,7 +2,7 @@ import type { ProfileRecord } from "../../studio/core/state/profiles";
 import { errorMessage } from "../../studio/core/texts";
 import type { ProfileContext } from "./context";
 
-/** Brings a keyboard back to its factory settings, and makes the model's Default profile a copy of them. */
+/** Resets a keyboard to its factory settings, and copies them to the model's Default profile. */
 export interface FactoryReset {
   confirmFactoryReset(deviceName: string): Promise<boolean>;
   /** Returns true if the keyboard has accepted the reset, even if it hasn't been read yet. */

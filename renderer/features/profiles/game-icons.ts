@@ -1,4 +1,4 @@
-/** The games that a profile can stand for. Each has its picture among the page's assets. */
+/** Games that a profile can be for. Each has a picture in the page's assets. */
 export const GAME_PROFILE_ICONS = Object.freeze(
   [
     { id: "league-of-legends", label: "League of Legends" },
@@ -24,10 +24,10 @@ export const GAME_PROFILE_ICON_BY_ID: ReadonlyMap<string, GameProfileIcon> = new
   GAME_PROFILE_ICONS.map((icon) => [icon.id, icon]),
 );
 
-/** The member under which a profile's game icon travels in its cloud copy. */
+/** Name of the member with a profile's game icon in its cloud copy. */
 export const PROFILE_AVATAR_PRESET_PAYLOAD_KEY = "_ov_profile_avatar_preset";
 
-/** The id of a game icon, or nothing. Whatever reads a stored or downloaded one passes it through here. */
+/** Returns the id of a game icon, or "". Use it for every id that was stored or downloaded. */
 export function normalizedProfileAvatarPreset(value: unknown): string {
   const id = String(value ?? "").trim();
   return GAME_PROFILE_ICON_BY_ID.has(id) ? id : "";

@@ -46,7 +46,7 @@ export interface HeProfile
   gamepadPresets: Record<"xbox" | "classical", Pairs<string>>;
   triggers: Pairs<TriggerSettings>;
   keyColors: Pairs<string>;
-  /** Length of one step in which distances are counted. */
+  /** Length of a travel step in millimeters, for all distances in the profile. */
   travelStepMm: number;
 }
 
@@ -71,7 +71,7 @@ export type HePart = keyof typeof HE_PARTS;
 interface Member<Value> {
   /** Groups that the member belongs to. A member without one is never written to a keyboard. */
   readonly part?: HePart | readonly HePart[];
-  /** Readings that bring the member from the keyboard. */
+  /** Readings that are needed to get the member from the keyboard. */
   readonly readWith?: readonly SettingsGroup[];
   /** Returns the value for a profile whose keyboard was never read. */
   neutral?(): Value;
@@ -241,7 +241,7 @@ export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[
   },
   // Recorded only: selecting a profile doesn't change it
   pollRate: { neutral: () => 1, take: ({ state }) => state.pollRate },
-  // How the page shows the keyboard. `applyProfileSnapshot` sets the layer and the view itself.
+  // The view of the keyboard. `applyProfileSnapshot` sets the layer and the view itself.
   layer: { neutral: () => "default", take: ({ state }) => state.layer },
   keyboardView: { neutral: () => "3d", take: ({ state }) => state.keyboardView },
   riloSkin: {

@@ -29,14 +29,14 @@ async function openStudio() {
     stored,
     active: () => state.profiles.find(({ id }) => id === state.activeProfileId),
     logged: () => state.log.map(({ message }) => message),
-    /** `board` is what the keyboard holds, if it was changed elsewhere. */
+    /** Connects a keyboard. `board` is its memory, if it was changed elsewhere. */
     async connect(board?: Memory, prepare: (keyboard: DeviceHandle) => void = () => {}) {
       const keyboard = await bench.plug(OV75);
       if (board) keyboard.firmware.restore(board);
       prepare(keyboard);
       bench.choose(OV75);
       const connected = await page.connection.connectDevice();
-      // The simulated keyboard goes on changing what it gives.
+      // Copy the memory, because the simulated keyboard changes the object later.
       return { keyboard, connected, memory: () => structuredClone(keyboard.memory() as Memory) };
     },
     async unplug() {
@@ -243,7 +243,7 @@ describe("another profile", () => {
 
   test("takes the place of the first on the page and on the keyboard, and the first keeps its settings", async () => {
     const { profiles, agreement, stored, page, indexOf, memory } = await openWithTwo();
-    // The page shows it once the keyboard has it, and the other profile is chosen before that.
+    // The page shows the change once the keyboard has it, but the other profile is chosen before that.
     const mapping = { code1: 0, hidCode: 0x3e, code3: 0, code4: 0 };
     const remap = page.keymap.writeKeyMappingsVerified(
       "Remap",
@@ -316,7 +316,7 @@ test("a profile that can't be loaded leaves alone what was never read", async ()
 });
 
 describe("a second window", () => {
-  /** What it writes to the storage. */
+  /** Returns the text that another window writes to the storage. */
   function save(studio: Studio, change: (profile: ProfileRecord) => void, more: object = {}): string {
     const store = studio.stored();
     const [profile] = store.profiles;
@@ -345,7 +345,7 @@ describe("a second window", () => {
     const { memory } = await studio.connect();
     const game = { id: "profile-game", name: "Game", data: { layout: OV75 } };
     const text = save(studio, socdOn, { profiles: [...studio.stored().profiles, game] });
-    // The storage event is still on its way.
+    // The storage event hasn't arrived yet.
     await studio.setActuation("KeyA", 7);
     expect(studio.stored().profiles).toMatchObject([{ data: { socdPower: false } }, game]);
     expect(tell(studio, text)).toBe(false);
@@ -460,7 +460,7 @@ test.each(["connects", "is read again"])(
       expect(await studio.page.readIn.readDevice()).toBe(false);
       await expect.poll(() => studio.state.connected).toBe(false);
     }
-    // As opening another device does
+    // Opening another device does this too
     studio.profiles.saveActiveProfile();
     expect(travelIn(studio.active(), studio.indexOf("KeyA"))).toBe(7);
   },

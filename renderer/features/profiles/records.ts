@@ -7,29 +7,32 @@ import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from
 import { profileModelKey } from "./page-owner";
 import { profileCloudPayload, stableProfileJson, storedCloudSignatureDigest } from "./signatures";
 
-/** The Default profile of older stores, which knew one model only. */
+/** The Default profile of older stores, which supported only one model. */
 export const LEGACY_DEFAULT_PROFILE_ID = "default";
 
 export interface ProfileRecords {
   currentProfileModelKey(): string;
   currentProfileModelName(modelKey?: string): string;
   profileDeviceConnected(modelKey?: string): boolean;
-  /** The page has all settings of the model's own device. Only then may a profile be made of them. */
+  /**
+   * Returns true if the page has all settings of the model's device. Only then may a profile be created from
+   * them.
+   */
   profileDeviceWasRead(modelKey?: string): boolean;
   profileIsAvailableForCurrentUser(profile: ProfileRecord): boolean;
   currentProfile(): ProfileRecord | null;
   profilesForLayout(modelKey?: string): ProfileRecord[];
-  /** The model's Default first. */
+  /** Returns the model's profiles, beginning with the Default. */
   displayProfilesForLayout(modelKey?: string): ProfileRecord[];
-  /** The one that was last active on the model, else its first. */
+  /** Returns the profile that was last active on the model, or else its first one. */
   profileInUse(modelKey?: string): ProfileRecord | undefined;
   rememberActiveProfile(profile: ProfileRecord | null): void;
-  /** From the store or from a cloud row. Null for what is no record. */
+  /** Reads a profile from the store or from a cloud row. Returns null if it isn't valid. */
   normalizeProfileRecord(input: unknown, position?: number): ProfileRecord | null;
 }
 
 export const DEFAULT_PROFILE_NAME = "Default profile";
-/** The server's own limit for a model, tested first for the sake of a clear message. */
+/** The server's limit for a model. It is checked here first, to show a clear message. */
 export const MAX_CLOUD_PROFILES_PER_MODEL = 20;
 const COPIED_NAME_LENGTH = 73;
 
@@ -38,7 +41,7 @@ export function defaultProfileId(modelKey: string): string {
 }
 
 export function createProfileId(): string {
-  // Browsers offer it to secure pages only.
+  // Browsers have this function only on secure pages.
   if (crypto.randomUUID) return `profile-${crypto.randomUUID()}`;
   const random = Array.from(crypto.getRandomValues(new Uint8Array(8)), (byte) => (byte % 36).toString(36));
   return `profile-${Date.now().toString(36)}-${random.join("")}`;
@@ -56,7 +59,7 @@ export function profileNameIsReservedForDefault(name: string): boolean {
   return name.trim().toLowerCase() === DEFAULT_PROFILE_NAME.toLowerCase();
 }
 
-/** A profile may name any model. */
+/** Returns the model's name, or its key if the model is unknown. */
 export function displayNameOfModel(modelKey: string): string {
   return peripheralModel(modelKey)?.displayName ?? modelKey;
 }
@@ -65,12 +68,15 @@ export function profilePeripheralType(profile: ProfileRecord): string {
   return peripheralTypeForModel(profileLayout(profile));
 }
 
-/** Milliseconds since the epoch; 0 when unknown. */
+/** Returns milliseconds since the epoch, or 0 if unknown. */
 export function profileModifiedAt(profile: ProfileRecord): number {
   return Date.parse(profile.updatedAt ?? "") || Date.parse(profile.cloudUpdatedAt ?? "") || 0;
 }
 
-/** Later than all that is known of the profile, also on a computer whose clock is behind. */
+/**
+ * Sets the time of the last change, later than all known times of the profile, even if this computer's clock
+ * is slow.
+ */
 export function touchProfile(profile: ProfileRecord | null): void {
   if (!profile) return;
   const known = Math.max(profileModifiedAt(profile), Date.parse(profile.cloudUpdatedAt ?? "") || 0);
@@ -81,23 +87,23 @@ export function cloneProfileValue<Value>(value: Value): Value {
   return value === undefined ? value : JSON.parse(JSON.stringify(value));
 }
 
-/** Equal for two profile data that hold the same settings. */
+/** Returns a text that is the same for equal settings. */
 export function profileSettingsSignature(data: ProfileData): string {
   return stableProfileJson(profileCloudPayload(data));
 }
 
-/** Members that say what the page shows of the device. */
+/** Members that describe the view on the page. */
 const VIEW_MEMBERS = ["keyboardView", "layer", "riloSkin"];
 
-/** True when the device would be the same with either. */
+/** Returns true if both have the same effect on the device. */
 export function profileSettingsAgree(one: ProfileData, other: ProfileData): boolean {
   const signature = (data: ProfileData) => profileSettingsSignature(withoutMembers(data, VIEW_MEMBERS));
   return signature(one) === signature(other);
 }
 
-/** The same settings in a profile of their own. */
+/** Returns a new profile with the same settings. */
 export function copyOfProfile({ name, data, avatarPreset }: ProfileRecord): ProfileRecord {
-  // Half a character at the cut is text that no server takes.
+  // Don't cut a character in half, because servers refuse such text.
   const start = (name || "Profile").slice(0, COPIED_NAME_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
   return {
     id: createProfileId(),
@@ -108,12 +114,12 @@ export function copyOfProfile({ name, data, avatarPreset }: ProfileRecord): Prof
   };
 }
 
-/** The USB mode is the keyboard's own; older saves carried it. */
+/** Removes the USB mode, which belongs to the keyboard. Older versions saved it in profiles. */
 export function profileDataWithoutGamepadMode<Data>(data: Data): Data {
   return withoutMembers(data, ["gamepadMode"]);
 }
 
-/** The same object when it has none of them. */
+/** Returns the same object if it has none of the members. */
 function withoutMembers<Data>(data: Data, members: readonly string[]): Data {
   if (!isRecord(data) || !members.some((member) => Object.hasOwn(data, member))) return data;
   return Object.fromEntries(Object.entries(data).filter(([member]) => !members.includes(member))) as Data;

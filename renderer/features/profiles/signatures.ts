@@ -2,7 +2,7 @@ import { peripheralTypeForModel } from "../../registry";
 import type { ProfileRecord } from "../../studio/core/state/profiles";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "./game-icons";
 
-/** What a profile's row in the cloud holds of the profile. */
+/** The content of a profile's row in the cloud. */
 export interface CloudProfileContent {
   peripheral_type?: string;
   model_key?: string;
@@ -13,7 +13,7 @@ export interface CloudProfileContent {
   payload?: object | null;
 }
 
-/** Older stores kept the whole text of the baseline where its digest is now. */
+/** A profile of an older version, which may have the whole text of the last sync instead of its checksum. */
 type StoredBaseline = Pick<ProfileRecord, "cloudSignatureDigest"> & { cloudSignature?: unknown };
 
 interface SignatureRecord {
@@ -29,7 +29,10 @@ interface SignatureRecord {
 
 export const CLOUD_SIGNATURE_DIGEST_PATTERN = /^d1:[0-9a-f]{28}:[0-9a-z]+$/;
 
-/** Members of a profile's data that stay on this computer, or travel beside it. */
+/**
+ * Members of a profile's data that aren't part of its payload: they stay on this computer or are stored next
+ * to it.
+ */
 const LOCAL_MEMBERS = [
   "gamepadMode",
   "exportedAt",
@@ -41,7 +44,10 @@ const LOCAL_MEMBERS = [
 
 const text = (value: unknown): string => String(value ?? "");
 
-/** A copy of a JSON value whose objects list their members by name, without those that have no value. */
+/**
+ * Returns a copy of a JSON value. Members of objects are sorted by name, and those without a value are
+ * removed.
+ */
 export function canonicalProfileValue(value: unknown): unknown {
   if (Array.isArray(value)) return value.map(canonicalProfileValue);
   if (value === null || typeof value !== "object") return value;
@@ -50,7 +56,7 @@ export function canonicalProfileValue(value: unknown): unknown {
   return Object.fromEntries(members.map(([name, member]) => [name, canonicalProfileValue(member)]));
 }
 
-/** The same text for the same settings, in whatever order they were stored. */
+/** Returns the same text for the same settings, in whatever order they were stored. */
 export function stableProfileJson(value: unknown): string {
   return JSON.stringify(canonicalProfileValue(value));
 }
@@ -61,7 +67,7 @@ export function profileCloudPayload(data: object | null | undefined): Record<str
   return payload;
 }
 
-/** Names a profile among those of all devices, on every computer of its account. */
+/** Returns the key that identifies a profile on all devices and computers of its account. */
 export function cloudProfileKeyOf(identity: {
   peripheralType?: unknown;
   modelKey?: unknown;
@@ -128,7 +134,7 @@ interface CachedSignature {
 
 const cachedSignatures = new WeakMap<ProfileRecord, CachedSignature>();
 
-/** Menus and every sync ask for all signatures, so each is computed again only once its profile has changed. */
+/** Caches the signature until the profile changes, because menus and every sync need all signatures. */
 function cachedSignature(profile: ProfileRecord): CachedSignature {
   const { id, name, avatarPath, avatarPreset, data } = profile;
   const fingerprint = JSON.stringify([id, name, avatarPath, avatarPreset, data]);
@@ -149,7 +155,7 @@ export function profileCloudSignatureDigest(profile: ProfileRecord): string {
   return entry.digest;
 }
 
-/** Tells whether something has changed; it proves nothing about who changed it. */
+/** Returns a checksum that shows if something has changed. It isn't secure. */
 export function cloudSignatureDigest(signature: string): string {
   if (!signature) return "";
   const hashes = [0x9e3779b9, 0x85ebca77].map((seed) =>
@@ -158,7 +164,7 @@ export function cloudSignatureDigest(signature: string): string {
   return `d1:${hashes.join("")}:${signature.length.toString(36)}`;
 }
 
-/** cyrb53, a string hash in the public domain: 53 bits fit a number exactly. */
+/** The public-domain hash function cyrb53. Its 53 bits fit into a number. */
 export function signatureHash53(value: string, seed: number): number {
   let h1 = 0xdeadbeef ^ seed;
   let h2 = 0x41c6ce57 ^ seed;
@@ -172,7 +178,7 @@ export function signatureHash53(value: string, seed: number): number {
   return (h2 & 2097151) * 4294967296 + (h1 >>> 0);
 }
 
-/** What the profile and its cloud copy last agreed on, or nothing. */
+/** Returns the checksum of the profile at its last sync, or "". */
 export function storedCloudSignatureDigest(profile: StoredBaseline | null | undefined): string {
   const legacy = text(profile?.cloudSignature);
   if (legacy) return cloudSignatureDigest(legacy);

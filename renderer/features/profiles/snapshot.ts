@@ -77,7 +77,7 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
       const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
       const data = driver?.snapshot();
       if (data) return data;
-      // Those that the keyboard shows were painted since.
+      // Keep key colors only if the keyboard shows them. They were then painted after the reset.
       if (state.lighting.mode !== CUSTOM_LIGHT_MODE) state.keyColors = new Map();
       page.heWorkspace.renderKeyboard();
       page.view.syncRiloLighting();
@@ -85,19 +85,19 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
     },
 
     saveActiveProfile({ persist = true } = {}) {
-      // The page holds some of the device's settings and some of a profile's.
+      // The page has some of the device's settings and some of a profile's.
       if (settingsAreMixed(context) || state.profileBusy) return false;
       const profile = profileOnPage();
       if (!profile) return false;
       const now = snapshotForProfile(profile);
       const isPlaceholder = profiles.profileNeedsDeviceSeed(profile);
       const data = isPlaceholder ? now : withOwnRecords(state, now, profile.data);
-      // Boards of one model may count travel in other steps, which changes no setting.
+      // Boards of the same model may use different travel steps. That doesn't change any setting.
       const known = inTravelSteps(profile.data, page);
       const changed = profileSettingsSignature(data) !== profileSettingsSignature(known);
       const isSeeded = !data.needsDeviceSeed && isPlaceholder;
       if (changed || isSeeded) {
-        // Another view of the keyboard changes nothing on it.
+        // Another view of the keyboard doesn't change its settings.
         if (profile.data.seededFromDevice && profileSettingsAgree(data, known)) data.seededFromDevice = true;
         profile.data = data;
         if (showsKeyboard(state)) noteKeyboardRecords(state);

@@ -80,7 +80,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     page.gameLock.renderWinLockControls();
     page.performance.renderAxisControls();
     page.gamepad?.renderGamepadControls();
-    // The other sections don't say which layer they show.
+    // Only the key map shows which layer is selected.
     page.selection.setLayer(data.layer === "fn" && state.activeTab === "keymap" ? "fn" : "default");
     page.heWorkspace.renderKeyboard();
     page.sidePanel.renderAxisBars();

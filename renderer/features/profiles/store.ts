@@ -30,7 +30,9 @@ export interface ProfileTombstone {
   readonly deletedAt: string;
 }
 
-/** Characters. Browsers allow a page about five million for everything that it stores. */
+/**
+ * Number of characters at which the storage counts as almost full. Browsers allow a page about five million.
+ */
 const ALMOST_FULL_CHARACTERS = 4_000_000;
 const TOMBSTONE_LIFETIME_MS = 30 * 24 * 60 * 60 * 1000;
 const TOMBSTONE_LIMIT = 100;

@@ -25,7 +25,7 @@ export interface ProfileSwitching {
 }
 
 export interface RollbackPoint {
-  /** Empty when no profile was active. */
+  /** "" if no profile was active. */
   readonly name: string;
   readonly data: ProfileData;
 }
@@ -55,7 +55,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     clearTimeout(overlayTimer);
     dom.profileSelectSpinner.hidden = !active;
     dom.profileSelect.ariaBusy = String(active);
-    // A button that is off loses the focus.
+    // A disabled button loses the focus.
     if (active && !menuButton.disabled) hadFocus = document.activeElement === menuButton;
     menuButton.disabled = active;
     if (!active && hadFocus && document.activeElement === document.body) menuButton.focus();
@@ -73,7 +73,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
   function profileRollbackPoint(): RollbackPoint {
     const active = profiles.currentProfile();
     const data = profiles.snapshotProfileState();
-    // Some of what the page shows may never have been the keyboard's.
+    // Some of the settings on the page may never have been on the keyboard.
     const isPlaceholder = !active || profiles.profileNeedsDeviceSeed(active);
     return { name: active?.name ?? "", data: isPlaceholder ? profiles.withoutUnreadSettings(data) : data };
   }
@@ -100,7 +100,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
       if (!profiles.seedProfileFromCurrentDevice(profile)) profiles.persistProfiles({ syncCloud: false });
       return true;
     }
-    // A cloud pass may replace the record meanwhile.
+    // A sync may replace the record in the meantime.
     const target = { name: profile.name, data: cloneProfileValue(profile.data) };
     const settings = profileSettingsSignature(target.data);
     const previous = profileRollbackPoint();

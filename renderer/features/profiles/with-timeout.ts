@@ -1,8 +1,8 @@
 const ANSWER_WITHIN_MS = 10_000;
 
 /**
- * The studio's start and a keyboard that connects wait for the account, but not for a server that has gone silent.
- * `giveUp` is called when the answer is no longer awaited.
+ * Waits for the account server, but only for a limited time, because the start and connecting keyboards wait
+ * for it too. `giveUp` is called if the time is over.
  */
 export async function withTimeout<T>(answer: PromiseLike<T>, giveUp = () => {}): Promise<T> {
   let timer: ReturnType<typeof setTimeout> | undefined;

@@ -97,7 +97,7 @@ test("who comes back from Google without an account reads why, and can try again
     false,
     "The user denied access",
   ]);
-  // The browser may write spaces in another way.
+  // Browsers may encode spaces differently.
   const query = (url: string) => [...new URL(url).searchParams];
   expect([query(location.href), dom.profileGoogleButton.disabled]).toEqual([query(address), false]);
 });
@@ -126,7 +126,7 @@ test("a server that has gone silent keeps nobody waiting for long", async () => 
 test("the account lists a keyboard as the model that was read from it", async () => {
   const { bench, page, signIn, backend } = await openSignInDesk();
   await signIn();
-  // Plugged in, it could as well be the other compact one.
+  // When plugged in, it could also be the other 61-size board.
   const compact = "DT61USQMHMHEPLRGB";
   await bench.plug(compact);
   bench.choose(compact);
@@ -183,7 +183,7 @@ test("signing out leaves here what the account hasn't got yet, and nothing else 
   ]);
 });
 
-/** The access token has expired, so that the client asks for a new session. */
+/** Lets the access token expire, so that the client requests a new session. */
 const letHoursPass = () => vi.setSystemTime(Date.now() + 7_200_000);
 
 test("signing out needs no server, also when the session has expired", async () => {
@@ -218,7 +218,7 @@ test("a full storage keeps nobody from signing in", async () => {
     try {
       for (;;) localStorage.setItem(`filler ${localStorage.length}`, "x".repeat(size));
     } catch {
-      // Less of it may still fit.
+      // A smaller value may still fit.
     }
   }
   expect(await signIn()).toBe(true);

@@ -4,9 +4,9 @@ import { showProfileActionConfirmation } from "../confirmation";
 import type { ProfileContext } from "../context";
 import type { AccountParts } from "./parts";
 
-/** The end of an account: asked for twice, the second time by a typed word. */
+/** Deletes an account. The user has to confirm twice, the second time by typing a word. */
 export interface AccountDeletion {
-  /** `final`: the word was typed, and the account goes. */
+  /** With `final`, the word was typed, and the account is deleted. */
   requestDeleteProfileAccount(options?: { final?: boolean }): Promise<boolean>;
   syncDeleteAccountConfirmation(options?: { clearStatus?: boolean }): void;
   closeDeleteAccountFinalConfirmation(): void;
@@ -14,7 +14,9 @@ export interface AccountDeletion {
 
 const WORD = "DELETE";
 
-/** The client only says that the server refused. Why, stands in the answer. */
+/**
+ * Returns the server's reason, which is only in its answer. The client just reports that the server refused.
+ */
 async function reasonOf(error: { context?: unknown }): Promise<unknown> {
   const answer = error.context instanceof Response ? await error.context.json().catch(() => null) : null;
   return answer?.message ? answer : error;

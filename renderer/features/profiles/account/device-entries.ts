@@ -1,13 +1,13 @@
 import { catalogModelKeyForModel, PERIPHERAL_KEYBOARD, peripheralModel, type Skin } from "../../../registry";
 import type { AccountPeripheral } from "../../../studio/core/state/device-library";
 
-/** A device as the account's dialog lists it. */
+/** A device in the list of the account's dialog. */
 export interface AccountDevice {
   readonly peripheralType: string;
   readonly modelKey: string;
   readonly name: string;
   readonly connected: boolean;
-  /** The model that its card stands for. */
+  /** The model that its card shows. */
   readonly catalogModelKey: string;
   readonly skin: string;
 }
@@ -17,7 +17,7 @@ interface Connected {
   readonly name: string;
 }
 
-/** One for each model, the connected keyboard first. */
+/** Returns one device for each model, beginning with the connected keyboard. */
 export function accountDeviceEntries(
   records: readonly AccountPeripheral[],
   connected: Connected | null,
@@ -47,7 +47,7 @@ export function accountDeviceEntries(
   ]);
 }
 
-/** Two boards of one catalog model stay apart by their finishes, as far as there are enough. */
+/** Gives boards of the same catalog model different finishes, as long as there are enough. */
 function withFinishes(entries: readonly AccountDevice[]): AccountDevice[] {
   const used = new Map<string, Set<string>>();
   return entries.map((entry) => {

@@ -11,7 +11,7 @@ import type { AccountParts } from "./parts";
 
 const SETTINGS_SAVE_DELAY_MS = 600;
 
-/** What the page and the other parts ask of the account. */
+/** The account functions that the page and other parts of the profiles use. */
 export interface Account
   extends Pick<
     ProfileController,
@@ -42,7 +42,7 @@ export interface Account
   profileAccountName(): string;
 }
 
-/** The person's account. What a studio without one doesn't need isn't loaded there. */
+/** Creates the account functions. Most of their code loads only when accounts are available. */
 export function createAccount(context: ProfileContext): Account {
   const { state, page } = context;
   const { auth } = state;
@@ -102,7 +102,7 @@ export function createAccount(context: ProfileContext): Account {
     continueProfileAuthWithGoogle: async () => (await load()).continueProfileAuthWithGoogle(),
     sendProfileEmailOtp: async () => (await load()).sendProfileEmailOtp(),
     verifyProfileEmailOtp: async () => (await load()).verifyProfileEmailOtp(),
-    // The form stands in its dialog and nowhere else.
+    // The form is always in its own dialog.
     syncProfileAuthPlacement() {},
     focusGateAuthPanel: () => false,
 

@@ -7,13 +7,13 @@ import { withTimeout } from "../with-timeout";
 
 const ACCOUNT_PERIPHERALS_TABLE = "user_peripherals";
 
-/** The devices that the account has used, as its server keeps them. */
+/** The devices that the account has used, as stored on its server. */
 export interface AccountLibrary {
-  /** Reads them, once for each user. */
+  /** Loads the devices, once for each user. */
   loadAccountPeripherals(): Promise<readonly AccountPeripheral[]>;
-  /** True when the account has it now. */
+  /** Saves a device in the account. Returns true if that worked. */
   rememberPeripheral(record: PeripheralRecord): Promise<boolean>;
-  /** The profiles that the account's own copies make dispensable here. How many went. */
+  /** Removes the profiles that are also stored in the account. Returns how many were removed. */
   purgeSignedOutCloudProfiles(previousUserId: string): number;
 }
 
@@ -29,7 +29,7 @@ export function createAccountLibrary(context: ProfileContext): AccountLibrary {
     return records;
   }
 
-  /** At the top of the list, with the time of its first connection when that is known. */
+  /** Moves the device to the top of the list, with the time of its first connection if that is known. */
   function putFirst(device: Omit<AccountPeripheral, "first_connected_at">): void {
     const isSame = (other: AccountPeripheral) =>
       other.peripheral_type === device.peripheral_type && other.model_key === device.model_key;
@@ -80,7 +80,7 @@ export function createAccountLibrary(context: ProfileContext): AccountLibrary {
     purgeSignedOutCloudProfiles(previousUserId) {
       if (!previousUserId) return 0;
       const before = state.profiles.length;
-      // What the account hasn't got yet waits here for its owner.
+      // Keep the profiles that the account doesn't have yet, until their owner signs in again.
       state.profiles = state.profiles.filter(
         (profile) =>
           profile.ownerId !== previousUserId || !profiles.profileIsCloudSynced(profile, previousUserId),

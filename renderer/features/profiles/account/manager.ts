@@ -3,13 +3,13 @@ import type { ProfileContext } from "../context";
 import { type AccountDevice, accountDeviceEntries } from "./device-entries";
 import type { AccountParts } from "./parts";
 
-/** The account's dialog: who is signed in, on which devices, and the way out. */
+/** The account's dialog, with the user, the account's devices, and the button to sign out. */
 export interface AccountManager {
   openAccountManager(): void;
   closeAccountManager(): void;
   renderAccountManager(): void;
   toggleAccountEmailVisibility(): void;
-  /** Another person has signed in, whose address isn't hidden yet. */
+  /** Hides the e-mail address again after another user has signed in. */
   showAccountEmail(): void;
   signOutProfileAccount(): Promise<boolean>;
 }
@@ -108,7 +108,7 @@ export function createAccountManager(context: ProfileContext, parts: AccountPart
   };
 }
 
-/** The picture that the device library has of it. */
+/** Returns the device's picture from the device library. */
 function cardPicture({ catalogModelKey, name, skin }: AccountDevice): HTMLImageElement | null {
   const cards = [
     ...document.querySelectorAll<HTMLElement>(`[data-device-model="${CSS.escape(catalogModelKey)}"]`),

@@ -10,7 +10,7 @@ import { type AccountLibrary, createAccountLibrary } from "./library";
 import { type AccountManager, createAccountManager } from "./manager";
 import { type AccountSettingsSync, createAccountSettingsSync } from "./settings";
 
-/** Loaded when there are accounts, or somebody asks for one. */
+/** Functions that load when accounts are available or the user needs one. */
 export interface AccountParts
   extends AccountManager,
     AccountDeletion,

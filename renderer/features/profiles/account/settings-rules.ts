@@ -1,6 +1,6 @@
 import type { AccountSettings } from "../../../studio/core/state/account";
 
-/** Stored beside the settings. */
+/** Stored together with the settings. */
 export const ACCOUNT_SETTINGS_SCHEMA_VERSION = 1;
 
 interface Rule {
@@ -8,7 +8,7 @@ interface Rule {
   readonly fallback: unknown;
 }
 
-/** What follows the account instead of a keyboard. A further preference is one more line. */
+/** The settings that are stored in the account instead of a keyboard's profile. To add one, add a line. */
 const ACCOUNT_SETTINGS_SCHEMA: Readonly<Record<keyof AccountSettings, Rule>> = {
   keyboardView: { allowed: ["2d", "3d"], fallback: "3d" },
   riloLegendsVisible: { allowed: [true, false], fallback: true },
@@ -16,7 +16,7 @@ const ACCOUNT_SETTINGS_SCHEMA: Readonly<Record<keyof AccountSettings, Rule>> = {
 
 export const ACCOUNT_SETTINGS_KEYS = Object.keys(ACCOUNT_SETTINGS_SCHEMA) as (keyof AccountSettings)[];
 
-/** Only the known settings that have a valid value. */
+/** Returns only known settings with valid values. */
 export function normalizeAccountSettings(raw: unknown): AccountSettings {
   const values = (raw && typeof raw === "object" ? raw : {}) as Record<string, unknown>;
   return Object.fromEntries(
@@ -35,7 +35,7 @@ export function accountSettingsDiffer(left: unknown, right: unknown): boolean {
   return accountSettingsSignature(left) !== accountSettingsSignature(right);
 }
 
-/** Complete: what the account has, else what this computer has. */
+/** Returns all settings. The account's values are used first, then those of this computer. */
 export function mergeAccountSettings(remote: unknown, local: unknown): Required<AccountSettings> {
   const fallbacks = ACCOUNT_SETTINGS_KEYS.map((key) => [key, ACCOUNT_SETTINGS_SCHEMA[key].fallback]);
   return {

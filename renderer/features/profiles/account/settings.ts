@@ -12,9 +12,9 @@ import {
 const USER_SETTINGS_TABLE = "user_settings";
 
 export interface AccountSettingsSync {
-  /** True when the account's settings are on the page. */
+  /** Loads the account's settings and applies them. Returns true if that worked. */
   loadAccountSettings(): Promise<boolean>;
-  /** True when something was written. */
+  /** Returns true if something was written. */
   saveAccountSettings(): Promise<boolean>;
 }
 
@@ -27,7 +27,7 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
       state.riloLegendsVisible = settings.riloLegendsVisible;
       page.view.syncRiloLegends();
     }
-    // A profile that was saved with a view of its own keeps it.
+    // A profile that was saved with its own view keeps it.
     const own = profiles.currentProfile()?.data.keyboardView;
     const view = own === "2d" || own === "3d" ? own : settings.keyboardView;
     if (view !== state.keyboardView) {

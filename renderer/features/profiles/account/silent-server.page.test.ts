@@ -18,7 +18,7 @@ const TABLE = "device_profiles";
 
 const config = "/api/public-config";
 let backend: Backend;
-/** Part of the addresses that don't answer, until `wake` is called. */
+/** Requests to addresses that contain this text get no answer, until `wake` is called. */
 let silent = "";
 let wake = () => {};
 
@@ -62,13 +62,13 @@ async function openStudio() {
   return { ...desk, profiles, brightness, start: () => startStudio(desk, desk.start, desk.readJson) };
 }
 
-/** The next start has to ask for a new one. */
+/** Lets the session expire, so that the next start has to request a new one. */
 function letSessionExpire(): void {
   const key = Object.keys(localStorage).find((key) => key.endsWith("-auth-token")) ?? "";
   localStorage.setItem(key, JSON.stringify({ ...JSON.parse(localStorage[key]), expires_at: 1 }));
 }
 
-/** The person's own profile is in use here and in the account. */
+/** Creates a profile that is in use on this computer and stored in the account. */
 async function leaveStudioWithProfile(brightness: number): Promise<string> {
   const { state, dom, profiles, start } = await openStudio();
   await start();

@@ -6,31 +6,35 @@ import { withTimeout } from "../with-timeout";
 import { type CloudProfileRow, cloudRowForProfile } from "./rows";
 
 export const CLOUD_PROFILES_TABLE = "device_profiles";
-/** Enough to plan a sync. */
+/** Columns that are needed to plan a sync. */
 const CLOUD_PROFILE_META_COLUMNS =
   "client_profile_id, peripheral_type, model_key, name, avatar_path, schema_version, revision, updated_at, deleted_at";
 const CLOUD_PROFILE_COLUMNS = `${CLOUD_PROFILE_META_COLUMNS}, payload`;
-/** Above what an account can hold, so that a listing that was cut off is never taken for deletions. */
+/**
+ * More than an account can have, so that rows missing from an incomplete list are never treated as deleted.
+ */
 const CLOUD_PROFILE_METADATA_LIMIT = 600;
 const MAX_CLOUD_PAYLOAD_BYTES = 256 * 1024;
 
-/** One request to the account's server each. They fail with the server's reason, or when it doesn't answer. */
+/**
+ * Requests to the account server. Each throws the server's reason, or an error if the server doesn't answer.
+ */
 export interface CloudCalls {
-  /** Of all rows, deleted ones too, without their settings. */
+  /** Returns all rows without their settings, including deleted ones. */
   fetchCloudProfileMetadata(client: SupabaseClient): Promise<CloudProfileRow[]>;
-  /** The whole rows by their key. Those that were deleted meanwhile are missing. */
+  /** Returns the complete rows by key, except those that were deleted in the meantime. */
   fetchCloudProfilePayloads(
     rows: readonly CloudProfileRow[],
     client: SupabaseClient,
   ): Promise<Map<string, CloudProfileRow>>;
   cloudProfileTooLarge(profile: ProfileRecord): boolean;
-  /** Replaces one revision, or creates. Null when another computer was first. */
+  /** Replaces a certain revision, or creates a row. Returns null if another computer has changed it first. */
   writeCloudProfile(
     profile: ProfileRecord,
     userId: string,
     options: { expectedRevision?: number; client: SupabaseClient },
   ): Promise<CloudProfileRow | null>;
-  /** The other computers delete it too. */
+  /** Marks the profile as deleted, so that other computers delete it too. */
   markCloudProfileDeleted(profile: ProfileRecord, userId: string, client: SupabaseClient): Promise<void>;
   noteCloudProfileApplied(profile: ProfileRecord, userId: string, client: SupabaseClient): Promise<void>;
 }
@@ -40,7 +44,7 @@ interface Answer {
   error: { message: string; code?: string } | null;
 }
 
-/** The ids travel in the address, which can't be of any length. */
+/** Number of ids in one request. They are part of the address, whose length is limited. */
 const PAYLOAD_BATCH = 50;
 const IDENTITY_EXISTS = "23505";
 
@@ -49,7 +53,10 @@ interface CloudRequest {
   abortSignal(signal: AbortSignal): PromiseLike<Answer>;
 }
 
-/** Asks once. What is given up must not reach the server later, after a deletion. */
+/**
+ * Sends the request once. After a time-out it is aborted, so that it can't reach the server later, for
+ * example after a deletion.
+ */
 function answerOf(request: CloudRequest): Promise<Answer> {
   const sending = new AbortController();
   return withTimeout(request.retry(false).abortSignal(sending.signal), () => sending.abort());
@@ -94,7 +101,7 @@ export function createCloudCalls(): CloudCalls {
           .order("updated_at", { ascending: true })
           .limit(CLOUD_PROFILE_METADATA_LIMIT),
       );
-      // What a cut listing lacks would pass for deleted or never uploaded.
+      // Rows that are missing from an incomplete list would count as deleted or never uploaded.
       if (listing.length >= CLOUD_PROFILE_METADATA_LIMIT) {
         throw new Error("The account has more cloud profile records than a sync can safely read.");
       }

@@ -9,12 +9,12 @@ import { createCloudRows } from "./rows";
 import { type CloudSession, createSyncPass, type SyncPass } from "./sync-pass";
 import { createTakeOver, type TakeOver } from "./take-over";
 
-/** Loaded once somebody has signed in. */
+/** Functions that load when a user has signed in. */
 export interface CloudWork
   extends SyncPass,
     Pick<TakeOver, "applyActiveProfileAfterCloudSync">,
     Pick<CloudCalls, "noteCloudProfileApplied"> {
-  /** The profile and its picture. False when the picture can't be deleted. */
+  /** Deletes the profile and its picture. Returns false if the picture can't be deleted. */
   deleteFromCloud(profile: ProfileRecord, session: CloudSession): Promise<boolean>;
 }
 

@@ -20,7 +20,7 @@ const TABLE = "device_profiles";
 const STORE = "ov-he-studio-profiles-v1";
 const LONG_AGO = "2000-01-01T00:00:00.000Z";
 
-/** Studios of former tests must not go on: all have one storage. */
+/** Signs out the pages of earlier tests, because all of them share one storage. */
 const signOuts: (() => Promise<unknown>)[] = [];
 
 beforeEach(() => localStorage.clear());
@@ -32,7 +32,7 @@ afterEach(async () => {
 
 const brightnessOf = (data: unknown) => (data as { lighting?: { brightness: number } }).lighting?.brightness;
 
-/** A studio whose user has signed in, and another computer of the same account. */
+/** Opens a page with a signed-in user, and another computer with the same account. */
 async function openStudio() {
   const backend = new Backend();
   const email = "mara@player.example";
@@ -54,7 +54,7 @@ async function openStudio() {
     profiles.forgetCloudSync();
   });
 
-  /** Every test sees a device's settings by one of them. */
+  /** Returns settings that differ only in their brightness, which the tests use to tell them apart. */
   const settings = (brightness: number): ProfileData => {
     const data = profiles.snapshotProfileState();
     return { ...data, needsDeviceSeed: undefined, lighting: { ...(data.lighting as object), brightness } };
@@ -75,13 +75,13 @@ async function openStudio() {
         (profile: ProfileRecord) => profile.id === id,
       ),
     logged: (message: string) => state.log.find((entry) => entry.message === message)?.detail ?? "",
-    /** Requests since the last call, in short. */
+    /** Returns a short form of the requests since the last call. */
     requests: () =>
       backend.requests
         .splice(0)
         .map((request) => `${request.split(" ")[0]}${request.includes("payload") ? " payload" : ""}`),
     sync: () => profiles.synchronizeCloudProfiles(),
-    /** As another tab does: the page isn't told. */
+    /** Signs in like another tab does, without notifying the page. */
     async signIn(email: string) {
       await client.auth.signInWithOtp({ email });
       const token = backend.mails.at(-1)?.code ?? "";
@@ -99,7 +99,7 @@ async function openStudio() {
       profile.data = { ...profile.data, lighting: { ...(profile.data.lighting as object), brightness } };
       profile.updatedAt = updatedAt;
     },
-    /** What the other computer does. */
+    /** Changes that the other computer makes. */
     elsewhere: {
       create: (id: string, brightness: number, more: object = {}) =>
         elsewhere.from(TABLE).insert({
@@ -123,10 +123,10 @@ async function openStudio() {
       delete: (id: string) =>
         elsewhere.from(TABLE).update({ deleted_at: LONG_AGO }).eq("client_profile_id", id),
     },
-    /** Does something while the next such request is under way. */
+    /** Runs a task during the next matching request. */
     during(method: string, task: () => unknown, { mentions = "", late = true } = {}) {
       const delay: Delay = async (answer) => {
-        // The server has done it already, but nobody here knows.
+        // The server has already made the change, but the page doesn't know it yet.
         const response = late ? await answer() : null;
         await task();
         return response ?? answer();
@@ -189,7 +189,7 @@ test("a deletion elsewhere removes a profile, but never edits that the account d
   await sync();
   for (const id of ["clean", "edited", "edited-now"]) await elsewhere.delete(id);
   await elsewhere.create("other", 3);
-  // It was uploaded, but this computer never heard so.
+  // The upload worked, but this computer never got the answer.
   await elsewhere.create("unheard", 1);
   await elsewhere.delete("unheard");
   add("unheard", 2);
@@ -259,7 +259,7 @@ test("an edit that the keyboard is still being told outlives newer settings from
     tell = resolve;
   });
   const edit = page.keymap.inDeviceTurn(() => told).then(() => profiles.saveActiveProfile());
-  // All that the pass needs of the account is here when the keyboard has answered.
+  // When the keyboard has answered, the sync already has everything that it needs from the account.
   during("GET", () => setTimeout(tell, 100), { mentions: "payload" });
   await Promise.all([edit, sync()]);
   expect(state.lighting.brightness).toBe(4);
@@ -438,7 +438,7 @@ test("when another person signs in in another tab, neither sees the other's prof
     });
   }
   requests();
-  // This page hasn't heard of it yet.
+  // This page hasn't been notified yet.
   expect(await sync()).toBe(false);
   expect(requests()).toEqual(["GET"]);
   expect(local("theirs") ?? stored("theirs")).toBeUndefined();
@@ -545,7 +545,7 @@ test("a profile is deleted everywhere, or stays as it is everywhere", async () =
     dom.confirmDeleteProfileButton.click();
     return deletion;
   };
-  // A sync in between would bring it back.
+  // A sync during the deletion would bring the profile back.
   during("PATCH", async () => expect(await sync()).toBe(false));
   expect(await remove("goes")).toBe(true);
   expect(requests()).toEqual(["PATCH"]);

@@ -5,14 +5,14 @@ import { profileDriverForModel } from "../drivers";
 import { profileIsDefault, profileLayout, profilePeripheralType } from "../records";
 import { profileCloudSignatureDigest, storedCloudSignatureDigest } from "../signatures";
 
-/** What a profile and an account have to do with each other. Without an id it is the signed-in user's. */
+/** Rules for syncing a profile with an account. Without a user id, they apply to the signed-in user. */
 export interface CloudEligibility {
-  /** It may take the account's copy. */
+  /** Returns true if the account's copy may replace the profile. */
   profileCanPullFromCloud(profile: ProfileRecord, userId?: string): boolean;
   profileCanSyncToCloud(profile: ProfileRecord, userId?: string): boolean;
-  /** The account has all that the profile holds. */
+  /** Returns true if the account has everything in the profile. */
   profileIsCloudSynced(profile: ProfileRecord, userId?: string): boolean;
-  /** The studio knows the model's settings. */
+  /** Returns true if Studio knows the model's settings. */
   modelCanSync(modelKey: string): boolean;
 }
 
@@ -54,7 +54,7 @@ export function createCloudEligibility(context: ProfileContext): CloudEligibilit
   };
 }
 
-/** The profile is as the account last had it. */
+/** Returns true if the profile hasn't changed since its last sync. */
 export function holdsAll(profile: ProfileRecord, userId: string): boolean {
   const agreed = storedCloudSignatureDigest(profile);
   return profile.cloudOwnerId === userId && agreed !== "" && agreed === profileCloudSignatureDigest(profile);

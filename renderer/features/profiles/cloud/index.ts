@@ -7,22 +7,24 @@ import type { CloudWork } from "./cloud-work";
 import { type CloudEligibility, createCloudEligibility } from "./eligibility";
 import type { CloudSession } from "./sync-pass";
 
-/** The profiles' copies in the account. What only a signed-in person needs loads then. */
+/** Syncs profiles with the account. Code that only signed-in users need loads when it is needed. */
 export interface CloudSync extends Omit<CloudEligibility, "modelCanSync"> {
-  /** True when everything that can be in the account is there. */
+  /** Returns true if all profiles that can be in the account are synced. */
   synchronizeCloudProfiles(): Promise<boolean>;
-  /** Half a second after the last change. */
+  /** Starts a sync half a second after the last change. */
   scheduleCloudProfileSync(): void;
-  /** Another user, or none: what was planned for the former one is dropped. Await `state.auth.syncPromise` before. */
+  /**
+   * Cancels planned syncs, because the user has changed or signed out. Await `state.auth.syncPromise` first.
+   */
   forgetCloudSync(): void;
 
-  /** The device runs older settings than the record has by now. */
+  /** Remembers that the device still has older settings than the profile. */
   deferCloudApply(profile: ProfileRecord): void;
   clearDeferredCloudApply(): void;
   flushDeferredCloudApply(): Promise<boolean>;
 
   recordCloudProfileApplied(profile: ProfileRecord): Promise<boolean>;
-  /** False: it couldn't be deleted from the account, and must not be deleted here. */
+  /** Returns false if the profile couldn't be deleted from the account. Then don't delete it here either. */
   deleteCloudProfile(profile: ProfileRecord): Promise<boolean>;
 }
 
@@ -33,7 +35,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
   const { modelCanSync, ...eligibility } = createCloudEligibility(context);
   const { profileCanSyncToCloud, profileIsCloudSynced } = eligibility;
   let work: Promise<CloudWork> | null = null;
-  /** Id of the active profile whose newer settings wait for the device. */
+  /** Id of the active profile with newer settings that still have to be written to the device. */
   let deferred = "";
 
   function load(): Promise<CloudWork> {
@@ -47,7 +49,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
     return work;
   }
 
-  /** Null while profiles can't be synced at all. */
+  /** Returns null while profiles can't be synced. */
   function session(): CloudSession | null {
     const { client, user, localProfilesReady } = state.auth;
     return client && user && localProfilesReady && !state.manager?.isPreview
@@ -148,7 +150,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
         await (await load()).noteCloudProfileApplied(profile, current.userId, current.client);
         return true;
       } catch {
-        // The note only informs, and nobody waits for it.
+        // This is only for information, and nothing waits for it.
         return false;
       }
     },
@@ -156,7 +158,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
     async deleteCloudProfile(profile) {
       const current = session();
       if (!state.auth.user && profile.cloudOwnerId) {
-        // It would come back with the next sync.
+        // Otherwise the next sync would bring the profile back.
         page.core.log("Cloud profile deletion paused", "Your account can't be reached.");
         return false;
       }

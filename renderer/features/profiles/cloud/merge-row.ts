@@ -17,28 +17,31 @@ import {
 } from "./planner";
 import type { CloudProfileRow, CloudRows } from "./rows";
 
-/** What is still to be done about a profile, after all that needs no request. */
+/** The next step for a profile, after everything that needs no request. */
 export type Rest =
   | "nothing"
   | "payload"
-  /** Page and device have it, and have to change with it. */
+  /** The page and the device have the profile, and have to change with it. */
   | "take-over"
-  /** In place of this revision; zero: as a new row. */
+  /** Replaces this revision; 0 creates a new row. */
   | { readonly uploadOver: number };
 
 export interface RowMerging {
   describeProfile(profile: ProfileRecord, userId: string): LocalSyncDescriptor;
   describeRow(row: CloudProfileRow): RemoteSyncDescriptor;
   findProfile(key: string): ProfileRecord | undefined;
-  /** Decides anew each time: edits and other computers may have changed things since the last request. */
+  /**
+   * Decides each time from the current state, because edits and other computers may have changed something
+   * since the last request.
+   */
   mergeRow(profile: ProfileRecord, row: CloudProfileRow | undefined, userId: string): Rest;
-  /** The profile takes the row's content. What is given adds a copy of the edits that it had here. */
+  /** Replaces the profile with the row's content. Returns a function that saves a copy of the local edits. */
   replace(profile: ProfileRecord, row: CloudProfileRow, userId: string): () => void;
-  /** Adds the copy of what lost against other settings. */
+  /** Adds the copy of settings that were replaced. */
   keep(copy: ProfileRecord | null, whose: string): void;
-  /** A profile of another computer. */
+  /** Adds a profile from another computer. */
   addFromCloud(row: CloudProfileRow, userId: string): void;
-  /** Uploads whose answer got lost, by their key: the account may have them all the same. */
+  /** Uploads without an answer, by key. The account may have them nevertheless. */
   readonly unanswered: Map<string, ProfileRecord>;
 }
 
@@ -137,7 +140,7 @@ export function createRowMerging(
         rows.confirmCloudProfileRevision(profile, row, userId);
         return "nothing";
       }
-      // A deletion takes nothing that the account never had.
+      // A deletion in the account must not remove settings that the account never had.
       if (profileIsDefault(profile) || !holdsAll(profile, userId)) return upload;
       if (isInUse(profile)) return "take-over";
       removeLocally(profile);
@@ -146,7 +149,7 @@ export function createRowMerging(
 
     addFromCloud(row, userId) {
       const profile = rows.profileFromCloudRow(row, userId);
-      // Else each sync would add it once more.
+      // Otherwise each sync would add it again.
       if (profile && cloudProfileKey(profile) === cloudRowKey(row)) state.profiles.push(profile);
     },
   };

@@ -1,17 +1,17 @@
 /**
- * Decides what each profile needs, from lists without settings. The server gives a row a new revision whenever its
- * content changes: a row whose revision is known here needn't be downloaded again.
+ * Decides what each profile needs, based on lists without settings. The server gives a row a new revision
+ * whenever its content changes. If its revision is known here, the row doesn't have to be downloaded again.
  */
 
 export const CLOUD_PROFILE_ACTIONS = Object.freeze({
-  /** Both sides hold the same. */
+  /** Both sides have the same content. */
   CONFIRM: "confirm",
   UPLOAD: "upload",
-  /** Only the row's content can tell. */
+  /** The row's content has to be compared. */
   RESOLVE: "resolve",
-  /** It was deleted on another computer. */
+  /** The profile was deleted on another computer. */
   REMOVE: "remove",
-  /** It was made on another computer. */
+  /** The profile was created on another computer. */
   CREATE: "create",
 });
 
@@ -19,16 +19,16 @@ export type CloudProfileAction = (typeof CLOUD_PROFILE_ACTIONS)[keyof typeof CLO
 
 export interface LocalSyncDescriptor {
   readonly key: string;
-  /** Of the row that both sides last agreed on. */
+  /** Revision of the row at the last sync. */
   readonly revision: unknown;
-  /** Digest of what both sides last agreed on, or nothing. */
+  /** Checksum of the content at the last sync, or "". */
   readonly knownSignature: string;
   readonly currentSignature: string;
-  /** It last agreed with a row of this very account. */
+  /** True if it was last synced with a row of this account. */
   readonly ownsCloudRow: boolean;
-  /** It may be uploaded. */
+  /** True if it may be uploaded. */
   readonly syncable: boolean;
-  /** It may take the account's copy. */
+  /** True if the account's copy may replace it. */
   readonly pullable: boolean;
 }
 
@@ -41,13 +41,13 @@ export interface RemoteSyncDescriptor {
 export interface PlannedAction {
   readonly key: string;
   readonly action: CloudProfileAction;
-  /** A write may replace this revision only; zero: it may only create. */
+  /** The only revision that a write may replace; 0 means that it may only create a row. */
   readonly revision: number;
 }
 
 export interface CloudProfilePlan {
   readonly actions: PlannedAction[];
-  /** Of the rows whose content is needed. */
+  /** Keys of the rows whose content is needed. */
   readonly payloadKeys: string[];
 }
 
@@ -81,7 +81,7 @@ function actionFor(
   profile: LocalSyncDescriptor,
   row: RemoteSyncDescriptor | undefined,
 ): CloudProfileAction | null {
-  // A new computer's placeholder must not hide the account's profile, nor ever replace it.
+  // A placeholder on a new computer must not hide or replace the account's profile.
   if (!profile.syncable) return profile.pullable && row && !row.deleted ? RESOLVE : null;
   if (!row) return UPLOAD;
   const isEdited = profile.currentSignature !== profile.knownSignature;
@@ -97,7 +97,7 @@ function positiveRevision(value: unknown): number {
   return Number.isSafeInteger(revision) && revision > 0 ? revision : 0;
 }
 
-/** The rows whose content the plan needs. */
+/** Returns the rows whose content the plan needs. */
 export function cloudProfilePayloadTargets<Row>(
   { payloadKeys }: CloudProfilePlan,
   rows: readonly Row[],
@@ -110,7 +110,7 @@ export function cloudProfilePayloadTargets<Row>(
   return rows.filter((row) => needed.has(keyOf(row)));
 }
 
-/** How often the plan has each action. */
+/** Returns how often the plan contains each action. */
 export function summarizeCloudProfilePlan({
   actions,
 }: CloudProfilePlan): Partial<Record<CloudProfileAction, number>> {

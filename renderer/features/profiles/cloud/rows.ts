@@ -28,21 +28,21 @@ import {
 } from "../signatures";
 import { type CloudEligibility, holdsAll } from "./eligibility";
 
-/** A profile's copy in the account; listings leave its payload out. */
+/** A profile's copy in the account. Lists don't include its payload. */
 export interface CloudProfileRow extends CloudProfileContent {
   user_id?: string;
-  /** Given by the server, a new one for each change of the content. */
+  /** Set by the server. It changes with each change of the content. */
   revision?: number | string;
   updated_at?: string;
-  /** It was deleted, and its payload is gone. */
+  /** Set if the profile was deleted. Its payload is then empty. */
   deleted_at?: string | null;
 }
 
-/** What to do about a profile and a row that were changed apart. */
+/** The result of comparing a profile and a row that were changed separately. */
 export type CloudResolution = "confirmed" | "remote" | "local";
 
 export interface CloudRows {
-  /** Null for a device that the studio doesn't know. */
+  /** Returns null for a device that Studio doesn't know. */
   profileFromCloudRow(row: CloudProfileRow | null, userId: string): ProfileRecord | null;
   cloudProfileResolution(
     profile: ProfileRecord,
@@ -50,8 +50,8 @@ export interface CloudRows {
     userId: string,
   ): CloudResolution;
   /**
-   * Where both sides were changed, one of them loses. What the user chose there, as a profile of its own; null when there
-   * is nothing to keep.
+   * Returns a copy of the settings that will be replaced, as a new profile, if both sides have changed.
+   * Returns null if there is nothing to keep.
    */
   copyOfLoser(
     profile: ProfileRecord,
@@ -59,11 +59,11 @@ export interface CloudRows {
     userId: string,
     winner: "remote" | "local",
   ): ProfileRecord | null;
-  /** True when its content has changed. */
+  /** Returns true if the profile's content has changed. */
   replaceProfileWithCloudRow(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean;
   /**
-   * The row holds what was uploaded. True when the profile is synced, false when it was edited since then or when the
-   * row holds something else.
+   * Records that the row has the uploaded content. Returns true if the profile is synced, and false if it was
+   * edited since or the row has different content.
    */
   confirmCloudProfile(
     profile: ProfileRecord,
@@ -71,19 +71,22 @@ export interface CloudRows {
     userId: string,
     uploadedProfile?: ProfileRecord,
   ): boolean;
-  /** The same for a row whose content is known by its revision. */
+  /** Like `confirmCloudProfile`, but for a row whose content is known from its revision. */
   confirmCloudProfileRevision(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean;
-  /** A picture that another computer has added: it alone gives the row no new revision. */
+  /** Adds a picture from another computer, because a new picture alone doesn't change the row's revision. */
   adoptCloudPicture(profile: ProfileRecord, row: CloudProfileRow, userId: string): void;
 }
 
-/** An empty payload is what a deletion leaves. As settings it would reset the whole device. */
+/**
+ * Returns true if the row has settings. After a deletion its payload is empty, and would reset the whole
+ * device.
+ */
 export function rowHoldsSettings({ payload }: CloudProfileRow): boolean {
   const own = isRecord(payload) ? Object.keys(profileCloudPayload(payload)) : [];
   return own.some((member) => !["app", "layout", "version"].includes(member));
 }
 
-/** The object stays, since others hold it. */
+/** Replaces the content but keeps the object, because other code refers to it. */
 export function becomeRecord(profile: ProfileRecord, record: ProfileRecord): void {
   for (const member of Object.keys(profile)) delete profile[member as keyof ProfileRecord];
   Object.assign(profile, record);
@@ -138,7 +141,7 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
     return eligibility.profileIsCloudSynced(profile, userId);
   }
 
-  /** Which sides have changed since they agreed; null when they never did. */
+  /** Returns which sides have changed since the last sync, or null if there was none. */
   function changes(profile: ProfileRecord, row: CloudProfileRow, userId: string) {
     const agreed = storedCloudSignatureDigest(profile);
     if (profile.cloudOwnerId !== userId || !agreed) return null;
@@ -148,7 +151,7 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
     };
   }
 
-  /** Else its settings are just what its device came with, and may be those of a new one. */
+  /** Returns true if the user chose the settings. Otherwise they came from the device, which may be new. */
   const wasChosen = (profile: ProfileRecord) =>
     Boolean(profile.updatedAt && !profile.data.seededFromDevice) && !profiles.profileNeedsDeviceSeed(profile);
 
@@ -159,7 +162,7 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
       if (!row) return "local";
       if (cloudRowMatchesProfile(row, profile)) return "confirmed";
       if (!rowHoldsSettings(row)) return "local";
-      // One try on a computer that is new to the account must not replace what all others have.
+      // A quick test on a new computer must not replace the settings of all other computers.
       if (profileIsDefault(profile) && profile.cloudOwnerId !== userId) return "remote";
       const changed = changes(profile, row, userId);
       if (changed && changed.here !== changed.there) return changed.there ? "remote" : "local";

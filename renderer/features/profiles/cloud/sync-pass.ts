@@ -22,18 +22,18 @@ export interface CloudSession {
   readonly userId: string;
 }
 
-/** What became of the profiles that aren't in agreement, by their key. */
+/** The state of the profiles that aren't synced, by key. */
 interface Outcome {
   readonly planned: ReadonlySet<string>;
   readonly failures: Map<string, unknown>;
-  /** Another sync is to see to them. */
+  /** Profiles that need another sync. */
   readonly pending: Set<string>;
-  /** Rows that page and device have to follow. */
+  /** Rows whose changes the page and the device still have to adopt. */
   readonly takeOvers: Map<string, CloudProfileRow>;
 }
 
 export interface SyncPass {
-  /** Brings account and computer into agreement. True when all profiles are in it. */
+  /** Syncs the account and this computer. Returns true if all profiles are synced. */
   runSyncPass(session: CloudSession): Promise<boolean>;
 }
 
@@ -50,7 +50,10 @@ export function createSyncPass(
   const { state, page, profiles } = context;
   const { findProfile, mergeRow } = merging;
 
-  /** Its user may have left during a request. Where that was in another tab, the client knows before the page does. */
+  /**
+   * Returns true if the same user is still signed in. If the user has signed out in another tab, the client
+   * knows it before the page.
+   */
   async function isCurrent({ client, userId }: CloudSession): Promise<boolean> {
     const { data } = await withTimeout(client.auth.getSession());
     return state.auth.user?.id === userId && data.session?.user.id === userId;
@@ -62,7 +65,7 @@ export function createSyncPass(
     state.auth.suppressCloudSync = false;
   }
 
-  /** A device whose profiles are in the account belongs to it, too. */
+  /** Adds devices that have profiles in the account to the account's devices. */
   function mergeCloudProfileModelsIntoDeviceLibrary(listing: readonly CloudProfileRow[]): void {
     const { records } = state.deviceLibrary;
     for (const { model_key = "", peripheral_type = "", updated_at = "", deleted_at } of listing) {
@@ -79,7 +82,7 @@ export function createSyncPass(
     page.hub.renderDeviceHub();
   }
 
-  /** What needs no request; gives the keys of the profiles to upload. */
+  /** Makes all changes that need no request. Returns the keys of the profiles to upload. */
   function mergeAll(
     { actions }: CloudProfilePlan,
     known: ReadonlyMap<string, CloudProfileRow>,
@@ -100,7 +103,7 @@ export function createSyncPass(
     });
   }
 
-  /** The revision to upload over, or null. */
+  /** Returns the revision to replace with an upload, or null if there is none. */
   function note(
     key: string,
     rest: ReturnType<typeof mergeRow>,
@@ -113,7 +116,7 @@ export function createSyncPass(
     return null;
   }
 
-  /** True: another computer was first, and its row is to be looked at. */
+  /** Uploads a profile. Returns true if another computer was faster, so that its row has to be checked. */
   async function upload(
     key: string,
     known: Map<string, CloudProfileRow>,
@@ -128,7 +131,7 @@ export function createSyncPass(
     if (revision === null) return false;
 
     const overwritten = row ? rows.copyOfLoser(profile, row, userId, "local") : null;
-    // It may be edited while it is on its way.
+    // The profile may be edited during the upload.
     const sent = cloneProfileValue(profile);
     const writing = calls.writeCloudProfile(sent, userId, { expectedRevision: revision, client });
     const stored = await writing.catch((error) => {
@@ -147,10 +150,10 @@ export function createSyncPass(
     merging.unanswered.delete(key);
     merging.keep(overwritten, "another computer");
     if (!cloudRowMatchesProfile(stored, sent)) throw new Error(MISMATCH);
-    // The record may be another one by now.
+    // The record may have been replaced in the meantime.
     const live = findProfile(key);
     if (live && !rows.confirmCloudProfile(live, stored, userId, sent)) outcome.pending.add(key);
-    // The tab may be closed before the others are through.
+    // Save now, because the tab may be closed before the other uploads are done.
     persist();
     return false;
   }
@@ -172,13 +175,13 @@ export function createSyncPass(
     }
   }
 
-  /** Those that are neither in agreement nor on the way there count as failed. */
+  /** Marks profiles as failed that are neither synced nor waiting for another sync. */
   function findFailures({ planned, failures, pending, takeOvers }: Outcome, userId: string): void {
     for (const profile of state.profiles) {
       const key = cloudProfileKey(profile);
       if (profileIsCloudSynced(profile, userId)) failures.delete(key);
       else if (failures.has(key) || takeOvers.has(key) || !profileCanSyncToCloud(profile, userId)) continue;
-      // Made, or edited since it was in agreement, during the requests for others.
+      // The profile was created or edited during the requests for others.
       else if (!planned.has(key) || (profile.cloudOwnerId === userId && profile.cloudRevision)) {
         pending.add(key);
       } else if (!pending.has(key)) failures.set(key, new Error(MISMATCH));
@@ -222,7 +225,7 @@ export function createSyncPass(
       for (const key of failures.keys()) state.auth.syncErrorProfileKeys.add(key);
       if (pending.size > 0) state.auth.syncPending = true;
       state.auth.cloudProfilesLoadedFor = userId;
-      // A device that connects next is to have what this one didn't take.
+      // A device that connects next needs the settings that this one didn't accept.
       state.auth.cloudProfilesSyncedAt = takeOvers.size > 0 ? 0 : started;
       persist();
       if (state.profiles.some(({ avatarPath }) => avatarPath)) await profiles.refreshProfileAvatarUrls();

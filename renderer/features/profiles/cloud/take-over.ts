@@ -6,13 +6,19 @@ import type { RowMerging } from "./merge-row";
 import { becomeRecord, type CloudProfileRow } from "./rows";
 
 /**
- * Changes of the profile in use that come from the account. Record, page and device change together or not at all: else
- * the next edit would save the page's older settings over the newer ones.
+ * Applies changes from the account to the active profile. The record, the page and the device change together
+ * or not at all. Otherwise the next edit would save the page's old settings over the new ones.
  */
 export interface TakeOver {
-  /** Tells whether the person has changed something since, also when that isn't saved yet. */
+  /**
+   * Returns the settings on the page as text, to find out if the user changes something, even if it isn't
+   * saved yet.
+   */
   settingsOnPage(): string;
-  /** `known`: the settings on the page when the sync began. False: it has to wait for another sync. */
+  /**
+   * Applies the row. `known` are the settings on the page when the sync began. Returns false if this has to
+   * wait for another sync.
+   */
   takeOverFromCloud(
     profile: ProfileRecord,
     row: CloudProfileRow,
@@ -20,8 +26,8 @@ export interface TakeOver {
     known: string,
   ): Promise<boolean>;
   /**
-   * Brings the profile's settings onto page and device. `change` is undone when the device doesn't take them; else what
-   * it gives is done.
+   * Shows the profile's settings and writes them to the device. If the device refuses them, `change` is
+   * undone. Otherwise the function that `change` returned is called.
    */
   applyActiveProfileAfterCloudSync(profile: ProfileRecord, change?: () => () => void): Promise<boolean>;
 }
@@ -29,7 +35,7 @@ export interface TakeOver {
 export function createTakeOver(context: ProfileContext, { mergeRow, replace }: RowMerging): TakeOver {
   const { state, page, profiles } = context;
 
-  /** An update or a change of the controller mode goes first. */
+  /** Returns true during an update or a change of the controller mode, which come first. */
   const deviceIsOccupied = () =>
     state.firmwareUpdate.busy ||
     Boolean(page.firmware?.firmwareUpdateClaims(state.manager?.hidDevice)) ||
@@ -80,7 +86,7 @@ export function createTakeOver(context: ProfileContext, { mergeRow, replace }: R
     });
   }
 
-  /** Another profile takes its place first. */
+  /** Switches to another profile, because this one was deleted. */
   async function leave(
     profile: ProfileRecord,
     row: CloudProfileRow,
@@ -93,7 +99,7 @@ export function createTakeOver(context: ProfileContext, { mergeRow, replace }: R
       profiles.ensureDefaultProfile(modelKey);
     if (isConnecting) profiles.rememberActiveProfile(next);
     else if (!(await profiles.selectLocalProfile(next.id))) return false;
-    // The last edits may have come into it just now.
+    // The last edits may have been saved in it during the switch.
     return mergeRow(profile, row, userId) === "nothing";
   }
 
@@ -102,7 +108,7 @@ export function createTakeOver(context: ProfileContext, { mergeRow, replace }: R
     applyActiveProfileAfterCloudSync,
 
     async takeOverFromCloud(profile, row, userId, known) {
-      // A device that is just connecting gets its profile when it has been read.
+      // A device that is just connecting gets its profile after it has been read.
       const isConnecting = settingsAreMixed(context);
       if (!isConnecting) {
         if (deviceIsOccupied()) return false;

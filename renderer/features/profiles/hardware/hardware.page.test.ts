@@ -30,7 +30,7 @@ const F14 = 0x69;
 const Q = 0x14;
 const ALT_RIGHT = 0xe6;
 
-/** The settings on the page with something else in every part. */
+/** Returns the settings on the page with a change in every part. */
 function otherSettings({ profiles, page, indexOf }: Desk): ProfileData {
   const data = profiles.snapshotProfileState();
   const triggers = new Map(data.triggers as [number, object][]);
@@ -60,7 +60,7 @@ function otherSettings({ profiles, page, indexOf }: Desk): ProfileData {
   };
 }
 
-/** What the keyboard is to keep then. */
+/** Returns the expected memory of the keyboard with these settings. */
 function withOtherSettings(before: Memory, { page }: Desk): Memory {
   const memory = structuredClone(before);
   const { KeyQ, AltRight, ShiftRight, KeyA } = memory.keys;
@@ -103,7 +103,7 @@ test.each([
   const { exchanges } = keyboard;
   expect([await bring(profiles.snapshotProfileState()), keyboard.exchanges - exchanges]).toEqual([true, 0]);
 
-  // Keys that are read and found as they should be weren't written.
+  // Keys that were read and already had the right action aren't written.
   Object.assign(desk.state.hardwareProfile.signatures ?? {}, { keyMaps: "" });
   desk.state.log = [];
   expect(await bring(profiles.snapshotProfileState())).toBe(true);
@@ -112,7 +112,7 @@ test.each([
   expect(await bring(former)).toBe(true);
   const expected = withOtherSettings(before, desk);
   for (const [code, key] of Object.entries(expected.keys)) {
-    // The former profile shows an effect, so the colours stay where they are.
+    // The previous profile shows an effect, so the colors don't change.
     expected.keys[code] = { ...(before.keys[code] ?? key), colors: key.colors };
   }
   Object.assign(expected.keys.KeyQ ?? {}, { base: [0, Q, 0, 0], fn: [0, Q, 0, 0] });
@@ -232,7 +232,7 @@ test("a controller mode covers remaps and doesn't erase them", async () => {
     [0, F13, 0, 0],
   ]);
 
-  // Another profile plays another key, and has the same remaps.
+  // Another profile has a control on another key, and the same remaps.
   const stick = state.gamepadPresets.xbox.get(indexOf("KeyW"));
   const former = profiles.snapshotProfileState();
   const presets = { xbox: [[indexOf("KeyP"), stick]], classical: [] };

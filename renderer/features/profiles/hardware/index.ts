@@ -14,30 +14,42 @@ import { createVerifiedHardware, partSignatures, type VerifiedHardware } from ".
 
 export { keyMapEntriesWithoutGamepad, profileFieldIsAuthoritative } from "./saved-fields";
 
-/** Brings a profile onto the connected device, and proves that the device holds it. */
+/** Writes a profile to the connected device, and verifies that the device has it. */
 export interface ProfileHardware extends VerifiedHardware {
   /**
-   * True when the device holds the whole profile, or when there is none. Else the log says what failed, and the device
-   * holds the rest.
+   * Returns true if the device has the whole profile, or if there is no device. Otherwise the log shows what
+   * failed, and the device has the rest.
    */
   syncProfileToHardware(
     profile: Pick<ProfileRecord, "name" | "data">,
     options?: { logResult?: boolean },
   ): Promise<boolean>;
-  /** True while the connected keyboard has some settings of a profile that it didn't take whole. */
+  /** Returns true while the connected keyboard has only a part of a profile, because it refused the rest. */
   keyboardIsUnsettled(): boolean;
-  /** These bring one part of a profile onto the keyboard. False when the profile says nothing about it. */
+  /**
+   * Each of these writes one part of a profile to the keyboard. They return false if the profile doesn't have
+   * that part.
+   */
   writeProfileKeyMapSnapshot(data: ProfileData): Promise<boolean>;
   writeProfileTriggerSnapshot(data: ProfileData): Promise<boolean>;
   writeProfileKeyAxisSnapshot(data: ProfileData): Promise<boolean>;
   writeProfileWinLockSnapshot(data: ProfileData): Promise<boolean>;
-  /** Profiles leave the rate alone, except after a firmware update. */
+  /** Writes the polling rate. Profiles change it only after a firmware update. */
   writeProfilePollRateSnapshot(data: ProfileData): Promise<boolean>;
-  /** Puts the lighting onto the page and the keyboard. Fails with what the keyboard doesn't hold then. */
+  /**
+   * Shows the lighting and writes it to the keyboard. Throws an error that names what the keyboard doesn't
+   * have afterwards.
+   */
   writeProfileLightingSnapshot(data: ProfileData): Promise<SavedLighting>;
-  /** Keyboards tell a full-colour switch of their own, which isn't the person's choice. */
+  /**
+   * Returns the settings with the user's choice of full color, because keyboards report a value that depends
+   * on the effect.
+   */
   firmwareDerivedFieldsRestored(verified: ProfileData, saved: ProfileData): ProfileData;
-  /** After a write that passed: true when the profile had to be brought to what the keyboard was read to hold. */
+  /**
+   * Updates the profile to what was read from the keyboard after a successful write. Returns true if the
+   * profile has changed.
+   */
   upgradeProfileAfterVerifiedSync(
     profile: ProfileRecord | null,
     synced: boolean,
@@ -100,7 +112,8 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
       } catch (error) {
         failed.push(`${label}: ${errorMessage(error)}`);
       }
-      // Writes of key maps make the page forget what it knew. Later on, only an edit of the person does.
+      // Writing key maps clears what the page knew about the keyboard. After this part, only an edit by the
+      // user does.
       if (part === "keyMaps") mark = state.hardwareProfile;
     }
 
@@ -161,14 +174,14 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
       if (!profiles.profileDeviceConnected()) return false;
       const settings = profileSettingsSignature(profile.data);
       if (appliedSettings && settings !== appliedSettings) {
-        // A sync with the cloud has brought newer settings meanwhile.
+        // A sync has loaded newer settings in the meantime.
         profiles.deferCloudApply(profile);
         return false;
       }
       const now = withOwnRecords(state, profiles.snapshotForProfile(profile), profile.data);
       const found = firmwareDerivedFieldsRestored(now, profile.data);
       const isComplete = Number(profile.data.version ?? 1) >= 2;
-      // Boards of one model may count travel in other steps, which changes no setting.
+      // Boards of the same model may use different travel steps. That doesn't change any setting.
       const known = inTravelSteps(profile.data, page);
       if (isComplete && profileSettingsSignature(found) === profileSettingsSignature(known)) return false;
       profile.data = found;

@@ -20,8 +20,9 @@ import { ATTEMPTS } from "./write-verified";
 type Actions = ReadonlyMap<number, KeyAction>;
 
 /**
- * Has the keys do what the profile says. In a controller mode, the controls lie over that and cover the keys that play
- * them. False when the profile says nothing about keys, "unchanged" when they did it before.
+ * Writes the profile's actions to the keys. In a controller mode, controls replace the actions of the keys
+ * that play them. Returns false if the profile has no key maps, and "unchanged" if the keys already had these
+ * actions.
  */
 export async function writeKeyMaps(
   context: ProfileContext,
@@ -35,7 +36,7 @@ export async function writeKeyMaps(
   return Boolean(saved.default ?? saved.fn) && (changed || "unchanged");
 }
 
-/** Returns whether keys had to be changed. */
+/** Returns true if keys had to be changed. */
 async function writeLayer(
   context: ProfileContext,
   { version = 1 }: SavedHeProfile,
@@ -46,16 +47,16 @@ async function writeLayer(
   const device = state.manager?.hidDevice;
   const includeFixedFn = layer === "default" && hasFixedFnLayer(state.layoutName);
   const actions = normalizedKeyMapEntries(state, saved, layer).map;
-  // Older profiles list some keys only, and say nothing about the others.
+  // Older profiles contain only some of the keys.
   const isComplete = Boolean(saved) && version >= 2;
 
-  /** Null leaves the key as it is. */
+  /** Returns the action for a key, or null to leave it as it is. */
   function wanted(key: LayoutKey, now: KeyAction, control: KeyAction): KeyMapUpdate["mapping"] | null {
     const action = actions.get(key.index);
     if (belongsToKeyboard(now)) return null;
     if (control) return control as KeyMapUpdate["mapping"];
     if (action && !belongsToKeyboard(action) && !gamepadTargetForMapping(action)) return action;
-    // A control that its mode doesn't have is left over from another one.
+    // A control that its mode doesn't have is left over from another mode.
     return isComplete || gamepadTargetForMapping(now) ? factoryKeyForLayer(state, key, layer) : null;
   }
 
@@ -89,8 +90,8 @@ async function writeLayer(
 }
 
 /**
- * The controls of the controller mode that the keyboard is in. Presets are for the Main layer; where there is none, the
- * keys go on playing what they play.
+ * Returns the controls of the keyboard's current controller mode. Presets are for the Main layer. Without a
+ * preset, keys keep their current controls.
  */
 function controlsOver({ state, page }: ProfileContext, held: Actions, layer: KeyLayer): Actions {
   const mode = normalizeGamepadMode(page.gamepad?.gamepadModeFromDevice() || state.gamepadMode);

@@ -19,7 +19,10 @@ const NUMBERS = ["mode", "brightness", "speed", "direction"] as const;
 const COLORS = ["foregroundColor", "backgroundColor"] as const;
 const BLACK = "#000000";
 
-/** Puts the lighting onto the page and the keyboard. Fails with what the keyboard doesn't hold then. */
+/**
+ * Shows the lighting and writes it to the keyboard. Throws an error that names what the keyboard doesn't have
+ * afterwards.
+ */
 export function writeLighting(context: ProfileContext, data: SavedHeProfile): Promise<SavedLighting> {
   const { state, page } = context;
   const settleWithin = SLOW_ATTEMPTS;
@@ -28,7 +31,7 @@ export function writeLighting(context: ProfileContext, data: SavedHeProfile): Pr
     return page.lighting.customLightingMapFromData(await manager.initCustomLightValue(layer));
   }
 
-  /** Older profiles leave out what they didn't know. That stays as the keyboard has it. */
+  /** Adds the keyboard's own settings to an older profile that lacks them. */
   async function completed(manager: HeSdkManager): Promise<SavedHeProfile> {
     const lacks = (member: "keyColors" | "lighting") => !profileFieldIsAuthoritative(data, member);
     const found = { ...data };
@@ -129,7 +132,7 @@ export function writeLighting(context: ProfileContext, data: SavedHeProfile): Pr
           "This profile uses the Custom layer but has no key colours saved, so the keyboard stays dark. Pick an effect mode or paint some keys.",
         );
       }
-      // Elsewhere they would cover the effect.
+      // With any other effect, the key colors would cover it.
       if (state.deviceInfo?.isCustomLight !== false) await writeColors(manager, saved);
     }
     page.lighting.ingestLighting(await writeEffect(manager, saved));
@@ -140,7 +143,7 @@ export function writeLighting(context: ProfileContext, data: SavedHeProfile): Pr
 export async function writeSavedLighting(context: ProfileContext, data: SavedHeProfile): Promise<boolean> {
   const { page } = context;
   const { fullColor } = (await writeLighting(context, data)).lighting;
-  // What the keyboard tells about it hangs on its effect, and the next edit would put that into the profile.
+  // The keyboard's own value depends on its effect, and the next edit would save it in the profile.
   page.lighting.setActiveLightingState({ fullColor });
   page.lighting.renderLightingControls();
   return true;

@@ -10,20 +10,20 @@ import type { SavedHeProfile } from "../he-profile";
 import { profileFieldIsAuthoritative } from "./saved-fields";
 import { ATTEMPTS, SLOW_ATTEMPTS, writeVerified } from "./write-verified";
 
-/** Settings that every key has for itself. Keys that a profile doesn't name keep theirs. */
+/** Settings that each key has. Keys that aren't in a profile keep theirs. */
 interface PerKey<Entry extends { readonly index: number }> {
   readonly name: string;
   readonly fields: readonly (keyof Entry)[];
   readonly wanted: readonly Entry[];
   read(manager: HeSdkManager): Promise<readonly Entry[]>;
   write(manager: HeSdkManager, entries: Entry[]): Promise<unknown>;
-  /** Some keyboards keep what they are told only when all keys are named. That is tried next. */
+  /** Called before all keys are written at once, because some keyboards accept only that. */
   insists?(refused: number): void;
   refusal(index: number): string;
   readonly settleWithin?: readonly number[];
 }
 
-/** Gives those of all keys. */
+/** Writes the settings and returns those of all keys. */
 function writeEntries<Entry extends { readonly index: number }>(
   context: ProfileContext,
   { fields, wanted, write, insists, refusal, settleWithin = ATTEMPTS, ...setting }: PerKey<Entry>,
@@ -115,7 +115,7 @@ export async function writeDeadband(context: ProfileContext, data: SavedHeProfil
   return isSaved;
 }
 
-/** Which kind of switch each key has. */
+/** Writes the switch type of each key. */
 export async function writeSwitchTypes(context: ProfileContext, data: SavedHeProfile): Promise<boolean> {
   const { state, page } = context;
   if (state.deviceInfo?.isMoreSwitch === false) return false;

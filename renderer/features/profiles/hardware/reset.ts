@@ -20,7 +20,7 @@ import {
 const READ_DELAYS: readonly number[] = [350, 800, 1500];
 const SECOND_TRY_MS = 100;
 
-/** What no profile holds is gone for good. */
+/** Text about the reset. It names what can't be restored, because no profile contains it. */
 const RESETS =
   "This resets the keyboard and Default profile, and erases the keyboard's macros, combos and advanced keys.";
 
@@ -59,7 +59,7 @@ export function createReset(context: ProfileContext): FactoryReset {
   async function sendFactoryReset(label: string): Promise<boolean> {
     async function send(manager: HeSdkManager): Promise<true> {
       const device = manager.hidDevice;
-      // Twice does no harm, and only the answer may have got lost.
+      // A second reset does no harm, and perhaps only the answer was lost.
       await manager.resetKeyboard().catch(async (error) => {
         await pause(SECOND_TRY_MS);
         if (manager.hidDevice !== device) throw error;
@@ -73,7 +73,7 @@ export function createReset(context: ProfileContext): FactoryReset {
     return sent === true;
   }
 
-  /** What the Default profile was, as a profile of its own. */
+  /** Saves the Default profile as a new profile. */
   function keepFormerDefault(): void {
     const former = state.profiles.find(
       ({ id }) => id === defaultProfileId(profiles.currentProfileModelKey()),
@@ -89,7 +89,10 @@ export function createReset(context: ProfileContext): FactoryReset {
     page.core.log("Previous Default profile saved", copy.name);
   }
 
-  /** From now on the keyboard's own settings count: should it leave, they fill the profile when it is back. */
+  /**
+   * Makes the Default profile a placeholder. If the keyboard disconnects, its settings fill the profile when
+   * it is back.
+   */
   function awaitFactorySettings(): ProfileRecord {
     const profile = profiles.ensureDefaultProfile();
     profiles.rememberActiveProfile(profile);
@@ -99,14 +102,17 @@ export function createReset(context: ProfileContext): FactoryReset {
       needsDeviceSeed: true,
       discardFactoryCustomLightingSeed: true,
     };
-    // The controls that keys played were settings of the person too.
+    // Controls on keys were the user's settings too.
     state.gamepadPresets = { xbox: new Map(), classical: new Map() };
     profiles.persistProfiles({ syncCloud: false });
     profiles.renderProfileLists();
     return profile;
   }
 
-  /** A read that left something out would mix factory settings with former ones. */
+  /**
+   * Reads all settings. Returns false if any are missing, because the page would mix factory settings with
+   * old ones.
+   */
   async function readAll(): Promise<boolean> {
     const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
     if (driver) return Boolean(await driver.hydrate());
@@ -130,7 +136,7 @@ export function createReset(context: ProfileContext): FactoryReset {
     return false;
   }
 
-  /** Null when the keyboard didn't take the command. */
+  /** Resets the keyboard and reads it. Returns null if it didn't accept the command. */
   async function reset(label: string, onTaken = () => {}): Promise<ResetOutcome | null> {
     if (!(await sendFactoryReset(label))) return null;
     onTaken();
@@ -170,7 +176,7 @@ export function createReset(context: ProfileContext): FactoryReset {
       try {
         return await profiles.whileProfileBusy(async () => {
           const outcome = await reset("Factory reset");
-          // Settings that came from the account meanwhile are older than the reset.
+          // Settings that arrived from the account in the meantime are older than the reset.
           profiles.clearDeferredCloudApply();
           if (outcome?.hydrated) {
             page.core.log("Factory reset complete", `${name} reset, read back and stored as Default.`);

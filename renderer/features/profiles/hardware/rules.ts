@@ -52,7 +52,7 @@ export async function writeGameLock(context: ProfileContext, data: SavedHeProfil
     ? { ...DEFAULT_PROFILE_WIN_LOCK, ...supportedWinLockSettings(data.winLock) }
     : {};
   const { is6Key, ...shortcuts } = saved as Partial<typeof DEFAULT_PROFILE_WIN_LOCK>;
-  // Not every keyboard can limit itself to six keys.
+  // Not every keyboard supports the six-key limit.
   const wanted = state.deviceInfo?.isAllAnd6KeySwitch === false ? shortcuts : saved;
 
   const held = await page.keymap.inDeviceTurn((manager) =>

@@ -14,7 +14,9 @@ import type { ProfileContext } from "../context";
 import type { HeProfile, SavedHeProfile } from "../he-profile";
 import { profileLayout } from "../records";
 
-/** What a profile holds was chosen by a person. Only older profiles also have empty members that nobody chose. */
+/**
+ * Returns true if the user chose the value. In older profiles, empty members mean that nothing was chosen.
+ */
 export function profileFieldIsAuthoritative(data: SavedHeProfile, field: keyof HeProfile): boolean {
   if (!Object.hasOwn(data, field)) return false;
   const value = data[field];
@@ -22,17 +24,19 @@ export function profileFieldIsAuthoritative(data: SavedHeProfile, field: keyof H
   return typeof value === "object" && value !== null ? Object.keys(value).length > 0 : Boolean(value);
 }
 
-/** First numbers of the actions that call a macro, a combo or an advanced key. */
+/** First number of the actions for macros, combos and advanced keys. */
 const ON_BOARD = [16, 19, 23];
 
-/** A profile neither gives these to a key nor takes them from it: what they call is in the keyboard's memory. */
+/**
+ * Returns true for actions that use the keyboard's memory. Profiles neither add them to keys nor remove them.
+ */
 export function belongsToKeyboard(action: KeyAction): boolean {
   return ON_BOARD.includes(Number(action?.code1));
 }
 
 /**
- * What a profile keeps of a layer: remaps. Where a key plays a control now, or what the keyboard has in its memory, it
- * goes on knowing the remap beneath.
+ * Returns a layer's remaps for a profile. If a key now plays a control or something from the keyboard's
+ * memory, the profile keeps the remap that the key had before.
  */
 export function keyMapEntriesWithoutGamepad(
   context: ProfileContext,

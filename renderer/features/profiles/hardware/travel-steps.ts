@@ -5,8 +5,9 @@ const TRIGGER_DISTANCES = ["travel", "interval1", "interval2"];
 const DEADBAND_DISTANCES = ["deadbandTop", "deadbandBottom"];
 
 /**
- * The same settings as the keyboard on the page counts them. How long its steps are and how many it has is up to its
- * firmware, so the same board may have others by now. A profile that doesn't tell its own has the keyboard's.
+ * Converts settings to the travel steps of the keyboard on the page. The length and number of steps depend on
+ * the firmware, so they can change on the same board. A profile without its own step length uses the
+ * keyboard's.
  */
 export function inTravelSteps(data: ProfileData, { trigger }: Pick<PageFunctions, "trigger">): ProfileData {
   const [stepMm, most] = [trigger.triggerUnitMm(), trigger.getTravelMax()];
@@ -28,7 +29,7 @@ export function inTravelSteps(data: ProfileData, { trigger }: Pick<PageFunctions
   };
 }
 
-/** What was set stays set: no distance becomes none. */
+/** Converts the distances. A distance above 0 never becomes 0. */
 function scaled(entry: object, distances: readonly string[], factor: number, most: number): object {
   const values = Object.entries(entry).map(([name, value]) => {
     const isDistance = distances.includes(name) && value > 0;

@@ -12,14 +12,20 @@ import { belongsToKeyboard } from "./saved-fields";
 
 type Signatures = Readonly<Record<string, string>>;
 
-/** Knows what is on the connected keyboard, so that it needn't be read again. */
+/**
+ * Remembers the settings that are verified on the connected keyboard, so that they don't have to be read
+ * again.
+ */
 export interface VerifiedHardware {
-  /** Without data: what the last read-in brought. */
+  /** Without an argument, remembers the settings from the last read. */
   rememberVerifiedHardwareProfile(data?: ProfileData): void;
   forgetVerifiedHardwareProfile(): void;
-  /** Of what the connected keyboard is known to hold, part by part. */
+  /** Returns the signatures of the verified settings, by part. */
   verifiedHardwareSignatures(): Signatures | null;
-  /** A snapshot without what the last read-in didn't bring. Written to the keyboard, it leaves that as it is. */
+  /**
+   * Returns the settings without those that the last read lacks. When written to the keyboard, they leave the
+   * missing ones unchanged.
+   */
   withoutUnreadSettings(data: ProfileData): ProfileData;
 }
 
@@ -31,7 +37,7 @@ export function partSignatures(data: ProfileData): Record<HePart, string> {
 }
 
 export function createVerifiedHardware({ state, page, profiles }: ProfileContext): VerifiedHardware {
-  /** Empty without a keyboard. */
+  /** Returns "" without a keyboard. */
   function connectedHardwareKey(): string {
     const device = state.manager?.hidDevice;
     if (!page.core.hasDevice() || !device) return "";
@@ -39,7 +45,10 @@ export function createVerifiedHardware({ state, page, profiles }: ProfileContext
     return [state.layoutName, vendorId, productId, productName, state.gamepadMode].join("\\0");
   }
 
-  /** Controls, macros and the like may lie over a profile's remaps, and have to be read to be seen. */
+  /**
+   * Returns true if a key has a control, a macro or something similar instead of a profile's remap. Its remap
+   * can then only be found by reading.
+   */
   function coversRemaps(): boolean {
     const actions = [...state.keyMaps.default.values(), ...state.keyMaps.fn.values()];
     const isCover = (action: KeyAction) => belongsToKeyboard(action) || gamepadTargetForMapping(action);

@@ -11,8 +11,8 @@ export { writePollRate } from "./poll-rate";
 type Writer = (context: ProfileContext, data: SavedHeProfile) => Promise<boolean | "unchanged">;
 
 /**
- * Each brings its part of a profile onto the keyboard. False when the profile says nothing about it; one that can tell
- * returns "unchanged" when the keyboard had it already.
+ * Functions that write a part of a profile to the keyboard. They return false if the profile lacks that part.
+ * Some return "unchanged" if the keyboard already had it.
  */
 export const WRITERS: Readonly<Record<HePart, Writer>> = {
   keyMaps: writeKeyMaps,

@@ -16,7 +16,7 @@ const ACCOUNT_AVATAR_METADATA_KEY = "ovhe_avatar_path";
 
 export interface AccountAvatar {
   renderAccountAvatars(): void;
-  /** Once a user is known. */
+  /** Call this when a user has signed in. */
   refreshAccountAvatarUrl(): Promise<boolean>;
   requestAccountAvatarUpload(): void;
   uploadAccountAvatar(file: File): Promise<boolean>;
@@ -26,7 +26,7 @@ export function expectedAccountAvatarPath(userId: string): string {
   return avatarPathOf(userId, "account");
 }
 
-/** Where the account's picture is, when its own record of it can be believed. */
+/** Returns the path of the account's picture, or "" if the account's record of it is missing or wrong. */
 export function accountAvatarPath({ id, user_metadata }: AccountUser): string {
   const recorded = String(user_metadata?.[ACCOUNT_AVATAR_METADATA_KEY] ?? "").trim();
   return recorded === expectedAccountAvatarPath(id) ? recorded : "";
@@ -111,7 +111,7 @@ export function createAccountAvatar(context: ListContext): AccountAvatar {
     } finally {
       isUploading = false;
       renderAccountAvatars();
-      // It was off meanwhile, which took the focus from it.
+      // The button was disabled during the upload and has lost the focus.
       if (document.activeElement === document.body) dom.accountManagerAvatar.focus({ preventScroll: true });
     }
   }

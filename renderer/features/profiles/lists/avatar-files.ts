@@ -27,11 +27,11 @@ interface Bucket {
 export interface AvatarStorage {
   upload(path: string, file: File): Promise<void>;
   remove(path: string): Promise<void>;
-  /** Path to the address at which the picture can be seen for a week. Those that aren't there are missing. */
+  /** Returns an address for each path, valid for a week. Pictures that don't exist are missing. */
   sign(paths: readonly string[]): Promise<Map<string, string>>;
 }
 
-/** The account's pictures in the cloud; nothing while nobody is signed in. */
+/** Returns access to the account's pictures in the cloud, or null if no user is signed in. */
 export function openAvatarStorage({ client, user }: AuthState, bucketName: string): AvatarStorage | null {
   if (!client || !user) return null;
   const bucket = () => (client as { storage: { from(name: string): Bucket } }).storage.from(bucketName);
@@ -54,17 +54,17 @@ export function openAvatarStorage({ client, user }: AuthState, bucketName: strin
   };
 }
 
-/** Another address for the same picture, so that it loads afresh. */
+/** Returns a different address for the same picture, so that the browser loads it again. */
 export function versionedAvatarUrl(signedUrl: string): string {
   return signedUrl && `${signedUrl}${signedUrl.includes("?") ? "&" : "?"}v=${Date.now()}`;
 }
 
-/** A path is made of names that hold no slash themselves. */
+/** Joins names to a path. Returns "" if any is empty or contains a slash. */
 export function avatarPathOf(...parts: readonly string[]): string {
   return parts.every((part) => part && !part.includes("/")) ? [...parts, "avatar"].join("/") : "";
 }
 
-/** Fails with what is wrong with the file. */
+/** Throws an error that says what is wrong with the file. */
 export async function validateProfileAvatarFile(file: File | null, maxBytes: number): Promise<void> {
   if (!file || !TYPES.includes(file.type)) throw new Error("Choose a JPG, PNG, or WebP image.");
   if (file.size > maxBytes) throw new Error("Avatars must be 2 MB or smaller.");
@@ -75,7 +75,7 @@ export async function validateProfileAvatarFile(file: File | null, maxBytes: num
   }
 }
 
-/** Has to be called in answer to a click. */
+/** Opens a file chooser. Call it only in response to a click. */
 export function chooseAvatarFile(onFile: (file: File) => unknown): void {
   const input = document.createElement("input");
   input.type = "file";

@@ -5,14 +5,14 @@ import { profileIsDefault } from "../records";
 
 const DEFAULT_PROFILE_AVATAR_SRC = "./assets/icon-orvanta.svg";
 
-/** Empty for a profile without a picture. */
+/** Returns "" for a profile without a picture. */
 export function profileAvatarUrl({ avatarUrls }: AuthState, profile: ProfileRecord): string {
   const uploaded = profile.avatarPath && avatarUrls.get(profile.avatarPath);
   const icon = GAME_PROFILE_ICON_BY_ID.get(normalizedProfileAvatarPreset(profile.avatarPreset));
   return uploaded || icon?.src || (profileIsDefault(profile) ? DEFAULT_PROFILE_AVATAR_SRC : "");
 }
 
-/** A picture that is there already stays, and isn't fetched again. */
+/** Shows the profile's picture. If it is already shown, it isn't loaded again. */
 export function renderProfileAvatarContent(
   auth: AuthState,
   element: HTMLElement,
@@ -28,7 +28,7 @@ export function renderProfileAvatarContent(
   );
 }
 
-/** Nothing for no address: the element stays empty. */
+/** Returns the picture, or nothing without an address. */
 export function createAvatarImages(src: string): HTMLImageElement[] {
   if (!src) return [];
   const image = document.createElement("img");

@@ -13,7 +13,7 @@ afterEach(async () => {
   vi.restoreAllMocks();
 });
 
-/** Someone who is signed in, with a profile, has opened the manager. */
+/** Opens the manager for a signed-in user with a profile. */
 async function openManager() {
   const backend = new Backend();
   const { client, userId } = await openComputer(backend, "mara@player.example");
@@ -47,7 +47,7 @@ async function openManager() {
       avatar().click();
       dom.profileIconPickerGrid.querySelector<HTMLElement>(`[title="${label}"]`)?.click();
     },
-    /** The file chooser opens and is answered. */
+    /** Opens the file chooser and chooses a file. */
     async upload(label: string, file: File) {
       const chooser = vi.spyOn(HTMLInputElement.prototype, "click").mockImplementationOnce(function (
         this: HTMLInputElement,

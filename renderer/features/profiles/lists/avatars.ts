@@ -20,13 +20,13 @@ export interface ProfileAvatars {
   createProfileAvatar(profile: ProfileRecord, options?: { interactive?: boolean }): HTMLElement;
   requestProfileAvatarUpload(profile: ProfileRecord): void;
   uploadProfileAvatar(profile: ProfileRecord, file: File): Promise<boolean>;
-  /** A game icon in place of an uploaded picture, which is deleted. */
+  /** Sets a game icon and deletes an uploaded picture. */
   selectProfileAvatarPreset(profile: ProfileRecord, presetId: string): Promise<boolean>;
-  /** At the end of every sync. True when all pictures are current. */
+  /** Updates the pictures at the end of every sync. Returns true if all are current. */
   refreshProfileAvatarUrls(): Promise<boolean>;
 }
 
-/** A picture may have changed with its profile. */
+/** Returns the profile's version, because its picture may change with it. */
 const versionOf = (profile: ProfileRecord) => profile.cloudUpdatedAt || profile.updatedAt || "";
 
 export function createProfileAvatars(context: ListContext): ProfileAvatars {
@@ -54,7 +54,7 @@ export function createProfileAvatars(context: ListContext): ProfileAvatars {
     profiles.renderProfileLists();
     try {
       await validateProfileAvatarFile(file, MAX_PROFILE_AVATAR_BYTES);
-      // The picture's place is named after the profile's own in the cloud.
+      // The picture's path contains the id of the profile's cloud copy.
       const isSynced = async () =>
         profiles.profileIsCloudSynced(profile) ||
         ((await profiles.synchronizeCloudProfiles()) && profiles.profileIsCloudSynced(profile));

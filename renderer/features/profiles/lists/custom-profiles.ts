@@ -19,9 +19,9 @@ export interface CreationOptions {
   keepManagerOpen?: boolean;
 }
 
-/** Making, copying and deleting the profiles that an account owns. */
+/** Creates, copies and deletes profiles that belong to an account. */
 export interface CustomProfiles {
-  /** Signs in first, when nobody is. */
+  /** Asks the user to sign in first, if necessary. */
   requestNewProfile(options?: CreationOptions): Promise<ProfileRecord | null>;
   createLocalProfile(options?: CreationOptions & { authenticated?: boolean }): ProfileRecord | null;
   requestDuplicateProfile(id: string, options?: CreationOptions): Promise<ProfileRecord | null>;
@@ -31,7 +31,7 @@ export interface CustomProfiles {
   ): ProfileRecord | null;
   confirmDeleteProfile(profile: ProfileRecord): Promise<boolean>;
   deleteLocalProfile(id: string): Promise<boolean>;
-  /** No sync may start until it is zero again. */
+  /** Returns the number of running deletions. Don't start a sync until it is 0. */
   profileDeletionsInProgress(): number;
 }
 
@@ -41,7 +41,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
   const { state, dom, page } = context;
   let deletions = 0;
 
-  /** The page shows neither what the device holds nor what one profile does. */
+  /** Returns true while the page shows neither the device's settings nor those of one profile. */
   const settingsAreMoving = () => state.profileBusy || settingsAreMixed(context);
 
   const findProfile = (id: string) => state.profiles.find((profile) => profile.id === id);
@@ -58,7 +58,10 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     return false;
   }
 
-  /** An edit stands on the page before its write has ended, and belongs to the profile that was active then. */
+  /**
+   * Saves edits that the page shows but hasn't finished writing. They belong to the profile that is still
+   * active.
+   */
   const saveEdits = () => context.profiles.saveActiveProfile({ persist: false });
 
   function add(profile: ProfileRecord, ownerId: string): ProfileRecord {
@@ -136,7 +139,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     );
   }
 
-  /** The device goes on with the next profile of its model. */
+  /** Switches the device to the next profile of its model. */
   async function replaceActiveProfile(modelKey: string): Promise<void> {
     const { profiles } = context;
     const next = profiles.profilesForLayout(modelKey)[0] ?? profiles.ensureDefaultProfile(modelKey);
@@ -166,18 +169,18 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
   async function removeEverywhere(profile: ProfileRecord, userId: string | undefined): Promise<boolean> {
     const { profiles } = context;
     const { id, name } = profile;
-    // A first upload that is on its way must not land after the deletion.
+    // The profile's first upload may still be running, and must not arrive after the deletion.
     await state.auth.syncPromise;
     if (state.auth.user?.id !== userId || !findProfile(id)) return false;
     if (!(await profiles.deleteCloudProfile(profile))) {
       profiles.renderProfileLists();
       return false;
     }
-    // It may just be on its way to the device.
+    // The profile may be on its way to the device.
     while (settingsAreMoving()) await new Promise((resolve) => setTimeout(resolve, BUSY_POLL_MS));
 
     state.profiles = state.profiles.filter((other) => other.id !== id);
-    // Later than every edit, by whatever clock.
+    // The deletion has to be later than every edit, even if the computers' clocks differ.
     touchProfile(profile);
     profiles.rememberProfileDeletion(id, profile.updatedAt);
     const modelKey = profileLayout(profile);

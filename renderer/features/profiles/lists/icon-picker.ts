@@ -5,14 +5,14 @@ import type { ListContext } from "./parts";
 import { createRowButton, createText } from "./row-controls";
 
 export interface IconPicker {
-  /** Above the picture that it is for. */
+  /** Opens the picker above the picture that it changes. */
   openProfileIconPicker(profile: ProfileRecord, trigger: HTMLElement): void;
   closeProfileIconPicker(options?: { restoreFocus?: boolean }): void;
 }
 
 const MARGIN = 12;
 const GAP = 11;
-/** The picker's own title, and the least that it shows below. */
+/** Height of the picker's title, and the smallest height of the grid below it. */
 const HEAD_HEIGHT = 78;
 const MIN_GRID_HEIGHT = 58;
 const MIN_ROOM = 120;
@@ -20,8 +20,8 @@ const ARROW_INSET = 20;
 const ARROW_FROM_LEFT = 28;
 
 /**
- * Whole pixels, from the window's top left corner; the arrow from the picker's left edge. `highest` is below the title
- * bar, which would take the clicks.
+ * Returns the picker's position in whole pixels: from the window's top left corner, and for the arrow, from
+ * the picker's left edge. `highest` is the bottom of the title bar, which would receive the clicks.
  */
 export function placeIconPicker(
   trigger: Pick<DOMRect, "left" | "top" | "width">,
@@ -49,7 +49,7 @@ export function createIconPicker(context: ListContext): IconPicker {
     picker.hidden = true;
     picker.removeAttribute("style");
     if (!restoreFocus) return;
-    // The list may have been drawn anew, with another button for the picture.
+    // The list may have been redrawn with a new button.
     const trigger = dom.profileManagerList.querySelector<HTMLElement>(
       `.profile-avatar[data-profile-id="${CSS.escape(profileId)}"]`,
     );
@@ -88,7 +88,7 @@ export function createIconPicker(context: ListContext): IconPicker {
     return upload;
   }
 
-  // Only the picker is left; the dialog beneath it stays.
+  // Escape closes only the picker, not the dialog under it.
   picker.addEventListener("keydown", (event) => {
     if (event.key !== "Escape") return;
     event.stopPropagation();

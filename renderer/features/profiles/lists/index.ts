@@ -5,32 +5,35 @@ import { renderProfileAvatarContent } from "./avatar-picture";
 import type { CreationOptions } from "./custom-profiles";
 import type { ListParts } from "./parts";
 
-/** The menu of profiles, their manager, and what is done there. What nobody has opened yet isn't loaded. */
+/** The profile menu and the profile manager. Their code loads when the user first opens one of them. */
 export interface ProfileLists {
-  /** The menu's button and whatever of the lists is open. */
+  /** Redraws the menu's button and any open list. */
   renderProfileLists(): void;
-  /** The menu alone. */
+  /** Redraws only the menu. */
   renderProfileSelect(): void;
   setProfileSelectOpen(open: boolean): void;
   openProfileManager(): Promise<void>;
   closeProfileManager(): void;
   closeProfileIconPicker(options?: { restoreFocus?: boolean }): void;
 
-  /** Signs in first, when nobody is. */
+  /** Asks the user to sign in first, if necessary. */
   requestNewProfile(options?: CreationOptions): Promise<ProfileRecord | null>;
   requestDuplicateProfile(id: string, options?: CreationOptions): Promise<ProfileRecord | null>;
   confirmDeleteProfile(profile: ProfileRecord): Promise<boolean>;
   deleteLocalProfile(id: string): Promise<boolean>;
   renameLocalProfile(id: string, name: string): Promise<boolean>;
-  /** No sync may start until it is zero again. */
+  /** Returns the number of running deletions. Don't start a sync until it is 0. */
   profileDeletionsInProgress(): number;
 
-  /** At the end of every sync. True when all uploaded pictures are current. */
+  /** Updates the pictures at the end of every sync. Returns true if all uploaded ones are current. */
   refreshProfileAvatarUrls(): Promise<boolean>;
-  /** The account has changed, or a picture was deleted. Without a path: all of them. */
+  /**
+   * Call this when the account has changed or a picture was deleted. Without a path, it applies to all
+   * pictures.
+   */
   forgetAvatarUrls(path?: string): void;
   renderAccountAvatars(): void;
-  /** Once a user is known. */
+  /** Call this when a user has signed in. */
   refreshAccountAvatarUrl(): Promise<boolean>;
   requestAccountAvatarUpload(): Promise<void>;
 }
@@ -48,7 +51,7 @@ export function createProfileLists(context: ProfileContext): ProfileLists {
 
   const menuIsOpen = () => profileSelect.classList.contains("is-open");
 
-  /** For what nobody waits for. */
+  /** Runs a task once the lists are loaded. Callers don't wait for it. */
   async function afterLoading(task: (lists: ListParts) => void): Promise<void> {
     try {
       task(await load());
@@ -75,11 +78,12 @@ export function createProfileLists(context: ProfileContext): ProfileLists {
     profiles.ensureLayoutDefaultProfile();
     const active = profiles.profileInUse();
     if (!active) return;
-    // While the page still has the settings of a profile that is gone, they must not become this one's.
+    // If the active profile was deleted, the page still has its settings. They must not be saved in this
+    // profile.
     if (!state.activeProfileId || profiles.currentProfile()) profiles.rememberActiveProfile(active);
     setText(dom.profileSelectLabel, active.name);
     renderProfileAvatarContent(state.auth, dom.profileSelectAvatar, active);
-    // Nobody sees the rows of a closed menu.
+    // The rows of a closed menu aren't visible.
     if (menuIsOpen()) loaded?.renderProfileMenu();
   }
 
@@ -109,7 +113,7 @@ export function createProfileLists(context: ProfileContext): ProfileLists {
     requestAccountAvatarUpload: async () => (await load()).requestAccountAvatarUpload(),
 
     renderAccountAvatars() {
-      // Without an account there are no pictures of it.
+      // Without an account, there is no picture.
       if (loaded || state.auth.user) void afterLoading((lists) => lists.renderAccountAvatars());
     },
 

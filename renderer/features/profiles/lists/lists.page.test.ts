@@ -12,7 +12,7 @@ const OV75 = "VE75VIRADU";
 beforeEach(() => localStorage.clear());
 afterEach(() => vi.restoreAllMocks());
 
-/** A connected keyboard, and someone who is signed in. */
+/** Opens the lists for a signed-in user, with a connected keyboard. */
 async function openLists({ connected = true } = {}) {
   const desk = await openTestBench((studio) => ({
     gamepad: createGamepadController(wireGamepad(studio)),
@@ -77,7 +77,7 @@ test("a profile that was made without its keyboard waits for it, and a placehold
   const before = studio.memory();
   await studio.page.connection.connectDevice();
   expect(made?.data.needsDeviceSeed).toBeUndefined();
-  // The Default has not met the keyboard yet.
+  // The keyboard hasn't been connected with the Default profile yet.
   const deleted = studio.profiles.deleteLocalProfile(made?.id ?? "");
   await expect.poll(() => studio.dom.deleteProfileOverlay.hidden).toBe(false);
   studio.dom.confirmDeleteProfileButton.click();

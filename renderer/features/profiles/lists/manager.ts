@@ -91,7 +91,7 @@ export function createProfileManager(context: ListContext): ProfileManager {
       const { profiles } = context;
       profiles.closeProfileIconPicker({ restoreFocus: false });
       dom.profileManagerOverlay.hidden = true;
-      // Another account may be signed in when it opens next.
+      // Another account may be signed in when the manager opens again.
       dom.profileManagerList.replaceChildren();
       profiles.cancelProfileRename();
       dom.profileSelectButton.focus({ preventScroll: true });

@@ -12,7 +12,7 @@ import {
 
 export interface ProfileMenuRows {
   renderProfileMenu(): void;
-  /** The menu has been opened. */
+  /** Call this when the menu has been opened. */
   enterProfileMenu(): void;
 }
 
@@ -22,7 +22,7 @@ export function createProfileMenuRows(context: ListContext): ProfileMenuRows {
   const { state } = context;
   const { profileSelectButton, profileSelectMenu } = context.dom;
 
-  /** To the next line that can be used, over the end to the other side. */
+  /** Moves the focus to the next row that can be used. After the last row, it continues with the first. */
   function moveFocus(from: Element | null, step: number): void {
     const lines = [...profileSelectMenu.children];
     const start = lines.findIndex((line) => line.contains(from));
@@ -135,7 +135,8 @@ export function createProfileMenuRows(context: ListContext): ProfileMenuRows {
     enterProfileMenu() {
       renderProfileMenu();
       profileSelectMenu.querySelector(".is-active")?.scrollIntoView({ block: "nearest" });
-      // Who opened it with a key goes on with keys. A click leaves a ring that was there.
+      // If the menu was opened with a key, focus its first row. After a click, the button may still look
+      // focused.
       if (profileSelectButton.matches(":focus-visible:not(:hover)"))
         moveFocus(profileSelectMenu.firstElementChild, 1);
     },

@@ -9,7 +9,7 @@ import { createProfileMenuRows, type ProfileMenuRows } from "./menu-rows";
 import { createProfileRenaming, type ProfileRenaming } from "./renaming";
 import { createSyncIndicators, type SyncIndicators } from "./sync-indicator";
 
-/** Loaded with the first click. */
+/** Functions that load with the first click. */
 export interface ListParts
   extends ProfileMenuRows,
     ProfileManager,
@@ -20,7 +20,7 @@ export interface ListParts
     IconPicker,
     AccountAvatar {}
 
-/** Here the operations of the lists are at hand beside those of the controller. */
+/** The context of the lists, which includes their own functions. */
 export interface ListContext extends Omit<ProfileContext, "profiles"> {
   readonly profiles: Omit<ProfileContext["profiles"], keyof ListParts> &
     Omit<ProfileLists, keyof ListParts> &

@@ -2,8 +2,8 @@ const ROW = ".profile-row";
 const FIRST_CONTROL = ":is(.profile-row-name, .icon-button):enabled";
 
 /**
- * Shows newly drawn elements in place of the former ones. What looks the same stays, with the focus and under a finger
- * that presses it; so does a name that is being edited, with what was typed.
+ * Replaces elements with newly drawn ones. Elements that look the same are kept, together with the focus and
+ * a press in progress. A name that is being edited is kept too, with the typed text.
  */
 export function redraw(container: HTMLElement, drawn: readonly HTMLElement[]): void {
   const focused = document.activeElement;
@@ -30,7 +30,7 @@ function update(container: Element, drawn: readonly Element[]): void {
 
 const keyOf = (element: Element) => (element as HTMLElement).dataset.profileId;
 
-/** A row that has changed takes over only what did. */
+/** Returns true if the element can stay. A changed row only gets the parts that differ. */
 function canStay(known: Element, drawn: Element): boolean {
   if (known.isEqualNode(drawn) || (known.matches(".profile-rename") && drawn.matches(".profile-rename")))
     return true;

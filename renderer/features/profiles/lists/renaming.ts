@@ -7,7 +7,7 @@ const MAX_NAME_LENGTH = 80;
 const RESERVED = "Default profile is reserved for the device's built-in profile.";
 
 export interface ProfileRenaming {
-  /** The one profile whose name is being edited, or nothing. */
+  /** Returns the id of the profile whose name is being edited, or "". */
   renamingProfileId(): string;
   beginProfileRename(id: string): void;
   cancelProfileRename(): void;
@@ -97,7 +97,7 @@ export function createProfileRenaming(context: ListContext): ProfileRenaming {
       field.addEventListener("input", () => setFault(""));
       field.addEventListener("keydown", (event) => {
         if (event.key !== "Escape") return;
-        // The list around it stays open.
+        // Keep the list around it open.
         event.stopPropagation();
         cancelProfileRename();
       });

@@ -4,7 +4,7 @@ import { lineIcon } from "../../../ui/line-icon";
 import { profileDriverForModel } from "../drivers";
 import type { ListContext } from "./parts";
 
-/** Outlines on a 24 × 24 grid, after Lucide. */
+/** Outlines on a 24 × 24 grid, based on Lucide. */
 const ICONS = {
   settings:
     "M9.671 4.136a2.34 2.34 0 0 1 4.659 0 2.34 2.34 0 0 0 3.319 1.915 2.34 2.34 0 0 1 2.33 4.033 2.34 2.34 0 0 0 0 3.831 2.34 2.34 0 0 1-2.33 4.033 2.34 2.34 0 0 0-3.319 1.915 2.34 2.34 0 0 1-4.659 0 2.34 2.34 0 0 0-3.32-1.915 2.34 2.34 0 0 1-2.33-4.033 2.34 2.34 0 0 0 0-3.831A2.34 2.34 0 0 1 6.35 6.051a2.34 2.34 0 0 0 3.319-1.915M15 12a3 3 0 1 1-6 0 3 3 0 0 1 6 0",
@@ -18,7 +18,7 @@ const ICONS = {
 } as const;
 
 interface RowButton {
-  /** What it is called where its text doesn't say it. */
+  /** Label for screen readers, if the text isn't enough. */
   label?: string;
   text?: string;
   className?: string;
@@ -26,7 +26,7 @@ interface RowButton {
   onClick(): unknown;
 }
 
-/** What goes wrong in an action that nobody waits for still reaches the person. */
+/** Creates a button. Errors of its action are logged, so that the user sees them. */
 export function createRowButton(
   { page }: ListContext,
   { label, text = "", className = "", disabled = false, onClick }: RowButton,
@@ -41,7 +41,7 @@ export function createRowButton(
     button.ariaLabel = label;
   }
   button.addEventListener("click", async ({ detail }) => {
-    // A double click means one.
+    // A double click counts as one click.
     if (detail > 1) return;
     try {
       await onClick();
@@ -61,7 +61,7 @@ export function createProfileActionButton(
   return control;
 }
 
-/** Some devices have nothing of the kind. */
+/** Returns no button for devices that can't be reset. */
 export function createFactoryResetButtons(context: ListContext): HTMLButtonElement[] {
   const { page, profiles } = context;
   if (profileDriverForModel(page, profiles.currentProfileModelKey())?.factoryReset === false) return [];
@@ -76,7 +76,7 @@ export function createFactoryResetButtons(context: ListContext): HTMLButtonEleme
   ];
 }
 
-/** A row of either list, of what it shows from left to right. */
+/** Creates a row for either list, with its content from left to right. */
 export function createProfileRow(
   { id }: ProfileRecord,
   classes: Readonly<Record<string, boolean>>,

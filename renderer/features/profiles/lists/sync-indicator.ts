@@ -16,7 +16,7 @@ export interface SyncIndicators {
   createProfileSyncIndicator(profile: ProfileRecord): HTMLElement;
 }
 
-/** Outlines on a 24 × 24 grid, after Lucide. */
+/** Outlines on a 24 × 24 grid, based on Lucide. */
 const CLOUD = "M17.5 19H9a7 7 0 1 1 6.71-9h1.79a4.5 4.5 0 1 1 0 9z";
 const CLOUD_CHECK = "M17 15l-5.5 5.5L9 18M5.516 16.07A7 7 0 1 1 15.71 8h1.79a4.5 4.5 0 0 1 3.501 7.327";
 const CLOUD_ALERT = "M12 12v4M12 20h.01M8.128 16.949A7 7 0 1 1 15.71 8h1.79a1 1 0 0 1 0 9h-1.642";

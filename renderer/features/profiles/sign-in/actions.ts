@@ -2,7 +2,7 @@ import type { AccountParts } from "../account/parts";
 import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 
-/** The two ways in. True when the person is signed in or can go on elsewhere. */
+/** The two ways to sign in. They return true if the user is signed in or can continue elsewhere. */
 export interface SignInActions {
   sendProfileEmailOtp(): Promise<boolean>;
   verifyProfileEmailOtp(): Promise<boolean>;
@@ -23,7 +23,7 @@ export function createSignInActions(context: ProfileContext, parts: AccountParts
     return false;
   }
 
-  /** One at a time; what goes wrong stands in the dialog. */
+  /** Runs one action at a time, and shows its errors in the dialog. */
   async function run(
     action: "google" | "email" | "otp",
     task: (client: NonNullable<typeof auth.client>) => Promise<unknown>,
@@ -39,10 +39,10 @@ export function createSignInActions(context: ProfileContext, parts: AccountParts
       parts.setProfileAuthMessage(accountErrorMessage(error), "error");
       return false;
     } finally {
-      // A browser is on its way to Google then.
+      // A browser is leaving the page for Google.
       const leaves = action === "google" && !auth.messageType && !window.ovDesktop?.openExternalAuth;
       const end = () => parts.setProfileAuthBusy();
-      // Who turns back on the way finds the page as they left it.
+      // If the user returns without signing in, the page is as they left it.
       if (leaves) addEventListener("pageshow", end, { once: true });
       else end();
     }
@@ -88,7 +88,7 @@ export function createSignInActions(context: ProfileContext, parts: AccountParts
 
     continueProfileAuthWithGoogle: () =>
       run("google", async (client) => {
-        // Once more, so that it is stored before the page leaves.
+        // Store the action again before the browser leaves the page.
         parts.storeProfileAuthPendingAction(parts.profileAuthPendingAction());
         const openExternalAuth = window.ovDesktop?.openExternalAuth;
         const { data, error } = await client.auth.signInWithOAuth({

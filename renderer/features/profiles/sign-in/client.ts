@@ -7,21 +7,21 @@ import type { PublicAuthConfig } from "./public-config";
 import { createRequests } from "./requests";
 import { createSessionStorage } from "./session-storage";
 
-/** The connection to the accounts' server. */
+/** The connection to the account server. */
 export interface AuthClient {
-  /** Safe to call again after a failure. */
+  /** Can be called again after an error. */
   connectAuthClient(config: PublicAuthConfig): Promise<void>;
-  /** On this computer, whether the server can be told or not. */
+  /** Ends the session on this computer, even if the server can't be reached. */
   endAccountSession(): Promise<void>;
 }
 
-/** What a failed sign-in adds to the studio's address. */
+/** Parameters that a failed sign-in adds to Studio's address. */
 const FAILURE_PARAMETERS = ["code", "error", "error_code", "error_description"];
 
 export function createAuthClient(context: ProfileContext, parts: AccountParts): AuthClient {
   const { state } = context;
   const { auth } = state;
-  /** Where the system's browser came back to; in the desktop app it opens the app again. */
+  /** Address to which the system's browser returned. In the desktop app, it opens the app again. */
   let callback = "";
   let listens = false;
   const storage = createSessionStorage();
@@ -48,9 +48,9 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
       },
       global: { fetch: createRequests(() => client) },
     });
-    // The client must not be called from within its own announcement.
+    // The client must not be called from its own listener.
     client.auth.onAuthStateChange((event, session) => {
-      // No session at first may also mean that the server didn't renew it.
+      // If there is no session at first, perhaps the server just didn't renew it.
       if (event === "INITIAL_SESSION" && !session) return;
       setTimeout(() => void parts.handleProfileAuthSession(session));
     });
@@ -83,7 +83,7 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
     }
   }
 
-  /** The way back from Google, or from the link in a mail, tells why nobody is signed in. */
+  /** Shows why the sign-in failed, after the user returns from Google or from the link in an e-mail. */
   async function explainReturn(client: SupabaseClient): Promise<void> {
     const { error } = await client.auth.initialize();
     if (!error) return;
@@ -119,7 +119,7 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
 
     async endAccountSession() {
       const { client, session } = auth;
-      // Without it, the client asks no server before it tells the other windows.
+      // Otherwise the client asks the server before it notifies the other windows.
       storage.forget();
       await client?.auth.signOut({ scope: "local" });
       if (session) void client?.auth.admin.signOut(session.access_token, "local").catch(() => {});

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** Signed in, with the server's clock so far ahead of the computer's. */
+/** Signs in. The server's clock is ahead of the computer's by this time. */
 async function signIn(ahead: () => number) {
   const desk = await openSignInDesk({ backend: new Backend({ now: () => Date.now() + ahead() }) });
   await desk.signIn();

@@ -4,7 +4,7 @@ import type { AccountParts } from "../account/parts";
 import type { ProfileContext } from "../context";
 
 export interface SignInOptions {
-  /** Signed in, the person gets what they asked for: a new profile, or a copy of one. */
+  /** The action after signing in: a new profile, or a copy of one. */
   readonly createProfile?: boolean;
   readonly duplicateProfileId?: string;
   readonly keepManagerOpen?: boolean;
@@ -13,7 +13,7 @@ export interface SignInOptions {
 export interface SignInDialog {
   openProfileAuth(options?: SignInOptions): void;
   closeProfileAuth(options?: { cancelPending?: boolean; restoreFocus?: boolean }): void;
-  /** Everything that shows who is signed in. */
+  /** Redraws everything that shows who is signed in. */
   renderProfileAuthState(): void;
   setProfileAuthMessage(message?: string, type?: AuthState["messageType"]): void;
   setProfileAuthBusy(action?: AuthState["busyAction"]): void;
@@ -24,7 +24,7 @@ const PREPARING = "Preparing secure sign-in…";
 export function createSignInDialog(context: ProfileContext, parts: AccountParts): SignInDialog {
   const { state, dom, page, profiles } = context;
   const { auth } = state;
-  /** Where the person was when the controls went off, which takes the focus from them. */
+  /** The focused element before the controls were disabled, which drops the focus. */
   let focused: Element | null = null;
 
   function renderButtons(): void {
@@ -89,7 +89,7 @@ export function createSignInDialog(context: ProfileContext, parts: AccountParts)
   function setProfileAuthMessage(message = "", type: AuthState["messageType"] = ""): void {
     Object.assign(auth, { message, messageType: type });
     renderForm();
-    // In a low window it may stand below the edge.
+    // In a low window, the message may be below the edge.
     if (message) dom.profileAuthStatus.scrollIntoView({ block: "nearest" });
   }
 

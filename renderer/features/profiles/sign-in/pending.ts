@@ -4,12 +4,12 @@ import type { ProfileContext } from "../context";
 
 const PROFILE_AUTH_PENDING_KEY = "orvanta-studio-pending-profile-v1";
 
-/** What the person wanted when they were asked to sign in. It outlives the way to Google and back. */
+/** The action for which the user had to sign in. It is kept while the user is on Google's page. */
 export interface PendingAction {
   profileAuthPendingAction(): PendingProfileCreation | null;
-  /** Null forgets it. */
+  /** Null removes the stored action. */
   storeProfileAuthPendingAction(action: PendingProfileCreation | null): void;
-  /** True when there was one and it is done. */
+  /** Completes the stored action after the sign-in. Returns false if there is none. */
   finishPendingProfileCreation(): Promise<boolean>;
 }
 
@@ -35,7 +35,7 @@ export function createPendingAction(context: ProfileContext): PendingAction {
       if (action) sessionStorage.setItem(storageKey, JSON.stringify(action));
       else sessionStorage.removeItem(storageKey);
     } catch {
-      // Signing in by email needs no storage: the page stays.
+      // Signing in by e-mail needs no storage, because the page stays open.
     }
   }
 
@@ -62,7 +62,8 @@ export function createPendingAction(context: ProfileContext): PendingAction {
       storeProfileAuthPendingAction(null);
       profiles.closeProfileAuth({ cancelPending: false, restoreFocus: false });
       const done = carryOut(action);
-      // Back from Google, the page is just connecting the device that the profile is for, and its start goes on.
+      // After the return from Google, the device of the profile may still be connecting. Don't wait, so that
+      // the start can continue.
       if (!isBusy()) await done;
       return true;
     },

@@ -1,13 +1,13 @@
 const PUBLIC_CONFIG_ENDPOINT = "/api/public-config";
 const PUBLIC_CONFIG_TIMEOUT_MS = 10_000;
 
-/** Where accounts live. Both are public. */
+/** Address and key of the account server. Both are public. */
 export interface PublicAuthConfig {
   readonly supabaseUrl?: string;
   readonly supabasePublishableKey?: string;
 }
 
-/** Asks for it once; after a failure the next call asks again. */
+/** Returns a function that loads the configuration once. After an error, the next call tries again. */
 export function createPublicConfig(): () => Promise<PublicAuthConfig> {
   let asked: Promise<PublicAuthConfig> | null = null;
 

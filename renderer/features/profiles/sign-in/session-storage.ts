@@ -1,7 +1,7 @@
 type Place = Pick<Storage, "getItem" | "setItem" | "removeItem">;
 
 export interface SessionStorage extends Place {
-  /** Removes all that it was given. */
+  /** Removes everything that was stored. */
   forget(): void;
 }
 
@@ -12,8 +12,8 @@ const inMemory = (values = new Map<string, string>()): Place => ({
 });
 
 /**
- * Where the accounts' client keeps who is signed in. When the page's storage is full or refused, that is known until
- * the window closes, or at least until the next reload.
+ * Stores the session for the account client. If the page's storage is full or refused, the session lasts
+ * until the window is closed, or at least until the next reload.
  */
 export function createSessionStorage(): SessionStorage {
   const memory = inMemory();

@@ -7,14 +7,16 @@ import type { ProfileContext } from "../context";
 export const LAST_USER_STORAGE_KEY = "orvanta-studio-last-user-v1";
 
 export interface AccountSession {
-  /** Signed in, signed out, or the same person once more. `wasAsked`: the user wants to be signed out. */
+  /**
+   * Handles a sign-in, a sign-out or a repeated session. `wasAsked` is true if the user chose to sign out.
+   */
   handleProfileAuthSession(session: AuthState["session"], options?: { wasAsked?: boolean }): Promise<void>;
 }
 
 export function createAccountSession(context: ProfileContext, parts: AccountParts): AccountSession {
   const { state, page, profiles } = context;
   const { auth } = state;
-  /** The user whose devices, settings and profiles have been fetched, or are just being. */
+  /** The user whose devices, settings and profiles were loaded or are loading. */
   let handledFor = "";
   let welcoming: Promise<void> | null = null;
 
@@ -27,7 +29,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     parts.showAccountEmail();
   }
 
-  /** What was connected before the person signed in belongs to the account too. */
+  /** Adds the devices that were connected before the sign-in to the account. */
   function rememberConnectedDevices(): void {
     if (state.connected) void profiles.rememberConnectedPeripheral();
     const mouse = page.mouse?.connected() ? page.mouse.modelKey() : "";
@@ -59,13 +61,16 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     if (!(await parts.finishPendingProfileCreation())) {
       parts.closeProfileAuth({ cancelPending: false, restoreFocus: false });
     }
-    // Who has a page open by now, or is connecting a keyboard, isn't taken elsewhere.
+    // If the user has opened a page or a keyboard is connecting, don't change the page.
     const isAtGate = !document.body.classList.contains("is-studio-open");
     if (isAtGate && page.connection.keyboardConnectionsInFlight() === 0)
       await page.navigation.syncAppRoute({ replace: true });
   }
 
-  /** A sign-in and the studio's start announce the session more than once, and all wait for the same. */
+  /**
+   * Loads the user's data. A sign-in and the start report the session several times, and all calls wait for
+   * the same result.
+   */
   async function welcomeOnce(userId: string): Promise<void> {
     const running = welcome(userId);
     welcoming = running;
@@ -76,7 +81,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     }
   }
 
-  /** The same session is announced again at every look at the tab. */
+  /** Loads what is still missing. The same session is reported again whenever the tab is shown. */
   async function catchUp(userId: string): Promise<void> {
     if (!auth.accountSettings) await parts.loadAccountSettings();
     if (auth.cloudProfilesLoadedFor !== userId) await profiles.synchronizeCloudProfiles();
@@ -98,7 +103,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     async handleProfileAuthSession(session, { wasAsked = false } = {}) {
       const nextId = session?.user.id ?? "";
       const hasChanged = () => (auth.user?.id ?? "") !== nextId;
-      // It still writes for the former user.
+      // The sync is still writing for the previous user.
       if (hasChanged() && auth.syncPromise) await auth.syncPromise;
       const previousId = auth.user?.id ?? auth.presumedUserId;
       if (hasChanged()) forgetUser();
@@ -109,9 +114,9 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
       parts.renderProfileAuthState();
       if (nextId) parts.showSignedOutNotice(false);
       else if (previousId && !wasAsked) parts.showSignedOutNotice(true);
-      // Nothing may be made or saved before the stored profiles are here.
+      // Nothing may be created or saved before the stored profiles are loaded.
       if (!auth.localProfilesReady) return;
-      // In another tab, one person may have followed the other.
+      // The user may have changed in another tab.
       if (previousId && previousId !== nextId) await farewell(previousId);
       if (!nextId) profiles.renderProfileLists();
       else if (hasChanged()) return;

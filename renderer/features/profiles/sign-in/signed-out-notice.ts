@@ -1,6 +1,6 @@
 import type { ProfileContext } from "../context";
 
-/** Tells of a sign-in that ended by itself: the device has other settings then. */
+/** Shows that the session has ended without a sign-out, because the device then has other settings. */
 export interface SignedOutNotice {
   showSignedOutNotice(shown: boolean): void;
 }

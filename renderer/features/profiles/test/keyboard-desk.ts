@@ -12,14 +12,14 @@ export const OV75 = "VE75VIRADU";
 export const ALUMINIUM = "DT61USQMHMHEARGB";
 export const PLASTIC = "DT61USQMHMHEPLRGB";
 export const ALUMINIUM_FIRMWARE = "VO61USQMJDLHEARGB";
-/** Reads like the aluminium board's model key. */
+/** A firmware name that looks like the aluminum board's model key. */
 export const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
 
-/** For page tests with a replaced clock: the page with its profiles, and a Hall-effect keyboard that is connected. */
+/** Opens a page with profiles and a connected Hall-effect keyboard, for page tests with a replaced clock. */
 export async function openKeyboardDesk(
   modelKey = OV75,
   options: PlugOptions = {},
-  /** What happened to the keyboard before. */
+  /** Changes the keyboard before it is connected. */
   prepare: (keyboard: DeviceHandle) => void = () => {},
 ) {
   localStorage.clear();
@@ -40,15 +40,15 @@ export async function openKeyboardDesk(
     get keyboard() {
       return keyboard;
     },
-    /** Key codes are the names of its keys. */
+    /** Keys are named by their codes. */
     memory: () => keyboard.memory() as Memory,
     logged: (message: string) => state.log.find((entry) => entry.message === message)?.detail ?? "",
-    /** Plugs it in again. The page knows it, and connects it by itself. */
+    /** Plugs it in again. The page connects it automatically. */
     async plugAgain(firmware = options): Promise<void> {
       keyboard = await passing(bench.plug(modelKey, firmware));
       await until(() => page.readIn.readSettings().complete && !page.readIn.settingsAreMixed());
     },
-    /** Brings settings onto the page and the keyboard, as every change of the profile does. */
+    /** Applies settings to the page and the keyboard, as every change of the profile does. */
     async bring(data: ProfileData): Promise<boolean> {
       return passing(
         profiles.whileProfileBusy(async () => {

@@ -5,7 +5,7 @@ import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
 
-/** For page tests: a studio that has started with the profiles that are stored, as in a window of its own. */
+/** Opens Studio for page tests with the stored profiles, like a separate window. */
 export async function openProfilesDesk(parts: Parameters<typeof openTestBench>[0] = () => ({})) {
   const desk = await openTestBench((studio) =>
     addParts(

@@ -16,7 +16,7 @@ interface Options {
   backend?: Backend;
 }
 
-/** For page tests: the page as it starts, with an accounts' server that has no accounts yet, and a keyboard. */
+/** Opens the page for page tests, with a keyboard and an account server that has no accounts yet. */
 export async function openSignInDesk({
   config = { supabaseUrl: BACKEND_URL, supabasePublishableKey: BACKEND_KEY },
   parts = {},
@@ -24,7 +24,7 @@ export async function openSignInDesk({
 }: Options = {}) {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   vi.spyOn(console, "info").mockImplementation(() => {});
-  // The studios of former tests would hear of the sign-in too.
+  // The pages of earlier tests would also be notified of the sign-in.
   vi.stubGlobal("BroadcastChannel", undefined);
   const connection = { isDown: false };
   const network = globalThis.fetch.bind(globalThis);
@@ -49,7 +49,7 @@ export async function openSignInDesk({
   sessionStorage.clear();
   localStorage.clear();
   await profiles.initializeProfileAuth();
-  // The studio of the former test may still have saved its own.
+  // The page of the previous test may have saved its own profiles since.
   localStorage.clear();
   await profiles.loadStoredProfiles();
   state.auth.localProfilesReady = true;
