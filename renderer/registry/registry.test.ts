@@ -11,6 +11,7 @@ import {
   modelSdk,
   modelSkins,
   peripheralByType,
+  peripheralModel,
   peripheralModels,
 } from ".";
 
@@ -70,7 +71,7 @@ test("what a lookup hands out can be changed without changing the registry", () 
   modelSkins().VE75VIRADU?.pop();
   expect(modelDeviceFilters("VE75VIRADU")[0]?.vendorId).toBe(0x2e3c);
   expect(familyRailItems("headset")[0]?.icon.glyph).toBe("sound");
-  expect(modelSkins().VE75VIRADU).toHaveLength(2);
+  expect(modelSkins().VE75VIRADU).toEqual(peripheralModel("VE75VIRADU")?.skins);
 });
 
 test("unknown names give nothing instead of failing", () => {

@@ -105,7 +105,7 @@ function rangeLimits(slider: HTMLInputElement): { min: number; max: number } {
   return { min: Number(slider.min || 0), max: Number(slider.max || 100) };
 }
 
-export function rangePercent(slider: HTMLInputElement): number {
+function rangePercent(slider: HTMLInputElement): number {
   const { min, max } = rangeLimits(slider);
   return ((Number(slider.value) - min) / Math.max(1, max - min)) * 100;
 }

@@ -1,4 +1,4 @@
-import { hidCodeOf, isRecord } from "./numbers";
+import { hidCodeOf, isObject } from "./numbers";
 import type { AdvancedKeyType, DeviceInfo } from "./sdk-types";
 
 /** A feature that gives a key more than one action. The keyboard runs it without Studio. */
@@ -39,7 +39,7 @@ export function advancedRemapForMode(mode: string): AdvancedRemap | null {
 export function advancedRemapSupported(id: string, info: DeviceInfo | null | undefined): boolean {
   const remap = advancedRemapById(id);
   if (!remap) return false;
-  return !remap.requires || !isRecord(info) || info[remap.requires] !== false;
+  return !remap.requires || !isObject(info) || info[remap.requires] !== false;
 }
 
 export function advancedRemapUnavailableMessage(deviceName: string): string {

@@ -38,7 +38,7 @@ export function hexadecimal(value: unknown): number {
  * (51).
  */
 export function hidCodeOf(key: unknown): number {
-  return isRecord(key) ? hexadecimal(key.hidCode) : Number.NaN;
+  return isObject(key) ? hexadecimal(key.hidCode) : Number.NaN;
 }
 
 /** Returns a number or the number in a text. Returns NaN for everything else, including empty text. */
@@ -48,6 +48,7 @@ export function finiteNumber(value: unknown): number {
   return Number.isFinite(number) ? number : Number.NaN;
 }
 
-export function isRecord(value: unknown): value is Record<string, unknown> {
+/** Returns true for everything that has members, lists included. `isRecord` is for data without lists. */
+export function isObject(value: unknown): value is Record<string, unknown> {
   return typeof value === "object" && value !== null;
 }

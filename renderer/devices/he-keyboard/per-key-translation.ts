@@ -3,6 +3,7 @@ import {
   layoutIndexForNativeSlot,
   nativeSlotForLayoutIndex,
 } from "./key-addresses";
+import { finiteNumber, isObject } from "./numbers";
 import type { HeSdkManager } from "./sdk-types";
 
 interface PerKeyMethod {
@@ -74,18 +75,19 @@ type Translate = (index: number) => number | null;
 /** Translates an argument: a list of keys, or a record that names one in `keyIndex` or `key`. */
 function translatedArgument(value: unknown, toSlot: Translate): unknown {
   if (Array.isArray(value)) return translatedKeys(value, toSlot);
-  if (!isRecord(value)) return value;
-  const { keyIndex, key } = value;
+  if (!isObject(value)) return value;
+  const { key } = value;
+  const keyIndex = finiteNumber(value.keyIndex);
   return {
     ...value,
-    ...(isIndex(keyIndex) && { keyIndex: toSlot(Number(keyIndex)) }),
-    ...(isRecord(key) && { key: translatedKeys([key], toSlot)[0] }),
+    ...(!Number.isNaN(keyIndex) && { keyIndex: toSlot(keyIndex) }),
+    ...(isObject(key) && { key: translatedKeys([key], toSlot)[0] }),
   };
 }
 
 function translatedAnswer(answer: unknown, toIndex: Translate): unknown {
   if (Array.isArray(answer)) return translatedKeys(answer, toIndex);
-  if (isRecord(answer) && Array.isArray(answer.data)) {
+  if (isObject(answer) && Array.isArray(answer.data)) {
     return { ...answer, data: translatedKeys(answer.data, toIndex) };
   }
   return answer;
@@ -94,19 +96,10 @@ function translatedAnswer(answer: unknown, toIndex: Translate): unknown {
 /** Returns translated copies of the keys, without slots that have no key in the layout. */
 function translatedKeys(keys: readonly unknown[], translate: Translate): unknown[] {
   return keys.flatMap((key) => {
-    if (!isRecord(key) || !isIndex(key.index)) return [key];
-    const index = translate(Number(key.index));
+    const own = isObject(key) ? finiteNumber(key.index) : Number.NaN;
+    if (Number.isNaN(own)) return [key];
+    const index = translate(own);
     // Keep the prototype, because the SDK may need its own class.
     return index === null ? [] : [Object.assign(Object.create(Object.getPrototypeOf(key)), key, { index })];
   });
-}
-
-/** Returns true for numbers. Empty text and null would otherwise be read as key 0. */
-function isIndex(value: unknown): boolean {
-  const isNumber = typeof value === "number" || (typeof value === "string" && value.trim() !== "");
-  return isNumber && Number.isFinite(Number(value));
-}
-
-function isRecord(value: unknown): value is Record<string, unknown> {
-  return typeof value === "object" && value !== null;
 }

@@ -1,3 +1,4 @@
+import { isObject } from "../../devices/he-keyboard/numbers";
 import { errorMessage } from "../../studio/core/texts";
 
 const LONGEST = 180;
@@ -14,9 +15,9 @@ export function firmwareErrorDiagnostic(error: unknown): string {
 function deepestCause(error: unknown): unknown {
   const visited = new Set<unknown>();
   let current = error;
-  while (isRecord(current)) {
+  while (isObject(current)) {
     visited.add(current);
-    if (!isRecord(current.cause) || visited.has(current.cause)) break;
+    if (!isObject(current.cause) || visited.has(current.cause)) break;
     current = current.cause;
   }
   return current;
@@ -24,9 +25,5 @@ function deepestCause(error: unknown): unknown {
 
 function codeOf(error: unknown): string {
   // Browsers number their own errors, which tells nobody anything.
-  return isRecord(error) && typeof error.code === "string" ? error.code.trim() : "";
-}
-
-function isRecord(value: unknown): value is { code?: unknown; cause?: unknown } {
-  return typeof value === "object" && value !== null;
+  return isObject(error) && typeof error.code === "string" ? error.code.trim() : "";
 }

@@ -1,5 +1,6 @@
 import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { MechanicalManager } from "../../devices/mechanical-manager";
+import { familyForModel, familyRailItems } from "../../registry";
 import type { MechanicalController } from "../../studio/core/controllers";
 import type { MechanicalContext } from "./context";
 
@@ -23,7 +24,6 @@ export interface MechanicalSession
   lightingEditPending(): boolean;
 }
 
-const TABS: readonly string[] = ["keymap", "lighting", "macros", "settings", "typing"];
 /** Interval for PRO boards, which don't report changes made with their own keys. */
 const FOLLOW_MS = 1500;
 /** Interval for the Mac/Windows switch. No board reports when it is moved. */
@@ -175,7 +175,8 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     },
 
     setTab(tab) {
-      const shown = TABS.includes(tab) ? tab : "lighting";
+      const sections = familyRailItems(familyForModel(state.layoutName));
+      const shown = sections.some(({ id }) => id === tab) ? tab : "lighting";
       if (shown !== state.activeTab) runtime.selectedForColor = false;
       state.activeTab = shown;
       document.body.dataset.activeTab = shown;

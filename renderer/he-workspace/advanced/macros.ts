@@ -4,7 +4,7 @@ import {
   macroRepeatCountApplies,
 } from "../../devices/he-keyboard/advanced-remaps";
 import { sameFirmwareMapping } from "../../devices/he-keyboard/controller-modes";
-import { isRecord } from "../../devices/he-keyboard/numbers";
+import { isObject } from "../../devices/he-keyboard/numbers";
 import type {
   HeSdkManager,
   MacroData,
@@ -169,5 +169,5 @@ type StoredMacros = NonNullable<HeSettingsState["macroProfile"]>["recMacros"];
 /** Returns the macros by slot. SDKs answer with a map or with a plain object. */
 function macroMapEntries(value: MacroData["recMacros"]): StoredMacros {
   if (value instanceof Map) return [...value];
-  return isRecord(value) ? (Object.entries(value) as [string, SdkMacro][]) : [];
+  return isObject(value) ? (Object.entries(value) as [string, SdkMacro][]) : [];
 }

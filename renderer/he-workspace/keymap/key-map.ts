@@ -1,6 +1,6 @@
 import { layoutIndexForKeymapSlot } from "../../devices/he-keyboard/key-addresses";
 import { formatRawTuples, parseRawKeymapSlots } from "../../devices/he-keyboard/keymap-pages";
-import { isRecord, parseNumericCode } from "../../devices/he-keyboard/numbers";
+import { isObject, parseNumericCode } from "../../devices/he-keyboard/numbers";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutRecord } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
@@ -100,7 +100,7 @@ export function createKeyMap({ state, page }: Studio): KeyMap {
 function collectFnIndexes(value: unknown, indexes: number[] = []): number[] {
   if (Array.isArray(value) || value instanceof Map) {
     for (const item of value.values()) collectFnIndexes(item, indexes);
-  } else if (isRecord(value)) {
+  } else if (isObject(value)) {
     const index = parseNumericCode(value.index);
     if (Number.isInteger(index) && index >= 0) indexes.push(index);
     for (const part of [value.fnKeyLayout, value.fnKeys, value.keys, value.data]) {

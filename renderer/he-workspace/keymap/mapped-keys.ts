@@ -5,7 +5,7 @@ import {
   type KeyAction,
   sameFirmwareMapping,
 } from "../../devices/he-keyboard/controller-modes";
-import { finiteNumber, isRecord } from "../../devices/he-keyboard/numbers";
+import { finiteNumber, isObject } from "../../devices/he-keyboard/numbers";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { StudioState } from "../../studio/core/state";
 import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
@@ -45,7 +45,7 @@ export function normalizedKeyMapEntries(state: Layout, entries: unknown, layer: 
   let detectedGamepadMode: LayerMap["detectedGamepadMode"] = "";
   for (const [key, record] of safeMapEntries(entries)) {
     const index = finiteNumber(key);
-    if (Number.isNaN(index) || !isRecord(record) || !isKeymapTargetIndex(state, index)) continue;
+    if (Number.isNaN(index) || !isObject(record) || !isKeymapTargetIndex(state, index)) continue;
     if (isEmptyFirmwareMapping(record as KeyAction)) continue;
     const mapped = normalizeMappedKey(state, record);
     if (isFactoryKey(state, index, mapped, layer)) continue;
@@ -90,7 +90,7 @@ export function gamepadMappingMismatches(
 
 /** Returns the key map from the answer to a read, whichever property it is in. */
 export function keyMapSource(data: unknown): Map<number, KeyAction> | null {
-  const { recKeys, fnKeys, keys } = isRecord(data) ? data : {};
+  const { recKeys, fnKeys, keys } = isObject(data) ? data : {};
   return ([data, recKeys, fnKeys, keys].find((part) => part instanceof Map) ?? null) as ReturnType<
     typeof keyMapSource
   >;

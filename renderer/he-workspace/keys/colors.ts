@@ -1,4 +1,4 @@
-import { finiteNumber, isRecord } from "../../devices/he-keyboard/numbers";
+import { finiteNumber, isObject } from "../../devices/he-keyboard/numbers";
 import type { HeSdkModule, Rgb, SdkColor } from "../../devices/he-keyboard/sdk-types";
 
 /** Returns "#rrggbb" in lower case, or the fallback for anything else. */
@@ -22,7 +22,7 @@ export function hexFromColor(color: Partial<Rgb>): string {
 
 /** Returns a color from any form that the SDK or a profile uses. */
 export function normalizeColor(color: unknown): Rgb {
-  if (!isRecord(color)) return colorFromHex(color);
+  if (!isObject(color)) return colorFromHex(color);
   if (typeof color.toHex === "function") return colorFromHex(color.toHex());
   return {
     r: Number(color.r ?? color.red ?? 0),

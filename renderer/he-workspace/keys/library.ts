@@ -1,7 +1,7 @@
 import {
   hexadecimal,
   hidCodeOf,
-  isRecord,
+  isObject,
   parseDec,
   parseHex,
   parseNumericCode,
@@ -69,7 +69,7 @@ function plainKeyByUsage(state: Library, code: unknown): LibraryKey | undefined 
  * Returns the code of the library's action with these parts, or "" if there is none. A missing part matches nothing.
  */
 export function codeForSdkKeyLike(state: Library, key: unknown): string {
-  if (!isRecord(key)) return "";
+  if (!isObject(key)) return "";
   const parts = [parseDec(key.code1), hidCodeOf(key), hexadecimal(key.code3), parseNumericCode(key.code4)];
   const match = keyOptionLibrary(state).find((known) =>
     [parseDec(known.code1), parseHex(known.hidCode), parseHex(known.code3), parseDec(known.code4)].every(

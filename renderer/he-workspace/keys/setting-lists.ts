@@ -1,4 +1,4 @@
-import { finiteNumber, hidCodeOf, isRecord, parseNumericCode } from "../../devices/he-keyboard/numbers";
+import { finiteNumber, hidCodeOf, isObject, parseNumericCode } from "../../devices/he-keyboard/numbers";
 import type { StudioState } from "../../studio/core/state";
 import type { DeadbandEntry, SocdRule } from "../../studio/core/state/he-settings";
 import { isKeymapTargetIndex } from "./roles";
@@ -10,7 +10,7 @@ export function normalizeDeadbandList(
 ): DeadbandEntry[] {
   const entries = new Map<number, DeadbandEntry>();
   for (const item of deadbandItems(value)) {
-    if (!isRecord(item)) continue;
+    if (!isObject(item)) continue;
     const index = finiteNumber(item.index);
     if (!Number.isInteger(index) || index < 0 || !isKeymapTargetIndex(state, index)) continue;
     entries.set(index, {
@@ -24,8 +24,8 @@ export function normalizeDeadbandList(
 
 function deadbandItems(value: unknown): unknown[] {
   if (Array.isArray(value)) return value;
-  if (!isRecord(value)) return [];
-  return Object.entries(value).map(([index, settings]) => ({ ...(isRecord(settings) && settings), index }));
+  if (!isObject(value)) return [];
+  return Object.entries(value).map(([index, settings]) => ({ ...(isObject(settings) && settings), index }));
 }
 
 function steps(value: unknown): number {
@@ -34,8 +34,8 @@ function steps(value: unknown): number {
 
 /** Returns a SOCD pair from the form that the SDK, a profile or the keyboard uses, or null if it has no slot. */
 export function normalizeSocdRule(raw: unknown): SocdRule | null {
-  const rule = isRecord(raw) && "data" in raw && !("index" in raw) ? raw.data : raw;
-  if (!isRecord(rule)) return null;
+  const rule = isObject(raw) && "data" in raw && !("index" in raw) ? raw.data : raw;
+  if (!isObject(rule)) return null;
   const index = parseNumericCode(rule.index);
   if (!Number.isInteger(index) || index < 0) return null;
   return {
@@ -59,13 +59,13 @@ export function normalizeSocdList(list: unknown): SocdRule[] {
 
 /** Returns whether SOCD is on. `fallback` is used if the answer is missing. */
 export function normalizeSocdPower(value: unknown, fallback = false): boolean {
-  const power = isRecord(value) && "power" in value ? value.power : value;
+  const power = isObject(value) && "power" in value ? value.power : value;
   return Boolean(power ?? fallback);
 }
 
 /** Returns a usage from its code or else from its key. A value that can't be read is returned as it is. */
 function socdKeyCode(code: unknown, key: unknown): number {
-  const usages = [parseNumericCode(code), isRecord(key) ? hidCodeOf(key) : parseNumericCode(key)];
+  const usages = [parseNumericCode(code), isObject(key) ? hidCodeOf(key) : parseNumericCode(key)];
   return usages.find(Number.isFinite) ?? (code as number);
 }
 

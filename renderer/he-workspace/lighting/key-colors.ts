@@ -3,7 +3,7 @@ import {
   lightingAddressForLayoutIndex,
   spaceMirrorLightingSlots,
 } from "../../devices/he-keyboard/key-addresses";
-import { finiteNumber, isRecord } from "../../devices/he-keyboard/numbers";
+import { finiteNumber, isObject } from "../../devices/he-keyboard/numbers";
 import type { LayoutRecord } from "../../registry/key-records";
 import { normalizeColorHex } from "../keys/colors";
 import { isLightingTargetKey } from "../keys/roles";
@@ -61,16 +61,16 @@ export function litSlots(data: unknown): SlotColor[] {
 }
 
 function entriesOf(data: unknown): unknown[] {
-  const { color, colors, keysColor1, keysColor2 } = isRecord(data) ? data : {};
+  const { color, colors, keysColor1, keysColor2 } = isObject(data) ? data : {};
   const source = color || colors || keysColor1 || keysColor2 || data;
   if (Array.isArray(source)) return source;
   if (source instanceof Map) return [...source];
-  return isRecord(source) ? Object.entries(source) : [];
+  return isObject(source) ? Object.entries(source) : [];
 }
 
 function slotColor(entry: unknown): SlotColor {
   const [first, second] = Array.isArray(entry) ? entry : [];
-  const { index, keyIndex, color, value } = isRecord(entry) ? entry : {};
+  const { index, keyIndex, color, value } = isObject(entry) ? entry : {};
   return {
     slot: finiteNumber(index ?? keyIndex ?? first),
     color: normalizeColorHex(color ?? value ?? second ?? entry),

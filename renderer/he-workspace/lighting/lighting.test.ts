@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { HE_LIGHT_EFFECTS } from "../../devices/he-keyboard/light-effects";
 import { DT61_AL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import { stateWithLayout } from "../keys/test/state";
 import { offeredEffects } from "./effects";
@@ -8,7 +9,7 @@ test("the list has the keyboard's own effects, whatever their names, and those t
   const lightList = [{ value: 2, title: "Tide" }, { id: 8 }, 13, { name: "Broken" }];
   const labels = offeredEffects({ lightList }, [10, 8, 10]).map(({ label, mode }) => `${label} ${mode}`);
   expect(labels).toEqual(["Tide 2", "Ripple 8", "Mode 13 13", "Custom 10"]);
-  expect(offeredEffects({ lightList: [] }, [3])).toHaveLength(16);
+  expect(offeredEffects({ lightList: [] }, [3])).toHaveLength(HE_LIGHT_EFFECTS.length);
 });
 
 test.each<[form: string, data: unknown]>([

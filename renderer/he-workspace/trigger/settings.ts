@@ -1,4 +1,4 @@
-import { finiteNumber, isRecord } from "../../devices/he-keyboard/numbers";
+import { finiteNumber, isObject } from "../../devices/he-keyboard/numbers";
 import { triggerRawFromMm } from "../../devices/he-keyboard/trigger-units";
 import type { TriggerSettings } from "../../studio/core/state/he-settings";
 
@@ -36,7 +36,7 @@ export function defaultTriggerSettings(unitMm: number): TriggerSettings {
 
 /** Returns settings from a keyboard or a profile, with defaults for invalid values. Null if there are none. */
 export function normalizeTriggerSettings(trigger: unknown, unitMm: number): TriggerSettings | null {
-  if (!isRecord(trigger)) return null;
+  if (!isObject(trigger)) return null;
   const defaults = defaultTriggerSettings(unitMm);
   const { interval, interval1, interval2 } = trigger;
   const first = steps(interval1 ?? interval ?? interval2, 0) ?? defaults.interval1;

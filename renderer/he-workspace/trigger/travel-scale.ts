@@ -1,5 +1,5 @@
 import { heBoard } from "../../devices/he-keyboard/boards";
-import { isRecord } from "../../devices/he-keyboard/numbers";
+import { isObject } from "../../devices/he-keyboard/numbers";
 import type { TriggerConfig } from "../../devices/he-keyboard/sdk-types";
 import {
   formatTriggerMm,
@@ -114,7 +114,7 @@ export function createTravelScale({ state, dom, page }: Studio): TravelScale {
 
 function rememberedTriggerUnits(): Record<string, unknown> {
   const stored = readStored(TRIGGER_UNIT_STORAGE_KEY);
-  return isRecord(stored) && !Array.isArray(stored) ? stored : {};
+  return isObject(stored) && !Array.isArray(stored) ? stored : {};
 }
 
 function expectedTriggerUnitMm(modelKey: string): number {

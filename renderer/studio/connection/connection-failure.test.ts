@@ -5,7 +5,7 @@ test.each([
   [new Error("FAILED TO WRITE THE REPORT."), /busy/],
   [new Error("Failed to write report"), /busy/],
   [new DOMException("Failed to open the device."), /busy/],
-  [new DOMException("Must be handling a user gesture to show a permission request."), /Click once more/],
+  [new DOMException("Must be handling a user gesture to show a permission request."), /Click again/],
   [new TypeError("Failed to fetch dynamically imported module: x.js"), /Reload the page/],
   [new Error("The layout of VE75VIRADU has not been loaded yet."), /Reload the page/],
   [new Error("OVR87 requires firmware 12 or newer."), /requires firmware 12/],

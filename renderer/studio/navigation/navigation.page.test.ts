@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { normalizeLayout } from "../../he-workspace/keys/layout";
 import rawLayout from "../../public/data/layouts/VE75VIRADU.json";
+import { familyNames, familyRailItems, familyWorkspace, isMechanicalFamily } from "../../registry";
 import type { HeadsetController, MouseController } from "../core/controllers";
 import { openTestPage } from "../test/page";
 import { createFamilySwitch } from "./family-switch";
@@ -109,6 +110,20 @@ test("a section shows its panel and its rail button, and only keys that it can c
     ".rail-button.is-active, .panel.is-visible:not(.mechanical-panel)",
   );
   expect([...marked].map(({ dataset }) => dataset.railItem ?? dataset.panel)).toEqual(["keymap", "keymap"]);
+});
+
+test("every section in a keyboard's rail has its panel", () => {
+  openTestPage();
+  const missing = familyNames().flatMap((family) => {
+    if (familyWorkspace(family) !== "studio") return [];
+    const kind = isMechanicalFamily(family)
+      ? ":is(.mechanical-panel, .typing-panel)"
+      : ":not(.mechanical-panel)";
+    return familyRailItems(family)
+      .filter(({ id }) => !document.querySelector(`.panel${kind}[data-panel="${id}"]`))
+      .map(({ id }) => `${family}: ${id}`);
+  });
+  expect(missing).toEqual([]);
 });
 
 test("another section keeps the selected keys and shows the Base layer", () => {
