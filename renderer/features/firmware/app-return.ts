@@ -2,15 +2,21 @@ import type { FirmwareContext } from "./context";
 import { NEVER_STARTS, neverStarts } from "./image-repeats";
 import { TWO_KEYBOARDS } from "./keyboards";
 
-/** After the last packet the keyboard restarts, and comes back by itself or with the user's help. */
+/** Reconnects the keyboard when it restarts after the last packet, by itself or with the user's help. */
 export interface FirmwareAppReturn {
-  /** Without `auto` the user chooses the keyboard. False too while another connection of it is being made. */
+  /**
+   * Connects the keyboard. Without `auto`, the user chooses it. Returns false if that fails, or if another attempt is
+   * running.
+   */
   connectFirmwareApp(auto?: boolean, preferredDevice?: HIDDevice | null): Promise<boolean>;
-  /** A keyboard was plugged in. False when the update doesn't wait for one. */
+  /** Handles a keyboard that was plugged in. Returns false if the update isn't waiting for one. */
   resumeFirmwareAppFromConnectEvent(device: HIDDevice): Promise<boolean>;
-  /** It still waits for an image, and gets the whole one again, but only once by itself. True when that was sent. */
+  /**
+   * Sends the whole image again to a keyboard that is still in its bootloader, but only once automatically. Returns
+   * true if the image was sent.
+   */
   resumeFirmwareFromBootloader(device?: HIDDevice | null): Promise<boolean>;
-  /** Looks for it a few times, in place of any other search. */
+  /** Looks for the keyboard a few times. Replaces any other search. */
   scheduleFirmwareAppReconnect(): void;
 }
 
@@ -28,7 +34,7 @@ export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext)
     if (update.appConnecting) return false;
     update.appConnecting = true;
     try {
-      // Both 61-size boards look alike on USB, and the session knows which one it is.
+      // Both 61-size boards look alike on USB, but the session knows which one this is.
       return await page.connection.connectDevice(auto, preferredDevice, update.session?.selectedLayout);
     } finally {
       update.appConnecting = false;
@@ -36,7 +42,7 @@ export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext)
   }
 
   async function resumeFirmwareFromBootloader(device: HIDDevice | null = null): Promise<boolean> {
-    // With the keyboard connected, this is another one.
+    // If a keyboard is connected already, this is another one.
     if (!update.session || update.bootloaderConnecting || page.core.hasDevice()) return false;
     try {
       const failedStarts = (update.session.failedStarts ?? 0) + 1;
@@ -60,14 +66,14 @@ export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext)
   const show = (message: string, error = "") =>
     parts.setFirmwareRuntime({ phase: "awaiting-app", busy: false, message, error });
 
-  /** True when there is nothing more to look for. */
+  /** Returns true if there is nothing more to look for. */
   async function look(): Promise<boolean> {
     if (!update.session || !awaitsApp() || state.connected) return true;
     if (update.appConnecting) return false;
     const returned = await parts.returnedFirmwareApps(update.session);
     const [keyboard, ...more] = returned.filter((device) => !tried.has(device));
     if (more.length > 0) {
-      // Only the user knows which one it is, and has all the time for it.
+      // Only the user knows which keyboard it is. Don't hurry them.
       update.reconnectAttempts = 0;
       show("", TWO_KEYBOARDS);
       return false;
@@ -80,7 +86,7 @@ export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext)
       if (bootloader && others.length === 0) await resumeFirmwareFromBootloader(bootloader);
     }
     if (!awaitsApp() || state.connected) return true;
-    // Why a keyboard wasn't the right one must stay on screen.
+    // The reason why a keyboard was the wrong one must stay on screen.
     if (update.reconnectAttempts === 0 && update.phase !== "error") {
       show(
         "The updated keyboard is ready. Approve its normal configuration interface if Orvanta Studio asks for permission.",
@@ -101,10 +107,10 @@ export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext)
     resumeFirmwareFromBootloader,
 
     async resumeFirmwareAppFromConnectEvent(device) {
-      // During a transfer it is another keyboard, and before it only the update's own can be restarted.
+      // During a transfer, this is another keyboard. Before it, only the update's own keyboard can be restarted.
       if (update.bootloaderConnecting || update.phase === "recovery-select") return false;
       if (!awaitsApp() && !parts.firmwareSessionIsFor(device)) return false;
-      // Another keyboard may be plugged in while the awaited one restarts: the search gives both the time to appear.
+      // Another keyboard may be plugged in while the awaited one restarts. The search gives both time to appear.
       if (awaitsApp()) search();
       else parts.scheduleFirmwareBootloaderReconnect();
       return true;

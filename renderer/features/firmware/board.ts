@@ -2,15 +2,15 @@ import type { FirmwareTarget } from "../../devices/he-keyboard/firmware-manifest
 import type { FirmwareContext } from "./context";
 
 /**
- * The two 61-size boards look alike on USB, and either runs the other's firmware. Only the user can read which one it
- * is, and gets it the firmware that is right for it.
+ * Lets the user name the model of a 61-size board. The two models look alike on USB, and each runs the other's
+ * firmware, so only the label on the keyboard shows which firmware is right.
  */
 export interface FirmwareBoard {
-  /** What the connected keyboard may be instead, if the studio has the firmware for that. */
+  /** Returns the other model that the connected keyboard may be, if Studio has firmware for it. */
   otherFirmwareBoard(): FirmwareTarget | null;
-  /** Asks first. */
+  /** Asks the user whether the keyboard is the other model, then opens it as that. */
   nameOtherFirmwareBoard(): Promise<void>;
-  /** Opens the connected keyboard once more, as this model. */
+  /** Opens the connected keyboard again, as this model. */
   openAsFirmwareBoard(layout: string): Promise<boolean>;
 }
 

@@ -11,9 +11,12 @@ import { OTHER_TAB } from "./preparation";
 import { createFirmwareTransfer } from "./transfer";
 
 export interface FirmwareBootloader {
-  /** Looks for the bootloader from time to time, for a while. */
+  /** Looks for the bootloader repeatedly, for a limited time. */
   scheduleFirmwareBootloaderReconnect(): void;
-  /** Without `auto` the user may choose the device. True when the image was sent; else the user was told. */
+  /**
+   * Connects the bootloader and sends the image. Without `auto`, the user may choose the device. Returns true if the
+   * image was sent. Otherwise the user was told why.
+   */
   connectFirmwareBootloader(auto?: boolean): Promise<boolean>;
 }
 
@@ -31,7 +34,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     return false;
   }
 
-  /** A chooser would be empty as long as the keyboard runs. */
+  /** While the keyboard runs normally, the browser's device list would be empty. */
   async function refuseChooser({ mode }: FirmwareSession): Promise<false> {
     if (mode === "recovery") {
       const advice =
@@ -57,7 +60,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
   async function chooseBootloader(): Promise<HIDDevice> {
     if (!navigator.hid) throw new Error("WebHID is unavailable in this app.");
     dom.firmwareUpdatePrimaryButton.classList.remove("is-chooser-action");
-    // The desktop app has a chooser of its own.
+    // The desktop app has its own device list.
     if (!window.ovDesktop) page.gate.showFirmwareHidChooserBeacon();
     const chosen = await navigator.hid
       .requestDevice({ filters: [BOOTLOADER_FILTER] })
@@ -69,10 +72,10 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     return device;
   }
 
-  /** Null: there is none to choose, or nobody to ask; the user was told. */
+  /** Finds the bootloader. Returns null if there is none to choose or the user can't be asked. The user was told. */
   async function findBootloader(session: FirmwareSession, auto: boolean): Promise<HIDDevice | null> {
     const bootloaders = await parts.approvedFirmwareBootloaders();
-    // One that was plugged in again is another device.
+    // A bootloader that was plugged in again is a new device.
     const known = bootloaders.find((device) => device === state.firmwareUpdate.bootloaderDevice);
     const [device, ...others] = bootloaders;
     if (known) return known;
@@ -88,7 +91,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     return chooseBootloader();
   }
 
-  /** Null when there is nothing to send, or nowhere to send it; the user was told. */
+  /** Opens the bootloader. Returns null if there is nothing to send, or no device to send it to. The user was told. */
   async function openBootloader(
     auto: boolean,
   ): Promise<{ device: HIDDevice; session: FirmwareSession } | null> {
@@ -121,7 +124,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
 
   async function reportFailure(error: unknown, device: HIDDevice): Promise<void> {
     const text = device.opened ? errorMessage(error) : CONNECTION_LOST;
-    // What was saved before stays valid when this can't be.
+    // If this can't be saved, the last saved state is still valid.
     await parts.updateFirmwareSession({ stage: "transfer-error", lastError: text }).catch(() => {});
     parts.showFirmwareFailure("Firmware transfer stopped", error, { text });
     void parts.releaseFirmwareWakeLock();
@@ -149,19 +152,19 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     const { firmwareUpdate } = state;
     const { busy, phase, bootloaderConnecting } = firmwareUpdate;
     if (bootloaderConnecting || (busy && phase !== "awaiting-bootloader")) return false;
-    // The user is naming the model, and may choose another image.
+    // The user is choosing the model, and may choose another image.
     if (auto && phase === "recovery-select") return false;
     firmwareUpdate.bootloaderConnecting = true;
     try {
       return await connect(auto);
     } finally {
       firmwareUpdate.bootloaderConnecting = false;
-      // Kept as long as a session is active.
+      // Keep the lock as long as a session is active.
       page.connection.releaseHidTabLock("firmware");
     }
   }
 
-  /** The session waits for its bootloader, and nothing is being done about it. */
+  /** Returns true if the session needs its bootloader and nothing is connecting it yet. */
   function isAwaited(): boolean {
     const { session, phase, bootloaderConnecting } = state.firmwareUpdate;
     return (
@@ -173,13 +176,13 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     );
   }
 
-  /** Either the bootloader, or the keyboard as it was: it didn't restart, or was plugged in again. */
+  /** Looks for the bootloader, or for the keyboard as it was: it may not have restarted, or was plugged in again. */
   async function look(): Promise<boolean> {
     const { firmwareUpdate } = state;
     const { session } = firmwareUpdate;
     if (!session || !isAwaited()) return true;
     if ((await parts.approvedFirmwareBootloaders()).length > 0) {
-      // Why a transfer failed must stay on screen.
+      // The reason for a failed transfer must stay on screen.
       return (await connectFirmwareBootloader(true)) || firmwareUpdate.phase === "error";
     }
     if (session.mode === "recovery") return false;
@@ -187,7 +190,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     if (session.stage === "prepared" && more.length === 0) {
       return keyboard ? parts.connectFirmwareApp(true, keyboard) : false;
     }
-    // It was restarted since, so one that runs may be another. Only the user knows, and has all the time for it.
+    // The keyboard has restarted since, so a running one may be another. Only the user knows. Don't hurry them.
     const isAsked = firmwareUpdate.phase === "bootloader-entry-error";
     if (keyboard) firmwareUpdate.reconnectAttempts = 0;
     if (more.length > 0) return wait(TWO_KEYBOARDS);

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { passing, until } from "../../studio/test/time";
 import { memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
 
-/** Two keyboards of one model are on the desk, and look alike. */
+/** Two keyboards of the same model are plugged in, and look alike. */
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -13,7 +13,7 @@ afterEach(() => {
 const FACTORY_RATE = 1;
 const OWN_RATE = 8;
 
-/** An update whose keyboard waits in its bootloader, with a polling rate of its own. */
+/** Opens an update whose keyboard is in its bootloader, with a polling rate of its own. */
 async function openRestarted() {
   const desk = await openFirmwareDesk();
   const { dom, page, bench, phase, stage, state } = desk;

@@ -5,7 +5,7 @@ import {
 } from "../../devices/he-keyboard/firmware-manifest";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 
-/** What the card says of the connected keyboard. Without a description the line is hidden. */
+/** The texts on the card of the connected keyboard. Without a description, its line is hidden. */
 export interface CardView {
   readonly status: string;
   readonly description?: string;
@@ -14,9 +14,9 @@ export interface CardView {
 }
 
 export interface CardFacts {
-  /** Connected, and its device data read. */
+  /** The keyboard is connected, and its device data was read. */
   readonly hasRead: boolean;
-  /** Its firmware is the one that the target may replace. */
+  /** The keyboard's firmware is one that the target may replace. */
   readonly verified: boolean;
   /** The page's address asks for a trial installation. */
   readonly validation: boolean;
@@ -95,7 +95,10 @@ export function firmwareCardView(identity: FirmwareIdentity, facts: CardFacts): 
   };
 }
 
-/** While an update waits to be finished. `isOther`: that of another keyboard than the connected one. */
+/**
+ * Returns the card for an update that isn't finished. With `isOther`, it belongs to another keyboard than the connected
+ * one.
+ */
 export function savedUpdateCardView(
   session: FirmwareSession,
   target: FirmwareTarget | null,

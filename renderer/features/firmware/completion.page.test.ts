@@ -26,7 +26,7 @@ const settingsOf = (keyboard: DeviceHandle) => {
 const FACTORY = { pollRate: 1, socd: false, gameLock: false, q: 0, usbMode: "keyboard" };
 const OWN = { pollRate: 8, socd: true, gameLock: true, q: 0x68, usbMode: "keyboard" };
 
-/** On A a combo, on S a macro, on Fn + D a DKS; and a macro that no key plays any more. */
+/** Puts a combo on A, a macro on S and a DKS on Fn + D, and adds a macro that no key plays. */
 async function bindKeys(desk: Desk): Promise<void> {
   const { page, dom, indexOf } = desk;
   const advanced = pressAdvanced(desk);
@@ -65,7 +65,7 @@ const BOUND = {
   ],
 };
 
-/** A keyboard that has just got its image, and comes back with factory settings. */
+/** Opens a keyboard that has just received its image, and reconnects with factory settings. */
 async function openReturning(
   patch: Partial<FirmwareSession> = {},
   setUp: (desk: Desk) => Promise<void> = async () => {},
@@ -127,7 +127,7 @@ async function openReturning(
   await until(() => !state.connected);
   return {
     ...desk,
-    /** What the person has saved. */
+    /** The settings that the user has saved. */
     saved: () => {
       const { keyMaps, socdPower } = profiles.currentProfile()?.data ?? { layout: "" };
       return [(keyMaps as { default: unknown[] } | undefined)?.default.length, socdPower];
@@ -235,7 +235,7 @@ test("settings that the keyboard refuses: factory settings end the update, and n
   await until(() => phase() === "restore-error");
   expect(dom.firmwareUpdateDetail.textContent).toContain("your profiles stay saved");
 
-  // Who closes the dialog can use the keyboard, but no profile gets what it holds now.
+  // After closing the dialog, the user can use the keyboard, but its present settings aren't saved in any profile.
   dom.firmwareUpdateCloseButton.click();
   const w = { index: indexOf("KeyW"), mapping: { code1: 0, hidCode: 0x69, code3: 0, code4: 0 } };
   while (!(await passing(page.keymap.writeKeyMappingsVerified("Remap", [w], "default"))));

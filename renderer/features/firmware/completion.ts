@@ -24,28 +24,28 @@ export interface VerifiedIdentity {
 }
 
 export interface Completion {
-  /** An update was verified, and waits for its end. */
+  /** An update was verified, and still has to be finished. */
   readonly pending: boolean;
 }
 
 export interface CompletionResult {
-  /** The update has ended, or a change of the USB mode will end it. */
+  /** The update has ended, or will end when the USB mode changes. */
   readonly completed: boolean;
   readonly gamepadTransitionStarted: boolean;
 }
 
-/** From the keyboard that is back with its new firmware to the end of the update. */
+/** Finishes an update, from the moment the keyboard reconnects with its new firmware. */
 export interface FirmwareCompletion {
-  /** An update that was saved and that this page doesn't know yet. Never fails. */
+  /** Returns a saved update that this page doesn't know yet. Never throws. */
   unknownFirmwareSession(): Promise<FirmwareSession | null>;
   /**
-   * Fails when the connected keyboard runs anything but the session's image. `unknown` is the one from above, for who
-   * has looked for it before.
+   * Throws if the connected keyboard doesn't run the session's image. Callers that have already called
+   * `unknownFirmwareSession` pass its result as `unknown`.
    */
   prepareFirmwareCompletionAfterAppConnect(unknown?: Promise<FirmwareSession | null>): Promise<Completion>;
-  /** The keyboard was read in full. False when no update waits. */
+  /** Finishes the update after the keyboard was read in full. Returns false if no update is pending. */
   completeFirmwareUpdateAfterHydration(completion: Completion): Promise<false | CompletionResult>;
-  /** Fails when the keyboard runs another program than the session's. */
+  /** Throws if the keyboard doesn't run the session's firmware. */
   validateFirmwareAfterReconnect(
     data: StudioState["deviceData"],
     session: Pick<FirmwareSession, "targetId" | "targetVersion">,
@@ -55,7 +55,7 @@ export interface FirmwareCompletion {
     session: Pick<FirmwareSession, "targetId">,
     source?: string,
   ): Promise<string>;
-  /** False when there is no update to end. */
+  /** Returns false if there is no update to finish. */
   finalizeFirmwareUpdateAfterController(): Promise<boolean>;
   markFirmwareControllerSetupError(reason: string): Promise<void>;
 }
@@ -90,20 +90,20 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     }
   }
 
-  /** Behind the dialog stands the gate, or the page of another device. */
+  /** Behind the dialog is the gate, or another device's page. */
   async function openStudio(message: string): Promise<void> {
     if (!page.core.hasDevice()) return;
     await page.navigation.familySwitchSettled();
     await page.workspaces.showStudioWorkspace(message);
   }
 
-  /** What else is in the profile comes back too, as after every connection. From then on its changes are saved. */
+  /** Restores the rest of the profile, as after every connection. From then on, its changes are saved. */
   async function bringProfileTogether({ settingsRestored }: FirmwareSession): Promise<void> {
     const { profiles } = page;
     if (!profiles) return;
     const profile = await profiles.activateProfileForLayout(state.layoutName, { apply: false });
-    // Other connections leave the rate to the keyboard, which has lost it this time. The profile may have that of
-    // another keyboard by now, so it only counts where nothing better was saved.
+    // Other connections keep the keyboard's own polling rate, but the update has reset it. The profile may contain
+    // another keyboard's rate by now, so use it only if the session has none.
     if (!settingsRestored) {
       await profiles
         .writeProfilePollRateSnapshot(profile.data)
@@ -114,7 +114,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
 
   async function setUpController(session: FirmwareSession): Promise<CompletionResult> {
     await bringProfileTogether(session);
-    // Its cable was pulled in the middle: the update goes on when it is back.
+    // The cable was pulled during the restore. The update continues when the keyboard is back.
     if (!page.core.hasDevice()) return STOPPED;
     const { gamepad } = page;
     const plan = firmwarePostFlashPlan(session);
@@ -171,7 +171,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
         `Firmware ${what} verification failed: expected ${expected}, received ${received || "unknown"}. ${WRONG_KEYBOARD}`,
       );
     if (model !== normalizeFirmwareModel(target.bModel)) throw mismatch("model", target.bModel, model);
-    // Studio may have come with a newer image since.
+    // Studio may have received a newer image since.
     if (compareFirmwareVersions(version, targetVersion) !== 0) {
       throw mismatch("version", targetVersion, version);
     }
@@ -188,7 +188,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     }
     if (layout !== state.layoutName) {
       await page.readIn.setLayout(layout);
-      // A save would else put the empty page into the model's profile.
+      // Otherwise, saving would overwrite the model's profile with the empty page.
       await page.profiles?.activateProfileForLayout(layout);
     }
     page.core.log("Physical layout confirmed", `${source}: ${page.identity.layoutDisplayName(layout)}`);
@@ -216,7 +216,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     if (!session) return false;
     const { target, version } = parts.validateFirmwareAfterReconnect(state.deviceData, session);
     await parts.clearFirmwareSession();
-    // It has the controls that were set up. Another profile that was chosen since has its own.
+    // This profile has the controls that were set up. If the user has chosen another profile since, that has its own.
     const { localProfileId } = session;
     if (!localProfileId || localProfileId === state.activeProfileId) page.profiles?.saveActiveProfile();
     const outcome = session.settingsRestored ? " · profile restored" : "";
@@ -232,7 +232,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     try {
       await parts.updateFirmwareSession({ stage: "controller-error", lastError: failure });
     } catch (error) {
-      // The dialog tells it all the same.
+      // The dialog shows the outcome anyway.
       page.core.log("Firmware session not saved", errorMessage(error));
     }
     page.gamepad?.setGamepadOverlayPhase("");
@@ -261,7 +261,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       const session = state.firmwareUpdate.session ?? saved;
       if (!session || !parts.firmwareStageNeedsApp(session.stage)) return { pending: false };
       state.firmwareUpdate.session = session;
-      // Its dialog isn't open, and the user has another keyboard connected.
+      // The update's dialog is closed, and the user has connected another keyboard.
       if (!parts.firmwareUpdateClaims(state.manager?.hidDevice)) return { pending: false };
       void parts.acquireFirmwareWakeLock();
       parts.setFirmwareRuntime({
@@ -291,7 +291,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
   };
 }
 
-/** Asks the keyboard a second time when its answer got lost. */
+/** Reads the device data, and asks a second time if the answer gets lost. */
 export async function readDeviceData(manager: StudioState["manager"]): Promise<StudioState["deviceData"]> {
   if (!isHeSdkManager(manager)) throw new Error("Reconnect the updated keyboard.");
   return manager.initData().catch(() => manager.initData());

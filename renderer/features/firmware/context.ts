@@ -20,7 +20,7 @@ import type { FirmwareResume } from "./resume";
 import type { FirmwareRetries } from "./retries";
 import type { FirmwareRuntime } from "./runtime";
 
-/** What firmware updates are given of the page. */
+/** The parts of the page that firmware updates use. */
 export interface FirmwareContext {
   readonly state: Pick<
     StudioState,
@@ -50,7 +50,7 @@ export interface FirmwareContext {
   readonly dom: StudioDom;
   readonly page: FirmwarePage;
   readonly manifest: FirmwareManifest;
-  /** The operations of all parts of the controller: they meet here, at call time. */
+  /** The functions of all parts of the controller. Each part calls the others through this. */
   readonly parts: FirmwareParts;
 }
 

@@ -10,15 +10,18 @@ type Action = () => unknown;
 export interface DialogActions {
   readonly primary: Readonly<Record<PrimaryAction, Action>>;
   readonly secondary: Readonly<Record<SecondaryAction, Action>>;
-  /** Asks first. The keyboard stays as it is, and any other can be used. */
+  /** Discards the update after asking the user. The keyboard stays as it is, and any other can be used. */
   discard(): Promise<void>;
 }
 
-/** What the dialog's two main buttons do, by the action that they carry. */
+/** Creates the actions of the dialog's two main buttons. */
 export function createDialogActions({ state, page, parts }: FirmwareContext): DialogActions {
   const hasRead = () => page.core.hasDevice() && Boolean(state.deviceData);
 
-  /** All tabs share the session: another one may be in the middle of it. When it stays, the dialog says why. */
+  /**
+   * Deletes the saved session. All tabs share it, so another tab may be using it: then it stays, and the dialog says
+   * why.
+   */
   async function dropSession(): Promise<boolean> {
     let error = OTHER_TAB;
     try {
@@ -33,7 +36,7 @@ export function createDialogActions({ state, page, parts }: FirmwareContext): Di
     return false;
   }
 
-  /** The saved update stays until a new one takes its place, which then gets the settings that it holds. */
+  /** Starts a recovery. The saved update stays until the recovery replaces it and takes over its settings. */
   function newRecovery(): void {
     const { session } = state.firmwareUpdate;
     const name = page.identity.layoutDisplayName(session?.selectedLayout);
@@ -62,10 +65,10 @@ export function createDialogActions({ state, page, parts }: FirmwareContext): Di
       await parts.connectFirmwareApp();
       if (!hasRead()) return;
     }
-    // Plugged in again, the keyboard counts as the model whose firmware it runs.
+    // When plugged in again, the keyboard counts as the model whose firmware it runs.
     const named = identity?.status === "model-migration" ? identity.target?.layout : "";
     if (named && named !== state.connectedPhysicalLayout) await parts.openAsFirmwareBoard(named);
-    // These have to be confirmed each time, which only the dialog's first page can ask for.
+    // The user has to confirm these updates each time, on the dialog's first page.
     if (validationMode || identity?.status === "model-migration") await parts.openFirmwareUpdateDialog();
     else await parts.beginNormalFirmwareUpdate();
   }
@@ -93,7 +96,7 @@ export function createDialogActions({ state, page, parts }: FirmwareContext): Di
         "Firmware update discarded",
         "If the keyboard is still in update mode, choose Recover firmware.",
       );
-      // Without a keyboard its page is of no use.
+      // Without a keyboard, its page is useless.
       if (!state.connected && !(await page.connection.autoConnectApprovedDevice()))
         await page.navigation.syncAppRoute();
     },

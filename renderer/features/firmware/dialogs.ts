@@ -13,14 +13,14 @@ import type { FirmwareContext } from "./context";
 import { reopenKeyboard } from "./keyboard-handle";
 
 export interface FirmwareDialogs {
-  /** The dialog's step in which a saved session goes on. */
+  /** Returns the dialog's step in which a saved session continues. */
   firmwareResumePhase(session: FirmwareSession): FirmwarePhase;
-  /** False when there is nothing to install; the dialog then says why. */
+  /** Returns false if there is nothing to install. The dialog then says why. */
   openFirmwareUpdateDialog(): Promise<boolean>;
   openFirmwareRecoveryDialog(): void;
-  /** Asks for the keyboard's model, also while an update is saved: the recovery then takes its place. */
+  /** Asks for the keyboard's model, even if an update is saved. The recovery then replaces that update. */
   chooseFirmwareRecoveryModel(): void;
-  /** False when none of them is a bootloader. */
+  /** Returns false if none of the devices is a bootloader. */
   openFirmwareRecoveryForSelectedBootloader(devices: readonly HIDDevice[]): boolean;
 }
 
@@ -71,7 +71,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
 
   function showSession(session: FirmwareSession): void {
     const phase = firmwareResumePhase(session);
-    // The search ended when the dialog was closed.
+    // Closing the dialog ended the search.
     if (!page.core.hasDevice()) {
       if (parts.firmwareStageNeedsApp(session.stage)) parts.scheduleFirmwareAppReconnect();
       else parts.scheduleFirmwareBootloaderReconnect();
@@ -89,7 +89,10 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
     });
   }
 
-  /** True when there was a session to show, or one that is at work and must not be disturbed. */
+  /**
+   * Shows the current session, if there is one. Returns true if it did, or if a session is running and must not be
+   * disturbed.
+   */
   function showsSession(): boolean {
     const { session } = state.firmwareUpdate;
     if (parts.firmwareUpdateBusy()) return true;
@@ -98,7 +101,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
     return true;
   }
 
-  /** Null when the connected keyboard can take its image. */
+  /** Returns null if the connected keyboard can take its image. */
   function refusal(identity: FirmwareIdentity, isTest: boolean): Refusal | null {
     if (!page.core.hasDevice()) {
       return {
@@ -139,7 +142,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
     return false;
   }
 
-  /** The studio may still count a keyboard as connected whose device has closed. */
+  /** Studio may still treat a keyboard as connected after its device has closed. */
   async function reopenClosedKeyboard(): Promise<void> {
     const device = state.manager?.hidDevice;
     if (page.core.hasDevice() || !state.connected || !device || !isFirmwareAppDevice(device)) return;
@@ -156,7 +159,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
 
   const targetOfProgram = (model = "") => manifest.targets.find(({ bModel }) => bModel === model);
 
-  /** Starts the list at what a keyboard in its bootloader calls itself. */
+  /** Preselects the model that a keyboard in its bootloader reports. */
   async function suggestModel(): Promise<void> {
     const select = dom.firmwareRecoveryModel;
     try {
@@ -190,7 +193,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
         : "Recovery is blocked until this unidentified APP device is disconnected and bootloader mode is entered.";
     }
     page.selects.refresh(select);
-    // Whatever was confirmed before was another model.
+    // An earlier confirmation was for another model.
     dom.firmwareModelConfirmationToggle.checked = false;
     parts.setFirmwareRuntime({
       ...FRESH,
@@ -213,10 +216,10 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
 
     async openFirmwareUpdateDialog() {
       const { session } = state.firmwareUpdate;
-      // Another keyboard was used meanwhile, and the studio has one at a time.
+      // The user has connected another keyboard since, and Studio can use only one at a time.
       if (session && state.connected && !parts.firmwareSessionIsFor(state.manager?.hidDevice)) {
         await page.connection.disconnectCurrentKeyboard();
-        // It comes back when the dialog closes, which a connection that is still ending would prevent.
+        // That keyboard reconnects when the dialog closes, but not while an earlier connection is still ending.
         await page.connection.keyboardConnectionsSettled();
       }
       if (showsSession()) return true;

@@ -4,15 +4,15 @@ type Saved = Pick<FirmwareSession, "onBoardActions" | "lostActions" | "keyColors
 
 export interface DiscardFacts {
   readonly waitsFor: "" | "bootloader" | "app";
-  /** The update's own is connected, and runs. */
+  /** The update's own keyboard is connected and runs normally. */
   readonly hasKeyboard: boolean;
   readonly session: (Saved & Pick<FirmwareSession, "stage" | "backupBlob">) | null;
 }
 
-/** Asks whether the update may be discarded, with what that means for the keyboard as it is now. */
+/** Returns the question whether to discard the update, with the consequences for the keyboard in its present state. */
 export function discardQuestion({ waitsFor, hasKeyboard, session }: DiscardFacts): string {
   const lines = [`Discard this update? ${meaning(waitsFor, hasKeyboard)}`];
-  // A keyboard that was never restarted has them all.
+  // A keyboard that was never restarted still has all its settings.
   const deleted = session && session.stage !== "prepared" ? unrestoredSettings(session) : [];
   if (deleted.length > 0) {
     lines.push(`This also deletes the settings that no profile has: ${deleted.join(", ")}.`);
@@ -25,7 +25,7 @@ export function discardQuestion({ waitsFor, hasKeyboard, session }: DiscardFacts
   return lines.join("\n\n");
 }
 
-/** Asks whether a recovery may take the place of a saved update of the model `name`. */
+/** Returns the question whether a recovery may replace a saved update for the model `name`. */
 export function replaceQuestion(session: Saved, name: string): string {
   const question = "Replace the saved firmware recovery session with a newly selected model?";
   const deleted = unrestoredSettings(session);
@@ -33,7 +33,7 @@ export function replaceQuestion(session: Saved, name: string): string {
   return `${question}\n\nIf you choose ${name} again, it gets its settings back. If you choose another model, these will be deleted: ${deleted.join(", ")}.`;
 }
 
-/** Returns the names of settings that no profile has, and that the keyboard doesn't have back yet. */
+/** Returns the names of settings that are in no profile and not yet restored on the keyboard. */
 export function unrestoredSettings({ onBoardActions = [], lostActions, keyColors = [] }: Saved): string[] {
   if (lostActions) return [];
   const names = onBoardActions.map(({ name }) => name);

@@ -24,6 +24,6 @@ function deepestCause(error: unknown): unknown {
 }
 
 function codeOf(error: unknown): string {
-  // Browsers number their own errors, which tells nobody anything.
+  // Browsers number their own errors, but the numbers help nobody.
   return isObject(error) && typeof error.code === "string" ? error.code.trim() : "";
 }

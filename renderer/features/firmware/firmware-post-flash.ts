@@ -2,10 +2,10 @@ import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { normalizeFirmwareModel } from "../../devices/he-keyboard/firmware-manifest";
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 
-/** New firmware starts with factory settings. A backup of the former firmware's memory is never written into it. */
+/** New firmware starts with factory settings. A backup of the old firmware's memory is never written to it. */
 export const FIRMWARE_POST_FLASH_POLICY = "factory-safe-v1";
 
-/** In the order in which they return to the keyboard. */
+/** The parts of a profile, in the order in which they are restored. */
 export const FIRMWARE_PROFILE_RESTORE_FIELDS: readonly string[] = Object.freeze([
   "key mappings",
   "trigger tuning",
@@ -14,12 +14,12 @@ export const FIRMWARE_PROFILE_RESTORE_FIELDS: readonly string[] = Object.freeze(
   "Game Lock",
 ]);
 
-/** What the keyboard gets back. */
+/** The settings that the keyboard gets back. */
 export interface PostFlashPlan {
   readonly restoreLocalProfile: boolean;
   readonly restoreFields: readonly string[];
   readonly gamepadMode: GamepadMode;
-  /** Another board's program ran before, whose keys lie elsewhere. */
+  /** The keyboard ran another board's firmware before, which has its keys in other places. */
   readonly useStandardGamepadPreset: boolean;
 }
 
@@ -61,7 +61,7 @@ export function firmwareControllerAction(facts: {
 }): ControllerAction {
   const desiredMode = gamepadMode(facts.desiredMode);
   const currentMode = gamepadMode(facts.currentMode);
-  // Also where the keyboard is in that mode already: its new program has no preset.
+  // Also needed if the keyboard is in that mode already, because its new firmware has no preset.
   const isWanted = desiredMode !== "disabled";
   const capabilityMissing = isWanted && !facts.supportsGamepad;
   return {

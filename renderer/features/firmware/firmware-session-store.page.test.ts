@@ -26,7 +26,7 @@ const SESSION: NewFirmwareSession = {
   lastError: "",
 };
 
-/** The record as another version of the studio, or a damaged disk, may have left it. */
+/** Stores a record as another version of Studio or a damaged disk may have left it. */
 async function putRecord(patch: object): Promise<void> {
   const database = await new Promise<IDBDatabase>((resolve) => {
     const request = indexedDB.open("ov-he-firmware-update", 1);
@@ -52,7 +52,7 @@ test("a reloaded page finds the update with its image and its backup as they wer
   const store = createFirmwareSessionStore();
   await expect(store.update({ stage: "flashing" })).rejects.toThrow("No firmware recovery session exists.");
   await store.write(SESSION);
-  // Neither of two changes at once gets lost.
+  // If two changes are made at once, both are saved.
   await Promise.all([store.update({ stage: "flashing" }), store.update({ lastError: "cable" })]);
 
   const reloaded = createFirmwareSessionStore();

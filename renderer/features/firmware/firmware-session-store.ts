@@ -6,11 +6,11 @@ import {
 } from "../../studio/core/state/firmware";
 
 /**
- * The one update that is under way, with its image, so that it survives a crash and needs no network. What was
- * changed is read back.
+ * Stores the one update that is in progress, with its image, so that it survives a crash and needs no network. Every
+ * change is read back.
  */
 export interface FirmwareSessionStore {
-  /** A damaged record counts as none. */
+  /** Returns the saved session. A damaged record counts as none. */
   read(): Promise<FirmwareSession | null>;
   write(session: NewFirmwareSession): Promise<FirmwareSession>;
   update(patch: Partial<FirmwareSession>): Promise<FirmwareSession>;
@@ -22,7 +22,7 @@ const SESSIONS = "sessions";
 const KEY = "active";
 const SCHEMA_VERSION = 1;
 
-/** The browser's own words say what failed, not what helps. */
+/** The browser's own message says what failed, but not what to do. */
 const NOT_SAVED =
   "The update could not be saved on this computer. Free some space on its disk, then try again.";
 
@@ -30,7 +30,7 @@ export function createFirmwareSessionStore(): FirmwareSessionStore {
   const queue = new SerialQueue();
   let opening: Promise<IDBDatabase> | null = null;
 
-  /** Again after a failure, and when the browser has closed the database. */
+  /** Opens the database, also again after a failure or after the browser has closed it. */
   function open(): Promise<IDBDatabase> {
     const forget = () => {
       opening = null;
@@ -48,7 +48,7 @@ export function createFirmwareSessionStore(): FirmwareSessionStore {
   ): Promise<Result> {
     const database = await open();
     return new Promise((resolve, reject) => {
-      // What is confirmed must survive a power cut.
+      // Confirmed changes must survive a power cut.
       const transaction = database.transaction(SESSIONS, mode, { durability: "strict" });
       const request = ask(transaction.objectStore(SESSIONS));
       transaction.oncomplete = () => resolve(request.result);
@@ -101,7 +101,7 @@ function openDatabase(closed: () => void): Promise<IDBDatabase> {
     request.onsuccess = () => {
       const database = request.result;
       database.onclose = closed;
-      // Somebody deletes it.
+      // Another tab wants to delete the database.
       database.onversionchange = () => {
         database.close();
         closed();
@@ -126,7 +126,7 @@ function isSession(record: unknown): record is FirmwareSession {
   );
 }
 
-/** Differs when something didn't arrive whole. */
+/** Returns a text that differs if part of a session wasn't stored. */
 function essence({ targetId, targetSha256, stage, firmwareBytes, backupBlob }: FirmwareSession): string {
   return [targetId, targetSha256, stage, firmwareBytes.byteLength, backupBlob?.size ?? 0].join();
 }

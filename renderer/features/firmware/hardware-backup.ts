@@ -3,14 +3,14 @@ import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { reopenKeyboard } from "./keyboard-handle";
 
-/** Attempts, each with the time that the device stays closed before it. */
+/** Times for which the device stays closed before each attempt, in milliseconds. */
 const ATTEMPTS = [0, 400, 900];
 const MAX_BYTES = 1024 * 1024;
 
 export const KEYBOARD_LEFT =
   "The keyboard disconnected while Studio was saving its recovery backup. No firmware was written. Reconnect the normal keyboard and retry the update.";
 
-/** Saves the keyboard's whole memory, for the user to download. Nothing of it is ever loaded into the new firmware. */
+/** Saves the keyboard's whole memory for the user to download. It is never loaded into the new firmware. */
 export async function takeHardwareBackup(context: FirmwareContext): Promise<Blob> {
   const { state, page, parts } = context;
   if (!isHeSdkManager(state.manager) || typeof state.manager.exportProfile !== "function") {

@@ -19,21 +19,21 @@ import type { FirmwareContext } from "./context";
 export type ProtocolIdentity = NonNullable<StudioState["firmwareProtocolIdentity"]>;
 
 export interface FirmwareIdentities {
-  /** Asks the keyboard's own firmware. Never fails. */
+  /** Asks the keyboard's firmware for its identity. Never throws. */
   probeConnectedFirmwareProtocolIdentity(device?: HIDDevice | null): Promise<ProtocolIdentity | null>;
   firmwareProtocolIdentityFromProductInfo(info: ProductInfo): ProtocolIdentity | null;
   firmwareIdentityForConnectedDevice(): FirmwareIdentity;
   verifiedConnectedFirmwareTarget(): FirmwareTarget | null;
   firmwareIdentityMatchesConnectedTarget(identity: FirmwareIdentity): boolean;
-  /** The handle may still call itself open when the keyboard has long restarted. */
+  /** Returns the connected keyboard's device. Its handle may claim to be open long after the keyboard has restarted. */
   connectedFirmwareAppDevice(): Promise<HIDDevice | null>;
-  /** The one that the dialog is about. */
+  /** Returns the firmware that the dialog is about. */
   activeFirmwareTarget(): FirmwareTarget | null;
-  /** The connected keyboard needs an update before its newer features work. */
+  /** Returns true if the connected keyboard needs an update for its newer features. */
   firmwareUpdateRequired(): boolean;
 }
 
-/** The firmware needs it between two different commands. */
+/** Pause that the firmware needs between two different commands. */
 const AFTER_HANDSHAKE_MS = 80;
 const VERSION_FIELD = 5;
 
@@ -59,7 +59,7 @@ export function createFirmwareIdentities(context: FirmwareContext): FirmwareIden
     return status === "exact" && !blocked ? target : null;
   }
 
-  /** Of the two 61-size boards either can run the other's firmware, so the user has to say which one it is. */
+  /** Each 61-size board can run the other's firmware, so the user has to say which one it is. */
   function isNamedBoard(identity: FirmwareIdentity): boolean {
     return (
       page.modes.localFirmwareValidationIsEnabled(identity) ||

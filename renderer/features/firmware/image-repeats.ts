@@ -1,6 +1,9 @@
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 
-/** A keyboard whose new firmware doesn't start is back in its bootloader, and gets the image again by itself this often. */
+/**
+ * Number of times that a keyboard gets the image again automatically. It returns to its bootloader if its new firmware
+ * doesn't start.
+ */
 const REPEATS = 1;
 
 export const NEVER_STARTS =

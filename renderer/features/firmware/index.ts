@@ -22,7 +22,7 @@ import { createFirmwareResume } from "./resume";
 import { createFirmwareRetries } from "./retries";
 import { createFirmwareRuntime } from "./runtime";
 
-/** Updates and recovery of a Hall-effect keyboard's own program. */
+/** Creates the controller that updates and recovers the firmware of Hall-effect keyboards. */
 export function createFirmwareController(page: Omit<FirmwareContext, "parts">): FirmwareController {
   const parts = {} as FirmwareParts;
   const context: FirmwareContext = { ...page, parts };

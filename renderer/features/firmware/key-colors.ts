@@ -5,10 +5,10 @@ import type { FirmwareContext } from "./context";
 
 type Page = Pick<FirmwareContext, "state" | "page">;
 
-/** Answers may get lost. */
+/** Attempts, because answers may get lost. */
 const ATTEMPTS = 3;
 
-/** Returns the colors of the keys on both layers of the keyboard: a profile only has those of the shown one. */
+/** Returns the key colors of both layers. Profiles only contain those of the visible layer. */
 export async function readKeyColors({ state, page }: Page): Promise<KeyColorLayer[]> {
   if (!state.deviceInfo?.isCustomLight) return [];
   return page.keymap.inDeviceTurn(async (manager) => {
@@ -22,8 +22,8 @@ export async function readKeyColors({ state, page }: Page): Promise<KeyColorLaye
 }
 
 /**
- * Writes them back, the shown layer last. Colors cover a running effect, so the keyboard then gets the effect that it
- * has once more.
+ * Writes the key colors back, the visible layer last. Colors cover a running effect, so the current effect is then sent
+ * again.
  */
 export async function writeKeyColors({ state, page }: Page, layers: readonly KeyColorLayer[]): Promise<void> {
   const painted = layers.filter(({ colors }) => colors.length > 0);

@@ -2,7 +2,7 @@ import { openHidDevice } from "../../devices/hid/hid-device";
 import { pause } from "../../devices/hid/pause";
 import type { FirmwareContext } from "./context";
 
-/** Opens the connected keyboard's device again, so that the SDK can go on with it. Whether it is open then. */
+/** Opens the connected keyboard's device again, so that the SDK can continue with it. Returns whether it is open. */
 export async function reopenKeyboard(
   { state, page }: Pick<FirmwareContext, "state" | "page">,
   { closedFor = 0 } = {},

@@ -2,26 +2,26 @@ import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/h
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
 
-/** Finds the keyboard of an update among all that are plugged in: as its bootloader, or as itself. */
+/** Finds the keyboard of an update among all connected ones, in its bootloader or running normally. */
 export interface FirmwareKeyboards {
-  /** Those that the page may use and that are plugged in, without the refused ones. */
+  /** Returns the connected bootloaders that the page may use, except refused ones. */
   approvedFirmwareBootloaders(): Promise<HIDDevice[]>;
   approvedFirmwareApps(): Promise<HIDDevice[]>;
-  /** This bootloader belongs to another keyboard. The user may still choose it. */
+  /** Refuses a bootloader that belongs to another keyboard. The user may still choose it. */
   refuseFirmwareBootloader(device: HIDDevice): void;
   /**
-   * All keyboards that run now, except `own`, are others. For moments when that is certain: the keyboard of the update
-   * is connected, or is known to be away or in its bootloader.
+   * Ignores all keyboards that run normally now, except `own`. Call this only when the update's keyboard is certainly
+   * not among them: it is connected as `own`, disconnected or in its bootloader.
    */
   ignoreRunningKeyboards(own?: HIDDevice): Promise<void>;
-  /** Those that may be the keyboard of the update: as it was before, or with its new firmware. */
+  /** Returns the keyboards that may be the update's: with their old firmware or with the new one. */
   returnedFirmwareApps(session: FirmwareSession): Promise<HIDDevice[]>;
   /**
-   * Looks from time to time, for a while, in place of any other search. `look` gives true when there is nothing more to
-   * look for; `whenOver` is called when it never did.
+   * Calls `look` repeatedly for a limited time, until it returns true. If it never does, calls `whenOver`. Replaces any
+   * other search.
    */
   searchFirmwareKeyboard(look: () => Promise<boolean>, whenOver: () => void): void;
-  /** Ends the search. */
+  /** Stops the search. */
   clearFirmwareReconnectTimer(): void;
 }
 
@@ -67,7 +67,7 @@ export function createFirmwareKeyboards({ state, page, parts }: FirmwareContext)
       const ofModel = keyboards.filter((device) =>
         page.identity.studioConfigDeviceMatchesModel(device, selectedLayout),
       );
-      // One of another model is connected all the same, and the user reads that it is the wrong one.
+      // A keyboard of another model is connected anyway, so that the user reads that it is the wrong one.
       return ofModel.length > 0 ? ofModel : keyboards;
     },
 
@@ -79,7 +79,7 @@ export function createFirmwareKeyboards({ state, page, parts }: FirmwareContext)
       const next = () => {
         update.reconnectTimer = setTimeout(async () => {
           update.reconnectTimer = null;
-          // Whatever goes wrong, the dialog's buttons stay.
+          // Whatever goes wrong, the dialog's buttons still work.
           const isDone = await look().catch(() => false);
           if (isDone || isEnded()) return;
           update.reconnectAttempts += 1;

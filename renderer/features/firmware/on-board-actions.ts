@@ -5,11 +5,14 @@ import type { StudioState } from "../../studio/core/state";
 import type { OnBoardAction } from "../../studio/core/state/firmware";
 import type { MappedKey } from "../../studio/core/state/keys";
 
-/** What a key does by what the keyboard has in its own memory: no profile holds it, and new firmware erases it. */
+/**
+ * Layers whose keys may have actions stored only on the keyboard. No profile contains these, and new firmware erases
+ * them.
+ */
 
 export const LAYERS = ["default", "fn"] as const;
 
-/** All of them, as plain data that can be stored. */
+/** Returns all actions that are stored only on the keyboard, as plain data. */
 export function onBoardActions({
   keyMaps,
   layout,
@@ -31,7 +34,7 @@ export function onBoardActions({
     ...advancedKeys
       .filter((slot) => !used.has(slot))
       .map((slot) => ({ name: `${advancedTypeOf(slot) || "Advanced"} #${slot.index} (on no key)`, slot })),
-    // A macro is only ever written together with its key.
+    // A macro is only written together with its key.
     ...macros
       .filter(({ steps }) => !used.has(steps))
       .map(({ index }) => ({ name: `Macro #${index} (on no key)` })),
@@ -39,7 +42,7 @@ export function onBoardActions({
   return JSON.parse(JSON.stringify([...ofKeys, ...ofNoKey]));
 }
 
-/** Null for any other action. Empty when the keyboard doesn't say what is behind it. */
+/** Returns null for any other action, and an empty object if the keyboard doesn't report the content. */
 function contentOf(
   action: MappedKey,
   macros: readonly SdkMacro[],
@@ -61,7 +64,7 @@ function contentOf(
   return slot ? { slot } : {};
 }
 
-/** Whether all that the keyboard has to be told is known. */
+/** Returns true if everything that has to be written is known. */
 export function canBeWritten({ combo, macro, slot }: OnBoardAction): boolean {
   return slot ? canBeSaved(slot) : Boolean(combo ?? macro);
 }
@@ -75,7 +78,7 @@ export function missingActions(
   return wanted.filter((action) => !there.has(essence(action)));
 }
 
-/** Slots may change their numbers. */
+/** Leaves out the slots' numbers, which may change. */
 function essence({ key, combo, macro, slot }: OnBoardAction): string {
   return JSON.stringify([key, combo, macro, slot && slotEssence(slot)]);
 }

@@ -16,21 +16,23 @@ import type { FirmwareContext } from "./context";
 import { canBeWritten, LAYERS, missingActions, onBoardActions, slotEssence } from "./on-board-actions";
 
 /**
- * Combos, macros and advanced keys come back by the SDK's own calls, never as the bytes that the former firmware had.
- * What counts is what the keyboard tells afterwards.
+ * Restores combos, macros and advanced keys through the SDK, never as bytes from the old firmware. Reads the keyboard
+ * afterwards to see what it has stored.
  */
 export interface FirmwareOnBoardRestore {
-  /** Tells, before an update, what becomes of those that the page knows. */
+  /** Shows, before an update, what will happen to the combos, macros and advanced keys that the page knows. */
   showOnBoardNote(): void;
-  /** Asks the keyboard, and takes what the page knows where it doesn't answer. Null when that isn't enough. */
+  /**
+   * Reads them from the keyboard. If it doesn't answer, uses what the page knows. Returns null if that isn't enough.
+   */
   readOnBoardActions(): Promise<OnBoardAction[] | null>;
-  /** Returns the names of those that the keyboard doesn't have in the end. */
+  /** Writes the actions. Returns the names of those that the keyboard doesn't have afterwards. */
   writeOnBoardActions(actions: readonly OnBoardAction[]): Promise<string[]>;
-  /** Those of an update, once. Whatever fails is noted in the session, and the update goes on. */
+  /** Restores an update's actions, once. Failures are noted in the session, and the update continues. */
   restoreOnBoardActionsAfterFirmware(session: FirmwareSession): Promise<void>;
 }
 
-/** Answers may get lost. */
+/** Attempts, because answers may get lost. */
 const ATTEMPTS = 2;
 
 type Groups = ReadonlySet<SettingsGroup>;
@@ -47,7 +49,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
       advancedKeys: known.has("advancedKeys") ? state.advancedKeys : [],
     });
 
-  /** Null when the keyboard doesn't tell what its keys do. `known` needs no answer. */
+  /** Returns null if the keyboard doesn't report what its keys do. Groups in `known` aren't read. */
   async function read(known: Groups): Promise<OnBoardAction[] | null> {
     if (!page.core.hasDevice()) return null;
     const groups = new Set(known);
@@ -61,7 +63,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
     return groups.has("keyMap") && groups.has("fnKeyMap") ? actionsOf(groups) : null;
   }
 
-  /** Returns the present numbers of the slots by their former ones. */
+  /** Returns the slots' new numbers by their old ones. */
   async function saveSlots(
     manager: HeSdkManager,
     slots: readonly AdvancedKeySlot[],
@@ -121,7 +123,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
         for (const action of bound) {
           await page.core.writeHardware(action.name, () => bind(manager, action, places));
         }
-        // All are compared together in the end.
+        // All actions are compared together at the end.
         return [];
       });
     for (const layer of LAYERS) {
@@ -160,12 +162,12 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
     async restoreOnBoardActionsAfterFirmware({ onBoardActions = [], lostActions, settingsRestored }) {
       if (lostActions || onBoardActions.length === 0) return;
       let lost = onBoardActions.map(({ name }) => name);
-      // Where the profile doesn't belong, its keys aren't those of the keyboard either.
+      // If the profile doesn't belong to the keyboard, neither do its keys.
       if (settingsRestored) {
         const message = "Restoring macros, combos and advanced keys…";
         parts.setFirmwareRuntime({ phase: "restoring", busy: true, error: "", message });
         lost = await writeOnBoardActions(onBoardActions);
-        // With the cable pulled in the middle, it begins again when the keyboard is back.
+        // If the cable was pulled, the restore starts over when the keyboard is back.
         if (!page.core.hasDevice()) return;
       }
       if (lost.length > 0) page.core.log("Not restored after the firmware update", lost.join(", "));

@@ -1,6 +1,6 @@
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 
-/** What the user reads at the end of an update. */
+/** Returns the text that the user reads at the end of an update. */
 export function outcomeText(
   version: string,
   { settingsRestored, lostActions = [] }: Pick<FirmwareSession, "settingsRestored" | "lostActions">,
@@ -11,7 +11,7 @@ export function outcomeText(
   return withLost(outcome, lostActions);
 }
 
-/** Names what the update has erased for good. */
+/** Adds the names of what the update has permanently erased. */
 export function withLost(outcome: string, lost: readonly string[]): string {
   return lost.length > 0 ? `${outcome} Couldn't be restored: ${lost.join(", ")}.` : outcome;
 }

@@ -14,7 +14,7 @@ import {
 
 export interface FirmwareOverlay {
   renderFirmwareOverlay(): void;
-  /** What the dialog's buttons do depends on how far the update is. */
+  /** Runs the action of the dialog's main button, which depends on the update's progress. */
   handleFirmwarePrimaryAction(): Promise<void>;
   handleFirmwareSecondaryAction(): Promise<void>;
   discardFirmwareUpdate(): Promise<void>;
@@ -22,7 +22,9 @@ export interface FirmwareOverlay {
 
 const TRANSFERRING = 2;
 
-/** The dialog of an update: drawn in full from the update's state, of which it keeps none. */
+/**
+ * Creates the dialog of an update. It keeps no state of its own, and is always drawn in full from the update's state.
+ */
 export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay {
   const { state, dom, page, manifest, parts } = context;
   const {
@@ -45,7 +47,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       error,
       message,
       target: parts.activeFirmwareTarget(),
-      // A restart that failed has more to say.
+      // After a failed restart, the dialog has more to say.
       cameAnew: session !== null && session.stage !== "prepared" && !diagnostic,
       neverStarts: session !== null && neverStarts(session),
       isCorrection: identity?.status === "model-migration",
@@ -59,7 +61,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     setText(dom.firmwareUpdateEyebrow, eyebrow);
     setText(dom.firmwareUpdateTitle, title);
     setText(dom.firmwareUpdateDetail, detail);
-    // Often it is what the dialog says anyway.
+    // The detail often repeats the dialog's text.
     const isNews = phase.endsWith("error") && state.firmwareUpdate.diagnostic !== detail;
     const diagnostic = isNews ? state.firmwareUpdate.diagnostic : "";
     setText(dom.firmwareUpdateDiagnostic, diagnostic);
@@ -88,7 +90,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     dom.firmwareUpdateProgress.style.width = `${percent}%`;
     setText(dom.firmwareUpdatePercent, percent);
     const packets = `Packet ${packetIndex.toLocaleString()} of ${totalPackets.toLocaleString()} · attempt ${attempt}/${maxAttempts}`;
-    // Often the dialog says it above.
+    // The dialog often says it above already.
     const news = message === detail ? "" : message || "Ready";
     setText(dom.firmwareUpdatePacket, isTransferring ? packets : news);
 
@@ -101,7 +103,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     }
   }
 
-  /** True while the user still has to say which keyboard it is. */
+  /** Returns true while the user still has to say which keyboard it is. */
   function showConfirmation(
     phase: FirmwarePhase,
     { target, isCorrection, validationMode }: DialogFacts,
@@ -139,7 +141,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     dom.firmwareRecoveryHelp.hidden = !help.includes("forced recovery");
   }
 
-  /** Ways on with the saved update beside the main button's, and out of it. */
+  /** Shows the other buttons for a saved update: ways to continue it, and to discard it. */
   function showWaysBack(phase: FirmwarePhase, { primary }: DialogCopy, facts: DialogFacts): void {
     const isWaiting = facts.waitsFor !== "" && !parts.firmwareUpdateBusy() && !PHASES[phase].asks;
     const canSend = isWaiting && facts.waitsFor === "bootloader";
@@ -147,7 +149,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     dom.firmwareUpdateRecoveryButton.hidden = !canSend || isMainWay;
     dom.firmwareUpdateRecoveryButton.disabled = !canSend;
     dom.firmwareUpdateDownloadBackupButton.hidden = !(canSend && state.firmwareUpdate.session?.backupBlob);
-    // Factory settings end an update whose settings can't be restored.
+    // If the settings can't be restored, the user can finish the update with factory settings.
     const endsOtherwise = phase === "restore-error" && facts.hasKeyboard;
     dom.firmwareUpdateDiscardButton.hidden = !isWaiting || endsOtherwise;
   }
@@ -170,7 +172,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     closeButton.title = close ?? "Close";
   }
 
-  /** Who uses the keyboard alone finds what to press next. */
+  /** Moves the focus to the button to press next, for users who work with the keyboard alone. */
   function moveFocus(phase: FirmwarePhase): void {
     const { activeElement } = document;
     const isFree =
@@ -186,7 +188,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
   function hide(): void {
     page.gate.settleFirmwareHidChooserBeacon();
     if (overlay.hidden) return;
-    // Confirmed was what the dialog said then.
+    // The confirmation was for the dialog's earlier text.
     confirmationToggle.checked = false;
     const held = overlay.contains(document.activeElement) || document.activeElement === document.body;
     overlay.hidden = true;

@@ -11,15 +11,15 @@ import type { FirmwareContext } from "./context";
 export interface FirmwarePanel {
   renderFirmwarePanel(): void;
   hideFirmwareAvailableNotice(options?: { immediate?: boolean }): void;
-  /** Until a newer version is there. */
+  /** Hides the notice until a newer version is available. */
   dismissFirmwareAvailableNotice(): void;
   openFirmwarePanelFromNotice(): void;
 }
 
-/** How long the notice takes to leave. */
+/** Duration of the notice's exit, in milliseconds. */
 const NOTICE_LEAVES_MS = 240;
 
-/** The update's card, the mark on its section's button, and the notice. */
+/** Creates the update's card, the mark on its section's button, and the notice. */
 export function createFirmwarePanel({ state, dom, page, manifest, parts }: FirmwareContext): FirmwarePanel {
   const { firmwareAvailableNotice: notice, firmwareUpdateButton: updateButton } = dom;
   const hasRead = () => page.core.hasDevice() && Boolean(state.deviceData);
@@ -34,14 +34,14 @@ export function createFirmwarePanel({ state, dom, page, manifest, parts }: Firmw
     updateButton.disabled = !enabled;
   }
 
-  /** The keyboard looks like this model; its label may say another one. */
+  /** Offers the other model. The keyboard looks like this one, but its label may name the other. */
   function offerOtherBoard(): void {
     const canChange = hasRead() && !parts.firmwareSessionIsActive() && !parts.firmwareUpdateBusy();
     dom.firmwareBoardButton.hidden = !canChange || !parts.otherFirmwareBoard();
     setText(dom.firmwareBoardButton, `Not a ${page.identity.layoutDisplayName()}?`);
   }
 
-  /** Nothing is offered without an identity. */
+  /** Shows the offered update. Without an identity, there is none. */
   function showOffer(identity: FirmwareIdentity | null): void {
     const isOffered =
       hasRead() &&
@@ -62,9 +62,9 @@ export function createFirmwarePanel({ state, dom, page, manifest, parts }: Firmw
     );
   }
 
-  /** The user finds an update whose dialog was closed on every page. */
+  /** Shows an update whose dialog was closed, so that the user finds it on every page. */
   function showUnfinished({ createdAt, stage }: FirmwareSession, target: FirmwareTarget | null): void {
-    // The controller mode has a dialog of its own.
+    // The controller mode has its own dialog.
     const isOpen = state.firmwareUpdate.phase !== "" || parts.firmwareUpdateBusy() || stage === "controller";
     showNotice(
       isOpen
@@ -78,7 +78,7 @@ export function createFirmwarePanel({ state, dom, page, manifest, parts }: Firmw
     );
   }
 
-  /** Null hides it, and so does a key that the user has dismissed. */
+  /** Shows the notice for `key`. Hides it if the key is null or the user has dismissed it. */
   function showNotice(
     texts: { readonly key: string; title: string; detail: string; button: string } | null,
   ): void {
@@ -94,13 +94,13 @@ export function createFirmwarePanel({ state, dom, page, manifest, parts }: Firmw
     setText(dom.firmwareAvailableNoticeUpdateButton, texts.button);
     if (notice.classList.contains("is-visible")) return;
     notice.hidden = false;
-    // Slides in from where it rests, which has to be laid out once.
+    // Forces a layout, so that the notice slides in from its resting place.
     notice.getBoundingClientRect();
     notice.classList.add("is-visible");
   }
 
   function hideFirmwareAvailableNotice({ immediate = false } = {}): void {
-    // It may be leaving already.
+    // The notice may already be on its way out.
     if (!immediate && !notice.classList.contains("is-visible")) return;
     notice.classList.remove("is-visible");
     const update = state.firmwareUpdate;

@@ -15,20 +15,20 @@ export type PrimaryAction =
   | "close";
 export type SecondaryAction = "new-recovery" | "restart-normal-update" | "discard-profile-restore";
 
-/** What the dialog says depends on these. */
+/** The facts that decide what the dialog says. */
 export interface DialogFacts
   extends Pick<FirmwareUpdateState, "mode" | "validationMode" | "error" | "message"> {
   readonly target: FirmwareTarget | null;
-  /** The keyboard runs the firmware of its sibling. */
+  /** The keyboard runs the firmware of the other 61-size board. */
   readonly isCorrection: boolean;
-  /** A keyboard runs, although that of the update was restarted as its bootloader: it may be another one. */
+  /** A keyboard runs normally, although the update's own was restarted into its bootloader. It may be another one. */
   readonly cameAnew: boolean;
-  /** It had the whole image more than once, and was in its bootloader again. */
+  /** The keyboard got the whole image more than once, and always returned to its bootloader. */
   readonly neverStarts: boolean;
-  /** An update waits to be finished: in the bootloader, or with the keyboard itself. */
+  /** Where the update continues: in the bootloader, or with the keyboard running normally. */
   readonly waitsFor: "" | "bootloader" | "app";
   readonly hasKeyboard: boolean;
-  /** What the connected keyboard may be recovered with. */
+  /** The firmware that the connected keyboard can be recovered with. */
   readonly verifiedTarget: FirmwareTarget | null;
 }
 
@@ -36,10 +36,10 @@ export interface DialogCopy {
   readonly eyebrow: string;
   readonly title: string;
   readonly detail: string;
-  /** Without an action the studio itself is busy. */
+  /** The main button. Without an action, Studio itself is busy. */
   readonly primary: readonly [label: string, action?: PrimaryAction];
   readonly secondary?: readonly [label: string, action: SecondaryAction] | undefined;
-  /** Without it the dialog can't be closed. */
+  /** The close button's label. Without it, the dialog can't be closed. */
   readonly close?: "Close" | "Cancel";
   readonly help?: readonly Help[];
 }
@@ -48,11 +48,11 @@ export interface DialogCopy {
 export type Help = "models" | "model choice" | "profile backup" | "chooser hint" | "forced recovery";
 
 interface Phase {
-  /** The user can't interrupt it. */
+  /** The user can't interrupt this step. */
   readonly busy?: true;
-  /** A question, which an Enter key that is still held must not answer. */
+  /** The step asks a question. An Enter key that is still held down must not answer it. */
   readonly asks?: true;
-  /** How many of the dialog's four steps are done while the next one runs. Without it nothing is under way. */
+  /** The number of finished steps, of the dialog's four. Without it, no step is running. */
   readonly stepsDone?: number;
   readonly copy: (facts: DialogFacts) => DialogCopy;
 }
@@ -61,7 +61,7 @@ const UPDATE = "Firmware update";
 const MEANWHILE =
   "This takes a few minutes, and the keyboard can't type until it is done. A pulled cable does no harm: plug the keyboard in again, and the update continues.";
 
-/** Everything that the dialog needs to know about a step of an update. */
+/** Everything that the dialog needs to know about each step of an update. */
 export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
   confirm: {
     asks: true,

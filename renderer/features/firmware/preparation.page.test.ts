@@ -178,7 +178,7 @@ describe("a keyboard that is in its bootloader", () => {
     dom.firmwareRecoveryModel.dispatchEvent(new Event("change"));
     dom.firmwareModelConfirmationToggle.click();
     await press();
-    // The browser hasn't seen it as itself yet.
+    // The browser hasn't seen the keyboard running normally yet.
     await until(() => phase() === "awaiting-app");
     bench.choose(PLASTIC);
     await press();
@@ -225,7 +225,7 @@ describe("a keyboard that is in its bootloader", () => {
     await until(() => desk.phase() === "error");
     expect(desk.dom.firmwareUpdateDetail.textContent).toMatch(/Bootloader identity changed/);
     expect(other.exchanges).toBe(1);
-    // Refused once, it isn't asked again: the user can choose the right one.
+    // A refused keyboard isn't asked again, and the user can choose the right one.
     const ask = vi.spyOn(navigator.hid, "requestDevice").mockResolvedValue([]);
     await desk.press();
     await until(() => desk.phase() === "awaiting-bootloader");

@@ -19,19 +19,19 @@ import { readKeyColors } from "./key-colors";
 
 export interface FirmwarePreparation {
   fetchVerifiedFirmware(target: FirmwareTarget): Promise<VerifiedImage>;
-  /** Empty when an update may start now. */
+  /** Returns why an update can't start now, or an empty text if it can. */
   firmwarePreflightError(): string;
   /**
-   * Until this has saved a session, the keyboard is unchanged and a failure leaves nothing to clean up. Null when
-   * another update waits to be finished: the dialog shows that one.
+   * Prepares an update. Until this has saved a session, the keyboard is unchanged and a failure leaves nothing to clean
+   * up. Returns null if another update isn't finished. The dialog then shows that one.
    */
   prepareNormalFirmwareUpdate(): Promise<FirmwareSession | null>;
-  /** For the model that the user has chosen: a bootloader doesn't know its board. */
+  /** Prepares a recovery for the model that the user has chosen, because a bootloader doesn't know its board. */
   prepareRecoveryFirmwareUpdate(): Promise<void>;
 }
 
 const DOWNLOAD_WITHIN_MS = 60_000;
-/** Reports of the live stream are still on their way when it has been closed. */
+/** Time for the last reports to arrive after the live stream has stopped. */
 const AFTER_STREAM_MS = 120;
 
 const PORTABLE_BACKUP_NOTE =
@@ -69,7 +69,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
       return "Finish the current controller-mode transition before updating firmware.";
     }
     if (parts.firmwareSessionIsActive()) return "A firmware recovery session is already active.";
-    // What is saved for the time after the update must be the keyboard's settings, not a mixture.
+    // The settings saved for restoring must be the keyboard's own, not a mixture.
     if (state.profileBusy || page.readIn.settingsAreMixed()) return "Wait for the profile to finish loading.";
     return "";
   }
@@ -92,7 +92,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
       : "";
   }
 
-  /** Those that no profile has exist nowhere but on the keyboard, and the update erases them. */
+  /** Reads the settings that are only on the keyboard and in no profile. The update erases them. */
   async function readUnsavedSettings(): Promise<void> {
     const isSaved = () => !page.profiles?.currentProfile()?.data.needsDeviceSeed;
     if (isSaved()) return;
@@ -102,7 +102,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
     throw new Error(UNREAD);
   }
 
-  /** Saves the settings as the studio knows them, and gives the keyboard's own backup where one is needed. */
+  /** Saves the settings that Studio knows, and returns a backup of the keyboard's memory if one is needed. */
   async function backUp(target: FirmwareTarget): Promise<Blob | null> {
     const needsHardwareBackup = target.preUpdateBackup !== "portable-profile";
     const show = (message: string) => parts.setFirmwareRuntime({ message });
@@ -129,8 +129,8 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
   }
 
   /**
-   * Returns the session as it came back from the store, with the image proven once more. A failure leaves the `former`
-   * one, or none: the keyboard is as it was.
+   * Saves the session and returns it as stored, with its image verified again. After a failure, the `former` session is
+   * still saved, or none, and the keyboard is unchanged.
    */
   async function save(
     session: NewFirmwareSession,
@@ -147,7 +147,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
     }
   }
 
-  /** Another window may have left an update in the middle. It is shown in place of a new one. */
+  /** Another window may have left an update unfinished. The dialog shows that instead of a new one. */
   async function showsSavedUpdate(): Promise<boolean> {
     const saved = state.firmwareUpdate.session ? null : await parts.savedFirmwareSession();
     if (!saved) return false;
@@ -156,7 +156,10 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
     return true;
   }
 
-  /** A keyboard in its bootloader can't be asked for its settings any more, but an update of it may have saved them. */
+  /**
+   * Returns settings from an earlier update. A keyboard in its bootloader can't be read, but that update may have saved
+   * them.
+   */
   async function savedSettings(target: FirmwareTarget): Promise<Partial<NewFirmwareSession>> {
     const former = await parts.storedFirmwareSession();
     if (former?.selectedLayout !== target.layout) return {};
@@ -213,7 +216,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
       const { target } = identity;
       if (refused || !target) throw new Error(refused);
 
-      // Another keyboard may be plugged in before all is saved, and this image would be wrong for it.
+      // Another keyboard may be plugged in before everything is saved, and this image would be wrong for it.
       const device = state.manager?.hidDevice;
       const facts = {
         appModelBefore: parts.firmwareAppModel(),
@@ -257,19 +260,19 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
       if (!dom.firmwareModelConfirmationToggle.checked) {
         throw new Error("Confirm the physical keyboard model before preparing recovery firmware.");
       }
-      // All tabs share the one saved session, and another one may be in the middle of it.
+      // All tabs share the one saved session, and another tab may be using it.
       if (!(await page.connection.acquireHidTabLock("firmware"))) throw new Error(OTHER_TAB);
       try {
         if (!(await showsSavedUpdate())) await prepareRecovery();
       } finally {
-        // Kept as long as a session is active.
+        // Keep the lock as long as a session is active.
         page.connection.releaseHidTabLock("firmware");
       }
     },
   };
 }
 
-/** What the keyboard gets back after the update. */
+/** Returns the settings to restore after the update. */
 export async function currentSettings(context: FirmwareContext) {
   const { state, page, parts } = context;
   const onBoardActions = await parts.readOnBoardActions();
@@ -300,7 +303,7 @@ async function download(file: string): Promise<{ status: number; type: string; b
   }
 }
 
-/** What sessions of both kinds have in common. */
+/** Returns the fields that updates and recoveries have in common. */
 function newSession(target: FirmwareTarget, { bytes }: VerifiedImage) {
   return {
     targetId: target.id,

@@ -13,19 +13,19 @@ export interface RestoreResult {
   readonly error?: string;
 }
 
-/** New firmware starts with factory settings. */
+/** Restores the user's settings, because new firmware starts with factory settings. */
 export interface FirmwareProfileRestore {
-  /** Brings back what the keyboard held before. A part that it doesn't take ends the restore, with an error. */
+  /** Writes the saved settings back. If the keyboard refuses a part, the restore stops with an error. */
   restorePortableProfileAfterFirmware(session: FirmwareSession, plan?: PostFlashPlan): Promise<RestoreResult>;
-  /** The user can try again, or take factory settings. */
+  /** Shows why the restore failed. The user can try again or use factory settings. */
   reportProfileRestoreFailure(error: unknown, patch?: Partial<FirmwareSession>): Promise<void>;
-  /** The user goes on with factory settings. False when that has to be tried again. */
+  /** Continues with factory settings. Returns false if that failed and has to be tried again. */
   discardFirmwareProfileRestore(): Promise<boolean>;
 }
 
 type Restore = (profiles: FirmwareProfiles, settings: ProfileData) => Promise<unknown>;
 
-/** Steps of a restore, by the names that the user reads. */
+/** The steps of a restore, by the names shown to the user. */
 const RESTORES: Readonly<Record<string, Restore>> = {
   "key mappings": (profiles, settings) => profiles.writeProfileKeyMapSnapshot(settings),
   "trigger tuning": (profiles, settings) => profiles.writeProfileTriggerSnapshot(settings),
@@ -47,7 +47,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
       const restore = RESTORES[label];
       if (!restore || !page.profiles) throw new Error(`${label} restore did not complete.`);
       page.core.syncSdkDeviceIdentity();
-      // Before the profile's own lighting, which has the effect.
+      // Write these before the profile's own lighting, which includes the effect.
       if (label === "lighting") await writeKeyColors(context, keyColors);
       await restore(page.profiles, settings);
     } catch (error) {
@@ -55,7 +55,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     }
   }
 
-  /** The dialog tells it too, in case it can't be stored. */
+  /** The dialog shows it too, in case it can't be stored. */
   async function storeQuietly(patch: Partial<FirmwareSession>): Promise<void> {
     try {
       await parts.updateFirmwareSession(patch);
@@ -77,13 +77,13 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
   async function loadFactorySettings(session: FirmwareSession): Promise<void> {
     if (!page.profiles) throw new Error("The saved profiles aren't loaded.");
     const { target } = parts.validateFirmwareAfterReconnect(state.deviceData, session);
-    // A keyboard that restarts meanwhile must not find an update to go on with.
+    // If the keyboard restarts now, it must not find an update to continue.
     await parts.clearFirmwareSession();
     const { hydrated, profile } = await page.profiles.resetDefaultProfileAfterFirmware();
-    // The former Default profile has a new name since.
+    // The previous Default profile has been renamed since.
     const isDefault = session.localProfileId === profile.id;
     const formerName = isDefault ? "Before firmware update" : session.localProfileName;
-    // No profile has them, so they would be gone for good.
+    // No profile contains them, so they would be lost for good.
     const onBoard = session.onBoardActions ?? [];
     const lost = await parts.writeOnBoardActions(onBoard);
     const version = parts.installedFirmwareVersion() || target.version;
@@ -100,7 +100,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     );
   }
 
-  /** Saves the session again, for the next try. */
+  /** Saves the session again, for the next attempt. */
   async function keepSession(session: FirmwareSession): Promise<void> {
     if (state.firmwareUpdate.session) return;
     try {
@@ -143,7 +143,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
         return { restored: true, fields };
       } catch (error) {
         const message = errorMessage(error);
-        // Its cable was pulled in the middle: the restore begins again when it is back.
+        // The cable was pulled during the restore. It starts over when the keyboard is back.
         if (!page.core.hasDevice()) return { restored: false, fields, error: message };
         await reportProfileRestoreFailure(error, { ...progress, restoredProfileFields: fields });
         return { restored: false, fields, error: message };
@@ -165,7 +165,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
         message: "Resetting keyboard settings and rebuilding Default…",
       });
       try {
-        // Until the keyboard is reset, the page shows settings that no profile may get.
+        // Until the keyboard is reset, the page shows settings that must not be saved in a profile.
         await page.readIn.whileSettingsAreMixed(() => loadFactorySettings(session));
         return true;
       } catch (error) {

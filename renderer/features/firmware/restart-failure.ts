@@ -1,13 +1,13 @@
-/** What is known when the restart into the bootloader seems to have failed. */
+/** The known facts when the restart into the bootloader seems to have failed. */
 export interface RestartFacts {
   readonly code: string;
-  /** The keyboard was seen leaving the bus. */
+  /** The keyboard was seen disconnecting. */
   readonly hasLeft: boolean;
-  /** What the browser lists now; null when it can't. */
+  /** The devices that the browser lists now, or null if it can't. */
   readonly present: { readonly bootloader: boolean; readonly keyboard: boolean } | null;
 }
 
-/** The command went out, and only its answer is missing. */
+/** Errors after which the keyboard may still restart: the command was sent, but no answer arrived. */
 const UNCERTAIN = ["bootloader-entry-timeout", "bootloader-entry-write-failed"];
 
 const UNRESPONSIVE = [
@@ -19,7 +19,7 @@ const UNRESPONSIVE = [
   "app-handshake-write-failed",
 ];
 
-/** Their own texts say what to do. */
+/** Errors whose own texts say what to do. */
 const SELF_EXPLAINING = ["firmware-app-identity-changed", "several-keyboards"];
 
 export function isUncertain(code: string): boolean {
@@ -30,7 +30,7 @@ export function mayHaveRestarted({ code, hasLeft, present }: RestartFacts): bool
   return isUncertain(code) && (hasLeft || Boolean(present && (present.bootloader || !present.keyboard)));
 }
 
-/** What the user can do about it; `text` is the failure's own. */
+/** Returns what the user can do about the failure. `text` is the failure's own message. */
 export function restartAdvice({ code, present }: RestartFacts, text: string): string {
   if (SELF_EXPLAINING.includes(code)) return text;
   if (isUncertain(code) && present?.keyboard) {

@@ -17,23 +17,26 @@ import { isUncertain, mayHaveRestarted, type RestartFacts, restartAdvice } from 
 export interface FirmwareRestart {
   /** Prepares the update and restarts the keyboard into its bootloader. Reports every failure itself. */
   beginNormalFirmwareUpdate(): Promise<void>;
-  /** Restarts the keyboard for a session that was prepared before. False when it didn't; the user was told. */
+  /**
+   * Restarts the keyboard for a session that was prepared before. Returns false if it didn't restart. The user was told
+   * why.
+   */
   retryFirmwareBootloaderEntry(): Promise<boolean>;
   handshakeFirmwareAppWithRetry(device: HIDDevice): Promise<void>;
 }
 
 const HANDSHAKE_ATTEMPTS = 3;
 const HANDSHAKE_RETRY_MS = 350;
-/** Between what the SDK or the page sent last and the next request. */
+/** Pause between the last message of the SDK or the page and the next request. */
 const SETTLE_MS = 80;
-/** Within this time of the command, the keyboard has left the bus. */
+/** Time within which the keyboard disconnects after the command. */
 const LEAVES_WITHIN_MS = 5000;
 
 const CHOOSE_DEVICE = "Select Unknown Device (2E3C:2F00) to continue with this keyboard in update mode.";
 
 export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart {
   const { state, page, parts } = context;
-  /** Connecting the keyboard on the way offers the restart anew. */
+  /** True during a restart. Otherwise, reconnecting the keyboard then would offer the restart again. */
   let isRestarting = false;
   let preparedKeyboard: HIDDevice | null = null;
   const say = (message: string) => parts.setFirmwareRuntime({ message });
@@ -56,7 +59,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     }
   }
 
-  /** A bootloader gets no image unless it belongs to the keyboard that was prepared. */
+  /** Throws if the device isn't the keyboard that was prepared. Only that one's bootloader may get the image. */
   async function checkModel(device: HIDDevice, { appModelBefore }: FirmwareSession): Promise<void> {
     const info = await queryFirmwareProductInfo(device);
     state.firmwareProtocolIdentity = parts.firmwareProtocolIdentityFromProductInfo(info);
@@ -71,7 +74,10 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     await parts.updateFirmwareSession({ appProtocolModelBefore: model, lastError: "" });
   }
 
-  /** Resolves when the keyboard has restarted, or is about to: a bootloader is there, or the keyboard is gone. */
+  /**
+   * Resolves when the keyboard has restarted or is about to: its bootloader is connected, or the keyboard has
+   * disconnected.
+   */
   async function enterBootloader(device: HIDDevice): Promise<void> {
     const departure = awaitDeparture(device);
     try {
@@ -109,7 +115,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     await parts.ignoreRunningKeyboards(device);
     await page.live.stopLiveTriggerTest();
     page.live.clearLiveDepths();
-    // Any report counts as an answer here, so nobody else may ask the keyboard anything.
+    // Any report counts as an answer here, so nothing else may send requests to the keyboard.
     await page.keymap.inDeviceTurn(async () => {
       await pause(SETTLE_MS);
       say("Opening the protected APP firmware session…");
@@ -121,7 +127,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
       await enterBootloader(device);
     });
 
-    // Its bootloader may be here already, and have been taken up.
+    // The bootloader may already be connected and in use.
     if (state.firmwareUpdate.bootloaderConnecting) return;
     await parts.updateFirmwareSession({ stage: "awaiting-bootloader", lastError: "" });
     if (state.connected && state.manager?.hidDevice === device) page.connection.handleHeKeyboardDisconnect();
@@ -145,7 +151,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     }
   }
 
-  /** What the page shows counts, also when the session can't be saved: it stays as it was saved before. */
+  /** Updates the page's session, even if it can't be saved. The stored one then stays as it was. */
   async function note(patch: Partial<FirmwareSession>): Promise<void> {
     if (state.firmwareUpdate.session) await parts.updateFirmwareSession(patch).catch(() => {});
   }
@@ -189,7 +195,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     }
   }
 
-  /** The keyboard may have been plugged in again since. Null when there is none. */
+  /** Returns the keyboard's device, which may have been plugged in again. Returns null if there is none. */
   async function reconnected(session: FirmwareSession): Promise<HIDDevice | null> {
     const connected = await parts.connectedFirmwareAppDevice();
     if (connected) return connected;
@@ -233,7 +239,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
         busy: true,
         error: "",
         message: "Looking for the keyboard…",
-        // An image is always sent from its start.
+        // Images are always sent from the start.
         progress: 0,
         totalPackets: 0,
       });
@@ -245,7 +251,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
         isWaiting = !(await reconnected(firmwareUpdate.session));
         if (isWaiting) return;
         void parts.acquireFirmwareWakeLock();
-        // The user may have changed settings since. What came anew may be another keyboard, or half read.
+        // The user may have changed settings since. A keyboard that reconnected may be another one, or not fully read.
         const isRead =
           state.manager?.hidDevice === preparedKeyboard &&
           page.readIn.readSettings().complete &&
@@ -270,7 +276,7 @@ function codeOf(error: unknown): string {
   return String((error as { code?: unknown } | null)?.code ?? "");
 }
 
-/** Watches from now on, since the keyboard may leave before its answer has arrived. */
+/** Starts watching at once, because the keyboard may disconnect before its answer arrives. */
 function awaitDeparture(device: HIDDevice): { hasLeft: Promise<boolean>; cancel(): void } {
   let settle: (hasLeft: boolean) => void = () => {};
   const hasLeft = new Promise<boolean>((resolve) => {

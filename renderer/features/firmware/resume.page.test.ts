@@ -13,7 +13,7 @@ interface Saved extends Partial<FirmwareSession> {
   damage?(image: Uint8Array): void;
 }
 
-/** An update that was prepared, and a page that was loaded again since. */
+/** Opens a page that was reloaded after an update was prepared. */
 async function openReloaded({ damage = (_image: Uint8Array) => {}, ...saved }: Saved = {}) {
   const desk = await openFirmwareDesk();
   const { state, dom, firmware, phase, stage } = desk;

@@ -4,16 +4,16 @@ import { downloadBlob } from "../../ui/download-blob";
 import type { FirmwareContext } from "./context";
 
 export interface FirmwareResume {
-  /** Goes on with an update that was interrupted. Never fails. */
+  /** Continues an update that was interrupted. Never throws. */
   restorePendingFirmwareSession(): Promise<boolean>;
-  /** Of the keyboard's memory, as it was before the update. */
+  /** Downloads the backup of the keyboard's memory from before the update. */
   downloadFirmwareBackup(): void;
 }
 
 export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
   const { state, page, manifest, parts } = context;
 
-  /** A trial of another image than the page's address names by now, before anything was written. */
+  /** Deletes a trial if nothing was written yet and the page's address now names another image. */
   async function dropStaleTrial({ factoryValidation, stage, targetId }: FirmwareSession): Promise<boolean> {
     const trial = page.modes.localFirmwareValidationTarget();
     const isUnwritten = stage === "prepared" || stage === "awaiting-bootloader";
@@ -58,7 +58,7 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
       let session: FirmwareSession | null;
       try {
         session = await parts.savedFirmwareSession();
-        // Its keyboard needs another image, unless it runs.
+        // The saved update can't be continued, so unless its keyboard runs normally, it needs another image.
         const isRefused = !session && (await parts.storedFirmwareSession()) !== null;
         if (isRefused && (await parts.approvedFirmwareApps()).length === 0)
           parts.openFirmwareRecoveryDialog();
@@ -68,7 +68,7 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
       }
       if (!session) return false;
       if (!(await page.connection.acquireHidTabLock("firmware"))) {
-        // It may be in the middle of this very update.
+        // That tab may be running this very update.
         page.core.log("Firmware update not resumed", "Another Orvanta Studio tab owns the WebHID session.");
         return false;
       }
@@ -79,7 +79,7 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
         page.core.log("Firmware recovery session failed", errorMessage(error));
         return false;
       } finally {
-        // Kept as long as a session is active.
+        // Keep the lock as long as a session is active.
         page.connection.releaseHidTabLock("firmware");
       }
     },

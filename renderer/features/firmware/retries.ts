@@ -3,14 +3,14 @@ import { errorMessage } from "../../studio/core/texts";
 import { readDeviceData } from "./completion";
 import type { FirmwareContext } from "./context";
 
-/** What the user can try again once the keyboard runs its new firmware. */
+/** The steps that the user can try again once the keyboard runs its new firmware. */
 export interface FirmwareRetries {
   retryFirmwareControllerSetup(): Promise<void>;
   retryFirmwareProfileRestore(): Promise<void>;
 }
 
 export function createFirmwareRetries({ state, page, parts }: FirmwareContext): FirmwareRetries {
-  /** Begins after the transfer. What the keyboard already has back isn't written again. */
+  /** Repeats the steps after the transfer. Settings that are already restored aren't written again. */
   async function completeAgain(session: FirmwareSession): Promise<void> {
     parts.setFirmwareRuntime({ phase: "finalizing", busy: true, error: "", message: "" });
     await parts.updateFirmwareSession({ stage: "finalizing", lastError: "" });
@@ -47,7 +47,7 @@ export function createFirmwareRetries({ state, page, parts }: FirmwareContext): 
       try {
         await completeAgain(session);
       } catch (error) {
-        // Its cable was pulled: the update continues when it is back.
+        // If the cable was pulled, the update continues when the keyboard is back.
         if (page.core.hasDevice()) await parts.reportProfileRestoreFailure(error);
       }
     },

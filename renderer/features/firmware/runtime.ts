@@ -21,20 +21,20 @@ import { PHASES } from "./phases";
 import { createWakeLock } from "./wake-lock";
 
 export interface FirmwareRuntime {
-  /** Draws what has changed. */
+  /** Changes the update's state and draws what has changed. */
   setFirmwareRuntime(patch?: Partial<FirmwareUpdateState>): void;
-  /** Ends a step: the dialog says why in words, `title` is for the console. */
+  /** Ends a step with an error. The dialog shows its text, and `title` is for the console. */
   showFirmwareFailure(title: string, error: unknown, words?: { phase?: FirmwarePhase; text?: string }): void;
-  /** Ends an update that has succeeded: `message` is for the dialog, `detail` for the log. */
+  /** Ends an update that has succeeded. `message` is for the dialog, `detail` for the log. */
   showFirmwareOutcome(message: string, detail: string): void;
   firmwareUpdateBusy(): boolean;
-  /** Without one: the session of this page. */
+  /** Returns true if the session is active. Without an argument, checks this page's session. */
   firmwareSessionIsActive(session?: FirmwareSession | null): boolean;
-  /** A bootloader, or a keyboard of the session's model. */
+  /** Returns true for a bootloader, or a keyboard of the session's model. */
   firmwareSessionIsFor(device: HIDDevice | null | undefined): boolean;
   /**
-   * The update goes first. One whose dialog was closed before its end only has a say about its own keyboard, so that
-   * the user can use any other.
+   * Returns true if the update needs this device for itself. If the user closed its dialog before the end, it only
+   * needs its own keyboard, and the user can use any other.
    */
   firmwareUpdateClaims(device?: HIDDevice | null): boolean;
   firmwareStageNeedsBootloader(stage: FirmwareStage): boolean;
@@ -43,24 +43,27 @@ export interface FirmwareRuntime {
   firmwareAppModel(data?: StudioState["deviceData"]): string;
   installedFirmwareVersion(data?: StudioState["deviceData"]): string;
   /**
-   * The saved update, as long as somebody can continue it: its image may have been replaced by a newer one. What is of
-   * no use to anybody is deleted.
+   * Returns the saved update, if it can still be continued: its image may have been replaced by a newer one. If it
+   * can't, and its keyboard runs normally without it, deletes it.
    */
   savedFirmwareSession(): Promise<FirmwareSession | null>;
-  /** Also one that nobody can continue: it may hold the only copy of the keyboard's settings. */
+  /**
+   * Returns the saved update even if it can't be continued, because it may contain the only copy of the keyboard's
+   * settings.
+   */
   storedFirmwareSession(): Promise<FirmwareSession | null>;
-  /** These three change what is stored, and then what the page holds. A failure changes neither. */
+  /** These three change the stored session first, then the page's. If one fails, both stay as they were. */
   persistFirmwareSession(session: NewFirmwareSession): Promise<FirmwareSession>;
   updateFirmwareSession(patch: Partial<FirmwareSession>): Promise<FirmwareSession>;
   clearFirmwareSession(): Promise<void>;
-  /** Keeps the computer awake. Never fails. */
+  /** Keeps the computer awake. Never throws. */
   acquireFirmwareWakeLock(): Promise<void>;
   releaseFirmwareWakeLock(): Promise<void>;
-  /** Not while something runs. */
+  /** Closes the dialog, unless a step is running. */
   closeFirmwareOverlay(): void;
 }
 
-/** Among what the keyboard's SDK tells of it. */
+/** The model's command in the keyboard's SDK. */
 const MODEL_INFO = 4;
 const VERSION_INFO = 5;
 
@@ -80,12 +83,15 @@ export function createFirmwareRuntime({ state, page, manifest, parts }: Firmware
   }
 
   /**
-   * The keyboard runs, and nothing was ever sent to it. A user who closes the dialog then doesn't want to try again, and
-   * a session that stays would keep the studio from other keyboards for ever.
+   * Returns true if the keyboard runs normally and nothing was ever sent to it. A user who then closes the dialog
+   * doesn't want to try again, and a saved session would keep Studio from using other keyboards.
    */
   const isGivenUp = () => update.phase === "bootloader-entry-error" && !update.session?.bootloaderModel;
 
-  /** Why nobody can continue it; empty when somebody can. Once the keyboard has the image, nobody needs that again. */
+  /**
+   * Returns why the update can't be continued, or an empty text if it can. Once the keyboard has the image, the stored
+   * copy isn't needed.
+   */
   async function refusal({ targetId, stage, firmwareBytes }: FirmwareSession): Promise<string> {
     const target = manifest.firmwareTargetById(targetId);
     if (!target) return "Saved recovery target is no longer supported.";
@@ -105,7 +111,7 @@ export function createFirmwareRuntime({ state, page, manifest, parts }: Firmware
     const runs = keyboards.some((device) =>
       page.identity.studioConfigDeviceMatchesModel(device, session.selectedLayout),
     );
-    // Another window may be in the middle of it.
+    // Another window may be running it.
     if (runs && bootloaders.length === 0 && (await page.connection.acquireHidTabLock("firmware"))) {
       await store.clear().finally(() => page.connection.releaseHidTabLock("firmware"));
       page.core.log("Saved firmware update deleted", "Its keyboard runs without it.");
@@ -201,7 +207,7 @@ export function createFirmwareRuntime({ state, page, manifest, parts }: Firmware
       parts.renderFirmwareOverlay();
       parts.renderFirmwarePanel();
       void wakeLock.release();
-      // Another keyboard may be waiting for its turn.
+      // Another keyboard may be waiting to connect.
       if (session && !state.connected) void settled.then(() => page.connection.autoConnectApprovedDevice());
     },
   };

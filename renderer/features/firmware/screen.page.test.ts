@@ -48,7 +48,7 @@ test("firmware is corrected only on a board that the person has named, and confi
   const unnamed = await passing(bench.plug(ALUMINIUM, { firmware: PLASTIC_PROGRAM }));
   bench.choose(ALUMINIUM);
   await passing(page.connection.connectDevice());
-  // It counts as the board whose firmware it runs.
+  // The keyboard counts as the board whose firmware it runs.
   expect([state.layoutName, status()]).toEqual([PLASTIC, "Up to date"]);
   unnamed.unplug();
   await until(() => !state.connected);
@@ -70,7 +70,7 @@ test("firmware is corrected only on a board that the person has named, and confi
     ]);
   }
 
-  // A failure before anything was written leads back to the question.
+  // If it fails before anything was written, the dialog returns to the question.
   vi.mocked(fetch).mockRejectedValueOnce(new Error("offline"));
   dom.firmwareUpdateButton.click();
   await until(() => phase() === "confirm");

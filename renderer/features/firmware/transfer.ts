@@ -13,7 +13,7 @@ import {
 import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
 
-/** As long as the percentage stays, the packets are counted on screen at this pace. */
+/** Interval at which the packet count is redrawn while the percentage stays the same. */
 const REDRAW_MS = 80;
 
 export function createFirmwareTransfer({ state, manifest, parts }: FirmwareContext) {
@@ -35,16 +35,16 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
     });
     if (!isDue) return;
     drawnAt = now;
-    // The update's card shows nothing of this.
+    // The update's card shows none of this.
     parts.renderFirmwareOverlay();
   }
 
-  /** Returns the bootloader's model. Fails when it belongs to another keyboard than the one that was prepared. */
+  /** Returns the bootloader's model. Throws if it belongs to another keyboard than the prepared one. */
   async function bootloaderModel(device: HIDDevice, session: FirmwareSession): Promise<string> {
     const { bModel } = await queryFirmwareProductInfo(device);
     const { accepted, expected, actual } = resolveFirmwareBootloaderIdentity(session.appModelBefore, bModel);
     state.firmwareUpdate.bootloaderModel = actual;
-    // Once an image was sent, it may have started, and the keyboard has a new name since.
+    // After an image was sent, the new firmware may have started, and the keyboard reports a new name.
     const runsTarget = session.bootloaderModel && actual === normalizeFirmwareModel(session.targetBModel);
     if (accepted || runsTarget) return actual;
     parts.refuseFirmwareBootloader(device);
@@ -53,7 +53,7 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
     );
   }
 
-  /** Asks when the keyboard calls itself a model that the image isn't for. A user who has agreed isn't asked again. */
+  /** Asks the user if the keyboard reports a model that the image isn't for. Asks only once. */
   function isWanted(
     model: string,
     { layout, displayName }: FirmwareTarget,
@@ -68,7 +68,7 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
   }
 
   /**
-   * Sends the session's image to an open bootloader, and has the keyboard awaited then. False when the user names
+   * Sends the session's image to an open bootloader, then waits for the keyboard. Returns false if the user chooses
    * another model instead.
    */
   return async function sendFirmware(device: HIDDevice, session: FirmwareSession): Promise<boolean> {
@@ -96,7 +96,7 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
       onProgress: showProgress,
       // From the last packet on, the keyboard may start its new firmware at any moment.
       onBeforeFinalize: async () => {
-        // This one is still in its bootloader.
+        // This keyboard is still in its bootloader.
         await parts.ignoreRunningKeyboards();
         await parts.updateFirmwareSession({ stage: "awaiting-app", lastError: "" });
       },

@@ -4,7 +4,7 @@ import { pressAdvanced } from "../../he-workspace/advanced/test/press-advanced";
 import { passing, until } from "../../studio/test/time";
 import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk, PLASTIC } from "./test/firmware-desk";
 
-/** Reads like the aluminium board's model key. */
+/** Model name that looks like the aluminium board's model key. */
 const PLASTIC_FIRMWARE = "DT61USQMHMHEARGB";
 
 type Desk = Awaited<ReturnType<typeof openFirmwareDesk>>;
@@ -15,7 +15,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** As far as the keyboard's restart, which the person asks for. */
+/** Runs an update up to the keyboard's restart, which the user starts. */
 async function beginUpdate({ dom, phase, press }: Desk): Promise<void> {
   dom.firmwareUpdateButton.click();
   await until(() => phase() === "confirm");
@@ -23,7 +23,7 @@ async function beginUpdate({ dom, phase, press }: Desk): Promise<void> {
   await press();
 }
 
-/** The browser asks for each USB identity once. */
+/** Chooses the bootloader, because the browser asks for permission for each USB identity. */
 async function chooseBootloader({ bench, press }: Desk, modelKey: string): Promise<void> {
   await until(() => bench.devices().some(({ firmware }) => firmware.faces()[0]?.productId === 0x2f00));
   await vi.advanceTimersByTimeAsync(1500);
@@ -37,7 +37,7 @@ test("an aluminium board with the plastic one's program gets its own, also when 
   const keyboard = await desk.connect(ALUMINIUM, { firmware: PLASTIC_FIRMWARE });
   page.keymap.refreshKeySelects();
   const advanced = pressAdvanced(desk);
-  // The two programs have these keys in different places.
+  // The two firmwares have these keys in different places.
   const bound = {
     ControlRight: advanced.applyMacro,
     ContextMenu: () => advanced.applyAdvancedKey("MT"),
@@ -67,7 +67,7 @@ test("an aluminium board with the plastic one's program gets its own, also when 
   expect(stage()).toBe("transfer-error");
 
   const again = await passing(bench.plug(ALUMINIUM, { firmware: PLASTIC_FIRMWARE }));
-  // A transfer is long, and each wait has its own patience.
+  // A transfer takes long, and each wait has its own time limit.
   await until(() => phase() === "flashing" && state.firmwareUpdate.progress > 50);
   await until(() => phase() === "done");
   const { model, keys } = memoryOf(again);

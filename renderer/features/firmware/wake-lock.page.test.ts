@@ -5,7 +5,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-/** The browser gives locks, and doesn't hide this page. */
+/** Makes the browser grant locks, and keeps the page visible. */
 function openLocks() {
   const locks: { released: boolean; release(): Promise<void> }[] = [];
   const request = vi.spyOn(navigator.wakeLock, "request").mockImplementation(async () => {

@@ -1,4 +1,4 @@
-/** Keeps the computer awake while an update runs. Without a lock it goes on all the same. */
+/** Keeps the computer awake while an update runs. The update also continues without a lock. */
 export interface WakeLock {
   acquire(): Promise<void>;
   release(): Promise<void>;
@@ -7,7 +7,7 @@ export interface WakeLock {
 export function createWakeLock(): WakeLock {
   let held: Promise<WakeLockSentinel | null> = Promise.resolve(null);
 
-  /** The browser takes a lock back when the page is hidden. */
+  /** Requests the lock again, because the browser releases it when the page is hidden. */
   async function renew(former: typeof held): typeof held {
     const lock = await former;
     if (lock?.released === false) return lock;

@@ -18,7 +18,9 @@ export const ALUMINIUM = "DT61USQMHMHEARGB";
 export const PLASTIC = "DT61USQMHMHEPLRGB";
 export const OLD = "3.21.08";
 
-/** For page tests with a replaced clock: the page with firmware updates, and images for the simulated keyboards. */
+/**
+ * Opens the page with firmware updates, and images for the simulated keyboards. For page tests with a replaced clock.
+ */
 export async function openFirmwareDesk({ images = true } = {}) {
   localStorage.clear();
   await forgetSession();
@@ -43,7 +45,7 @@ export async function openFirmwareDesk({ images = true } = {}) {
     phase: () => state.firmwareUpdate.phase,
     stage: () => state.firmwareUpdate.session?.stage,
     logged: (message: string) => state.log.find((entry) => entry.message === message)?.detail ?? "",
-    /** Plugs a keyboard in and connects it, as a person does from its card. */
+    /** Plugs a keyboard in and connects it from its card, as the user does. */
     async connect(modelKey = OV75, options: PlugOptions = {}): Promise<DeviceHandle> {
       const keyboard = await passing(bench.plug(modelKey, options));
       bench.choose(modelKey);
@@ -60,7 +62,7 @@ export async function openFirmwareDesk({ images = true } = {}) {
 
 export const memoryOf = (keyboard: DeviceHandle) => keyboard.memory() as Memory;
 
-/** The database is the browser's own, and the tests before used it too. */
+/** Deletes the saved session. The browser's database keeps it between tests. */
 function forgetSession(): Promise<void> {
   return new Promise((resolve, reject) => {
     const opening = indexedDB.open("ov-he-firmware-update", 1);
