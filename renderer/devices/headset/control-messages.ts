@@ -1,8 +1,8 @@
 import { type HeadsetFeature, OV_CORDA_REPORTS, ovCordaFeatureById } from "./features";
 
 /*
- * The control report in both directions: the number of bytes that follow, the feature, its parameters, zeros. Feature 0
- * is the list of the features that the dongle has.
+ * The control report, in both directions: the number of bytes that follow, the feature, its parameters, then zeros.
+ * Feature 0 is the list of the features that the dongle has.
  */
 
 export const CONTROL_REPORT = OV_CORDA_REPORTS.control.id;
@@ -12,7 +12,7 @@ export interface CapabilityManifest {
   readonly kind: "capabilities";
   readonly declaredLength: number;
   readonly featureId: 0;
-  /** Those that the studio knows, in the dongle's order. */
+  /** The features that Studio knows, in the dongle's order. */
   readonly featureIds: readonly number[];
   readonly features: readonly HeadsetFeature[];
 }
@@ -27,7 +27,7 @@ export interface FeatureReading {
 
 export type ControlResponse = CapabilityManifest | FeatureReading;
 
-/** Takes the bytes, or an entry of the session's log. */
+/** Decodes a response from its bytes, or from an entry of the session's log. */
 export function decodeOvCordaControlResponse(
   report: ArrayLike<number> | { readonly bytes: ArrayLike<number> },
 ): ControlResponse {

@@ -34,7 +34,7 @@ export function hasOutputReport(device: WithCollections, reportId: number): bool
   return declares(device, "outputReports", reportId);
 }
 
-/** Of the dongle's interfaces, which can all be devices of their own, the one that takes settings. */
+/** Returns the interface that takes settings. Each of the dongle's interfaces can be a device of its own. */
 export function controlInterface(devices: readonly HIDDevice[]): HIDDevice | undefined {
   return devices.find(
     (device) => hasOutputReport(device, CONTROL_REPORT) && ovCordaHasFeatureReport(device, CONTROL_REPORT),

@@ -1,7 +1,7 @@
 import { frozen } from "../frozen";
 
 /**
- * Everything the dongle can be asked for, by its name. Only those with a `parameterCount` are known in full, so only
+ * All features that the dongle can be asked for, by name. Only those with a `parameterCount` are fully known, so only
  * they are ever written. `implementation` says where the effect runs.
  */
 export const OV_CORDA_FEATURES = frozen({
@@ -39,8 +39,8 @@ export interface HeadsetFeature {
 }
 
 /**
- * What the dongle declares; lengths are in bytes without the report id. The studio speaks on `control` alone. The host
- * command's meaning is unknown, and the last two carry firmware: nothing may be sent on them.
+ * The reports that the dongle declares, with lengths in bytes without the report id. Studio only uses `control`. The
+ * meaning of the host command is unknown, and the last two transfer firmware: never send anything on them.
  */
 export const OV_CORDA_REPORTS = frozen({
   control: {

@@ -1,6 +1,6 @@
 import { OV_CORDA_PRODUCT_ID, OV_CORDA_VENDOR_ID } from "../../registry/usb-identities";
 
-/** True for each interface of the dongle. */
+/** Returns true for each interface of the dongle. */
 export function isOvCordaIdentity(
   device: { readonly vendorId?: unknown; readonly productId?: unknown } | null | undefined,
 ): boolean {

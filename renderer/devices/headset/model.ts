@@ -5,7 +5,7 @@ export const OV_CORDA_MODELS = frozen({
   white: { label: "White", url: "./assets/models/headset/ov-corda-white.glb" },
 });
 
-/** Camera and turn of the model: radians and the units of the scene. */
+/** Camera positions and rotations of the model, in scene units and radians. */
 export const OV_CORDA_VIEWS = frozen({
   profile: {
     label: "Profile",
@@ -23,7 +23,7 @@ export const OV_CORDA_VIEWS = frozen({
   },
 });
 
-/** The controls that can be clicked on the model, and how the names of their nodes begin. */
+/** The controls that can be clicked on the model, with the beginnings of their nodes' names. */
 export const OV_CORDA_CONTROLS = frozen({
   power: { label: "Power button", meshPrefixes: ["ANJIAN-POW"] },
   "g-button": { label: "G button", meshPrefixes: ["ANJIAN_G"] },
@@ -32,6 +32,6 @@ export const OV_CORDA_CONTROLS = frozen({
   microphone: { label: "Detachable microphone", meshPrefixes: ["MICKE313", "MICZUO313", "MIGUAN313"] },
 });
 
-/** Largest extent of the model as it is drawn, and its place beside the view's axis. */
+/** Largest extent of the model as drawn, and its offset from the view's axis. */
 export const OV_CORDA_MODEL_SCALE = 0.306;
 export const OV_CORDA_MODEL_OFFSET_X = -0.018;

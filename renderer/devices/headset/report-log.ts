@@ -1,6 +1,6 @@
-/** As it was exchanged with the dongle, for whoever looks for a fault. */
+/** A report that was exchanged with the dongle, for finding faults. */
 export interface ReportEntry {
-  /** ISO 8601. */
+  /** Time in ISO 8601 format. */
   readonly capturedAt: string;
   readonly direction:
     | "input"
@@ -9,16 +9,16 @@ export interface ReportEntry {
     | "verified-feature-write"
     | "feature-rollback";
   readonly reportId: number;
-  /** The feature that it concerns. */
+  /** The feature that the report is about. */
   readonly command?: number | null;
-  /** Without the report id. */
+  /** The report's bytes, without its id. */
   readonly bytes: readonly number[];
   readonly hex: string;
 }
 
 const LIMIT = 250;
 
-/** The newest entry first. */
+/** Returns the log with the new entry at the top. */
 export function withEntry(reports: readonly ReportEntry[], entry: ReportEntry): ReportEntry[] {
   return [entry, ...reports.slice(0, LIMIT - 1)];
 }

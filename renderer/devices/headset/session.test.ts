@@ -8,7 +8,7 @@ import { type HeadsetEvent, type HeadsetSessionOptions, OvCordaHidSession } from
 const SURROUND = 0x02;
 const AI_NOISE_REDUCTION = 0x0e;
 
-/** A session whose dongle is open, unless it says otherwise. Waiting takes no time. */
+/** Opens a session with a connected dongle, unless the options say otherwise. Waiting takes no time. */
 async function dongle(plug: PlugOptions = {}, options: HeadsetSessionOptions = {}) {
   vi.useFakeTimers();
   vi.setTimerTickMode("nextTimerAsync");

@@ -31,7 +31,7 @@ export type HeadsetEvent =
   | { readonly type: "feature-state"; readonly response: FeatureReading }
   | { readonly type: "reports-cleared" };
 
-/** The desktop app's own way to the control report, which the web view of Windows pads. */
+/** The desktop app's direct access to the control report. On Windows, WebHID pads that report. */
 interface NativeControlReport {
   query(command: number): Promise<{ supported: boolean; bytes: number[] }>;
   setFeature(payload: Iterable<number>): Promise<unknown>;
@@ -42,24 +42,24 @@ export interface HeadsetSessionOptions {
   nativeHid?: NativeControlReport | null;
 }
 
-/** The dongle answers a question within these pauses, counted from the read before. */
+/** Pauses before each attempt to read the dongle's answer, counted from the previous read. */
 const READ_DELAYS = [0, 20, 60, 140];
 const LAST_FEATURE = 0x0e;
 
-/** The studio's connection to the headset's dongle. Its operations wait for one another. */
+/** Studio's connection to the headset's dongle. Its operations run one after another. */
 export class OvCordaHidSession {
   readonly hid: HID | null;
   readonly nativeHid: NativeControlReport | null;
-  /** The newest first. */
+  /** The exchanged reports, newest first. */
   reports: readonly ReportEntry[] = [];
   /** Features that the connected dongle has. */
   capabilities: readonly number[] = [];
-  /** Parameters as the connected dongle confirmed them last, by feature. */
+  /** Parameters that the connected dongle last confirmed, by feature. */
   readonly featureStates = new Map<number, readonly number[]>();
   readonly #held = new HeldDevice();
   readonly #tasks = new DeviceTasks(this.#held);
   readonly #listeners = new ListenerSet<HeadsetEvent>();
-  /** The desktop app reads the answer together with the question. */
+  /** The answer that the desktop app has read together with the request. */
   #nativeResponse: number[] | null = null;
 
   constructor({
@@ -87,12 +87,12 @@ export class OvCordaHidSession {
     );
   }
 
-  /** The dongle's interfaces that the page may use already. */
+  /** Returns the dongle's interfaces that the page is already allowed to use. */
   async authorizedDevices(): Promise<HIDDevice[]> {
     return (await this.assertSupported().getDevices()).filter(isOvCordaIdentity);
   }
 
-  /** Null when none was chosen, or none may be used yet. */
+  /** Connects the dongle. Returns null if the user chose none, or if the page isn't allowed to use any yet. */
   async connect({ request = true }: { request?: boolean } = {}): Promise<HeadsetDescriptor | null> {
     const hid = this.assertSupported();
     const devices = request
@@ -146,7 +146,7 @@ export class OvCordaHidSession {
     return this.#tasks.run(() => this.#read(reportId));
   }
 
-  /** What the dongle can do. */
+  /** Reads which features the dongle has. */
   readCapabilities(): Promise<CapabilityManifest> {
     return this.#tasks.run(async () => {
       const response = await this.#poll(0, ({ kind }) => kind === "capabilities");
@@ -164,8 +164,8 @@ export class OvCordaHidSession {
   }
 
   /**
-   * Writes a feature as a whole and reads it back; what it held before is restored when that fails. The caller names
-   * these former parameters, and they must be what was read last.
+   * Writes all parameters of a feature and reads them back. If that fails, restores the previous ones. The caller
+   * passes these, and they must match the last read.
    */
   sendFeatureParams(
     featureId: number,
@@ -195,7 +195,7 @@ export class OvCordaHidSession {
     return ovCordaDeviceDescriptor(this.device);
   }
 
-  /** Everything that helps to find a fault, as plain data. */
+  /** Returns everything that helps to find a fault, as plain data. */
   diagnostics() {
     return {
       schemaVersion: 1,
@@ -274,7 +274,7 @@ export class OvCordaHidSession {
     return this.#remember({ direction: "feature-read", reportId, command: null, bytes });
   }
 
-  /** Reads until the awaited response is there, and gives the last one in any case. */
+  /** Reads until the awaited response arrives. Returns the last response in any case. */
   async #poll(command: number, awaited: (response: ControlResponse) => boolean): Promise<ControlResponse> {
     await this.#ask(command);
     let response: ControlResponse | null = null;
@@ -286,7 +286,10 @@ export class OvCordaHidSession {
     return response as ControlResponse;
   }
 
-  /** With `expected`, WebHID's answer of before a write isn't taken for the present state at once. */
+  /**
+   * Reads a feature. If the answer differs from `expected`, reads again for a while, because WebHID may still return
+   * the answer from before a write.
+   */
   async #query(featureId: number, expected?: readonly number[]): Promise<FeatureReading> {
     const feature = ovCordaFeatureById(featureId);
     if (!feature) throw new Error(`Unknown OV Corda feature ${hex(featureId)}.`);
@@ -376,7 +379,7 @@ export class OvCordaHidSession {
     });
   }
 
-  /** Nothing here may hide why the write failed. */
+  /** Restores the parameters. Errors here must not hide why the write failed. */
   async #rollBack(feature: HeadsetFeature, params: readonly number[]): Promise<void> {
     if (!this.#tasks.device) return;
     await this.#send(feature, params).catch(() => {});
@@ -387,7 +390,7 @@ export class OvCordaHidSession {
   }
 }
 
-/** Some platforms leave the report id in front. */
+/** Removes the report id, which some platforms put in front. */
 function withoutReportId(bytes: Uint8Array, reportId: number): Uint8Array {
   return bytes.length === CONTROL_BYTES + 1 && bytes[0] === reportId ? bytes.subarray(1) : bytes;
 }

@@ -4,23 +4,23 @@ import { type HeadsetProfile, normalizedHeadsetProfile } from "./profile";
 
 const RETRY_MS = 150;
 
-/** What a change belongs to in the profile. */
+/** The part of the profile that a change belongs to. */
 export type ProfilePart = Exclude<keyof HeadsetProfile, "schemaVersion" | "features"> | FeatureName;
 type FeatureName = keyof HeadsetProfile["features"];
 
-/** The way of a change to the headset, and from there into the profile. */
+/** Follows each change to the headset, and saves it in the profile. */
 export interface HeadsetChanges {
-  /** `settled` waits for it. `part` is what the person changes with it. */
+  /** Makes `settled` wait for the operation. `part` is what the user changes with it. */
   track<Result>(operation: Promise<Result>, part?: ProfilePart): Promise<Result>;
-  /** Once the headset has the person's change, so has the profile. */
+  /** Saves the user's change in the profile once the headset has it. */
   keep(part: ProfilePart, change: Promise<boolean>): void;
-  /** Everything that was begun has ended, well or not. */
+  /** Waits until all operations have ended, successful or not. */
   settled(): Promise<void>;
-  /** Saves the profile as soon as nobody else works with profiles, and then only once. */
+  /** Saves the profile once no other operation uses the profiles. Several requests share one save. */
   saveWhenProfileIdle(part: ProfilePart): void;
-  /** The profile's data with the changes that it doesn't have yet; the rest stays as it is. */
+  /** Returns the profile's data with the changes that aren't saved yet. */
   withUnsavedChanges(data: ProfileData): ProfileData;
-  /** Tells what the person has changed since this call. */
+  /** Returns a function that reports whether the user has changed a part since this call. */
   watchChanges(): (part: ProfilePart) => boolean;
 }
 
@@ -65,8 +65,8 @@ export function createHeadsetChanges({ ports, state, parts }: HeadsetContext): H
     if (timer === undefined) save();
   }
 
-  // Nothing can confirm a change any more that is still on its way: the profile brings it back. Others save their page
-  // at this moment, too, and this comes first.
+  // Changes that are still on their way can't be confirmed now, so save them for the next start. This has to run before
+  // other parts save the page.
   const close = () => {
     state.closing = true;
     ports.changeProfile(withUnsavedChanges);

@@ -23,7 +23,7 @@ test("a setting of the headset is switched, read back and kept in the profile", 
   expect(status()).toBe("Xear Surround Headphone: on · device readback matched");
   expect(saveActiveProfile).toHaveBeenCalledOnce();
 
-  // Switched back before the headset has answered.
+  // Switch back before the headset has answered.
   toggle.click();
   toggle.click();
   await settled();

@@ -17,7 +17,10 @@ export interface HeadsetConnection
     | "setVisible"
   > {
   disconnect(): Promise<void>;
-  /** Everything that depends on the connection or on what was read; every operation with the headset ends with it. */
+  /**
+   * Draws everything that depends on the connection or on the settings read. Every operation with the headset ends with
+   * this.
+   */
   renderConnection(): void;
   /** Draws the workspace for the first time. */
   start(): void;
@@ -124,7 +127,7 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
       parts.setSection("sound");
       parts.syncViewer();
       renderConnection();
-      // Windows can take seconds for it, and the browser opens its chooser only shortly after a click.
+      // Windows can take seconds for this, and the browser opens its device list only shortly after a click.
       void parts.refreshEqualizer();
       if (!connected()) await connect({ request: false });
     },

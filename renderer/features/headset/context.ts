@@ -21,7 +21,7 @@ import type { WindowsAudio } from "./windows-audio";
 /** The parts of the page that the headset uses. */
 export interface HeadsetWiring {
   readonly dom: StudioDom;
-  /** The 3D library is large, so it loads only when there is a headset to show. */
+  /** Loads the 3D viewer. Its library is large, so this waits until there is a headset to show. */
   loadViewer(): Promise<Pick<typeof import("../../device-3d/headset-viewer"), "OvCordaViewer">>;
   readonly ports: HeadsetPorts;
 }
@@ -39,15 +39,15 @@ interface HeadsetPorts extends PeripheralPorts {
   changeProfile(change: (data: ProfileData) => ProfileData): boolean;
 }
 
-/** What the headset's workspace is made of. */
+/** Everything that the parts of the headset's workspace share. */
 export interface HeadsetContext extends HeadsetWiring {
   readonly state: HeadsetWorkspaceState;
   readonly session: OvCordaHidSession;
-  /** What only the desktop app can do; empty in a browser. */
+  /** Functions of the desktop app. Empty in a browser. */
   readonly desktop: Partial<Pick<DesktopBridge, "headsetAudio" | "headsetEqualizer" | "headsetDriver">>;
   /**
-   * The operations of all parts: they meet here, at call time. A part binds its own controls when it is made, and is
-   * drawn for the first time when all are there.
+   * The functions of all parts. Each part calls the others through this. Parts bind their own controls when they are
+   * created, and are drawn once all of them exist.
    */
   readonly parts: HeadsetParts;
 }

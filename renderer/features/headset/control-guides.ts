@@ -6,7 +6,7 @@ export interface Guide {
   readonly section: HeadsetSection;
   readonly title: string;
   readonly items: readonly string[];
-  /** Tries the control out. */
+  /** A button to try the control. */
   readonly action?: { readonly id: GuideAction; readonly label: string };
 }
 
@@ -14,7 +14,7 @@ export type GuideAction = "microphone-test" | "left-tone";
 
 const MICROPHONE_TEST = { id: "microphone-test", label: "Test mic" } as const;
 
-/** What the physical controls do. */
+/** Explanations of the headset's physical controls. */
 export const OV_CORDA_CONTROL_GUIDES: Readonly<Record<keyof typeof OV_CORDA_CONTROLS, Guide>> = frozen({
   microphone: {
     section: "microphone",

@@ -6,13 +6,13 @@ import { readableError } from "./texts";
 
 export interface DriverInstall {
   installEqualizerDriver(): Promise<boolean>;
-  /** After the headset has come back: is the driver there now? */
+  /** Checks, after the headset has reconnected, whether the driver works now. */
   completeEqualizerActivation(): Promise<boolean>;
 }
 
 const RESTART = { restartRequired: true, awaitingActivation: false, installStatus: "Restart Windows" };
 
-/** What comes of an installation that installed nothing. */
+/** What the page shows after an installation that installed nothing. */
 const NOT_INSTALLED: Readonly<Record<string, Partial<EqualizerPanelState>>> = {
   cancelled: { installStatus: "Not installed" },
   "unsupported-architecture": { reason: "unsupported-architecture", installStatus: "Unavailable" },
@@ -20,7 +20,7 @@ const NOT_INSTALLED: Readonly<Record<string, Partial<EqualizerPanelState>>> = {
   "unsupported-windows-version": { reason: "windows-update-required", installStatus: "" },
 };
 
-/** The Windows driver that carries the equalizer. */
+/** Installs the Windows driver that runs the equalizer. */
 export function createDriverInstall({ dom, ports, state, desktop, parts }: HeadsetContext): DriverInstall {
   const panel = state.equalizer;
   const installer = desktop.headsetDriver;
@@ -35,7 +35,7 @@ export function createDriverInstall({ dom, ports, state, desktop, parts }: Heads
     parts.renderEqualizer();
   }
 
-  /** A new driver works at once or after a restart: plugging the dongle in again doesn't bring its controls. */
+  /** Activates a new driver. It works at once or after a restart. Plugging the dongle in again doesn't help. */
   async function activate({ restartRequired = false }: DriverInstallation): Promise<boolean> {
     Object.assign(panel, {
       restartRequired,
@@ -87,7 +87,7 @@ export function createDriverInstall({ dom, ports, state, desktop, parts }: Heads
     await (canInstall && !panel.awaitingActivation
       ? installEqualizerDriver()
       : completeEqualizerActivation());
-    // It is hidden or disabled meanwhile, and loses the focus.
+    // The button is hidden or disabled during the installation, and loses the focus.
     if (document.activeElement !== document.body) return;
     (parts.equalizerIsReady() ? dom.ovCordaEqEnabled : button).focus();
   });

@@ -1,11 +1,11 @@
 import { endpointHelp } from "./endpoint-help";
 import type { EqualizerPanelState } from "./state";
 
-/** What the page says of the driver while there is no equalizer. */
+/** The texts about the driver while the equalizer is unavailable. */
 export interface DriverView {
   readonly status: string;
   readonly help: string;
-  /** Empty when there is nothing to press. */
+  /** The button's label. Empty if there is nothing to press. */
   readonly button: string;
 }
 
@@ -13,7 +13,7 @@ export interface DriverFacts {
   /** False in a browser. */
   readonly hasEqualizer: boolean;
   readonly hasInstaller: boolean;
-  /** The dongle is open. */
+  /** The dongle is connected. */
   readonly isConnected: boolean;
 }
 

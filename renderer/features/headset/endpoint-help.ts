@@ -15,7 +15,7 @@ function disconnected(endpoint: string): string {
   return `Windows reports OV Corda ${endpoint} as disconnected. Reconnect the USB dongle, then check again.`;
 }
 
-/** What helps when Windows can't use the headset, by its reason. Empty for any other reason. */
+/** Returns what the user can do if Windows can't use the headset for this `reason`. Empty for unknown reasons. */
 export function endpointHelp(reason = "", flow: AudioFlow = "render"): string {
   return HELP[reason]?.(flow === "render" ? "playback" : "microphone") ?? "";
 }

@@ -15,7 +15,7 @@ export function isEqualizerPreset(name = ""): name is EqualizerPreset {
   return Object.hasOwn(OV_CORDA_EQ_PRESETS, name);
 }
 
-/** The preset with these levels. */
+/** Returns the preset with these levels. */
 export function equalizerPreset(bands: readonly number[]): EqualizerPreset | "custom" {
   const names = Object.keys(OV_CORDA_EQ_PRESETS) as EqualizerPreset[];
   return names.find((name) => sameBands(OV_CORDA_EQ_PRESETS[name], bands)) ?? "custom";
@@ -29,10 +29,10 @@ export function hasAllBands(bands: unknown): bands is readonly unknown[] {
   return Array.isArray(bands) && bands.length === BAND_COUNT;
 }
 
-/** Ten levels within the limits, whatever they are made of; flat when there aren't ten. */
+/** Returns ten levels within the limits, or flat ones if the input doesn't have ten. */
 export function normalizedBands(bands: unknown): number[] {
   if (!hasAllBands(bands)) return [...OV_CORDA_EQ_PRESETS.flat];
-  // Without the sum, -0.4 would stay a zero of its own.
+  // Adding 0 turns -0 into 0.
   const level = (band: unknown) => Math.round(Number(band)) + 0 || 0;
   return bands.map((band) => Math.max(-EQUALIZER_LIMIT, Math.min(EQUALIZER_LIMIT, level(band))));
 }

@@ -11,7 +11,7 @@ async function openEqualizer(windows: TestWindows, dongle = false) {
     ...page,
     band: (index: number) => find<HTMLInputElement>(`[data-corda-eq-band="${index}"]`),
     preset: (name: string) => find<HTMLButtonElement>(`[data-corda-eq-preset="${name}"]`),
-    /** The button that is lit, and the levels. */
+    /** The selected preset and the levels. */
     shown: () => [
       find("[data-corda-eq-preset].is-active").textContent,
       [...dom.ovCordaEqControls.querySelectorAll(".eq-band-value")]
@@ -52,7 +52,7 @@ test("what is chosen while the driver still writes is shown at once, and written
   const { dom, band, shown, move, settled, saveActiveProfile } = await openEqualizer(windows);
   windows.holdAnswers();
   move(band(3), 1);
-  // With the arrow keys, a step at a time.
+  // The arrow keys change the level one step at a time.
   for (const level of [2, 3]) move(band(3), level);
   move(band(5), -7);
   const levels = "0 0 0 +3 0 -7 0 0 0 0";
@@ -136,7 +136,7 @@ test("a headset that was plugged in again is found by checking again, and by its
   button.click();
   await expect.poll(() => document.activeElement).toBe(dom.ovCordaEqEnabled);
 
-  // With a driver that Windows hasn't loaded, that takes a restart.
+  // If Windows hasn't loaded the driver, it needs a restart.
   windows.noEqualizer = MISSING;
   await controller.reconnect();
   expect(driver()[0]).toBe("Restart Windows");

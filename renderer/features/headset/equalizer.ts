@@ -16,20 +16,20 @@ import { oneAtATime } from "./one-at-a-time";
 import { readableError } from "./texts";
 
 export interface HeadsetEqualizer {
-  /** True when it can be changed. Refused while another operation runs. */
+  /** Reads the equalizer. Returns true if it can be changed. Does nothing while another operation runs. */
   refreshEqualizer(options?: { announce?: boolean }): Promise<boolean>;
-  /** The same, after whatever runs. */
+  /** Like `refreshEqualizer`, but waits for running operations. */
   readEqualizer(options?: { announce?: boolean }): Promise<boolean>;
   setEqualizerEnabled(enabled: boolean): Promise<boolean>;
   setEqualizerBand(band: number, level: number): Promise<boolean>;
-  /** Switches the equalizer on, too. */
+  /** Chooses a preset and switches the equalizer on. */
   setEqualizerPreset(name: string): Promise<boolean>;
-  /** Alone with the driver. */
+  /** Runs a task that uses the driver, without any other at the same time. */
   withEqualizer<Result>(task: () => Promise<Result>): Promise<Result>;
-  /** Takes what the driver has answered. */
+  /** Shows the state that the driver has returned. */
   applyEqualizerState(answer: EqualizerState): void;
   equalizerIsReady(): boolean;
-  /** What the page shows: what the driver has, with what the person has just chosen. */
+  /** Returns the driver's settings, including changes that the user has just made. */
   chosenEqualizer(): EqualizerSettings;
   renderEqualizer(): void;
 }
@@ -37,7 +37,7 @@ export interface HeadsetEqualizer {
 type EqualizerSettings = Pick<EqualizerState, "enabled" | "bands">;
 type EqualizerBridge = DesktopBridge["headsetEqualizer"];
 
-/** An effect of the headset's Windows driver. The page shows what that has read back. */
+/** Creates the equalizer, an effect of the headset's Windows driver. The page shows what the driver has read back. */
 export function createHeadsetEqualizer({
   dom,
   ports,
@@ -51,11 +51,11 @@ export function createHeadsetEqualizer({
   const sliders = document.querySelectorAll<HTMLInputElement>("[data-corda-eq-band]");
   const presets = document.querySelectorAll<HTMLButtonElement>("[data-corda-eq-preset]");
 
-  /** What the person has chosen, until the driver has it. */
+  /** The user's changes that the driver doesn't have yet. */
   let wanted: Partial<EqualizerSettings> | null = null;
-  /** Choices since the last write began. */
+  /** Number of changes since the last write began. */
   let choices = 0;
-  /** A slider that hasn't been let go. */
+  /** The slider that the user is dragging. */
   let dragged: { band: number; level: number } | null = null;
 
   const shown = (): EqualizerSettings => ({ enabled: panel.enabled, bands: panel.bands, ...wanted });
@@ -131,17 +131,20 @@ export function createHeadsetEqualizer({
     return parts.track(readAndRestore(bridge, announce));
   };
 
-  /** A driver that has just been installed is flat, and the profile would become so with its next save. */
+  /**
+   * Reads the equalizer. On the first read, restores the profile's settings if the driver has others: a newly installed
+   * driver is flat, and the next save would copy that into the profile.
+   */
   async function readAndRestore(driver: EqualizerBridge, announce: boolean): Promise<boolean> {
     const kept = panel.isRead ? null : state.profile.equalizer;
     const isReady = await operations.run(() => read(driver, announce));
-    // While a profile is being applied, it brings its own.
+    // A profile that is being applied brings its own levels.
     const isHeld = kept?.enabled === panel.enabled && sameBands(kept.bands, panel.bands);
     if (isReady && kept && !isHeld && !ports.profileBusy()) await setEqualizer(kept);
     return isReady;
   }
 
-  /** `isKept` looks at what the driver has read back. */
+  /** Writes the settings. `isKept` checks what the driver has read back. */
   async function write(
     change: (driver: EqualizerBridge) => Promise<EqualizerState>,
     isKept: () => boolean,
@@ -192,8 +195,8 @@ export function createHeadsetEqualizer({
     );
 
   /**
-   * Shown at once. The driver takes about a second for each write: what is chosen meanwhile goes to it afterwards, all
-   * together.
+   * Shows a change at once and writes it. The driver takes about a second for each write, so changes made during one
+   * are written together afterwards.
    */
   async function choose(
     choice: Partial<EqualizerSettings>,
@@ -224,7 +227,7 @@ export function createHeadsetEqualizer({
   for (const [band, slider] of sliders.entries()) {
     slider.addEventListener("input", () => {
       const level = Number(slider.value);
-      // Brought back to where it was, it changes nothing, and the browser tells no change either.
+      // A slider dragged back to its old value changes nothing, and the browser fires no change event.
       dragged = level === shown().bands[band] ? null : { band, level };
       renderEqualizer();
     });

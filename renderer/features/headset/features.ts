@@ -6,17 +6,17 @@ import { oneAtATime } from "./one-at-a-time";
 import type { HeadsetProfile } from "./profile";
 import { hexId, readableError } from "./texts";
 
-/** What the headset keeps itself: surround sound and the AI noise reduction. */
+/** The settings that the headset itself stores: surround sound and AI noise reduction. */
 export interface HeadsetFeatures {
-  /** What the dongle can do, and how its settings stand. */
+  /** Reads the dongle's features and their settings. */
   readCapabilities(): Promise<boolean>;
   /** Reads one feature. */
   probeFeature(featureId?: number): Promise<boolean>;
-  /** Written and read back, when it is its turn. */
+  /** Switches a feature after the operations before it, and reads it back. */
   setFeatureEnabled(featureId: number, enabled: boolean): Promise<boolean>;
-  /** What the person has just switched, until the headset has it. */
+  /** Returns the state that the user has just chosen, until the headset has it. */
   chosenFeature(featureId: number): boolean | undefined;
-  /** Parameter bytes as they were read last. */
+  /** Returns the parameter bytes that were last read. */
   featureState(featureId: number): readonly number[] | null;
   resetProtocolState(): void;
   renderProtocolState(): void;
@@ -24,7 +24,7 @@ export interface HeadsetFeatures {
 
 const { surround, aiNoiseReduction } = OV_CORDA_FEATURES;
 
-/** Those that the page can switch, and their names in a profile. */
+/** The features that the page can switch, with their names in a profile. */
 const SWITCHES = new Map<number, keyof HeadsetProfile["features"]>([
   [surround.id, "surround"],
   [aiNoiseReduction.id, "aiNoiseReduction"],
@@ -33,7 +33,7 @@ const SWITCHES = new Map<number, keyof HeadsetProfile["features"]>([
 export function createFeatures({ dom, ports, state, session, parts }: HeadsetContext): HeadsetFeatures {
   const { protocol } = state;
   const operations = oneAtATime(protocol, () => parts.renderConnection());
-  /** What the person has just switched, until the headset has it. */
+  /** The user's choices that the headset doesn't have yet. */
   const switched = new Map<number, boolean>();
   const toggles = { surround: dom.ovCordaSurroundToggle, aiNoiseReduction: dom.ovCordaAiNrToggle };
 
@@ -44,7 +44,7 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
 
   const featureState = (featureId: number) => protocol.featureStates.get(Number(featureId)) ?? null;
 
-  /** Shows how it goes; `failed` names it in the activity log. */
+  /** Runs an operation and shows its progress. `failed` is the title for the activity log if it fails. */
   function operate(
     message: string,
     failed: string,
@@ -114,7 +114,7 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
           probeErrors.delete(featureId);
         } catch (error) {
           probeErrors.set(featureId, readableError(error));
-          // The session has put the headset back, and looked what it holds now.
+          // After a failure, the session has restored the headset and read its present state.
           const held = session.featureStates.get(featureId);
           if (held) featureStates.set(featureId, [...held]);
           throw error;
@@ -140,7 +140,7 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
       const toggle = toggles[name];
       const isOn = enabledState(featureState(featureId));
       const isAdvertised = protocol.capabilityResponse?.featureIds.includes(featureId) ?? false;
-      // Disabled during its own change, it would lose the focus.
+      // If a switch were disabled during its own change, it would lose the focus.
       const isWaiting = protocol.busy && document.activeElement !== toggle;
       toggle.disabled = !parts.connected() || isWaiting || !isAdvertised || isOn === null;
       toggle.checked = switched.get(featureId) ?? isOn === true;
@@ -180,7 +180,7 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
   };
 }
 
-/** Null for parameters that don't begin with a plain on or off. */
+/** Returns null if the parameters don't begin with a plain on or off. */
 function enabledState(params: readonly number[] | null): boolean | null {
   return params?.[0] === 0 || params?.[0] === 1 ? params[0] === 1 : null;
 }

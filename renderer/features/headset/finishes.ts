@@ -4,13 +4,13 @@ import { createDropDown } from "../../ui/drop-down";
 import type { HeadsetContext } from "./context";
 
 export interface FinishMenu {
-  /** Black for a finish that the headset doesn't come in. Keeps nothing in the profile. */
+  /** Shows a finish, or black if the headset doesn't come in it. Doesn't save it in the profile. */
   setSkin(skin: string): void;
-  /** "OV Corda Black" */
+  /** Returns the name with the finish, for example "OV Corda Black". */
   displayName(): string;
 }
 
-/** The choice between the headset's finishes, in the header. */
+/** Creates the menu of the headset's finishes, in the header. */
 export function createFinishMenu({ dom, ports, state, parts }: HeadsetContext): FinishMenu {
   const setOpen = createDropDown(dom.ovCordaSkinSelect, dom.ovCordaSkinSelectButton);
 

@@ -11,7 +11,7 @@ interface Place {
 const GAP = 16;
 const EDGE = 14;
 
-/** Where a card lies within the stage: right of the point if it fits there, else left of it. */
+/** Returns the card's place on the stage: right of the point if it fits there, otherwise left of it. */
 export function guidePlace(stage: Size, card: Size, point: { x: number; y: number }): Place {
   const right = point.x + GAP;
   const fitsRight = right + card.width <= stage.width - EDGE;

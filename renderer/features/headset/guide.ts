@@ -3,14 +3,14 @@ import type { HeadsetContext } from "./context";
 import { type Guide, type GuideAction, OV_CORDA_CONTROL_GUIDES } from "./control-guides";
 import { guidePlace } from "./guide-place";
 
-/** On the window, in pixels. */
+/** A point in the window, in pixels. */
 interface Point {
   readonly x: number;
   readonly y: number;
 }
 
 export interface ControlGuide {
-  /** What the control on the model does, beside the click. False when there is nothing to tell. */
+  /** Explains a control of the model, next to the click. Returns false if there is no explanation. */
   showControlGuide(control: string, point?: Point | null): boolean;
   hideControlGuide(): void;
 }
@@ -49,7 +49,7 @@ export function createControlGuide({ dom, state, parts }: HeadsetContext): Contr
     return true;
   }
 
-  /** Where no click has placed it, it lies where the style sheet says. */
+  /** Places the card. Without a click, the style sheet places it. */
   function place(): void {
     card.removeAttribute("style");
     if (!clicked || card.hidden) return;
@@ -63,7 +63,7 @@ export function createControlGuide({ dom, state, parts }: HeadsetContext): Contr
     card.style.top = `${top}px`;
   }
 
-  /** The control lies elsewhere on a stage of another size. */
+  /** When the stage changes its size, the control moves. */
   function follow(): void {
     const viewer = parts.viewer();
     if (!state.guide || !clicked || !viewer) return;
@@ -74,7 +74,7 @@ export function createControlGuide({ dom, state, parts }: HeadsetContext): Contr
 
   function hide(): void {
     state.guide = null;
-    // The focus goes back to where the guide came from.
+    // Return the focus to the model, where the guide was opened.
     if (card.contains(document.activeElement)) stage.querySelector("canvas")?.focus({ preventScroll: true });
     card.hidden = true;
     card.removeAttribute("style");

@@ -17,7 +17,7 @@ import { createHeadsetState } from "./state";
 import { createTestTones } from "./tones";
 import { createWindowsAudio } from "./windows-audio";
 
-/** Everything that is done with the headset: its dongle, and its sound on this computer. */
+/** Creates the controller for the headset: its dongle, and its sound on this computer. */
 export function createOvCordaController(page: HeadsetWiring): HeadsetController {
   const state = createHeadsetState();
   const parts = {} as HeadsetParts;
@@ -52,7 +52,7 @@ export function createOvCordaController(page: HeadsetWiring): HeadsetController 
   } satisfies HeadsetController);
 }
 
-/** A local test page has the controller on its console. */
+/** Puts the controller on the console of a local test page. */
 function forInspection({ state, session }: HeadsetContext) {
   return {
     session,

@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { openHeadset } from "./test/open-headset";
 
-/** Microphones that hear one steady pressure, which is its own mean. */
+/** Plugs in microphones that hear a constant pressure, so the mean is that value. */
 function plugMicrophones(...labels: string[]) {
   const context = new AudioContext();
   const source = new ConstantSourceNode(context, { offset: 0.1 });
@@ -96,7 +96,7 @@ test("without permission the page says so", async () => {
   const { press, status, dom, state } = await openMicrophone();
   await press();
   await expect.poll(status).toBe("Microphone permission was not granted");
-  // The status line is only read out.
+  // The status line is only read out by screen readers.
   expect(state.log[0]).toMatchObject({ message: "Microphone not tested", detail: status() });
   expect(dom.ovCordaMicButton.disabled).toBe(false);
 });

@@ -4,12 +4,12 @@ import type { HeadsetContext } from "./context";
 import { readableError } from "./texts";
 
 export interface MicrophoneMeter {
-  /** Starts the test, or stops a running one; then false. */
+  /** Starts the test. Stops a running one instead, and returns false. */
   startMicrophone(): Promise<boolean>;
   stopMicrophone(): void;
 }
 
-/** As it comes from the microphone. */
+/** Settings for unprocessed sound. */
 const RAW: MediaTrackConstraints = {
   echoCancellation: false,
   noiseSuppression: false,
@@ -18,11 +18,14 @@ const RAW: MediaTrackConstraints = {
 const HEADSET = /ov corda|c-media|usb advanced audio/i;
 const LOUDEST = 380;
 
-/** Shows that the microphone hears something. Nothing is recorded or played back. */
+/** Creates the meter that shows whether the microphone hears anything. Nothing is recorded or played back. */
 export function createMicrophoneMeter({ dom, ports, state, parts }: HeadsetContext): MicrophoneMeter {
   const { microphone } = state;
   const button = dom.ovCordaMicButton;
-  /** Stopped while the person is still asked for permission, a start must not open the microphone afterwards. */
+  /**
+   * False if the user stopped the test while the browser was asking for permission. The microphone must then stay
+   * closed.
+   */
   let isWanted = false;
 
   function showLevel(level: number): void {
@@ -105,7 +108,9 @@ export function createMicrophoneMeter({ dom, ports, state, parts }: HeadsetConte
   return { startMicrophone, stopMicrophone };
 }
 
-/** The headset's microphone, or the one that the browser prefers. Names are known only once one is open. */
+/**
+ * Opens the headset's microphone, or the browser's default one. The browser only reveals names after one was opened.
+ */
 async function openHeadset(): Promise<{ stream: MediaStream; label: string }> {
   const devices = navigator.mediaDevices;
   let stream = await devices.getUserMedia({ audio: RAW });
@@ -129,7 +134,7 @@ function stopTracks(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
 }
 
-/** In percent. */
+/** Returns the loudness in percent. */
 function loudness(samples: Float32Array): number {
   let squares = 0;
   for (const sample of samples) squares += sample * sample;

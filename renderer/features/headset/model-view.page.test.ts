@@ -3,7 +3,7 @@ import type { HeadsetViewerOptions } from "../../device-3d/headset-viewer";
 import "../../styles.css";
 import { openHeadset } from "./test/open-headset";
 
-/** What the 3D view, which draws nothing here, was told. */
+/** The options and state passed to the 3D view, which draws nothing here. */
 const view = { options: {} as HeadsetViewerOptions, state: {} as Record<string, unknown> };
 
 class TestViewer {
@@ -48,7 +48,7 @@ async function openModel(options = {}) {
     ...headset,
     card: dom.ovCordaControlGuide,
     tryOut: dom.ovCordaControlGuideAction,
-    /** At a point of the stage. */
+    /** Clicks a control at a point of the stage. */
     clickControl: (control: string, x = 100, y = 200) =>
       view.options.onControlActivate?.(control, { x: stage.left + x, y: stage.top + y }),
     shownPanel: () =>
@@ -62,7 +62,7 @@ test("a click on a control opens its guide beside it, with its section and a way
   expect(card.textContent).toContain("Volume wheel");
   expect(status()).toBe("Volume wheel · Slide up — raise volume · Slide down — lower volume");
   expect([shownPanel(), card.style.left, view.state.lit]).toEqual(["sound", "116px", "volume"]);
-  // Without a person's own click no browser makes a sound.
+  // Browsers play no sound before the user clicks.
   vi.stubGlobal("AudioContext", undefined);
   tryOut.click();
   expect(status()).toBe("This browser does not expose Web Audio output testing");

@@ -6,17 +6,17 @@ import { setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
 import { readableError } from "./texts";
 
-/** The live 3D headset. Its viewer is loaded and made when the workspace is shown first. */
+/** The live 3D headset. Its viewer loads when the workspace is first shown. */
 export interface HeadsetModelView {
-  /** Null until it has been loaded. */
+  /** Returns null until the viewer has loaded. */
   viewer(): OvCordaViewer | null;
-  /** "profile" for a view that the headset doesn't have. Closes the guide. */
+  /** Turns the model, and closes the guide. Unknown views show "profile". */
   setView(view: string): boolean;
-  /** Brings the viewer in line with `state`: shown or hidden, suspended, its finish. */
+  /** Updates the viewer from `state`: whether it is shown or suspended, and its finish. */
   syncViewer(): void;
-  /** The window is in the background, or back; `releaseResources` frees the graphics memory. */
+  /** Suspends the viewer while the window is in the background. `releaseResources` frees the graphics memory. */
   suspendViewer(suspended: boolean, options?: SuspendOptions): void;
-  /** Lights a control of the model while the pointer is on no other. */
+  /** Highlights a control of the model while the pointer isn't on another one. */
   markControl(control: string | null): void;
 }
 
@@ -51,7 +51,7 @@ export function createHeadsetModelView({
       viewer.highlightControl(state.guide);
       syncViewer();
     } catch (error) {
-      isRequested = false; // The next visit tries again.
+      isRequested = false; // the next visit tries again
       setText(dom.ovCordaViewerStatus, "3D view failed to load");
       ports.log("3D view failed", readableError(error));
     }

@@ -1,13 +1,15 @@
 export interface OneAtATime {
-  /** The caller has made sure that nothing runs. */
+  /** Runs a task. The caller has checked that no other is running. */
   run<Result>(task: () => Promise<Result>): Promise<Result>;
-  /** Once nothing runs. Of those that wait, only the newest is made, and its outcome is that of all. */
+  /**
+   * Runs a task after the running one. If several are waiting, only the newest runs, and all callers get its result.
+   */
   change(task: () => Promise<boolean>): Promise<boolean>;
-  /** Ends with what runs now. Whoever waited looks again: another may have been quicker. */
+  /** Waits for the running task. Check again afterwards, because another caller may have started one. */
   idle(): Promise<unknown>;
 }
 
-/** For operations that exclude each other. `busy` tells the page that one runs. */
+/** Runs operations one at a time. `busy` tells the page that one is running. */
 export function oneAtATime(state: { busy: boolean }, render: () => void): OneAtATime {
   let running: Promise<unknown> = Promise.resolve();
   let newest: () => Promise<boolean>;

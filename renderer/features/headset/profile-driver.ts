@@ -17,9 +17,12 @@ import {
 const { surround, aiNoiseReduction } = OV_CORDA_FEATURES;
 
 export interface CurrentProfile {
-  /** What was read; of the rest, what the profile held. */
+  /** Returns the settings that were read. The others come from the profile. */
   currentProfile(): HeadsetProfile;
-  /** Null when the dongle didn't say whether it is on, or is gone: another profile may have come since. */
+  /**
+   * Returns whether a feature is on, or null if the dongle is disconnected or didn't report it. Older values may belong
+   * to another profile.
+   */
   featureSetting(id: number): boolean | null;
 }
 
@@ -53,10 +56,13 @@ export function createCurrentProfile({ state, parts }: HeadsetContext): CurrentP
   };
 }
 
-/** Tells what the person has changed meanwhile: that stays, whatever the profile holds. */
+/**
+ * Returns whether the user has changed a part since the profile began to load. Such changes are kept, whatever the
+ * profile contains.
+ */
 type IsChanged = (part: ProfilePart) => boolean;
 
-/** Takes the headset's settings into profiles, and brings them back onto the dongle, into Windows and its driver. */
+/** Saves the headset's settings in profiles, and restores them on the dongle, in Windows and in its driver. */
 export function createProfileDriver(context: HeadsetContext): ProfileDriver {
   const { ports, state, desktop, parts } = context;
 
@@ -124,7 +130,7 @@ export function createProfileDriver(context: HeadsetContext): ProfileDriver {
     const profile = normalizedHeadsetProfile(data.ovCorda);
     await parts.settled();
     const isChanged = parts.watchChanges();
-    // One that fails must not keep the others from their settings: the next save would lose these.
+    // If one part fails, still restore the others. Otherwise, the next save would lose their settings.
     const failures: unknown[] = [];
     for (const sync of [syncFeatures, syncAudio, syncEqualizer]) {
       await sync(profile, isChanged).catch((error) => failures.push(error));

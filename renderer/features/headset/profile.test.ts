@@ -19,7 +19,7 @@ test.each([
     { equalizer: { enabled: true, bands: [20, -4, 4, 0, 0, 0, 0, 0, 0, -20] } },
   ],
   [{ equalizer: { bands: [...LEVELS, 1] } }, { equalizer: null }],
-  // What was never read is never written.
+  // Settings that were never read are never written.
   [
     null,
     { features: { surround: null, aiNoiseReduction: null }, output: null, input: null, equalizer: null },

@@ -2,7 +2,7 @@ import { isRecord } from "../../studio/core/stored";
 import { hasAllBands, normalizedBands } from "./equalizer-presets";
 import type { HeadsetSkin } from "./state";
 
-/** What a profile of the headset holds. Null is what was never read, and is never written. */
+/** The headset's settings in a profile. Null settings were never read, and are never written. */
 export interface HeadsetProfile {
   schemaVersion: 1;
   skin: HeadsetSkin;
@@ -14,7 +14,7 @@ export interface HeadsetProfile {
 
 export interface EndpointProfile {
   enabled: boolean;
-  /** Percent. */
+  /** Volume in percent. */
   volume: number;
 }
 
@@ -24,7 +24,7 @@ export function neutralHeadsetProfile(): HeadsetProfile {
   return normalizedHeadsetProfile({});
 }
 
-/** A complete record out of what was stored, which may be old or of someone else's making. */
+/** Returns a complete record from stored data, which may be old or come from elsewhere. */
 export function normalizedHeadsetProfile(value: unknown): HeadsetProfile {
   const { skin, features, output, input, equalizer } = isRecord(value) ? value : ({} as Stored);
   const { surround, aiNoiseReduction } = isRecord(features) ? features : ({} as Stored);
@@ -45,7 +45,7 @@ function flag(value: unknown): boolean | null {
   return typeof value === "boolean" ? value : null;
 }
 
-/** Without a volume that someone has chosen, Windows keeps its own: any other could be painfully loud. */
+/** If no volume was chosen, Windows keeps its own. Any other could be painfully loud. */
 function normalizedEndpoint(value: unknown): EndpointProfile | null {
   if (!isRecord(value) || typeof value.volume !== "number" || !Number.isFinite(value.volume)) return null;
   return { enabled: value.enabled !== false, volume: Math.min(100, Math.max(0, value.volume)) };

@@ -3,9 +3,12 @@ import type { HeadsetContext } from "./context";
 import type { HeadsetSection } from "./state";
 
 export interface HeadsetSections {
-  /** The sound section for one that there isn't. A guide that brings up its own section stays open. */
+  /**
+   * Shows a section, or the sound section if there is none with that name. `preserveGuide` keeps a guide open that has
+   * chosen the section.
+   */
   setSection(section: string, options?: { preserveGuide?: boolean }): void;
-  /** The status line, which is read out. */
+  /** Sets the status line, which screen readers read out. */
   setActionMessage(message: string): void;
 }
 

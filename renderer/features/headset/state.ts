@@ -6,10 +6,10 @@ export type HeadsetSection = "sound" | "microphone" | "equalizer";
 export type HeadsetSkin = "black" | "white";
 export type HeadsetView = "profile" | "controls";
 
-/** What the workspace shows, with or without a headset. */
+/** The state of the workspace, with or without a headset. */
 export interface HeadsetWorkspaceState {
   visible: boolean;
-  /** The window is in the tray or minimised. */
+  /** The window is minimized or in the tray. */
   backgrounded: boolean;
   skin: HeadsetSkin;
   view: HeadsetView;
@@ -17,13 +17,13 @@ export interface HeadsetWorkspaceState {
   /** The control whose guide is open. */
   guide: string | null;
   connecting: boolean;
-  /** The page is being closed or loaded anew. */
+  /** The page is being closed or reloaded. */
   closing: boolean;
-  /** The studio connects on its own. */
+  /** Studio is connecting without the user. */
   reconnecting: boolean;
-  /** The status line. */
+  /** The text of the status line. */
   actionMessage: string;
-  /** What the active profile holds; the controls show only what was read back. */
+  /** The settings in the active profile. The controls only show what was read back. */
   profile: HeadsetProfile;
   protocol: ProtocolState;
   windowsAudio: WindowsAudioState;
@@ -31,17 +31,17 @@ export interface HeadsetWorkspaceState {
   microphone: MicrophoneState;
 }
 
-/** What the dongle holds. */
+/** The dongle's state. */
 export interface ProtocolState {
   busy: boolean;
   capabilityResponse: CapabilityManifest | null;
-  /** Parameter bytes as they were read last, by feature id. */
+  /** Parameter bytes that were last read, by feature id. */
   featureStates: Map<number, readonly number[]>;
   probeErrors: Map<number, string>;
 }
 
 export interface WindowsAudioState {
-  /** Endpoints are being read, or one is muted. */
+  /** Endpoints are being read, or one is being muted. */
   busy: boolean;
   output: AudioEndpoint | null;
   input: AudioEndpoint | null;
@@ -57,9 +57,9 @@ export interface EqualizerPanelState {
   writable: boolean;
   enabled: boolean;
   bands: readonly number[];
-  /** The driver has told all bands. */
+  /** The driver has reported all bands. */
   isRead: boolean;
-  /** Why it is unavailable. */
+  /** The reason why the equalizer is unavailable. */
   reason: string;
   installStatus: string;
   awaitingActivation: boolean;
@@ -71,7 +71,7 @@ export interface MicrophoneState {
   stream: MediaStream | null;
   context: AudioContext | null;
   analyser: AnalyserNode | null;
-  /** The next animation frame. */
+  /** The id of the next animation frame. */
   frame: number;
   label: string;
 }

@@ -1,4 +1,4 @@
-/** Of the desktop app's failures only its own words; the rest is what Electron puts around them. */
+/** Returns the message of a desktop app error, without the text that Electron adds. */
 export function readableError(error: unknown): string {
   const message = error instanceof Error ? error.message : String(error);
   return message.replace(/^Error invoking remote method '[^']*': (?:Error: )?/, "");

@@ -3,7 +3,7 @@ import { openHeadset } from "./test/open-headset";
 
 const RATE = 44_100;
 
-/** What each ear would hear, in place of the sound card. */
+/** Records what each ear would hear. */
 function recordSound() {
   const contexts: OfflineAudioContext[] = [];
   class Recorder extends OfflineAudioContext {
@@ -26,7 +26,7 @@ function recordSound() {
   };
 }
 
-/** Of a pure tone. */
+/** Returns the frequency of a pure tone. */
 function pitch(samples: Float32Array): number {
   const rises = samples.reduce((count, sample, at) => {
     return at > 0 && sample > 0 && (samples[at - 1] ?? 0) <= 0 ? count + 1 : count;

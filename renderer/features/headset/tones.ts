@@ -2,7 +2,7 @@ import type { HeadsetContext } from "./context";
 import { readableError } from "./texts";
 
 export interface TestTones {
-  /** A short tone in one ear. */
+  /** Plays a short tone in one ear. */
   playChannel(channel: string): Promise<boolean>;
 }
 

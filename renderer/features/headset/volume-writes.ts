@@ -4,17 +4,17 @@ import { readableError } from "./texts";
 
 export interface VolumeWrites {
   /**
-   * Brings Windows to the newest level that was asked for; those between are skipped. `commit` keeps it in the profile.
-   * True when Windows has exactly that level.
+   * Sets the volume in Windows to the newest level requested, and skips those in between. `commit` saves it in the
+   * profile. Returns true if Windows has exactly that level.
    */
   queueWindowsVolume(flow: AudioFlow, value: number, options?: { commit?: boolean }): Promise<boolean>;
-  /** In this direction, or in any. */
+  /** Returns true while a volume is being written, in this direction or in any. */
   volumeWriteActive(flow?: AudioFlow): boolean;
 }
 
 interface Endpoints {
   read(flow: AudioFlow): AudioEndpoint | null;
-  /** As Windows has just answered. */
+  /** Stores the endpoint that Windows has just returned. */
   store(flow: AudioFlow, endpoint: AudioEndpoint | null): void;
 }
 
@@ -31,7 +31,7 @@ function idle(): Write {
 
 export const profilePart = (flow: AudioFlow) => (flow === "render" ? "output" : "input");
 
-/** `target` gives the level that a running write goes for. */
+/** Creates the writer of volumes. `target` returns the level that a running write is heading for. */
 export function createVolumeWrites(
   { parts, ports }: Pick<HeadsetContext, "parts" | "ports">,
   bridge: DesktopBridge["headsetAudio"] | undefined,
@@ -42,7 +42,7 @@ export function createVolumeWrites(
   async function drainVolumeWrites(flow: AudioFlow): Promise<boolean> {
     const write = volumeWrites[flow];
     let hasWritten = false;
-    /** Windows has taken the newest level as far as it can: some devices know only coarse steps. */
+    /** Windows has set the newest level as closely as it can. Some devices only have coarse steps. */
     let isSettled = false;
     let isMatched = false;
     let failure = "";
@@ -60,7 +60,7 @@ export function createVolumeWrites(
     } catch (error) {
       failure = readableError(error);
     }
-    // In one go with the last look at the target: what is asked for from here on starts the next run.
+    // Nothing may run between the last look at the target and this line. Later requests start the next run.
     write.active = false;
 
     const { commit } = write;

@@ -72,7 +72,7 @@ test("a switch keeps the focus, and shows what Windows has", async () => {
   output.focus();
   output.click();
   expect([output.checked, document.activeElement]).toEqual([false, output]);
-  // Switched back before Windows has answered.
+  // Switch back before Windows has answered.
   output.click();
   await settled();
   expect(windows.changes).toEqual(["mute render true", "mute render false"]);

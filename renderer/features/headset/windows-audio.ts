@@ -9,13 +9,16 @@ import { readableError } from "./texts";
 import { createVolumeWrites, profilePart, type VolumeWrites } from "./volume-writes";
 
 export interface WindowsAudio extends VolumeWrites {
-  /** True when Windows has at least one endpoint of the headset. Refused while another one runs. */
+  /**
+   * Reads the endpoints. Returns true if Windows has at least one for the headset. Does nothing while another read
+   * runs.
+   */
   refreshWindowsAudio(options?: { announce?: boolean }): Promise<boolean>;
   setWindowsEnabled(flow: AudioFlow, enabled: boolean): Promise<boolean>;
-  /** Several settings at once. Gives what Windows has then. */
+  /** Changes several settings at once. Returns the state that Windows has afterwards. */
   applyWindowsAudio(targets: Parameters<AudioBridge["applyState"]>[0]): Promise<AudioState>;
   audioEndpoint(flow: AudioFlow): AudioEndpoint | null;
-  /** With what the person has just chosen, until Windows has it. */
+  /** Returns the endpoint, including changes that the user has just made. */
   chosenEndpoint(flow: AudioFlow): AudioEndpoint | null;
   renderWindowsAudio(): void;
 }
@@ -29,14 +32,14 @@ const MEMBERS = {
   capture: { endpoint: "input", status: "inputStatus" },
 } as const satisfies Record<AudioFlow, Record<string, keyof WindowsAudioState>>;
 
-/** Volume and mute of the headset and of its microphone, which Windows has. */
+/** Creates the controls for the volume and mute of the headset and its microphone, which Windows stores. */
 export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
   const { dom, ports, state, desktop, parts } = context;
   const audio = state.windowsAudio;
   const bridge = desktop.headsetAudio;
-  /** What a refresh brings may be older than what a write has answered meanwhile. */
+  /** Number of stored answers. If a write was answered during a refresh, the refresh's result may be older. */
   const answers: Record<AudioFlow, number> = { render: 0, capture: 0 };
-  /** What the person has just switched, until Windows has it. */
+  /** The user's choices that Windows doesn't have yet. */
   const switched: Partial<Record<AudioFlow, boolean>> = {};
   const operations = oneAtATime(audio, renderWindowsAudio);
   const controls = {
@@ -74,7 +77,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
       const endpoint = audioEndpoint(flow);
       setText(name, endpointText(flow));
       syncRangeControl(slider, endpoint && (target(flow) ?? endpoint.volume), endpoint !== null);
-      // Disabled during its own change, it would lose the focus.
+      // If a switch were disabled during its own change, it would lose the focus.
       toggle.disabled = !endpoint || (audio.busy && document.activeElement !== toggle);
       toggle.checked = switched[flow] ?? endpoint?.muted === false;
     }
@@ -86,7 +89,10 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
     audio[status] = found[status] ?? null;
   }
 
-  /** On the headset's own wheel or in Windows, since the last look. A new driver or another port begins anew. */
+  /**
+   * Returns true if the volume was changed on the headset's wheel or in Windows since the last read. After a new driver
+   * or another USB port, the comparison starts over.
+   */
   function wasTurned(flow: AudioFlow, found: Partial<WindowsAudioState>): boolean {
     const { awaitingActivation, restartRequired } = state.equalizer;
     const before = audioEndpoint(flow);
@@ -102,7 +108,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
         if (answers[flow] !== before[flow]) continue;
         const isTurned = wasTurned(flow, found);
         store(flow, found);
-        // Otherwise the profile would bring the old volume back.
+        // Otherwise the profile would restore the old volume.
         if (isTurned) parts.saveWhenProfileIdle(profilePart(flow));
       }
     };
@@ -197,10 +203,10 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
   };
 }
 
-/** Without a level, it isn't known. */
+/** Updates a slider. A null level is unknown. */
 function syncRangeControl(slider: HTMLInputElement, level: number | null, enabled: boolean): void {
   const value = level === null ? slider.min : String(Math.round(level));
-  // Written again, the thumb would jump from under the pointer.
+  // Setting the same value again would move the thumb away from the pointer.
   if (slider.value !== value) slider.value = value;
   slider.disabled = !enabled;
   slider.closest(".range-field")?.classList.toggle("is-disabled", !enabled);

@@ -7,15 +7,15 @@ import { createOvCordaController } from "..";
 import type { TestWindows } from "./windows";
 
 interface HeadsetOptions {
-  /** Without one, the page is in a browser. */
+  /** The computer with Windows. Without one, the page runs in a browser. */
   windows?: TestWindows;
-  /** The dongle is connected. */
+  /** The dongle to connect. */
   dongle?: boolean | PlugOptions;
-  /** Stands for the live 3D view. */
+  /** A replacement for the live 3D view. */
   loadViewer?: ReturnType<typeof wireHeadset>["loadViewer"];
 }
 
-/** For page tests: the headset's workspace at one of its sections, with everything read. */
+/** Opens the headset's workspace at one of its sections, with everything read. For page tests. */
 export async function openHeadset(section: string, { windows, dongle, loadViewer }: HeadsetOptions = {}) {
   if (windows) vi.stubGlobal("ovDesktop", windows.bridge);
   onTestFinished(() => {
@@ -49,7 +49,7 @@ export async function openHeadset(section: string, { windows, dongle, loadViewer
     profiles,
     saveActiveProfile,
     status: () => dom.ovCordaActionStatus.textContent,
-    /** As a person's pointer or key does; `release` ends the drag. */
+    /** Moves a slider as the user's pointer or keys do. `release` ends the drag. */
     move(slider: HTMLInputElement, level: number, release = true) {
       slider.value = String(level);
       slider.dispatchEvent(new Event("input", { bubbles: true }));

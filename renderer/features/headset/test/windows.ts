@@ -2,36 +2,36 @@ import type { AudioFlow, DesktopBridge, DriverInstallation } from "../../../stud
 
 type Bridge = Pick<DesktopBridge, "headsetAudio" | "headsetEqualizer" | "headsetDriver">;
 
-/** For page tests: a computer with Windows and the headset, as the desktop app reaches it. */
+/** A computer with Windows and the headset, as the desktop app sees it. For page tests. */
 export class TestWindows {
   endpoints = {
     render: { id: "out", name: "Speakers (OV Corda)", isDefault: true, volume: 64, muted: false },
     capture: { id: "in", name: "Microphone (OV Corda)", isDefault: false, volume: 80, muted: false },
   };
-  /** Why Windows has no endpoints. */
+  /** The reason why Windows has no endpoints. */
   away = "";
-  /** Volumes come in steps of so many percent. */
+  /** The step between possible volumes, in percent. */
   coarseness = 1;
   equalizer = { enabled: true, bands: [0, 0, 0, 0, 0, 0, 0, 0, 0, 0] };
-  /** Why there is no equalizer. */
+  /** The reason why there is no equalizer. */
   noEqualizer = "";
   installation: DriverInstallation | Error = { status: "installed" };
-  /** Of every call that changes something. */
+  /** The calls that changed something. */
   readonly changes: string[] = [];
   failure = "";
   #answers: (() => void)[] | null = null;
 
-  /** Calls are carried out, but Windows is slow to answer until `answer` is called. */
+  /** Delays all answers until `answer` is called. The calls still take effect. */
   holdAnswers(): void {
     this.#answers = [];
   }
 
-  /** Of the oldest call that waits, for later. */
+  /** Takes the oldest delayed answer, to send it later. */
   takeAnswer(): (() => void) | undefined {
     return this.#answers?.shift();
   }
 
-  /** Windows is quick again. */
+  /** Sends all delayed answers, and delays no more. */
   answerAll(): void {
     for (const answer of this.#answers ?? []) answer();
     this.#answers = null;
@@ -116,7 +116,7 @@ export class TestWindows {
 
   async #reply<Result>(make: () => Result): Promise<Result> {
     const { failure } = this;
-    // What the page gets is a copy of that moment.
+    // The page gets a copy of the state at this moment.
     const answer = failure ? null : structuredClone(make());
     if (this.#answers) await new Promise<void>((resolve) => this.#answers?.push(resolve));
     if (failure) throw new Error(`Error invoking remote method 'headset': Error: ${failure}`);
