@@ -1,8 +1,8 @@
 import type { ButtonSettings, DongleLighting, MotorSettings, MouseSettings } from "./mouse-settings";
 
-// Settings records of features that a mouse lacks, made anew on each call.
+// Settings records for features that a mouse lacks. Each call creates new ones.
 
-/** Of mice that have neither the Garrow PRO's extras nor a configurable receiver. */
+/** Returns the records for mice without a configurable receiver and the Garrow PRO's additional features. */
 export function absentFeatures(): Pick<MouseSettings, "flywheel" | "virtualCenter" | "motor" | "dongle"> {
   return {
     flywheel: { supported: false, state: false, maxSpeed: 0, maxSpeedTime: 0, reduceSpeed: 0 },
@@ -12,7 +12,7 @@ export function absentFeatures(): Pick<MouseSettings, "flywheel" | "virtualCente
   };
 }
 
-/** Of main buttons that are ordinary switches. */
+/** Returns the record for main buttons that are ordinary switches. */
 export function absentTriggers(): ButtonSettings["trigger"] {
   const trigger = {
     supported: false,

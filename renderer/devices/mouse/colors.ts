@@ -1,4 +1,4 @@
-/** Indicator colours of the DPI stages where neither the mouse nor its declaration has any. */
+/** Indicator colors of the DPI stages, if neither the mouse nor its declaration defines any. */
 export const STAGE_COLORS: readonly string[] = Object.freeze([
   "#ff3b30",
   "#32d74b",
@@ -10,13 +10,13 @@ export const STAGE_COLORS: readonly string[] = Object.freeze([
   "#ffd60a",
 ]);
 
-/** The three bytes at `offset` as "#rrggbb". */
+/** Returns the three bytes at `offset` as "#rrggbb". */
 export function colorText(bytes: ArrayLike<number>, offset = 0): string {
   const hex = [0, 1, 2].map((index) => (bytes[offset + index] ?? 0).toString(16).padStart(2, "0"));
   return `#${hex.join("")}`;
 }
 
-/** Red, green and blue of "#rrggbb", in any letter case; null for any other text. */
+/** Returns red, green and blue of "#rrggbb", in upper or lower case. Returns null for any other text. */
 export function colorBytes(text: unknown): [number, number, number] | null {
   const [, hex] = /^#([0-9a-f]{6})$/i.exec(String(text ?? "").trim()) ?? [];
   if (!hex) return null;

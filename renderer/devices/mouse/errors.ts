@@ -1,6 +1,6 @@
 import { SELKA_DISPLAY_NAME } from "../../registry/usb-identities";
 
-/** A failure in words for the user. `details` is for the code that handles it. */
+/** An error whose message is for the user. `details` is for the code that handles it. */
 export class MouseError extends Error {
   constructor(
     message: string,
@@ -10,7 +10,7 @@ export class MouseError extends Error {
   }
 }
 
-/** A failure of a Garrow PRO. */
+/** An error of a Garrow PRO. */
 export class TormakProtocolError extends MouseError {
   override name = "TormakProtocolError";
 }
@@ -35,7 +35,7 @@ export class TormakV2UnsupportedError extends TormakV2ProtocolError {
   }
 }
 
-/** `details.asleep`: the mouse didn't answer, most likely because it sleeps. */
+/** An error of a Selka. With `details.asleep`, the mouse didn't answer, most likely because it is asleep. */
 export class SelkaProtocolError extends MouseError {
   override name = "SelkaProtocolError";
 }
@@ -52,7 +52,7 @@ export function messageOf(cause: unknown): string {
   return cause instanceof Error ? cause.message : String(cause);
 }
 
-/** "0x1b". */
+/** Returns a byte as text, for example "0x1b". */
 export function hexByte(value: number): string {
   return `0x${value.toString(16).padStart(2, "0")}`;
 }

@@ -1,6 +1,6 @@
 import type { DeviceFilter } from "../../registry/usb-identities";
 
-/** What the person chooses, or what the page may use without asking. */
+/** Returns the devices that the user chooses, or those that the page may already use. */
 export function listDevices(
   hid: HID,
   request: boolean,
@@ -11,7 +11,7 @@ export function listDevices(
     : hid.getDevices();
 }
 
-/** The preferred device first, each one once. */
+/** Returns all devices once, the preferred one first. */
 export function candidates(preferred: HIDDevice | null, listed: readonly HIDDevice[]): HIDDevice[] {
   return [...new Set([preferred, ...listed])].filter((device) => device !== null);
 }

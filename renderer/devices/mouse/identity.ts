@@ -8,17 +8,17 @@ import {
 import { declaresReport, hasReportPair, nestedCollections, type WithCollections } from "../hid/hid-device";
 import { matchesUsbIdentity, type UsbDescriptor } from "../hid/usb-identity";
 
-// The page asks this of every device before it knows of a mouse, so nothing else that a mouse needs is in this file.
+// The page checks every device with this file before it loads the code for mice, so keep everything else out of it.
 
 export const PB318_REPORT_ID = 0x08;
 
 /** Feature reports of the Tormak V2. */
 export const TORMAK_V2_SHORT_REPORT_ID = 0x05;
 export const TORMAK_V2_LONG_REPORT_ID = 0x04;
-/** Input report. */
+/** Input report of the Tormak V2. */
 export const TORMAK_V2_DPI_REPORT_ID = 0x07;
 
-/** All of them feature reports of the Selka's configuration collection, except `event`. */
+/** Reports of the Selka's configuration collection. All are feature reports, except `event`. */
 export const SELKA_REPORTS = Object.freeze({
   event: 0x03,
   dpi: 0x04,
@@ -35,7 +35,10 @@ export function isPb318Identity(device: UsbDescriptor | null | undefined): boole
   return matchesUsbIdentity(device, PB318_USB_IDENTITIES);
 }
 
-/** A receiver shows its pointer as an interface of its own, which can't be configured. */
+/**
+ * Returns whether a device has the configuration interface. A receiver also has a pointer interface, which can't be
+ * configured.
+ */
 export function hasPb318ConfigCollection(device: WithCollections): boolean {
   return hasReportPair(device, PB318_REPORT_ID);
 }
@@ -44,7 +47,7 @@ export function isTormakV2Identity(device: UsbDescriptor | null | undefined): bo
   return matchesUsbIdentity(device, TORMAK_V2_USB_IDENTITIES);
 }
 
-/** Only one interface of the mouse has both feature reports; the earlier board has none. */
+/** Returns whether a device is the mouse's only interface with both feature reports. The earlier board has none. */
 export function hasTormakV2ConfigCollection(device: WithCollections): boolean {
   const collections = nestedCollections(device.collections ?? []);
   return [TORMAK_V2_SHORT_REPORT_ID, TORMAK_V2_LONG_REPORT_ID].every((reportId) =>
@@ -52,7 +55,7 @@ export function hasTormakV2ConfigCollection(device: WithCollections): boolean {
   );
 }
 
-/** The receiver's platform: mice of other brands answer to it too. */
+/** Returns whether a device uses the Selka's receiver platform. Mice of other brands use it too. */
 export function isSelkaUsbIdentity(device: UsbDescriptor | null | undefined): boolean {
   return matchesUsbIdentity(device, SELKA_USB_IDENTITIES);
 }

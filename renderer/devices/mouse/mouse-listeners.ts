@@ -2,7 +2,7 @@ import { ListenerSet } from "../hid/listeners";
 import type { MouseEvent, MouseListener } from "./mouse-session";
 
 export class MouseListeners extends ListenerSet<MouseEvent> {
-  /** Gives the function that removes the listener. What is no function is left out. */
+  /** Adds a listener and returns the function that removes it. Ignores anything that isn't a function. */
   subscribe(listener: unknown): () => void {
     return typeof listener === "function" ? this.add(listener as MouseListener) : () => {};
   }

@@ -14,9 +14,9 @@ import type {
 } from "./mouse-settings";
 
 /*
- * "Tormak" names three things: the registry's family of all mice, the protocol of the Garrow PRO (garrow-protocol),
- * and the product "OV TORMAK V2", which speaks a protocol of its own (tormak-v2-protocol). The Selka, a mouse behind
- * its receiver, speaks the third (selka-protocol). All three sessions answer the contract below.
+ * The name "Tormak" is used for three things: the registry's family of all mice, the protocol of the Garrow PRO
+ * (garrow-protocol), and the product "OV TORMAK V2", which has its own protocol (tormak-v2-protocol). The Selka, a
+ * mouse with a receiver, uses the third protocol (selka-protocol). All three sessions implement the interface below.
  */
 
 export type MouseSide = "left" | "right";
@@ -36,9 +36,9 @@ export type SensorSettingName =
 export type MouseEvent =
   | { type: "connect"; device: DeviceDescriptor | null }
   | { type: "connect"; descriptor: DeviceDescriptor | null }
-  /** "closed" by the studio, or "removed" from the computer. */
+  /** "closed" by Studio, or "removed" from the computer. */
   | { type: "disconnect"; reason: string }
-  /** The Garrow PRO's record after every read. */
+  /** The Garrow PRO's settings, after every read. */
   | { type: "settings"; settings: MouseSettings }
   | { type: "report"; direction: "in"; packet: Uint8Array }
   | { type: "invalid-report"; packet: Uint8Array }
@@ -50,20 +50,20 @@ export type MouseEvent =
       route: { left: number; right: number };
       packet: Uint8Array;
     }
-  /** The mouse changed its DPI stage itself. */
+  /** The DPI stage was changed on the mouse. */
   | { type: "dpi"; profile: number | null; stage: number; x: number | null; y: number | null }
   | { type: "battery"; level: number; charging: boolean; full: boolean }
   | { type: "profile"; profile: number }
-  /** A read waits for a sleeping mouse, and the mouse answered. */
+  /** The mouse woke up while a read was waiting for it. */
   | { type: "waking" }
   | { type: "awake" };
 
 export type MouseListener = (event: MouseEvent) => void;
 
 export interface ConnectOptions {
-  /** Ask the person; otherwise only devices that the page may already use. */
+  /** Lets the user choose a device. Otherwise, only devices that the page may already use are opened. */
   request?: boolean;
-  /** Preferred, and its sibling interfaces with it. */
+  /** The preferred device. Its other interfaces are preferred too. */
   device?: HIDDevice | null;
 }
 
@@ -72,7 +72,7 @@ export interface DisconnectOptions {
   reason?: string;
 }
 
-/** Anything that has the page's HID access. */
+/** Any object with the page's HID access. */
 export interface HidNavigator {
   readonly hid?: HID | undefined;
 }
@@ -80,22 +80,22 @@ export interface HidNavigator {
 export type StageChange = Partial<Pick<DpiStage, "x" | "y" | "color" | "enabled">>;
 
 /**
- * What the mouse workspace knows of a mouse. A feature that the mouse lacks is a member that rejects with the family's
- * unsupported error; members that only some families have are optional. Setters resolve once the mouse has confirmed
- * the value. What they resolve with is for information: the settings are read again.
+ * The functions and state of a connected mouse, for the workspace. If a mouse lacks a feature, the function rejects
+ * with the family's unsupported error. Functions that only some families have are optional. Setters resolve once the
+ * mouse has confirmed the value. Their results are only for information, because the settings are read again.
  */
 export interface MouseSession {
-  /** A device is held and open. */
+  /** A device is connected and open. */
   readonly connected: boolean;
   descriptor(): DeviceDescriptor | null;
-  /** Gives the function that removes the listener. */
+  /** Adds a listener and returns the function that removes it. */
   subscribe(listener: unknown): () => void;
-  /** Gives null when nothing usable was chosen. */
+  /** Returns null if no usable device was chosen. */
   connect(options?: ConnectOptions): Promise<HIDDevice | null>;
   open(device: HIDDevice): Promise<HIDDevice>;
   disconnect(options?: DisconnectOptions): Promise<void>;
 
-  /** Without `fresh` a session may answer with what it has just verified. */
+  /** Without `fresh`, a session may return settings that it has just verified. */
   readSettings(options?: { fresh?: boolean }): Promise<MouseSettings>;
   readProfile?(): Promise<number | null>;
   setProfile(index: number): Promise<unknown>;
@@ -135,10 +135,13 @@ export interface MouseSession {
   restoreOledPicture(): Promise<unknown>;
   setPassword?(bytes: readonly number[]): Promise<unknown>;
 
-  /** A short look whether a sleeping mouse answers again. */
+  /** Briefly checks whether a sleeping mouse answers again. */
   isAwake?(): Promise<boolean>;
-  /** The mouse is in another onboard profile than at the last read, where it may not have said so. */
+  /**
+   * Returns whether the mouse has switched to another onboard profile since the last read. For mice that may not report
+   * this.
+   */
   hasOtherProfile?(): Promise<boolean>;
-  /** Writes a whole profile, one verified write for each table that differs. */
+  /** Writes a whole profile, with one verified write for each table that differs. */
   applyDesiredSettings?(desired: MouseSettings): Promise<MouseSettings>;
 }

@@ -1,12 +1,12 @@
 /**
- * What a mouse holds, in one record for all families. Colours are "#rrggbb" in lower case, DPI are whole numbers,
- * stages, buttons and onboard profiles count from 0. What a family lacks is there with `supported: false`.
+ * The settings of a mouse, in one format for all families. Colors are "#rrggbb" in lower case, and DPI values are whole
+ * numbers. Stages, buttons and onboard profiles count from 0. Features that a family lacks have `supported: false`.
  */
 export interface MouseSettings {
   modelKey: string;
   /** Selka: the onboard profile that the tables belong to, from 1. */
   profile?: number;
-  /** Selka: the receiver's tables as last verified. */
+  /** Selka: the receiver's tables, as last verified. */
   tables?: SelkaTableBytes;
   identity: MouseIdentity;
   connection: MouseLink;
@@ -15,7 +15,7 @@ export interface MouseSettings {
   /** The mouse's access code of four bytes. */
   password?: number[];
   hardwareProfile: number | null;
-  /** Hz, never above what the connection carries. */
+  /** In Hz, never above the connection's limit. */
   reportRate: number;
   dpiStageCount: number;
   currentDpiStage: number;
@@ -29,7 +29,7 @@ export interface MouseSettings {
   lighting: MouseLighting;
   dpiLighting: DpiLighting;
   dongle: DongleLighting;
-  /** Which controls the connected firmware really offers. */
+  /** The controls that the connected firmware really offers. */
   optional: MouseOptions;
 }
 
@@ -54,7 +54,7 @@ export interface MouseLink {
 }
 
 export interface MouseBattery {
-  /** Percent. */
+  /** In percent. */
   level: number | null;
   charging: boolean | null;
   voltage: number | null;
@@ -73,7 +73,7 @@ export interface ButtonSettings {
   /** Advanced click mode of the two main buttons. */
   leftOperation: boolean;
   rightOperation: boolean;
-  /** Milliseconds, as are the next two. */
+  /** In milliseconds, like the next two. */
   debouncePress: number;
   debounceRelease: number;
   wheelDebounce: number;
@@ -83,7 +83,7 @@ export interface ButtonSettings {
   trigger: { left: ButtonTrigger; right: ButtonTrigger };
 }
 
-/** An action as it is given to a session. Bytes go to the mouse as they are and win over type and param. */
+/** An action for a session to write. If there are bytes, they are sent unchanged, and type and param are ignored. */
 export interface ButtonAction {
   readonly type?: number;
   readonly param?: number;
@@ -98,7 +98,7 @@ export interface ButtonPreset {
   readonly type: number;
   readonly param: number;
   readonly bytes?: readonly number[];
-  /** Needs an editor before it can be written. */
+  /** The action needs an editor before it can be written. */
   readonly advanced?: boolean;
 }
 
@@ -111,7 +111,7 @@ export interface ButtonAssignment {
   supported: boolean;
 }
 
-/** A key as the mouse's own firmware names it. */
+/** A key in the codes of the mouse's own firmware. */
 export interface KeyContext {
   type: number;
   value: number;
@@ -126,7 +126,7 @@ export interface NamedShortcut {
 export type MouseShortcut = KeyContext[] | NamedShortcut;
 
 export interface MacroContext extends KeyContext {
-  /** 0 press, 1 release. */
+  /** 0 is a press, 1 a release. */
   status: number;
   delay: number;
 }
@@ -140,7 +140,7 @@ export interface SelkaMacroEvent {
   action: "press" | "release";
   /** A HID keyboard usage or a mouse-button code. */
   code: number;
-  /** Milliseconds. */
+  /** In milliseconds. */
   delay: number;
 }
 
@@ -185,7 +185,7 @@ export interface SensorSettings {
 export interface PowerSettings {
   /** In the family's own unit. */
   sleepTime: number;
-  /** Minutes. */
+  /** In minutes. */
   deepSleep?: number;
   longDistance: boolean;
   longDistanceSupported: boolean;
@@ -224,7 +224,7 @@ export interface MouseLighting {
   extended?: Partial<ExtendedLighting>;
 }
 
-/** Each effect's own levels (0 to 15) and colours. */
+/** Levels (0 to 15) and colors of each effect. */
 export interface ExtendedLighting {
   flowSpeed: number;
   flowBrightness: number;

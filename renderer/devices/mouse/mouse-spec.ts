@@ -5,18 +5,18 @@ import type { MouseViewerConfig } from "./viewer-config";
 export interface MouseButton {
   /** Slot in the mouse's button table, from 0. */
   readonly index: number;
-  /** The primary button is always "left". */
+  /** The button's id. The primary button is always "left". */
   readonly id: string;
   readonly label: string;
   /** Selka: record in the receiver's button table, from 1. */
   readonly slot?: number;
-  /** Selka: the control of the 3D view that shows the button. */
+  /** Selka: the control in the 3D view that shows the button. */
   readonly control?: string;
-  /** Selka: shorter caption where several buttons share a control. */
+  /** Selka: shorter caption if several buttons share a control. */
   readonly tabLabel?: string;
 }
 
-/** The declaration of one mouse model. Sessions keep a reference and never change it. */
+/** The declaration of a mouse model. Sessions refer to it and never change it. */
 export interface MouseSpec {
   readonly modelKey: string;
   /** The supplier's name for the board. */
@@ -24,14 +24,14 @@ export interface MouseSpec {
   readonly displayName: string;
   readonly family: "tormak-mouse";
   readonly sensor: string;
-  /** Sensors that a session may find on the connected mouse. */
+  /** Sensors that a session may find in the connected mouse. */
   readonly sensorCandidates?: readonly string[];
-  /** Without it the sensor is called "PAW" and its id. */
+  /** The sensor's name. By default, "PAW" and its id. */
   readonly sensorName?: string;
   readonly maxDpi: number;
-  /** For models whose connection can't be asked. */
+  /** The connection of models that can't report it. */
   readonly connection?: { readonly wired: boolean; readonly maxReportRate: number; readonly label: string };
-  /** In Hz. Without it every rate up to the connection's highest. */
+  /** In Hz. By default, every rate up to the connection's highest. */
   readonly pollingRates?: readonly number[];
   readonly reportId?: number;
   /** Length of a configuration report without its id. */
@@ -41,10 +41,10 @@ export interface MouseSpec {
   readonly dpiReportId?: number;
   readonly usbFilters: readonly DeviceFilter[];
   readonly usbIdentities?: readonly UsbIdentity[];
-  /** Of the mouse itself, where its receivers have other ids. */
+  /** Product id of the mouse itself, if its receivers have others. */
   readonly cableProductId?: number;
   readonly receiverModelId?: number;
-  /** Entries of the button lists in the settings; more than there are physical buttons. */
+  /** Number of entries in the settings' button lists, which is higher than the number of physical buttons. */
   readonly buttonCount: number;
   readonly buttons: readonly MouseButton[];
   readonly dpiStages: number;
@@ -58,13 +58,13 @@ export interface MouseSpec {
   readonly shortcutContextLimit?: number;
   readonly macroEventLimit?: number;
   readonly macroNameBytes?: number;
-  /** Milliseconds; 0 to 30 in steps of 1 where it is missing. */
+  /** In milliseconds. By default, 0 to 30 in steps of 1. */
   readonly debounce?: { readonly min: number; readonly max: number; readonly step: number };
   readonly releaseDebounce?: { readonly min: number; readonly max: number };
   readonly sleep?: { readonly minHalfMinutes: number; readonly maxHalfMinutes: number };
-  /** Minutes. */
+  /** In minutes. */
   readonly deepSleep?: { readonly min: number; readonly max: number };
-  /** How the 3D view shows it. */
+  /** The settings of the 3D view. */
   readonly viewer: MouseViewerConfig;
   readonly capabilities: MouseCapabilities;
 }

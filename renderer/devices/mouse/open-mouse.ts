@@ -8,8 +8,8 @@ interface OpeningSession {
 }
 
 /**
- * Opens a mouse for its session, which then hears its reports and its removal. After a failure nothing is held.
- * `failure` puts the cause into words.
+ * Opens a mouse for its session, which then receives its reports and its removal. After an error, no device stays open.
+ * `failure` turns the cause into a message.
  */
 export async function openMouse(
   session: OpeningSession,
@@ -30,10 +30,10 @@ export async function openMouse(
   }
 }
 
-/** Lets go of the mouse, and closes it unless it is gone. Returns whether one was held. */
+/** Releases the mouse, and closes it unless it was unplugged. Returns whether one was connected. */
 export async function closeMouse(held: HeldDevice, { close = true }: DisconnectOptions): Promise<boolean> {
   const device = held.release();
-  // A device that can't be closed is gone or will be.
+  // A device that can't be closed has been or will be disconnected.
   if (close && device?.opened) await device.close().catch(() => {});
   return device !== null;
 }

@@ -15,7 +15,7 @@ const READS: readonly number[] = [
   TORMAK_COMMANDS.dongleVersion,
 ];
 
-/** Reads, and never changes, a mouse of the Garrow PRO's maker that the studio may not know yet. */
+/** Reads a mouse of the Garrow PRO's maker that Studio may not know yet. Never changes it. */
 export async function captureGarrowIdentity(
   device: HIDDevice,
   { navigatorRef = navigator }: { navigatorRef?: HidNavigator } = {},

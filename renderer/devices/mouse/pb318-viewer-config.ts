@@ -16,7 +16,7 @@ export const PB318_VIEWER_CONFIG: MouseViewerConfig = frozen({
   models: blackAndWhite("garrow-pro"),
   ...SHARED_VIEWER_FIELDS,
   views: ALL_SIDES,
-  // The status light, which shows the colour of the DPI stage.
+  // The status light, which shows the DPI stage's color.
   rgb: { emitters: ["BUTTON-SWAP-CLICK"], diffusers: [] },
   controls: {
     left: {

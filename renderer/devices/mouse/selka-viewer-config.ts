@@ -44,7 +44,7 @@ export const SELKA_VIEWER_CONFIG: MouseViewerConfig = frozen({
     dpi: {
       label: "DPI button",
       meshPrefixes: ["1-5_8_6_5_4"],
-      // The middle of its cap: the part reaches further into the shell.
+      // The middle of the button's cap. The part extends further into the shell.
       anchor: [0.015, 0.001, -0.0064],
       normal: DOWN,
       view: "bottom",

@@ -3,7 +3,7 @@ import { SELKA_DISPLAY_NAME, SELKA_MODEL_KEY, SELKA_USB_FILTER } from "../../reg
 import type { MouseSpec } from "./mouse-spec";
 import { SELKA_VIEWER_CONFIG } from "./selka-viewer-config";
 
-/** In bytes, the report id included. A read asks for exactly this many. */
+/** Lengths in bytes, including the report id. A read requests exactly this many. */
 export const SELKA_FRAME_LENGTHS = Object.freeze({
   dpi: 52,
   preferences: 13,
@@ -16,7 +16,7 @@ export const SELKA_FRAME_LENGTHS = Object.freeze({
   profiles: 6,
 });
 
-/** The receiver takes only feature reports of this full length, their id not counted. */
+/** Length of every feature report that the receiver accepts, without the id. */
 export const SELKA_FEATURE_PAYLOAD_BYTES = 131;
 
 export const SELKA_SPEC: MouseSpec = Object.freeze({

@@ -4,17 +4,17 @@ export interface DpiRange {
   readonly min: number;
   readonly max: number;
   readonly step: number;
-  /** Each of the two bits halves the code that stands for a DPI. */
+  /** Extension bits. Each of the two halves the code for a DPI. */
   readonly extension: number;
 }
 
 export interface SensorSpec {
   readonly id: string;
-  /** Ascending; the first one's step is the unit of all codes. */
+  /** DPI ranges in ascending order. The step of the first one is the unit of all codes. */
   readonly ranges: readonly [DpiRange, ...DpiRange[]];
-  /** Size of a DPI stage in the store of a Garrow PRO or its kin. */
+  /** Size of a DPI stage in the store of a Garrow PRO or related mouse. */
   readonly dpiBytes: 4 | 6;
-  /** Lift-off distances that the sensor offers: level and label. */
+  /** Lift-off distances that the sensor offers, as level and label. */
   readonly lod: readonly (readonly [number, string])[];
 }
 
@@ -64,12 +64,12 @@ const SENSORS: readonly SensorSpec[] = [
 ];
 const [DEFAULT_SENSOR] = SENSORS as [SensorSpec];
 
-/** What is known of a sensor; an unknown id is taken for the most common one. */
+/** Returns the facts about a sensor. Unknown ids are treated as the most common sensor. */
 export function tormakSensorSpec(id: string): SensorSpec {
   return SENSORS.find((sensor) => sensor.id === id) ?? DEFAULT_SENSOR;
 }
 
-/** The nearest DPI that the sensor can hold. What is no number, or 0, gives its lowest. */
+/** Returns the nearest DPI that the sensor supports. Returns its lowest for 0 or anything that isn't a number. */
 export function normalizeTormakDpi(sensorId: string, requested: unknown): number {
   const { ranges } = tormakSensorSpec(sensorId);
   const lowest = ranges[0].min;
@@ -81,7 +81,7 @@ export function normalizeTormakDpi(sensorId: string, requested: unknown): number
   return clampWhole(min + Math.round((value - min) / step) * step, min, max);
 }
 
-/** The code by which the mouse stores a DPI, beside the DPI that it really stands for. */
+/** Returns the code in which the mouse stores a DPI, and the DPI that the code really means. */
 export function encodeTormakDpi(
   sensorId: string,
   requested: unknown,
@@ -96,7 +96,7 @@ export function decodeTormakDpi(sensorId: string, encoded: number, extension: nu
   return (encoded + 1) * unit(tormakSensorSpec(sensorId).ranges, extension);
 }
 
-/** DPI for each step of the code. */
+/** Returns the DPI for each step of the code. */
 function unit([{ step }]: SensorSpec["ranges"], extension: number): number {
   return step * (extension & 1 ? 2 : 1) * (extension & 2 ? 2 : 1);
 }

@@ -5,7 +5,7 @@ import { TORMAK_V2_FIRMWARE_MESSAGE, TORMAK_V2_SPEC } from "./tormak-v2";
 import { TORMAK_V2_COMMANDS } from "./tormak-v2-protocol/frames";
 import { createTormakV2MouseSession } from "./tormak-v2-protocol/session";
 
-/** All reads but that of the access code. */
+/** All read commands, except the one for the access code. */
 const READS: readonly number[] = [
   TORMAK_V2_COMMANDS.profile,
   TORMAK_V2_COMMANDS.debounceRelease,
@@ -31,7 +31,7 @@ export interface TormakV2Capture {
   profiles?: { profile: number; lighting: number[]; buttons: number[] }[];
 }
 
-/** Reads, and never changes, what a mouse keeps on board. */
+/** Reads a mouse's stored settings. Never changes them. */
 export async function captureTormakV2Identity(
   device: HIDDevice,
   { navigatorRef = navigator }: { navigatorRef?: HidNavigator } = {},

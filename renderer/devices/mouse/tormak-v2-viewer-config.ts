@@ -17,7 +17,7 @@ export const TORMAK_V2_VIEWER_CONFIG: MouseViewerConfig = frozen({
   views: TOP_AND_SIDE,
   rgb: {
     emitters: ["CASE_BACK_RGB", "CASE_EDGE_BACK_RGB", "LED_FRONT_SIDE_RGB", "WHEEL_RGB"],
-    // Two of them begin the names of emitters too, which are claimed first.
+    // Two of these names are also the beginnings of emitters' names. Emitters are matched first.
     diffusers: ["CASE_EDGE_BACK", "LED_FRONT_SIDE", "WHEEL_MT"],
   },
   controls: {

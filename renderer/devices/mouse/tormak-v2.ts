@@ -8,7 +8,7 @@ import { TORMAK_V2_DPI_REPORT_ID, TORMAK_V2_LONG_REPORT_ID, TORMAK_V2_SHORT_REPO
 import type { MouseSpec } from "./mouse-spec";
 import { TORMAK_V2_VIEWER_CONFIG } from "./tormak-v2-viewer-config";
 
-/** Access code, onboard profile, release debounce and sensor values: all that a short report may read. */
+/** All commands that a short report may read: access code, onboard profile, release debounce and sensor values. */
 export const TORMAK_V2_SHORT_READ_COMMANDS: readonly number[] = Object.freeze([0x01, 0x02, 0x1a, 0x1b]);
 
 export const TORMAK_V2_FIRMWARE_MESSAGE =

@@ -1,31 +1,31 @@
 /**
- * What the 3D view knows about one mouse. Points, boxes and directions are in the model file's own frame, in metres:
- * the front is -Z, the top +Y, the thumb side -X. Names of meshes are beginnings, compared without punctuation and
- * case. Each record exists once and never changes: the view keeps what it works out by the record's identity.
+ * The 3D view's settings for a mouse. Points, boxes and directions use the model file's own axes, in meters: the front
+ * is -Z, the top +Y, the thumb side -X. Mesh names only need to match at the beginning, ignoring punctuation and case.
+ * Each record exists once and never changes, because the view caches its results by record.
  */
 export interface MouseViewerConfig {
   readonly id: string;
-  /** Named in "Loading …". */
+  /** The name shown in "Loading …". */
   readonly label: string;
   readonly defaultSkin: string;
   readonly models: Readonly<Record<string, MouseModelFile>>;
-  /** Largest extent of the model as it is drawn. */
+  /** Largest extent of the model as drawn. */
   readonly fitSize: number;
   readonly exposure: number;
   readonly defaultView: string;
   readonly views: Readonly<Record<string, MouseView>>;
-  /** How far a drag turns the model away from its view, in radians. */
+  /** Limits for turning the model by dragging, in radians. */
   readonly dragLimits: { readonly yaw: number; readonly pitch: number };
-  /** Width of the soft edge of a lit region. */
+  /** Width of a lit region's soft edge. */
   readonly regionSoftness: number;
-  /** The mesh of the regions that name none. */
+  /** The mesh for regions that name none. */
   readonly shellMeshPrefix?: string;
   readonly hiddenMeshPrefixes?: readonly string[];
-  /** Emitters glow in the lighting's colour; diffusers are the frosted covers over them. */
+  /** Emitters glow in the lighting's color. Diffusers are the frosted covers over them. */
   readonly rgb?: { readonly emitters: readonly string[]; readonly diffusers: readonly string[] };
-  /** The buttons that can be pointed at, by the id that the mouse's declaration gives them. */
+  /** The buttons that can be pointed at, by their ids in the mouse's declaration. */
   readonly controls: Readonly<Record<string, MouseControl>>;
-  /** How far the model moves aside for the open popover. */
+  /** Distance by which the model moves aside for the open popover. */
   readonly popoverFocusShift?: number;
 }
 
@@ -36,9 +36,9 @@ export interface MouseModelFile {
 
 export interface MouseView {
   readonly label: string;
-  /** Reached only by opening a control that is best seen there. */
+  /** The view is only used when a control opens that is best seen there. */
   readonly hidden?: boolean;
-  /** Radians, first about y, then about x. */
+  /** In radians, first about y, then about x. */
   readonly rotation: { readonly x: number; readonly y: number };
   readonly cameraDistance: number;
   readonly cameraY: number;
@@ -47,18 +47,18 @@ export interface MouseView {
 
 export type Vector = readonly [x: number, y: number, z: number];
 
-/** Part of a shared mesh, or whole meshes. */
+/** A button on the model: part of a shared mesh, or whole meshes. */
 export interface MouseControl {
   readonly label: string;
   readonly region?: MouseRegion;
   readonly meshPrefixes?: readonly string[];
-  /** Takes only the first or last of the matching meshes, from front to back. */
+  /** Uses only the first or last of the matching meshes, from front to back. */
   readonly pick?: "front" | "rear";
-  /** Where the hotspot lies; without it, in the middle of the meshes' side that `normal` points at. */
+  /** The hotspot's place. By default, the middle of the meshes on the side that `normal` points to. */
   readonly anchor?: Vector;
-  /** False keeps the anchor from being dropped onto the model's surface. */
+  /** If false, the anchor isn't moved onto the model's surface. */
   readonly projectAnchor?: boolean;
-  /** Where the hotspot faces: upwards when missing. */
+  /** The direction that the hotspot faces. By default, up. */
   readonly normal?: Vector;
   readonly view: string;
 }
@@ -67,21 +67,21 @@ export interface MouseRegion {
   readonly mesh?: string;
   readonly min: Vector;
   readonly max: Vector;
-  /** Upwards when missing. */
+  /** By default, up. */
   readonly facing?: Vector;
-  /** The least cosine between a surface and `facing`. */
+  /** Smallest cosine between a surface and `facing`. */
   readonly minFacing?: number;
 }
 
-/** How the lights of the 3D model look. Without one they show the model's own colours. */
+/** The lights of the 3D model. Without this, they have the model's own colors. */
 export interface MouseLightingPreview {
   readonly effect: "off" | "static" | "breathing" | "flow" | "wave" | "spectrum" | "mixed" | "flash";
   readonly colors?: readonly string[];
   /** 1 to 4. */
   readonly speed?: number;
-  /** 0 to 1, which it is when missing. */
+  /** 0 to 1. By default, 1. */
   readonly brightness?: number;
-  /** A flow that runs the other way. */
+  /** Reverses the direction of a flow. */
   readonly reverse?: boolean;
 }
 
@@ -89,7 +89,7 @@ export const UP: Vector = [0, 1, 0];
 export const DOWN: Vector = [0, -1, 0];
 export const THUMB_SIDE: Vector = [-1, 0, 0];
 
-/** What the views of all mice have in common. */
+/** Settings that all mice share. */
 export const SHARED_VIEWER_FIELDS = {
   fitSize: 0.3,
   exposure: 1.05,
@@ -115,7 +115,7 @@ export const ALL_SIDES: Readonly<Record<string, MouseView>> = {
   },
 };
 
-/** Both finishes of a mouse, each with a model file of its own. */
+/** Returns the black and white finishes of a mouse, each with its own model file. */
 export function blackAndWhite(name: string): Readonly<Record<string, MouseModelFile>> {
   return {
     black: { label: "Black", url: `./assets/models/mice/${name}-black.glb` },

@@ -9,14 +9,20 @@ import {
 /** A mesh of a loaded model, in scene order. */
 export interface ModelMesh {
   readonly name: string;
-  /** Middle of its box, from front to back. */
+  /** Middle of the mesh's box, from front to back. */
   readonly z: number;
 }
 
-/** A surface that leans further away from a region is none of it. */
+/**
+ * Smallest cosine between a surface and a region's direction. Surfaces that lean further away don't belong to the
+ * region.
+ */
 export const LEAST_FACING = 0.42;
 
-/** Exporters change punctuation and case and add numbers, so names match by their beginnings without those. */
+/**
+ * Returns whether a mesh name begins with `prefix`. Ignores punctuation and case, which exporters change, and the
+ * numbers that they add.
+ */
 export function hasPrefix(name: string, prefix: string): boolean {
   return plain(name).startsWith(plain(prefix));
 }
@@ -25,7 +31,7 @@ function plain(name: string): string {
   return name.replace(/[^a-z0-9]/gi, "").toUpperCase();
 }
 
-/** The meshes that are buttons as a whole, by their place in the list, with their control. */
+/** Returns the meshes that are whole buttons, by their index in the list, with their control. */
 export function wholeMeshes(config: MouseViewerConfig, meshes: readonly ModelMesh[]): Map<number, string> {
   const found = new Map<number, string>();
   const take = (place: number | undefined, control: string) => {
@@ -51,7 +57,7 @@ function matching({ meshPrefixes = [] }: MouseControl, meshes: readonly ModelMes
   );
 }
 
-/** The meshes that several buttons share, by their place in the list, with their controls. */
+/** Returns the meshes that several buttons share, by their index in the list, with their controls. */
 export function sharedMeshes(
   config: MouseViewerConfig,
   meshes: readonly ModelMesh[],
@@ -65,7 +71,10 @@ export function sharedMeshes(
   return found;
 }
 
-/** The button at a point of a shared mesh whose surface looks along `normal`; the smaller region wins. */
+/**
+ * Returns the button at a point of a shared mesh whose surface faces along `normal`. If regions overlap, the smaller
+ * one wins.
+ */
 export function regionAt(
   config: MouseViewerConfig,
   controls: readonly string[],

@@ -4,7 +4,7 @@ import { checkedBlock, tormakBlockHasValidChecksum } from "./packet";
 
 const PRESS = 0x80;
 const RELEASE = 0x40;
-/** The two top bits tell a press from a release. */
+/** The two top bits, which are different for presses and releases. */
 const DIRECTION = 0xc0;
 
 const SHORTCUT_CONTEXTS = 5;
@@ -13,11 +13,11 @@ const SHORTCUT_EVENT_BYTES = 3;
 const MACRO_NAME_BYTES = 30;
 export const MACRO_EVENTS = 70;
 export const MACRO_EVENT_BYTES = 5;
-/** Where a macro's event count stands; its check covers everything from here. */
+/** Position of a macro's event count. Its checksum covers everything from here. */
 export const MACRO_COUNT_OFFSET = 1 + MACRO_NAME_BYTES;
 const MACRO_EVENTS_OFFSET = MACRO_COUNT_OFFSET + 1;
 
-/** Presses in order, then the releases in reverse order. */
+/** Encodes the presses in order, then the releases in reverse order. */
 export function encodeTormakShortcut(contexts: readonly Partial<KeyContext>[]): Uint8Array<ArrayBuffer> {
   const keys = contexts.slice(0, SHORTCUT_CONTEXTS);
   if (keys.length === 0) throw new RangeError("A shortcut needs at least one HID context.");
@@ -57,7 +57,7 @@ export function encodeTormakMacro({
   return Uint8Array.from([...named, ...checked]);
 }
 
-/** An erased, cleared or damaged block holds no macro. */
+/** Returns null if the block is erased, cleared or damaged. */
 export function parseTormakMacro(bytes: Uint8Array): ContextMacro | null {
   const nameLength = bytes[0] ?? 0;
   const count = bytes[MACRO_COUNT_OFFSET] ?? 0;

@@ -2,12 +2,12 @@ import type { ButtonAction, ButtonPreset } from "../mouse-settings";
 
 export const TORMAK_MOUSE_KEY_FUNCTIONS = Object.freeze({
   disabled: 0x00,
-  /** The param is a bit for each mouse button, left first. */
+  /** The param has one bit for each mouse button, left first. */
   mouse: 0x01,
   dpiSwitch: 0x02,
   horizontalScroll: 0x03,
   fire: 0x04,
-  /** The keys stand in the button's shortcut block, a macro's events in its macro block. */
+  /** The keys are in the button's shortcut block, and a macro's events in its macro block. */
   shortcut: 0x05,
   macro: 0x06,
   pollingSwitch: 0x07,
@@ -37,8 +37,8 @@ export const TORMAK_BUTTON_ASSIGNMENTS: readonly ButtonPreset[] = Object.freeze(
 ]);
 
 /**
- * Older saved profiles can hold a param with its bytes swapped, Left click as 0x0100. No action but the DPI lock has
- * a param that large, so the others are put right.
+ * Corrects params from older saved profiles, whose bytes can be swapped: Left click as 0x0100. Only the DPI lock has
+ * params that large, so it stays as it is.
  */
 export function migrateTormakAssignment<Action extends ButtonAction>(assignment: Action): Action {
   const { type = 0, param = 0 } = assignment;

@@ -12,7 +12,7 @@ import {
 import type { TormakMouseSession } from "./session";
 import { MACRO_SLOT_BYTES, SHORTCUT_SLOT_BYTES, TORMAK_EEPROM } from "./store-map";
 
-/** Enough for the name and the event count. */
+/** Number of bytes that contain the name and the event count. */
 const MACRO_HEAD_BYTES = MACRO_COUNT_OFFSET + 1;
 
 function slotAddress(session: TormakMouseSession, kind: "shortcut" | "macro", index: number): number {
@@ -42,7 +42,7 @@ export async function setShortcut(
   return parseTormakShortcut(block);
 }
 
-/** Reads only as far as the macro goes. */
+/** Reads a macro, but only as many bytes as it uses. */
 export async function readMacro(session: TormakMouseSession, index: number): Promise<ContextMacro | null> {
   const checkDevice = session.sameDevice();
   const address = slotAddress(session, "macro", index);

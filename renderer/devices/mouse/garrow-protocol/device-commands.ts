@@ -11,7 +11,7 @@ const PAIRED = 3;
 const PAIRING_FAILED = 2;
 const OLED_PAGE_PAUSE = 5;
 
-/** Commands for features carry all their data bytes, however few they need. */
+/** Fills up the data bytes. Commands for features always send all of them. */
 function fullData(bytes: readonly number[]): number[] {
   return Array.from({ length: DATA_BYTES }, (_, index) => bytes[index] ?? 0);
 }
@@ -82,7 +82,7 @@ export async function setDongleLedMode(session: TormakMouseSession, index: numbe
 }
 
 export async function enterPairing(session: TormakMouseSession, cid: number): Promise<true> {
-  // The receiver expects the length 2, although the id is the third data byte.
+  // The receiver expects a length of 2, although the id is the third data byte.
   await session.sendCommand(TORMAK_COMMANDS.enterPairing, [0, 0, clampByte(cid)], { length: 2 });
   return true;
 }

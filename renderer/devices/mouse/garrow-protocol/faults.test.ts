@@ -9,7 +9,9 @@ import { PB318_SPEC } from "../pb318";
 import { deskWith, disguised } from "../test/desk";
 import { createTormakMouseSession, type TormakMouseSession } from "./session";
 
-/** Handshake, link and base flash come first; then, on the cable, the version and the profile. */
+/**
+ * Number of exchanges before the version is read: handshake, link and base flash. On the cable, the profile comes next.
+ */
 const VERSION = 28;
 const PROFILE = 29;
 
@@ -32,7 +34,7 @@ function debounce(mouse: DeviceHandle): number | undefined {
   return (mouse.firmware as GarrowFirmware).memory().stores[0]?.[0xa9];
 }
 
-/** Each spoils the change of the press debounce from 8 to 4 ms. */
+/** Each fault disturbs the change of the press debounce from 8 to 4 ms. */
 test.each<[string, FaultOptions, outcome: string, kept: number]>([
   ["lose-request", { times: 4 }, "done", 4],
   ["lose-reply", { times: 4 }, "done", 4],
@@ -60,7 +62,7 @@ test.each<[string, FaultOptions, outcome: string, kept: number]>([
   );
   expect([result, debounce(mouse)]).toEqual([outcome, kept]);
   if (fault === "unplug") return;
-  // Whatever came of it, the next command is answered by its own reply.
+  // In every case, the next command gets its own reply.
   expect((await session.readSettings()).buttons.debouncePress).toBe(kept);
 });
 
@@ -80,7 +82,7 @@ test("a damaged macro and a silent battery don't spoil the rest", async () => {
   await session.setMacro(3, { name: "x", contexts: [{ status: 0, type: 1, value: 4, delay: 10 }] });
   await session.writeEeprom(0x300 + 3 * 384 + 33, [5]);
   await session.setButtonAssignment(3, { type: 6, param: 1 });
-  // The macro takes two exchanges at a time, in turn with the battery's.
+  // The macro takes two exchanges at a time, alternating with the battery's.
   mouse.fail("lose-reply", { after: VERSION + 1, times: 5 });
   const { battery, buttons, version } = await session.readSettings();
   expect([battery.level, buttons.macros[3], buttons.debouncePress, version.device]).toEqual([

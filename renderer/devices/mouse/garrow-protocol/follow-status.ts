@@ -2,8 +2,9 @@ import type { TormakMouseSession } from "./session";
 import { TORMAK_EEPROM } from "./store-map";
 
 /**
- * Returns what to call after each status report: it looks which onboard profile and which DPI stage the user has
- * switched to on the mouse, and reports a change. The reports themselves don't say, and can come faster than the answers.
+ * Returns a function to call after each status report. It checks whether the user has switched the onboard profile or
+ * the DPI stage on the mouse, and reports a change. The reports themselves don't say what changed, and can arrive
+ * faster than the answers.
  */
 export function createStatusFollower(session: TormakMouseSession): () => void {
   let running = false;
@@ -26,7 +27,7 @@ export function createStatusFollower(session: TormakMouseSession): () => void {
     running = true;
     while (isDue) {
       isDue = false;
-      // A mouse that doesn't answer is asked again after its next report.
+      // If the mouse doesn't answer, it is asked again after its next report.
       await look().catch(() => {});
     }
     running = false;

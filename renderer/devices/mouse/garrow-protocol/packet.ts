@@ -1,6 +1,6 @@
 import { bigEndian, byteSum, clampByte } from "../../hid/bytes";
 
-/** Every sum of the protocol comes out at this value, modulo 256. */
+/** The value that all checksums of the protocol add up to, modulo 256. */
 const SUM = 0x55;
 
 export const DATA_BYTES = 10;
@@ -16,7 +16,7 @@ export const TORMAK_COMMANDS = Object.freeze({
   writeEeprom: 0x07,
   readEeprom: 0x08,
   factoryReset: 0x09,
-  /** Pushed by the mouse, never requested. */
+  /** Sent by the mouse on its own, never requested. */
   statusChanged: 0x0a,
   enterUpgrade: 0x0d,
   currentProfile: 0x0e,
@@ -39,9 +39,9 @@ export const TORMAK_COMMANDS = Object.freeze({
 });
 
 export interface PacketFields {
-  /** Of the store, or a command's parameter. */
+  /** An address in the store, or a command's parameter. */
   address?: number;
-  /** Without it the number of data bytes. */
+  /** The declared length. By default, the number of data bytes. */
   length?: number | null;
 }
 
@@ -49,7 +49,7 @@ export function tormakPacketChecksum(bytes: ArrayLike<number>, reportId = 0x08):
   return (SUM - reportId - sumBeforeLast(bytes)) & 0xff;
 }
 
-/** The check byte at the end of a stored block. */
+/** Returns the check byte at the end of a stored block. */
 export function tormakBlockChecksum(bytes: ArrayLike<number>): number {
   return (SUM - sumBeforeLast(bytes)) & 0xff;
 }
@@ -62,12 +62,12 @@ export function tormakBlockHasValidChecksum(bytes: ArrayLike<number>): boolean {
   return byteSum(Array.from(bytes)) === SUM;
 }
 
-/** The bytes and their check byte behind them. */
+/** Returns the bytes, followed by their check byte. */
 export function checkedBlock(bytes: readonly number[]): number[] {
   return [...bytes, tormakBlockChecksum([...bytes, 0])];
 }
 
-/** A single setting is stored as its value and what is missing to the sum. */
+/** Returns a single setting as it is stored: the value, then its check byte. */
 export function valuePair(value: number): number[] {
   return checkedBlock([clampByte(value)]);
 }
@@ -88,7 +88,7 @@ export function requestPacket(
   return packet;
 }
 
-/** What a reply carries behind its head. */
+/** Returns a reply's data, without its header. */
 export function replyData(reply: Uint8Array, length = DATA_BYTES): Uint8Array {
   return reply.subarray(DATA_OFFSET, DATA_OFFSET + length);
 }

@@ -40,7 +40,7 @@ export async function readBattery(session: TormakMouseSession): Promise<MouseBat
   return Object.freeze({ level: Math.min(100, level), charging: charging === 1, voltage: high * 256 + low });
 }
 
-/** Empty when the firmware doesn't tell. */
+/** Returns the version, or an empty text if the firmware doesn't report it. */
 export async function readVersion(session: TormakMouseSession, command: number): Promise<string> {
   const reply = await session.sendCommand(command, [], { allowUnsupported: true });
   const [major = 0, minor = 0] = replyData(reply);
@@ -66,7 +66,7 @@ export async function readDongleLighting(session: TormakMouseSession): Promise<D
   );
 }
 
-/** One pass over the mouse. What isn't vital falls back when it can't be read. */
+/** Reads all settings. If an optional one can't be read, it gets a default. */
 export async function readSettings(
   session: TormakMouseSession,
   { isSecond = false }: { isSecond?: boolean } = {},
@@ -89,7 +89,7 @@ export async function readSettings(
       ? await optional(session.readEeprom(TORMAK_EEPROM.virtualCenter, 4), null)
       : null;
 
-  // The rest side by side: the queue lets their exchanges take turns.
+  // Read the rest in parallel. The queue alternates between their exchanges.
   const { wired } = identity;
   const ask = (command: number) =>
     optional(session.sendCommand(command, [], { allowUnsupported: true }), null);
@@ -105,7 +105,7 @@ export async function readSettings(
       wired ? absentDongleLighting() : session.readDongleLighting(),
     ]);
 
-  // Switched meanwhile, the first half would be of one onboard profile and the rest of another.
+  // If the onboard profile was switched during the read, the first half belongs to one profile and the rest to another.
   if (session.statusReports !== statusReports && !isSecond) return readSettings(session, { isSecond: true });
 
   const settings = parseTormakMouseSettings({
@@ -148,7 +148,10 @@ async function readAdvancedActions(session: TormakMouseSession, flash: Uint8Arra
   return { shortcuts, macros };
 }
 
-/** Lets a read fail, unless it failed because the mouse is gone: the next read could reach another one. */
+/**
+ * Returns a function that ignores failed reads, unless the mouse was disconnected: the next read could reach another
+ * mouse.
+ */
 function optionalReads(session: TormakMouseSession) {
   const checkDevice = session.sameDevice();
   return async <Value>(read: Promise<Value>, fallback: Value): Promise<Value> => {

@@ -8,7 +8,7 @@ import { PB318_SPEC } from "../pb318";
 import { deskWith } from "../test/desk";
 import { createTormakMouseSession, type TormakMouseSession } from "./session";
 
-/** As if the mouse had every feature of the protocol, and a sensor with long codes. */
+/** A mouse with every feature of the protocol, and a sensor with long codes. */
 const FITTED_SPEC: MouseSpec = {
   ...PB318_SPEC,
   sensorCandidates: ["3950", "3955"],

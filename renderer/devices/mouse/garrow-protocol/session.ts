@@ -25,8 +25,8 @@ export function createTormakMouseSession(options: GarrowSessionOptions): TormakM
 }
 
 /**
- * The Garrow PRO and its kin. Everything goes through the session's own members, since some are replaced at run time:
- * to lock the primary button, or to keep a diagnosis from writing.
+ * The session of the Garrow PRO and related mice. Always call the session's own members, because some are replaced at
+ * run time: to lock the primary button, or to keep a diagnosis from writing.
  */
 export class TormakMouseSession extends GarrowTransport implements MouseSession {
   protected override readonly followStatus = createStatusFollower(this);
@@ -53,12 +53,12 @@ export class TormakMouseSession extends GarrowTransport implements MouseSession 
     return reader.readProfile(this);
   }
 
-  /** A sleeping mouse's receiver answers in its place. */
+  /** Returns whether the mouse is awake. While it sleeps, its receiver answers for it. */
   async isAwake(): Promise<boolean> {
     return (await this.readOnline()).online;
   }
 
-  /** The user may have switched the profile on the mouse since it was read. */
+  /** Returns whether the user has switched the profile on the mouse since the last read. */
   async hasOtherProfile(): Promise<boolean> {
     const known = this.lastSettings?.hardwareProfile;
     return typeof known === "number" && (await this.readProfile()) !== known;
@@ -68,7 +68,7 @@ export class TormakMouseSession extends GarrowTransport implements MouseSession 
     return reader.readDongleLighting(this);
   }
 
-  /** Always reads the mouse: it keeps nothing that could be reused. */
+  /** Always reads from the mouse, because the session keeps no settings to reuse. */
   readSettings(_options?: { fresh?: boolean }): Promise<MouseSettings> {
     return reader.readSettings(this);
   }
@@ -139,12 +139,12 @@ export class TormakMouseSession extends GarrowTransport implements MouseSession 
     return setters.setDpiLighting(this, lighting);
   }
 
-  /** In units of 10 seconds; 0 is never. */
+  /** Sets the sleep time in units of 10 seconds. 0 means never. */
   setSleepTime(value: number) {
     return this.setSimpleValue(TORMAK_EEPROM.sleepTime, value);
   }
 
-  // Buttons: a shortcut or macro block plays only once its button has that action
+  // Buttons: a shortcut or macro block only plays once its button has that action
 
   setButtonAssignment(index: number, assignment: ButtonAction) {
     return setters.setButtonAssignment(this, index, assignment);
@@ -204,7 +204,7 @@ export class TormakMouseSession extends GarrowTransport implements MouseSession 
     return commands.readPairingState(this);
   }
 
-  /** Pairs the receiver with the mouse that is in pairing mode. */
+  /** Pairs the receiver with a mouse in pairing mode. */
   pair(cid = 0, options: { timeoutMs?: number; intervalMs?: number } = {}) {
     return commands.pair(this, cid, options);
   }

@@ -25,7 +25,7 @@ import {
 
 type StoreWrite = readonly [address: number, bytes: readonly number[]];
 
-/** In this order, each read back; all of them to the mouse that the first one reached. */
+/** Writes the values in this order and reads each one back. Stops if another mouse is connected. */
 async function writeStore(session: TormakMouseSession, writes: readonly StoreWrite[]): Promise<void> {
   const checkDevice = session.sameDevice();
   for (const [address, bytes] of writes) {
@@ -52,7 +52,7 @@ export async function setPollRate(session: TormakMouseSession, rate: number): Pr
 export async function setDpiStageCount(session: TormakMouseSession, count: number): Promise<number> {
   session.requireCapability("configurableDpiStages", "changing the DPI stage count");
   const written = await session.setSimpleValue(TORMAK_EEPROM.dpiStageCount, count, 1, session.spec.dpiStages);
-  // A stage of the new range may be selected before the settings are read again.
+  // The user may select a stage of the new range before the settings are read again.
   if (session.lastSettings) session.lastSettings.dpiStageCount = written;
   return written;
 }
@@ -110,7 +110,7 @@ interface SimpleValue {
   max: number;
   min?: number;
   capability: MouseCapability;
-  /** The flag that tells whether the connected firmware keeps the value; the capability's name unless given. */
+  /** The flag that says whether the connected firmware stores the value. By default, the capability's name. */
   option?: "fps20k";
 }
 
@@ -198,7 +198,7 @@ export async function setButtonTrigger(session: TormakMouseSession, side: MouseS
   return session.setSimpleValue(pairAddress(side, "trigger"), value, 0, 9);
 }
 
-/** Rapid trigger and tactile feedback hold their switch in the top bit of their level. */
+/** Sets a button's level. For rapid trigger and tactile feedback, the top bit of the level is their switch. */
 export async function setButtonLevel(
   session: TormakMouseSession,
   side: MouseSide,

@@ -25,12 +25,12 @@ import { decodeStageBlock } from "./stage-blocks";
 import { storedAction, TORMAK_EEPROM, tormakValueIsSupported } from "./store-map";
 import { decodeIndicatorBrightness, decodeMotor, decodeTormakReportRate } from "./value-codes";
 
-/** Everything that one pass over the mouse brings; null where it lacks the feature or didn't answer. */
+/** Everything that is read from the mouse. Null if the mouse lacks the feature or didn't answer. */
 export interface GarrowReadings {
   spec: MouseSpec;
   /** The base flash. */
   flash: Uint8Array;
-  /** DPI stages of six bytes, when the sensor uses them. */
+  /** DPI stages of six bytes, if the sensor uses them. */
   sensorDpi: Uint8Array | null;
   virtualCenter: Uint8Array | null;
   identity: MouseIdentity;
@@ -47,7 +47,7 @@ export interface GarrowReadings {
 
 const FALLBACK_DPI = [400, 800, 1600, 3200, 6400, 12000, 24000, 42000];
 
-/** A control is offered when the model has it and the connected firmware keeps valid values for it. */
+/** Controls that are only offered if the model has them and the connected firmware stores valid values for them. */
 const OPTIONAL_VALUES: readonly (readonly [MouseOption, MouseCapability, readonly number[]])[] = [
   ["buttonOperations", "buttonOperations", [TORMAK_EEPROM.keyOperation]],
   ["debouncePress", "debouncePress", [TORMAK_EEPROM.debouncePress]],
@@ -214,13 +214,13 @@ function stageAt({ spec, flash, sensorDpi }: GarrowReadings, index: number): Dpi
 function assignmentAt(flash: Uint8Array, index: number): ButtonAssignment {
   const { block, type, param } = storedAction(flash, index);
   const assignment = { index, type, param, supported: tormakBlockHasValidChecksum(block) };
-  // The param of a DPI lock is the sensor's code, not a DPI: only its bytes can be written back.
+  // The param of a DPI lock is the sensor's code, not a DPI, so only its bytes can be written back.
   return type === TORMAK_MOUSE_KEY_FUNCTIONS.dpiLock
     ? { ...assignment, bytes: Array.from(block.subarray(0, 3)) }
     : assignment;
 }
 
-/** Trigger point, rapid trigger and tactile feedback of a main button stand two bytes apart. */
+/** Reads a main button's trigger point, rapid trigger and tactile feedback, which are two bytes apart. */
 function triggerAt(flash: Uint8Array, address: number, supported = false): ButtonTrigger {
   const [point = 0, , fast = 0, , tactile = 0] = flash.subarray(address);
   return {
@@ -272,7 +272,7 @@ export function parseDongleLighting(
   };
 }
 
-/** The reply, unless there was none or the firmware lacks the command. */
+/** Returns the reply, or null if there was none or the firmware doesn't know the command. */
 function answeredReply(reply: Uint8Array | null): Uint8Array | null {
   return reply && reply[1] !== 1 ? reply : null;
 }

@@ -4,8 +4,8 @@ import { checkedBlock } from "./packet";
 import { TORMAK_EEPROM } from "./store-map";
 
 /**
- * A stage holds the low bytes of the X and of the Y code, one byte each or two, then a byte with two extension bits and
- * the two highest code bits of either axis, then the check byte.
+ * Returns the number of low bytes in each axis's code. A stage has the low bytes of the X and Y codes, a byte with two
+ * extension bits and the two highest bits of each code, and the check byte.
  */
 function codeBytes(sensorId: string): 1 | 2 {
   return tormakSensorSpec(sensorId).dpiBytes === 6 ? 2 : 1;

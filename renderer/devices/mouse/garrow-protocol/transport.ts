@@ -26,13 +26,13 @@ import { BASE_FLASH_BYTES, neededCapabilities } from "./store-map";
 
 const DEFAULT_TIMEOUT = 240;
 const DEFAULT_RETRIES = 5;
-/** The mouse is deaf while it restores its store. */
+/** Pause in which the mouse restores its store and doesn't answer. */
 const RESET_PAUSE = 1200;
 
 export interface GarrowSessionOptions {
   spec: MouseSpec;
   navigatorRef?: HidNavigator;
-  /** Of one attempt. */
+  /** Time limit for one attempt. */
   timeoutMs?: number;
   retries?: number;
 }
@@ -42,25 +42,25 @@ export interface CommandOptions extends PacketFields {
 }
 
 interface ExchangeOptions {
-  /** How many bytes of a reply to a store command repeat the request. */
+  /** Number of bytes at the start of a reply that must repeat the request. For store commands. */
   matchLength?: number;
-  /** A reply that says "unknown command" is an answer like any other. */
+  /** Accepts "unknown command" as a valid answer. */
   allowUnsupported?: boolean;
 }
 
 /**
- * Opens the mouse and moves bytes to and from its store, by requests of 16 bytes and their replies. One exchange runs at
- * a time; what takes several may take turns with others.
+ * Opens the mouse, and reads and writes its store in requests and replies of 16 bytes. Only one exchange runs at a
+ * time, but longer operations may alternate.
  */
 export class GarrowTransport {
   readonly spec: MouseSpec;
   readonly navigator: HidNavigator;
   readonly timeoutMs: number;
   readonly retries: number;
-  /** What was read last; the setters judge by it what the connected firmware offers. */
+  /** The settings that were last read. The setters use them to see what the connected firmware offers. */
   lastSettings: MouseSettings | null = null;
   activeSensorId: string;
-  /** Status reports since the start. */
+  /** Number of status reports since the start. */
   statusReports = 0;
   protected readonly followStatus: () => void = () => {};
   readonly #reportId: number;
@@ -127,13 +127,14 @@ export class GarrowTransport {
     const isTarget = (candidate: HIDDevice) => isMine(candidate) && this.hasConfigCollection(candidate);
     const found = device ? [device] : await listDevices(hid, request, this.spec.usbFilters);
     if (!found.some(isMine)) return null;
-    // A receiver may come with its pointer interface first; its configuration interface is allowed as well.
+    // The browser may list a receiver's pointer interface first. Its configuration interface is allowed as well.
     const approved = await hid.getDevices();
     const chosen = [...found, ...approved]
       .filter(isTarget)
       .toSorted((one, other) => this.#rank(one, device) - this.#rank(other, device));
     const targets = [...new Set(chosen)];
-    // The mouse is behind one of its interfaces: on the cable, its receiver only says that it is offline.
+    // The mouse can be behind any of its interfaces. If it is connected by cable, its receiver only reports that it is
+    // offline.
     for (const target of targets) {
       await this.open(target);
       if (target === targets.at(-1) || (await this.#isOnline())) return target;
@@ -143,7 +144,7 @@ export class GarrowTransport {
     );
   }
 
-  /** What the user has chosen comes first, then the cable. */
+  /** Ranks the user's choice first, then the cable. */
   #rank({ vendorId, productId }: HIDDevice, chosen: HIDDevice | null): number {
     if (chosen && vendorId === chosen.vendorId && productId === chosen.productId) return 0;
     return productId === this.spec.cableProductId ? 1 : 2;
@@ -195,14 +196,14 @@ export class GarrowTransport {
     this.#reply.offer(packet);
   }
 
-  /** Runs one exchange after another; one that fails stops none of those behind it. */
+  /** Runs exchanges one after another. If one fails, the next ones still run. */
   enqueue<Result>(task: () => Promise<Result>): Promise<Result> {
     return this.#queue.run(task);
   }
 
   /**
-   * For what takes several exchanges: a check that fails once the device it began with was let go. A single exchange
-   * sees to that itself.
+   * Returns a check for operations with several exchanges. It throws if the device has been released since. Single
+   * exchanges check this themselves.
    */
   sameDevice(): () => void {
     const device = this.#held.lease();
@@ -252,7 +253,7 @@ export class GarrowTransport {
     return bytes;
   }
 
-  /** Fails for a range that holds a feature which the mouse lacks. */
+  /** Throws if the range contains a feature that the mouse lacks. */
   requireWritable(address: number, length: number): void {
     for (const capability of neededCapabilities(address, length)) {
       this.requireCapability(capability, capability);

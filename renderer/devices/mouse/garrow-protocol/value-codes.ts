@@ -4,7 +4,10 @@ import type { MotorSettings } from "../mouse-settings";
 
 const REPORT_RATES = [125, 250, 500, 1000, 2000, 4000, 8000];
 
-/** The nearest rate that the protocol knows; on a tie the lower one, 1000 Hz for what is no number. */
+/**
+ * Returns the nearest rate that the protocol supports. Between two, returns the lower one. Returns 1000 Hz if `rate`
+ * isn't a number.
+ */
 export function snapReportRate(rate: unknown): number {
   const wanted = Number(rate);
   return REPORT_RATES.reduce(
@@ -37,7 +40,7 @@ export function decodeIndicatorBrightness(byte: number): number {
   return byte % BRIGHTNESS_STEP === 0 ? clampWhole(byte / BRIGHTNESS_STEP + 1, 1, 10) : 5;
 }
 
-/** Takes "#rrggbb" and rgb(…); anything else is red. */
+/** Returns the bytes of "#rrggbb" or rgb(…). Any other text is red. */
 export function garrowColorBytes(text: unknown): number[] {
   const numbers = /^rgba?\(\s*(-?\d+)\s*,\s*(-?\d+)\s*,\s*(-?\d+)/i.exec(String(text ?? "").trim());
   return colorBytes(text) ?? numbers?.slice(1).map(clampByte) ?? [0xff, 0, 0];
@@ -64,7 +67,10 @@ export function connectionFacts(type: number): { wired: boolean; maxReportRate: 
   return CONNECTIONS[type] ?? { wired: false, maxReportRate: 1000 };
 }
 
-/** Mode and three levels share the first two bytes, then six buttons and the switches. */
+/**
+ * Encodes the motor settings. The mode and three levels share the first two bytes. Then come six buttons and the
+ * switches.
+ */
 export function encodeMotor({ mode, levels, buttons, switches }: Omit<MotorSettings, "supported">): number[] {
   const [first = 0, second = 0, third = 0] = [0, 1, 2].map((index) => clampWhole(levels?.[index], 0, 4));
   return [

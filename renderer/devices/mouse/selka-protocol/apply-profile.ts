@@ -18,7 +18,7 @@ import { SELKA_ACTIONS } from "./vocabulary";
 
 const SENSOR_SWITCHES = ["motionSync", "angleSnapping", "rippleControl"] as const;
 
-/** What differs of the DPI and sensor table. The active stage is always switched on. */
+/** Returns the differences in the DPI and sensor table. The active stage is always switched on. */
 function dpiChanges(current: MouseSettings, desired: MouseSettings, spec: MouseSpec): SelkaDpiChanges {
   const changes: SelkaDpiChanges = {};
   const active = Number.isInteger(desired.currentDpiStage)
@@ -56,7 +56,10 @@ function preferenceChanges(current: MouseSettings, desired: MouseSettings): Selk
   return changes;
 }
 
-/** Writes a whole profile: each table that differs once, since the radio link is slow. Steps of one queued task. */
+/**
+ * Writes a whole profile. Each table that differs is written once, because the radio link is slow. Call this within a
+ * queued task.
+ */
 export async function applyDesiredSettings(
   session: SelkaMouseSession,
   desired: MouseSettings,
@@ -79,7 +82,7 @@ export async function applyDesiredSettings(
   return session.readSettingsRaw();
 }
 
-/** The button records that differ. Macros that they play are on the mouse by then. */
+/** Returns the button records that differ. By then, the macros that they play are on the mouse. */
 async function buttonChanges(session: SelkaMouseSession, desired: MouseSettings) {
   const { assignments } = (await session.ensureCache()).buttons;
   const records: { slot: number; bytes: number[] }[] = [];

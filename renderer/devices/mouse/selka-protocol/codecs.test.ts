@@ -110,7 +110,7 @@ test("tables read as the mouse means them", () => {
   ]);
 });
 
-/** Which bytes a change touches, the sum at the end left out, and what it leaves there. */
+/** Returns the bytes that a change writes, by position, without the checksum at the end. */
 function differences(before: Uint8Array, after: Uint8Array): Record<number, number> {
   expect(applySelkaChecksum(after)).toEqual(after);
   return Object.fromEntries(
@@ -181,7 +181,7 @@ describe("macros", () => {
     ],
   };
 
-  /** As the mouse shows a macro that was written in these pages. */
+  /** Returns the frame with which the mouse reports a macro that was written in these pages. */
   function readFrame(pages: Uint8Array[]): Uint8Array<ArrayBuffer> {
     const content = pages.flatMap((page) => [...page.subarray(4)]).slice(0, 126);
     const sum = content.reduce((total, byte) => total + byte, 0);

@@ -3,40 +3,43 @@ import { SELKA_REPORTS } from "../identity";
 import { SELKA_FEATURE_PAYLOAD_BYTES, SELKA_FRAME_LENGTHS } from "../selka";
 
 /**
- * A frame begins with its report id and its length, the id counted; the tables of an onboard profile go on with the
- * profile's number. The receiver repeats the length that was asked for.
+ * A frame begins with its report id and its length, which includes the id. In the tables of an onboard profile, the
+ * profile's number comes next. The receiver repeats the requested length.
  */
 export type Frame = Uint8Array<ArrayBuffer>;
 
-/** The tables that every onboard profile has of its own. */
+/** The tables that each onboard profile has. */
 export type SelkaTable = "dpi" | "preferences" | "polling" | "buttons";
 
 const SELKA_TABLES: readonly SelkaTable[] = ["dpi", "preferences", "polling", "buttons"];
 
-/** Milliseconds, except the numbers of attempts. */
+/** In milliseconds, except the numbers of attempts. */
 export interface SelkaTiming {
-  /** Before each look whether a read was granted. */
+  /** Pause before each check whether a read was granted. */
   statusPollMs: number;
-  /** A read that isn't granted by then won't be. */
+  /** Time after which a read won't be granted any more. */
   statusTimeoutMs: number;
-  /** From the last exchange to a read, and to a write. */
+  /** Pause between the last exchange and a read or write. */
   readGapMs: number;
-  /** From the last exchange to a repeated read. */
+  /** Pause between the last exchange and a repeated read. */
   retryDelayMs: number;
   readAttempts: number;
-  /** A sleeping mouse denies reads: they are repeated for so long. */
+  /** Time during which reads are repeated, because a sleeping mouse denies them. */
   readTimeoutMs: number;
-  /** Denials after which the person is told to wake the mouse. */
+  /** Number of denials after which Studio asks the user to wake the mouse. */
   wakeNoticeAttempts: number;
   sendAttempts: number;
   sendRetryDelayMs: number;
-  /** From the end of one write to the next. */
+  /** Pause between the end of a write and the next one. */
   writeGapMs: number;
   writeAttempts: number;
   ackTimeoutMs: number;
-  /** The receiver answers from a copy of its own, which goes back when the mouse didn't take it over. */
+  /**
+   * Pause before a doubtful write is read back. The receiver answers from its own copy, and takes this long to restore
+   * it if the mouse didn't accept the change.
+   */
   unconfirmedRecheckMs: number;
-  /** How long the settings last read or verified are good for another answer. */
+  /** Time during which settings that were read or verified can be returned again. */
   cacheReuseMs: number;
 }
 
@@ -57,7 +60,7 @@ export const SELKA_TIMING: SelkaTiming = Object.freeze({
   cacheReuseMs: 3000,
 });
 
-/** Asks for exactly the table's own length: another one can cut the mouse off from its receiver. */
+/** Requests exactly the table's own length. Any other length can disconnect the mouse from its receiver. */
 export function createSelkaReadRequest(reportId: number, length: number, param = 1): Frame {
   return padded([reportId, length, 0, param]);
 }
@@ -72,7 +75,10 @@ function padded(bytes: ArrayLike<number>): Frame {
   return payload;
 }
 
-/** The frame out of a feature report, which platforms give with or without its id; null when it is neither. */
+/**
+ * Returns the frame from a feature report, with or without its id, depending on the platform. Returns null if it is
+ * neither.
+ */
 export function normalizeSelkaFrame(
   value: Parameters<typeof bytesFrom>[0],
   reportId: number,
@@ -84,7 +90,7 @@ export function normalizeSelkaFrame(
   return Uint8Array.of(reportId, ...bytes.subarray(0, length - 1));
 }
 
-/** A read is granted when the receiver's status is 1. */
+/** Returns whether a read was granted, which is status 1. */
 export function isGranted(status: Parameters<typeof bytesFrom>[0]): boolean {
   const [first, second] = bytesFrom(status);
   return (first === SELKA_REPORTS.readRequest ? second : first) === 1;
@@ -92,13 +98,13 @@ export function isGranted(status: Parameters<typeof bytesFrom>[0]): boolean {
 
 const CONTENT = 3;
 
-/** Where the sum of a table's content stands. */
+/** Positions of the tables' checksums. */
 const SUMS: Readonly<Partial<Record<number, number>>> = {
   [SELKA_REPORTS.dpi]: 50,
   [SELKA_REPORTS.preferences]: 11,
   [SELKA_REPORTS.buttons]: 57,
 };
-/** A macro that is read whole has its sum low byte first, unlike everything else. */
+/** Position of the checksum in a macro that is read whole. Unlike all others, its low byte comes first. */
 const MACRO_SUM = 129;
 
 function contentSum(frame: ArrayLike<number>, end: number): number {
@@ -141,7 +147,7 @@ export function parseSelkaProfiles(frame: ArrayLike<number>): {
 
 const ERASED_MACRO = 0xff;
 
-/** Whether the frame is sound and answers this very request; `param` is the profile, or the macro's id. */
+/** Returns whether the frame is valid and answers this request. `param` is the profile, or the macro's id. */
 export function isValidFrame(reportId: number, frame: Frame | null, param: number): frame is Frame {
   if (frame?.[0] !== reportId) return false;
   if (reportId === SELKA_REPORTS.profiles) return parseSelkaProfiles(frame).valid;
@@ -153,12 +159,12 @@ export function isValidFrame(reportId: number, frame: Frame | null, param: numbe
 export type SelkaReceiverEvent =
   | { type: "battery"; level: number; charging: boolean; full: boolean }
   | { type: "acknowledgement"; status: number; reportId: number }
-  /** From 0. */
+  /** The stage, from 0. */
   | { type: "stage"; stage: number }
   | { type: "profile"; profile: number }
   | { type: "other" };
 
-/** What the receiver tells by itself; null for data that is none of its events. */
+/** Decodes an event that the receiver sends on its own. Returns null for other data. */
 export function decodeSelkaEvent(
   data: Uint8Array,
   stages = 6,

@@ -7,13 +7,13 @@ import { SELKA_FRAME_LENGTHS, SELKA_SPEC } from "../selka";
 import { type Frame, selkaChecksumValid } from "./frames";
 import { SELKA_MACRO_MODES } from "./vocabulary";
 
-/** What is given for a macro; anything missing has its usual value. */
+/** A macro to write. Missing fields get their default values. */
 export type MacroDraft = Partial<Omit<SelkaMacro, "events">> & {
   events?: readonly Partial<SelkaMacroEvent>[];
 };
 
 const RELEASE = 0x80;
-/** A delay that 7 bits can't hold takes two more bytes: blocks of 200 ms, and this mark. */
+/** Marks a delay that is too long for 7 bits. It takes two more bytes: the number of 200 ms blocks, and this mark. */
 const LONG_MARK = 0x03;
 const BLOCK_MS = 200;
 
@@ -21,12 +21,14 @@ const AREA_BYTES = 100;
 /** The last byte stays zero. */
 const USABLE_BYTES = AREA_BYTES - 1;
 
-/** A macro as the pages hold it, one after another, without their heads: mode, repeat count, name, count, events. */
+/**
+ * Positions in a macro's content, which is all pages without their headers: mode, repeat count, name, count, events.
+ */
 const CONTENT = { mode: 0, repeat: 4, name: 5, count: 25, events: 26 };
 const PAGE_HEAD_BYTES = 4;
 const PAGE_CONTENT_BYTES = SELKA_FRAME_LENGTHS.macroPage - PAGE_HEAD_BYTES;
 
-/** The same in one frame when it is read. */
+/** Positions in the single frame in which a macro is read. */
 const READ = { id: 2, mode: 3, repeat: 7, name: 8, events: 29 };
 
 export function normalizeSelkaMacro(macro: MacroDraft, spec: MouseSpec = SELKA_SPEC): SelkaMacro {
@@ -46,7 +48,7 @@ export function normalizeSelkaMacro(macro: MacroDraft, spec: MouseSpec = SELKA_S
   };
 }
 
-/** The three pages in which a macro is written. */
+/** Returns the three pages in which a macro is written. */
 export function encodeSelkaMacro(id: number, macro: MacroDraft, spec: MouseSpec = SELKA_SPEC): Frame[] {
   const { name, mode, repeat, events } = normalizeSelkaMacro(macro, spec);
   if (events.length === 0) throw new SelkaProtocolError("Add at least one macro event.");
@@ -81,7 +83,7 @@ function eventBytes({ action, code, delay }: SelkaMacroEvent): number[] {
   return [direction + (delay % BLOCK_MS) / 10, code, Math.floor(delay / BLOCK_MS), LONG_MARK];
 }
 
-/** As many whole characters as there is room for. */
+/** Returns as many whole characters as fit. */
 function storedName(name: string, { macroNameBytes = 20 }: MouseSpec): Uint8Array {
   const encoder = new TextEncoder();
   let stored = "";
@@ -97,7 +99,7 @@ function readName(bytes: Uint8Array): string {
   return new TextDecoder().decode(end < 0 ? bytes : bytes.subarray(0, end));
 }
 
-/** Null for a slot that is erased or damaged, or for another frame. */
+/** Returns null if the slot is erased or damaged, or if the frame isn't a macro. */
 export function parseSelkaMacro(frame: Uint8Array): (SelkaMacro & { id: number }) | null {
   if (frame.length < SELKA_FRAME_LENGTHS.macroRead || frame[0] !== SELKA_REPORTS.macro) return null;
   const mode = SELKA_MACRO_MODES.find(({ code }) => code === frame[READ.mode]);
@@ -127,7 +129,7 @@ function readEvents(area: Uint8Array): SelkaMacroEvent[] {
   return events;
 }
 
-/** Whether the mouse holds what writing the macro should have left there. */
+/** Returns whether the frame from the mouse matches the macro that was written. */
 export function selkaMacroMatches(
   readback: SelkaMacro | null | undefined,
   macro: MacroDraft,

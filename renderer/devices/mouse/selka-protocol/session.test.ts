@@ -22,7 +22,7 @@ async function connected() {
   return table;
 }
 
-/** A byte of the mouse's own table, whatever its receiver says. */
+/** Returns a byte from the mouse's own table, whatever its receiver reports. */
 function held(mouse: DeviceHandle, table: number, byte: number): number | undefined {
   return firmwareOf(mouse).memory().tables[table]?.[byte];
 }
@@ -257,7 +257,7 @@ describe("a change that meets a fault", () => {
     expect(await session.readSettings()).toMatchObject({ reportRate: 500, power: { sleepTime: 20 } });
   });
 
-  /** The table is asked for at 300 ms, goes out at 635, and is taken over at 675. */
+  /** The table is requested at 300 ms, sent at 635, and applied at 675. */
   test.each([
     ["before it was answered", 325, 3],
     ["before it is written", 500, 3],

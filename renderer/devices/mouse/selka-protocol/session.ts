@@ -36,11 +36,11 @@ export function createSelkaMouseSession(options: SelkaSessionOptions = {}): Selk
 }
 
 /**
- * The OV SELKA. Its settings are four tables of an onboard profile, and macros; each change reads one table, writes it
- * once and keeps what reads back, so that the next look at the settings needs no radio.
+ * The session of the OV SELKA. Its settings are four tables for each onboard profile, and macros. Each change reads one
+ * table, writes it once and keeps the table that is read back, so that the next read of the settings needs no radio.
  */
 export class SelkaMouseSession extends SelkaTransport implements MouseSession {
-  /** By id. Outlives the settings, since macros are slow to read. */
+  /** Macros by id. They are kept longer than the settings, because they are slow to read. */
   cacheMacros = new Map<number, SelkaMacro | null>();
   verifiedAt = 0;
 
@@ -93,17 +93,18 @@ export class SelkaMouseSession extends SelkaTransport implements MouseSession {
     return this.cache ?? this.readSettingsRaw();
   }
 
-  /** Reads one table, changes it, and writes it back. */
+  /** Reads a table, changes it, and writes it back. */
   async updateTable(table: SelkaTable, change: (fresh: Frame) => Frame): Promise<Frame> {
     const { profile = 1 } = await this.ensureCache();
     const [reportId, length] = [SELKA_REPORTS[table], SELKA_FRAME_LENGTHS[table]];
     const next = change(await this.readFrameRaw(reportId, length, profile));
     const held = await this.writeVerified(next, length, profile).catch((error) => {
-      // For two seconds the receiver shows what the mouse has just rejected: what is known is nearer the truth.
+      // For two seconds, the receiver still reports a table that the mouse has just rejected. Until then, the known one
+      // is more accurate.
       if (this.cache) this.verifiedAt = performance.now();
       throw error;
     });
-    // A mouse that has changed its profile meanwhile has other tables: they are read when they are needed.
+    // If the mouse has switched its profile since, it has other tables. They are read when they are needed.
     if (this.cache?.tables) this.#keep({ profile, ...this.cache.tables, [table]: held });
     return held;
   }
@@ -122,7 +123,7 @@ export class SelkaMouseSession extends SelkaTransport implements MouseSession {
     return button;
   }
 
-  /** A button's macro lives in the macro slot that has the number of its own slot. */
+  /** Returns the bytes for a button's action. The button's macro is in the macro slot with the same number. */
   assignmentBytes(index: number, { type = 0, param = 0, bytes = [] }: ButtonAction): number[] {
     const slot = this.#slot(index);
     if (bytes.length >= 3) {
@@ -167,7 +168,7 @@ export class SelkaMouseSession extends SelkaTransport implements MouseSession {
     for (const page of encodeSelkaMacro(slot, wanted, this.spec)) {
       if ((await this.writeFrameRaw(page)) === null) confirmed = false;
     }
-    // Until then the receiver may show a page that the mouse never got.
+    // Until then, the receiver may report a page that the mouse never received.
     if (!confirmed) await pause(this.timing.unconfirmedRecheckMs);
     const held = await this.readMacroRaw(slot);
     if (!held || !selkaMacroMatches(held, wanted, this.spec)) {
@@ -180,14 +181,14 @@ export class SelkaMouseSession extends SelkaTransport implements MouseSession {
   async setMacro(index: number, macro: MacroDraft): Promise<SelkaMacro> {
     const slot = this.#slot(index);
     const draft = structuredClone(macro);
-    encodeSelkaMacro(slot, draft, this.spec); // refuses what the mouse can't hold before anything is sent
+    encodeSelkaMacro(slot, draft, this.spec); // refuse what the mouse can't store before sending anything
     return this.enqueue(async () => {
       await this.ensureCache();
       return structuredClone(await this.writeMacroRaw(slot, draft));
     });
   }
 
-  /** Sends nothing: the caller gives the button another action. */
+  /** Forgets the macro without sending anything. The caller gives the button another action. */
   async clearMacro(index: number): Promise<void> {
     this.cacheMacros.delete(this.#slot(index));
   }
@@ -199,7 +200,7 @@ export class SelkaMouseSession extends SelkaTransport implements MouseSession {
     );
   }
 
-  /** The stages are always six; each is switched on or off. */
+  /** Sets how many stages are switched on. There are always six. */
   async setDpiStageCount(count: number): Promise<number> {
     const { dpiStages } = this.spec;
     if (clampWhole(count, 1, dpiStages) === dpiStages) return dpiStages;
@@ -231,7 +232,7 @@ export class SelkaMouseSession extends SelkaTransport implements MouseSession {
     return this.enqueue(() => this.updatePreferences({ debounceMs: value }));
   }
 
-  /** In half minutes. */
+  /** Sets the sleep time in half minutes. */
   setSleepTime(value: number): Promise<Frame> {
     return this.enqueue(() => this.updatePreferences({ sleepHalfMinutes: value }));
   }
@@ -271,7 +272,7 @@ export class SelkaMouseSession extends SelkaTransport implements MouseSession {
     return settings;
   }
 
-  /** A macro that can't be read doesn't spoil the rest. */
+  /** Returns null if the macro can't be read, so that the other settings can still be shown. */
   async #tryMacro(id: number): Promise<SelkaMacro | null> {
     try {
       return await this.readMacroRaw(id);

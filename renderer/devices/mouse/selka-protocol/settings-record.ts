@@ -14,10 +14,10 @@ import { SELKA_ACTIONS } from "./vocabulary";
 
 export type SelkaTables = { profile: number } & Record<SelkaTable, ArrayLike<number>>;
 
-/** Macros by id; null for a slot that is empty or can't be read. */
+/** Macros by id. Null if a slot is empty or can't be read. */
 export type SelkaMacros = ReadonlyMap<number, SelkaMacro | null>;
 
-/** The id of the macro that a button's record plays, or null. */
+/** Returns the id of the macro that a button plays, or null. */
 export function playedMacro({ bytes = [] }: ButtonAction): number | null {
   return bytes[0] === SELKA_ACTIONS.macro ? (bytes[2] ?? 0) : null;
 }

@@ -7,13 +7,13 @@ import type { MouseSpec } from "../mouse-spec";
 import { SELKA_FRAME_LENGTHS, SELKA_SPEC } from "../selka";
 import { applySelkaChecksum, type Frame, type SelkaTable } from "./frames";
 
-// Every table but the polling one is changed in a copy of what the mouse has just reported, so that bytes without a known
-// meaning go back as they came.
+// All tables except the polling one are changed in a copy of what the mouse has just reported, so that bytes without a
+// known meaning are written back unchanged.
 
 const STAGES = 6;
 const BUTTON_SLOTS = 18;
 
-/** Bytes of the DPI table; a flag has its half of a byte, 1 for on. */
+/** Positions in the DPI table. A flag takes half a byte, and 1 means on. */
 const DPI = { lod: 3, snapping: 3, sync: 4, ripple: 4, enabled: 5, low: 8, high: 16, stage: 24, colors: 25 };
 const PREFERENCES = { mode: 3, deepHigh: 4, deepLow: 5, color: 6, sleep: 9, debounce: 10 };
 
@@ -52,7 +52,7 @@ export interface SelkaDpiTable {
 
 export interface SelkaStageChange {
   dpi?: number | undefined;
-  /** "#rrggbb", or the six digits alone. */
+  /** The color as "#rrggbb", or only the six digits. */
   color?: string | undefined;
   enabled?: boolean | undefined;
 }
@@ -133,7 +133,7 @@ function checkStages(frame: Frame): void {
   }
 }
 
-/** The table after the mouse itself has gone to another stage, unless the table is to switch that one off. */
+/** Returns the table with the stage that was chosen on the mouse, unless the table switches that stage off. */
 export function withActiveStage(table: ArrayLike<number>, stage: number): Frame {
   const frame = bytesFrom(table);
   const isOn = ((frame[DPI.enabled] ?? 0) & (1 << stage)) !== 0;
@@ -165,7 +165,7 @@ export function parseSelkaPreferences(frame: ArrayLike<number>): SelkaPreference
     ledSpeed: at(PREFERENCES.deepHigh) & 0x0f,
     brightness: at(PREFERENCES.deepLow) & 0x0f,
     color: colorText(frame, PREFERENCES.color),
-    // The high halves of two bytes hold the halves of one number.
+    // The high halves of two bytes form one number.
     deepSleepMinutes: (at(PREFERENCES.deepHigh) & 0xf0) | highHalf(at(PREFERENCES.deepLow)),
     sleepHalfMinutes: at(PREFERENCES.sleep),
     debounceMs: at(PREFERENCES.debounce) * 2,
@@ -254,7 +254,7 @@ export function encodeSelkaButtonRecord(
   return applySelkaChecksum(frame);
 }
 
-/** The DPI stages as the settings show them: one DPI for both axes. */
+/** Returns the DPI stages in the settings' format, with the same DPI for both axes. */
 export function stageRecords({ stages }: SelkaDpiTable): DpiStage[] {
   return stages.map(({ index, dpi, color, enabled }) => ({
     index,

@@ -40,7 +40,7 @@ interface Acknowledgement {
 const DENIED = "read request denied";
 const STALE = "stale or invalid frame";
 
-/** What the receiver told of itself and the mouse. It outlives a connection. */
+/** Facts that the receiver has reported about itself and the mouse. They are kept after a disconnection. */
 export interface ReceiverFacts {
   modelId: number | null;
   level: number | null;
@@ -48,19 +48,25 @@ export interface ReceiverFacts {
 }
 
 /**
- * The radio link to the mouse, behind its receiver. The receiver asks the mouse for every table, which has to be awake;
- * a write is acknowledged by the mouse itself, while a read may show the receiver's own copy. Both need their pauses.
+ * The radio link to the mouse through its receiver. The receiver requests every table from the mouse, which has to be
+ * awake. The mouse itself acknowledges writes, but a read may return the receiver's own copy. Both need pauses.
  */
 export class SelkaTransport {
   readonly spec: MouseSpec;
   readonly navigator: HidNavigator;
   readonly timing: SelkaTiming;
-  /** The settings as last read or verified. */
+  /** The settings, as last read or verified. */
   cache: MouseSettings | null = null;
   readonly receiver: ReceiverFacts = { modelId: null, level: null, charging: false };
-  /** What was switched on the mouse itself: its stage since the DPI table was asked for, its profile since all were. */
+  /**
+   * Changes made on the mouse itself: its stage since the DPI table was last requested, and its profile since all
+   * tables were.
+   */
   readonly switched: { stage: number | null; profile: boolean } = { stage: null, profile: false };
-  /** From the page's start: whatever the page before it sent has its pause too. */
+  /**
+   * Time of the last exchange. Starts at 0, the page's start, so that anything sent by the previous page gets its pause
+   * too.
+   */
   lastSendAt = 0;
   lastWriteAt = 0;
   readonly #held = new HeldDevice();
@@ -162,7 +168,10 @@ export class SelkaTransport {
     }
   }
 
-  /** Runs whole operations in turn. One that waits for another waits for ever, so their steps never queue. */
+  /**
+   * Runs operations one after another. Their steps must not use the queue: an operation that waits for another one
+   * would wait forever.
+   */
   enqueue<Result>(task: () => Promise<Result>): Promise<Result> {
     return this.#tasks.run(task);
   }
@@ -178,7 +187,10 @@ export class SelkaTransport {
     if (left > 0) await pause(left);
   }
 
-  /** The receiver refuses a report now and then; one that isn't repeated has cut mice off from their receiver. */
+  /**
+   * Sends a report, and repeats it if the receiver refuses it, as it sometimes does. Without the repeat, mice have lost
+   * the connection to their receiver.
+   */
   async sendFeature(reportId: number, payload: Frame, attempts = this.timing.sendAttempts): Promise<void> {
     for (let attempt = 1; ; attempt += 1) {
       try {
@@ -197,7 +209,10 @@ export class SelkaTransport {
     return isValidFrame(reportId, frame, param);
   }
 
-  /** The receiver holds back pointer motion until the answer is fetched, so it is looked for often. */
+  /**
+   * Waits until a read is granted. Checks often, because the receiver holds back pointer motion until the answer is
+   * fetched.
+   */
   async readGranted(): Promise<boolean> {
     const { statusPollMs, statusTimeoutMs } = this.timing;
     const sent = performance.now();
@@ -208,7 +223,10 @@ export class SelkaTransport {
     return false;
   }
 
-  /** `param` is the profile, or a macro's id. Waits for a sleeping mouse to wake unless it is a `single` look. */
+  /**
+   * Reads a table. `param` is the profile, or a macro's id. Waits for a sleeping mouse to wake up, unless `single` is
+   * set.
+   */
   async readFrameRaw(
     reportId: number,
     length: number,
@@ -245,7 +263,7 @@ export class SelkaTransport {
     });
   }
 
-  /** The DPI table may be older than the last press of the mouse's DPI button; other tables are left alone. */
+  /** Returns the DPI table with the stage that was last chosen on the mouse. Other tables stay as they are. */
   protected withSwitchedStage(table: Frame): Frame {
     const { stage } = this.switched;
     return stage === null || table[0] !== SELKA_REPORTS.dpi ? table : withActiveStage(table, stage);
@@ -269,7 +287,7 @@ export class SelkaTransport {
     await this.pace(this.timing.readGapMs);
   }
 
-  /** Gives the mouse's answer: 0 it took the table over, null it kept silent. */
+  /** Returns the mouse's answer: 0 if it accepted the table, null if it didn't answer. */
   async writeFrameRaw(frame: Frame): Promise<number | null> {
     const { ackTimeoutMs } = this.timing;
     await this.#paceWrite();
@@ -303,26 +321,27 @@ export class SelkaTransport {
   }
 
   /**
-   * Writes a table and gives it as the mouse keeps it. An acknowledged table is never sent again: it may only take a
-   * moment to read back. One without an answer is sent again unless it is there after a while.
+   * Writes a table and returns it as stored on the mouse. A table that was acknowledged is never sent again, because it
+   * may only take a moment to read back. One without an answer is sent again if it still can't be read back after a
+   * while.
    */
   async writeVerified(frame: Frame, length: number, param: number): Promise<Frame> {
     const { writeAttempts, unconfirmedRecheckMs } = this.timing;
     const [reportId = 0] = frame;
     const read = () =>
       this.readFrameRaw(reportId, length, param).catch((error) => {
-        // The mouse may have taken the table over all the same.
+        // The mouse may have accepted the table anyway.
         this.cache = null;
         throw error;
       });
-    // The second byte is the length that was asked for.
+    // The second byte is the requested length.
     const matches = (held: Frame, wanted: Frame | null) =>
       held.every((byte, index) => index === 1 || byte === wanted?.[index]);
     this.#expected = frame;
     try {
       let status: number | null = null;
       for (let attempt = 1; attempt <= writeAttempts; attempt += 1) {
-        // What is sent is settled after the pause: a press of the DPI button in it would else be taken back.
+        // Decide after the pause what to send. Otherwise, a press of the DPI button during the pause would be undone.
         await this.#paceWrite();
         const sent = this.#expected;
         status = await this.writeFrameRaw(sent);
@@ -332,7 +351,7 @@ export class SelkaTransport {
           await pause(unconfirmedRecheckMs);
           held = await read();
         }
-        // A press while the frame was on its way is undone by it.
+        // If the user pressed the button while the frame was being sent, the frame has undone that.
         if (matches(held, this.#expected) || (status === 0 && matches(held, sent))) return held;
         if (status === 0) break;
       }
@@ -348,7 +367,7 @@ export class SelkaTransport {
     }
   }
 
-  /** Null for a read that fails while the receiver is still there: the next attempt may do better. */
+  /** Returns null if a read fails while the receiver is still connected. The next attempt may succeed. */
   async #receive(reportId: number): Promise<DataView | null> {
     try {
       return await this.requireDevice().receiveFeatureReport(reportId);

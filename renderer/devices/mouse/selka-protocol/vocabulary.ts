@@ -1,7 +1,7 @@
 import { readBigEndian } from "../../hid/bytes";
 import type { ButtonPreset, NamedShortcut } from "../mouse-settings";
 
-/** The first byte of a button's record. */
+/** Actions, the first byte of a button's record. */
 export const SELKA_ACTIONS = Object.freeze({
   disabled: 0x01,
   left: 0x02,
@@ -50,7 +50,7 @@ const MODIFIER_LABELS: readonly (readonly [number, string])[] = [
 
 export type CodeLabel = readonly [code: number, label: string];
 
-/** Labels of neighbouring usages, by the first of them. */
+/** Labels of consecutive usages, by the first usage. */
 const KEY_RUNS: readonly (readonly [number, readonly string[]])[] = [
   [0x04, [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ1234567890"]],
   [0x28, ["Enter", "Esc", "Backspace", "Tab", "Space", "-", "=", "[", "]", "\\"]],
@@ -71,7 +71,7 @@ export const SELKA_KEYS: readonly CodeLabel[] = Object.freeze(
   KEY_RUNS.flatMap(([first, labels]) => labels.map((label, index): CodeLabel => [first + index, label])),
 );
 
-/** What a macro can press beside keys. */
+/** Mouse buttons that a macro can press. */
 export const SELKA_MOUSE_CODES: readonly CodeLabel[] = Object.freeze([
   [0xf1, "Left click"],
   [0xf2, "Right click"],
@@ -86,7 +86,7 @@ export const SELKA_MACRO_MODES = Object.freeze([
   { id: "hold", code: 0x02, label: "Repeat while the button is held" },
 ]);
 
-/** Read, but not offered: the mouse never keeps a change of it. */
+/** Lift-off distances. They are read but not offered, because the mouse never stores a change. */
 export const SELKA_LOD_LEVELS: readonly CodeLabel[] = Object.freeze([
   [0, "Low"],
   [1, "Medium"],
@@ -152,7 +152,7 @@ const PRESETS: Readonly<Record<string, readonly (readonly [string, string, numbe
     ["disabled", "Disabled", SELKA_ACTIONS.disabled],
   ],
 };
-/** These open an editor. */
+/** Actions that open an editor. */
 const ADVANCED = ["shortcut", "macro"];
 
 export const SELKA_BUTTON_ASSIGNMENTS: readonly ButtonPreset[] = Object.freeze(
@@ -171,7 +171,7 @@ export const SELKA_BUTTON_ASSIGNMENTS: readonly ButtonPreset[] = Object.freeze(
   ),
 );
 
-/** Words for any record of the button table. */
+/** Returns a description of any record in the button table. */
 export function describeSelkaAction(record: readonly number[]): string {
   const [action = 0, modifiers = 0, key = 0] = record.map((byte) => byte & 0xff);
   const preset = SELKA_BUTTON_ASSIGNMENTS.find(
@@ -195,7 +195,7 @@ export function selkaShortcutLabel({ modifiers = 0, key = 0 }: Partial<NamedShor
   return [...held, ...(key & 0xff ? [selkaKeyLabel(key)] : [])].join(" + ") || "No key";
 }
 
-/** `KeyboardEvent.code` of neighbouring usages, by the first of them. */
+/** `KeyboardEvent.code` of consecutive usages, by the first usage. */
 const KEY_CODE_RUNS: readonly (readonly [number, readonly string[]])[] = [
   [0x04, [..."ABCDEFGHIJKLMNOPQRSTUVWXYZ"].map((letter) => `Key${letter}`)],
   [0x1e, [...numbered("Digit", 1, 9), "Digit0"]],
@@ -217,7 +217,7 @@ const USAGE_BY_KEY_CODE: ReadonlyMap<string, number> = new Map(
   ),
 );
 
-/** The usage of a key on this computer's keyboard; 0 for one that a macro can't hold. */
+/** Returns the usage of a key on this computer's keyboard, or 0 if macros can't contain it. */
 export function selkaUsageForKeyboardCode(code: string): number {
   return USAGE_BY_KEY_CODE.get(code) ?? 0;
 }
@@ -226,7 +226,7 @@ function numbered(name: string, first: number, last: number): string[] {
   return Array.from({ length: last - first + 1 }, (_, index) => `${name}${first + index}`);
 }
 
-/** "0x1B", as the maker's tables have it. */
+/** Returns a byte as in the maker's tables, for example "0x1B". */
 export function selkaHex(value: number): string {
   return `0x${value.toString(16).toUpperCase().padStart(2, "0")}`;
 }

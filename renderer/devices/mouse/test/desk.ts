@@ -6,12 +6,12 @@ import type { DeviceHandle } from "../../../../simulator/handle";
 import { MODELS } from "../../../../simulator/models";
 import type { MouseEvent, MouseSession } from "../mouse-session";
 
-/** The bytes of a text like "04 34 01". */
+/** Returns the bytes of a text like "04 34 01". */
 export function bytes(hex: string): Uint8Array<ArrayBuffer> {
   return Uint8Array.from(hex.match(/[0-9A-F]{2}/g) ?? [], (pair) => Number.parseInt(pair, 16));
 }
 
-/** Lets all waiting pass at once, in order: a mouse that sleeps for fifteen seconds costs the test none. */
+/** Skips all waiting times, in order. A mouse that sleeps for fifteen seconds then costs the test no time. */
 export function skipWaiting(): void {
   vi.useFakeTimers();
   vi.setTimerTickMode("nextTimerAsync");
@@ -30,7 +30,10 @@ export interface DeskOptions extends PlugOptions {
   models?: Models;
 }
 
-/** A simulated mouse that the page may use, and a session for it. At the end the mouse must have had no complaint. */
+/**
+ * Opens a session with a simulated mouse that the page may use. Fails the test at the end if the mouse reported a
+ * fault.
+ */
 export async function deskWith<Session extends MouseSession>(
   modelKey: string,
   create: (navigatorRef: { hid: HID }, mouse: DeviceHandle) => Session,
@@ -46,7 +49,10 @@ export async function deskWith<Session extends MouseSession>(
   return { bench, mouse, session, events };
 }
 
-/** The mouse under other names, or without some of its interfaces: `change` gives what differs, or false. */
+/**
+ * Returns the mouse with other names, or without some of its interfaces. `change` returns the differences, or false to
+ * leave an interface out.
+ */
 export function disguised(modelKey: string, change: (face: Face) => Partial<Face> | false): Models {
   const model = MODELS[modelKey];
   if (!model) throw new Error(`No simulated mouse is called "${modelKey}".`);

@@ -5,12 +5,12 @@ import type { MouseSpec } from "../mouse-spec";
 import { TORMAK_V2_SPEC } from "../tormak-v2";
 import { TORMAK_V2_LENGTHS } from "./frames";
 
-/** The first of an entry's four bytes; the others are its parameter. */
+/** Action types, the first of an entry's four bytes. The others are its parameter. */
 export const TORMAK_V2_BUTTON_TYPES = Object.freeze({
-  /** A bit for each mouse button, left first. */
+  /** One bit for each mouse button, left first. */
   mouse: 0x11,
   wheel: 0x12,
-  /** Modifier, key. */
+  /** Modifier, then key. */
   keyboard: 0x21,
   consumer: 0x22,
   fire: 0x31,
@@ -71,18 +71,18 @@ export function parseTormakV2ButtonTable(
   });
 }
 
-/** Button entries share the macro slots: the last ones have the same. */
+/** Returns the macro slot of a button entry. There are more entries than slots, so the last entries share one. */
 export function macroSlot(index: number, { macroSlots = 12 }: MouseSpec): number {
   return clampWhole(index + 1, 1, macroSlots);
 }
 
-/** The four bytes of an entry for this action. */
+/** Returns the four bytes of an entry for this action. */
 export function entryBytes(index: number, { type, param, bytes }: ButtonAction, spec: MouseSpec): number[] {
   if (bytes && bytes.length >= ENTRY_BYTES) return Array.from(bytesFrom(bytes.slice(0, ENTRY_BYTES)));
   const action = clampByte(type);
   const parameter = clampWhole(param, 0, 0xffffff);
   if (action === TORMAK_V2_BUTTON_TYPES.macro) return [action, macroSlot(index, spec), 0x02, 0x01];
   const [low = 0, middle = 0, high = 0] = littleEndian(parameter, 3);
-  // A key's modifier stands before it, so its parameter goes the other way round.
+  // A key's modifier comes before it, so the parameter's bytes are in the opposite order.
   return action === TORMAK_V2_BUTTON_TYPES.keyboard ? [action, middle, low, 0] : [action, low, middle, high];
 }

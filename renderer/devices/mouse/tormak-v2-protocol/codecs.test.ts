@@ -48,7 +48,7 @@ test.each([
   expect(parseDpiNotice(Uint8Array.from(bytes), "3327")).toEqual(notice),
 );
 
-/** A table with something in every byte, as far as its values allow. */
+/** Returns a table with a value in every byte, if that byte allows one. */
 function fullTable(): Uint8Array<ArrayBuffer> {
   const table = Uint8Array.from({ length: 115 }, (_, index) => (index * 7) % 120);
   table.set([0x64, 0x93, 0xf3, 0x35, 0x5a]);
@@ -73,7 +73,7 @@ test("the factory's table", () => {
   });
 });
 
-/** Which bytes a change touches, and what it leaves there. */
+/** The bytes that a change writes, by position. */
 test.each<[string, LightingTableSettings, Record<number, number>]>([
   ["nothing", { xySeparate: true }, {}],
   ["mode", { xySeparate: true, lighting: { mode: 30 } }, { 45: 10 }],

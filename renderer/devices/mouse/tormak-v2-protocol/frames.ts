@@ -22,13 +22,13 @@ export const TORMAK_V2_LENGTHS = Object.freeze({
 });
 
 export const TORMAK_V2_COMMANDS = Object.freeze({
-  // Short: four value bytes. All of them zero asks for the value instead of writing it.
+  // Short: four value bytes. If all of them are zero, the report requests the value instead of writing it.
   password: 0x01,
   profile: 0x02,
   debounceRelease: 0x1a,
   /** Lift-off distance, angle snapping, ripple control, motion sync. */
   sensor: 0x1b,
-  // Long: a table of each onboard profile
+  // Long: a table for each onboard profile
   profile1Lighting: 0x11,
   profile1Buttons: 0x12,
   profile2Lighting: 0x21,
@@ -44,7 +44,7 @@ export function createTormakV2ShortPayload(command: number, values: Bytes = []):
   return payload;
 }
 
-/** A table declares its own length, which need not be that of its data. */
+/** Creates a long report. The table's declared length may differ from the length of its data. */
 export function createTormakV2LongPayload(
   command: number,
   values: Bytes,
@@ -61,7 +61,10 @@ export function createTormakV2LongPayload(
   return payload;
 }
 
-/** Some platforms leave the report id in front of a feature report. No command has the number of a report. */
+/**
+ * Removes the report id, which some platforms put in front of a feature report. No command has the same number as a
+ * report.
+ */
 export function featurePayload(answer: Bytes, reportId: number): Uint8Array<ArrayBuffer> {
   const bytes = bytesFrom(answer);
   return bytes[0] === reportId ? bytes.subarray(1) : bytes;
@@ -89,7 +92,7 @@ export function parseTormakV2LongPayload(
   return payload.slice(TORMAK_V2_LENGTHS.longHeader, required);
 }
 
-/** The four value bytes of a short answer. */
+/** Returns the four value bytes of a short answer. */
 export function parseShortAnswer(answer: Bytes, command: number): Uint8Array<ArrayBuffer> {
   const payload = featurePayload(answer, TORMAK_V2_REPORTS.short);
   if (payload.length < TORMAK_V2_LENGTHS.shortPayload || payload[0] !== command) {
@@ -98,7 +101,7 @@ export function parseShortAnswer(answer: Bytes, command: number): Uint8Array<Arr
   return payload.slice(1, TORMAK_V2_LENGTHS.shortPayload);
 }
 
-/** One byte for each 100 DPI, from 0. */
+/** Returns one byte in steps of 100 DPI, from 0. */
 export function encodeTormakV2Dpi(dpi: unknown, sensorId = TORMAK_V2_SPEC.sensor): number {
   return Math.round(normalizeTormakDpi(sensorId, dpi) / 100) - 1;
 }
@@ -114,7 +117,7 @@ export interface DpiNotice {
   y: number;
 }
 
-/** What the mouse tells when its stage or profile was changed on the mouse itself. */
+/** Decodes the report that the mouse sends when its stage or profile was changed on the mouse itself. */
 export function parseDpiNotice(data: Uint8Array, sensorId: string): DpiNotice | null {
   if (data.length < 4) return null;
   const [profile = 0, stage = 0, x, y] = data;

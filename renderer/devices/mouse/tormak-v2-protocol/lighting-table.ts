@@ -9,16 +9,16 @@ import { decodeTormakV2Dpi, encodeTormakV2Dpi, TORMAK_V2_LENGTHS } from "./frame
 const { lighting: TABLE_BYTES } = TORMAK_V2_LENGTHS;
 const STAGES = 8;
 
-/** Where things stand. What isn't named goes back to the mouse as it came. */
+/** Positions in the table. All other bytes are written back unchanged. */
 export const BYTE = Object.freeze({
   constant: 0,
   /** Bits 7-6 direction, bits 5-0 type code. */
   sensor: 1,
-  /** Bits 3-0 report rate, bit 7 X and Y apart. */
+  /** Bits 3-0 report rate, bit 7 separate X and Y. */
   rate: 2,
-  /** Bits 7-4 active stage from 1, bits 3-0 how many are in use. */
+  /** Bits 7-4 active stage from 1, bits 3-0 number of stages in use. */
   stages: 3,
-  /** A bit for each stage that is switched off. */
+  /** One bit for each stage that is switched off. */
   disabledStages: 4,
   x: 5,
   y: 13,
@@ -37,7 +37,7 @@ const CONSTANT = 0x64;
 const INDICATOR_OFF = 1;
 const LIGHTING_OFF = 2;
 
-/** By the value of the mode byte. */
+/** Lighting modes, by the value of the mode byte. */
 export const TORMAK_V2_LIGHTING_MODES: readonly (readonly [number, string])[] = Object.freeze([
   [0, "Off"],
   [1, "Flow"],
@@ -52,14 +52,14 @@ export const TORMAK_V2_LIGHTING_MODES: readonly (readonly [number, string])[] = 
   [10, "Response"],
 ]);
 
-/** In the order of their codes, from 1. */
+/** Report rates in the order of their codes, from 1. */
 const REPORT_RATES = [125, 250, 500, 1000];
 
 type LevelField = {
   [Field in keyof ExtendedLighting]: ExtendedLighting[Field] extends number ? Field : never;
 }[keyof ExtendedLighting];
 
-/** Bytes that hold a level in either half: the low one's field, then the high one's. */
+/** Bytes with a level in each half: the field of the low half, then that of the high half. */
 const LEVELS: readonly (readonly [number, LevelField, LevelField?])[] = [
   [46, "flowBrightness", "flowSpeed"],
   [52, "breathingSpeed", "breathingBrightness"],
@@ -89,7 +89,7 @@ export interface TormakV2LightingTable {
   raw: Uint8Array;
 }
 
-/** What is left out stays as the table has it. */
+/** Settings to write. Missing ones stay as they are in the table. */
 export interface LightingTableSettings {
   reportRate?: number;
   xySeparate?: boolean;
@@ -181,7 +181,7 @@ function parseEffects(table: Uint8Array): ExtendedLighting {
   ]);
 }
 
-/** The source table, or the factory's, with the settings written over it. */
+/** Returns the source table, or the factory's, with the settings written to it. */
 export function encodeTormakV2LightingTable(
   settings: LightingTableSettings,
   source: Uint8Array | null = null,
@@ -265,13 +265,13 @@ export function setBits(table: Uint8Array, byte: number, bits: number, on: boole
   table[byte] = on ? held | bits : held & ~bits;
 }
 
-/** One half of a byte: `shift` 0 is the low one, 4 the high one. */
+/** Sets one half of a byte: the low one with `shift` 0, the high one with 4. */
 function setLevel(table: Uint8Array, byte: number, shift: 0 | 4, level: number | undefined): void {
   if (level === undefined) return;
   table[byte] = ((table[byte] ?? 0) & (0xf0 >> shift)) | (clampWhole(level, 0, 15) << shift);
 }
 
-/** A text that is no colour is written as black. */
+/** Writes colors. A text that isn't a color is written as black. */
 function setColors(table: Uint8Array, offset: number, colors: readonly string[]): void {
   table.set(
     colors.flatMap((color) => colorBytes(color) ?? [0, 0, 0]),

@@ -7,7 +7,10 @@ const ACTION_BYTES = 3;
 const ACTIONS = Math.floor((TORMAK_V2_LENGTHS.macro - HEAD_BYTES) / ACTION_BYTES);
 const RELEASE = 0x80;
 
-/** An action: release bit, type (3 bits) and delay (12 bits), then the value. The table has no room for a name. */
+/**
+ * Encodes a macro. Each action has a release bit, a type (3 bits), a delay (12 bits) and a value. The table has no room
+ * for a name.
+ */
 export function encodeTormakV2Macro({
   slot = 1,
   contexts = [],

@@ -10,7 +10,7 @@ import { createTormakV2MouseSession, type ShortFeatureReader, type TormakV2Mouse
 
 const firmwareOf = (mouse: DeviceHandle) => mouse.firmware as TormakV2Firmware;
 
-/** As in the desktop app, unless told that there is no reader. */
+/** Opens a session as in the desktop app, or without its reader if that is null. */
 function desk(options: DeskOptions = {}, reader?: ShortFeatureReader | null) {
   return deskWith(
     TORMAK_V2_MODEL_KEY,
@@ -192,7 +192,7 @@ test("refused once the mouse was read", async () => {
 });
 
 describe("faults", () => {
-  /** Each spoils the change of the report rate from 1000 to 500 Hz: select, read, write, select, read back. */
+  /** Each fault disturbs the change of the report rate from 1000 to 500 Hz: select, read, write, select, read back. */
   test.each<[string, FaultOptions, outcome: string, rate: number]>([
     ["lose-request", { after: 1 }, "done", 500],
     ["lose-request", { after: 1, times: 99 }, "TORMAK V2 did not keep the lighting/DPI table.", 1000],

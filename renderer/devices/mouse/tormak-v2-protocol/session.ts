@@ -49,10 +49,10 @@ import * as setters from "./setters";
 import { buildTormakV2Settings, entryShortcut, type ShortValues } from "./settings-record";
 import * as transfers from "./transfers";
 
-/** What the lighting table says its length is. */
+/** The length that the lighting table declares. */
 const LIGHTING_LENGTH_FIELD = TORMAK_V2_LENGTHS.lighting + 8;
 
-/** Reads short reports where the page itself can't: six bytes for each command. */
+/** Reads short reports if the page can't do it itself. Returns six bytes for each command. */
 export type ShortFeatureReader = (commands: number[]) => Promise<readonly ArrayLike<number>[]>;
 
 export interface TormakV2SessionOptions {
@@ -66,19 +66,19 @@ export function createTormakV2MouseSession(options: TormakV2SessionOptions): Tor
 }
 
 /**
- * The OV TORMAK V2. Short feature reports hold single values, long ones the tables of the two onboard profiles. The mouse
- * confirms nothing, so whatever can be read is read back. Every public operation is one task of the queue; the ones named
- * "raw" are its steps and never queue.
+ * The session of the OV TORMAK V2. Short feature reports contain single values, long ones the tables of the two onboard
+ * profiles. The mouse confirms nothing, so everything that can be read is read back. Every public operation is one task
+ * of the queue. The functions named "raw" are steps of a task and never use the queue themselves.
  */
 export class TormakV2MouseSession implements MouseSession {
   readonly spec: MouseSpec;
   readonly navigator: HidNavigator;
   readonly shortFeatureReader: ShortFeatureReader | null;
-  /** Follows the mouse, which can switch its profile itself. */
+  /** The active profile, which the user can also switch on the mouse. */
   activeProfile: number | null = null;
-  /** A native read takes most of a second, so these are kept while the mouse is open. */
+  /** Short values, kept while the mouse is open, because a native read takes almost a second. */
   shortCache: ShortValues | null = null;
-  /** Before this moment no write and no table read may start. */
+  /** Time before which no write and no table read may start. */
   busyUntil = 0;
   readonly macroCache = new Map<number, ContextMacro>();
   readonly #held = new HeldDevice();
@@ -166,7 +166,7 @@ export class TormakV2MouseSession implements MouseSession {
     if (!notice) return;
     this.#notices += 1;
     this.activeProfile = notice.profile;
-    // It saves what it tells.
+    // The mouse saves the change that it reports.
     this.busyUntil = Math.max(this.busyUntil, performance.now() + transfers.TORMAK_V2_SAVE_SETTLE_MS);
     this.emit({ type: "dpi", ...notice });
   }
@@ -186,7 +186,7 @@ export class TormakV2MouseSession implements MouseSession {
     if (left > 0) await pause(left);
   }
 
-  /** Without a value other than zero the report asks for the command's value or table. */
+  /** Sends a short report. If all values are zero, it requests the command's value or table. */
   async sendShortRaw(command: number, values: readonly number[] = []): Promise<void> {
     this.requireDevice();
     const payload = createTormakV2ShortPayload(command, values);
@@ -313,7 +313,7 @@ export class TormakV2MouseSession implements MouseSession {
   setCurrentDpiStage(index: number) {
     return setters.changeTable(this, (table) => {
       writeCurrentStage(table, index);
-      // The mouse itself passes over a stage that is switched off.
+      // The mouse itself skips stages that are switched off.
       writeStage(table, clampWhole(index, 0, this.spec.dpiStages - 1), { enabled: true }, this.spec);
     });
   }
@@ -343,7 +343,7 @@ export class TormakV2MouseSession implements MouseSession {
     return setters.setShortcut(this, index, contexts);
   }
 
-  /** The mouse can't be asked: only what this session wrote is known. */
+  /** Returns the macro that this session has written. The mouse can't report its macros. */
   async readMacro(index: number): Promise<ContextMacro | null> {
     return structuredClone(this.macroCache.get(this.#entry(index)) ?? null);
   }
@@ -394,7 +394,10 @@ export class TormakV2MouseSession implements MouseSession {
     this.shortCache = { password: code, debounce, sensor: tuple };
   }
 
-  /** A read can take long: if the mouse has reported its profile since `notices`, that is newer. */
+  /**
+   * Stores the profile that was read. A read can take long, so if the mouse has reported its profile since `notices`,
+   * that one is newer.
+   */
   #keepProfile([number = 0]: Uint8Array, notices: number): number {
     if (number !== 1 && number !== 2) {
       throw new TormakV2ProtocolError("TORMAK V2 returned an invalid onboard profile.");

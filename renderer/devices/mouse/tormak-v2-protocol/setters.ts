@@ -24,7 +24,7 @@ const SENSOR_BYTES: Readonly<Partial<Record<string, number>>> = {
   motionSync: 3,
 };
 
-/** Writes a short value and reads it back; only then it is known to be on the mouse. */
+/** Writes a short value and reads it back to be sure that the mouse has it. */
 async function writeShort(
   session: TormakV2MouseSession,
   name: keyof ShortValues,
@@ -78,7 +78,7 @@ export async function setSensorSetting(
   const byte = SENSOR_BYTES[name];
   if (byte === undefined) throw new TormakV2UnsupportedError(name);
   return session.enqueue(async () => {
-    // The four values are written together, so the others must be what the mouse holds.
+    // The four values are written together, so the other three must be the mouse's own.
     const held = await session.readShortRaw(TORMAK_V2_COMMANDS.sensor);
     const next = Array.from(held).with(byte, name === "lod" ? clampWhole(value, 1, 255) : value ? 1 : 0);
     if (next.every((each) => each === 0)) {
@@ -107,7 +107,7 @@ export async function setDebounce(
   return debounce;
 }
 
-/** One queued read, change and write of the active profile's lighting and DPI table. */
+/** Reads, changes and writes the active profile's lighting and DPI table, as one task of the queue. */
 export function changeTable(
   session: TormakV2MouseSession,
   change: (table: Uint8Array, parsed: TormakV2LightingTable) => void,
@@ -167,7 +167,7 @@ export async function setShortcut(
   });
 }
 
-/** Written blind: the session remembers it, since the mouse can't be asked. */
+/** Writes a macro. The session remembers it, because the mouse can't report its macros. */
 export async function setMacro(
   session: TormakV2MouseSession,
   index: number,

@@ -5,7 +5,7 @@ import type { MouseSpec } from "../mouse-spec";
 import { parseTormakV2ButtonTable, TORMAK_V2_BUTTON_TYPES } from "./button-table";
 import { parseTormakV2LightingTable } from "./lighting-table";
 
-/** The values that no onboard profile has of its own, four bytes each. */
+/** The values that all onboard profiles share, four bytes each. */
 export interface ShortValues {
   password: Uint8Array;
   debounce: Uint8Array;
@@ -18,7 +18,7 @@ export interface TormakV2Readings {
   short: ShortValues;
   lighting: Uint8Array;
   buttons: Uint8Array;
-  /** Written by this session, by button entry: the mouse can't be asked for them. */
+  /** Macros written by this session, by button entry. The mouse can't report them. */
   macros: ReadonlyMap<number, ContextMacro>;
 }
 

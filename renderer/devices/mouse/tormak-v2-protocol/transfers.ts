@@ -5,18 +5,18 @@ import { TORMAK_V2_BROWSER_READ_MESSAGE, TORMAK_V2_SHORT_READ_COMMANDS } from ".
 import { hex, parseShortAnswer, TORMAK_V2_COMMANDS, TORMAK_V2_LENGTHS } from "./frames";
 import type { TormakV2MouseSession } from "./session";
 
-// The mouse stores a table in about 30 ms. Meanwhile it reads as zeros, and what is written may be lost.
+// The mouse takes about 30 ms to save a table. During that time, the table reads as zeros, and writes may be lost.
 
-/** Quiet time after a write. */
+/** Pause after a write. */
 export const TORMAK_V2_SAVE_SETTLE_MS = 40;
-/** Before each look at a table that is being saved. */
+/** Pause before each check of a table that is being saved. */
 export const TORMAK_V2_SAVE_POLL_MS = 15;
 export const TORMAK_V2_SAVE_TIMEOUT_MS = 600;
-/** A table that differs for so long was never written. */
+/** Time after which a table that still differs counts as never written. */
 export const TORMAK_V2_DROPPED_WRITE_MS = 120;
 export const TORMAK_V2_WRITE_ATTEMPTS = 3;
 
-/** The value bytes of each command, in order. */
+/** Returns the value bytes of each command, in order. */
 export async function readShortMany(
   session: TormakV2MouseSession,
   commands: readonly number[],
@@ -30,7 +30,7 @@ export async function readShortMany(
       throw new TormakV2ProtocolError(`TORMAK V2 command ${hex(refused)} is not a short read.`);
     }
     const answers = await shortFeatureReader(asked);
-    // Slow enough for the mouse to have been changed for another.
+    // Another mouse may have been plugged in during this slow read.
     session.requireDevice();
     if (!Array.isArray(answers) || answers.length !== asked.length) {
       throw new TormakV2ProtocolError("The native TORMAK V2 reader returned the wrong number of reports.");
@@ -49,7 +49,7 @@ export async function readShortMany(
   return values;
 }
 
-/** Writes a table until the mouse shows it, and gives what it shows. */
+/** Writes a table until the mouse reports it, and returns the reported one. */
 export async function writeLongVerified(
   session: TormakV2MouseSession,
   command: number,
@@ -77,7 +77,7 @@ export async function writeLongVerified(
   throw new TormakV2ProtocolError(`TORMAK V2 did not keep the ${label}.`);
 }
 
-/** The onboard profile's own commands. */
+/** Returns the commands of an onboard profile. */
 export function profileCommands(profile: number): { lighting: number; buttons: number } {
   const { profile1Lighting, profile1Buttons, profile2Lighting, profile2Buttons } = TORMAK_V2_COMMANDS;
   return profile === 1
@@ -86,8 +86,8 @@ export function profileCommands(profile: number): { lighting: number; buttons: n
 }
 
 /**
- * Reads a table. The mouse also saves on its own, when its buttons change the stage or the profile, so zeros are looked
- * at again until any save has ended.
+ * Reads a table. Zeros are read again until any save has ended, because the mouse also saves when its own buttons
+ * change the stage or the profile.
  */
 export async function readTable(
   session: TormakV2MouseSession,
@@ -98,7 +98,7 @@ export async function readTable(
   const started = performance.now();
   for (;;) {
     const table = await session.readLongRaw(command, TORMAK_V2_LENGTHS[kind]).catch((error) => {
-      // A mouse that saves may leave out the command as well.
+      // While it saves, the mouse may leave out the command as well.
       if (error instanceof TormakV2ProtocolError && error.details.received === 0) return error;
       throw error;
     });
