@@ -49,7 +49,6 @@ export interface ProfileController {
    * Applies to the settings that `page.readIn.readSettings()` names. The others still have to be verified.
    */
   rememberVerifiedHardwareProfile(): void;
-  forgetVerifiedHardwareProfile(): void;
   synchronizeCloudProfiles(): Promise<boolean>;
   handleExternalProfileStoreChange(event: StorageEvent): void;
   setProfileSelectOpen(open: boolean): void;
@@ -125,8 +124,6 @@ export interface PeripheralRecord {
 export interface FirmwareController {
   /** Without an argument, checks this page's session. */
   firmwareSessionIsActive(session?: FirmwareSession | null): boolean;
-  /** Returns the stored session, for a page that was closed during an update. */
-  savedFirmwareSession(): Promise<FirmwareSession | null>;
   firmwareUpdateBusy(): boolean;
   /**
    * Returns true if the update comes first: before any device, or only for its own keyboard once its dialog
