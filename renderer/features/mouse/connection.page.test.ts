@@ -89,7 +89,7 @@ test("a Garrow PRO's own profile switch reaches the page, which writes no stage 
   mouse.press("profile");
   await expect.poll(shown).toEqual(["1000", "1000"]);
 
-  // This one says nothing.
+  // This mouse doesn't report the change.
   mouse.firmware.restore({ ...(mouse.firmware.memory() as object), profile: 0 });
   const y = axis("Y") as HTMLInputElement;
   y.value = "500";
@@ -109,7 +109,7 @@ test("a Garrow PRO on its cable is found beside its receiver", async () => {
   expect(await controller.connect({ request: false })).toBe(true);
   expect(document.getElementById("tormakMouseTransport")?.textContent).toBe("Wired");
 
-  // Back on the receiver, asleep at first, which the page says with a way to try again.
+  // The mouse is on its receiver again, and asleep at first. The page says so and offers to try again.
   cable.unplug();
   await expect.poll(controller.connected).toBe(false);
   expect(await controller.connect({ request: false })).toBe(false);

@@ -23,15 +23,15 @@ export interface MouseConnection
     | "setBackgrounded"
     | "setVisible"
   > {
-  /** Once, when all parts are there. */
+  /** Starts listening to the mouse. Call this once, when all parts exist. */
   start(): void;
-  /** The connected mouse was read in full, so that its settings may go into a profile. */
+  /** Returns whether the connected mouse was read in full, so that its settings may be saved in a profile. */
   wasRead(): boolean;
 }
 
 const RECEIVER_NOTICES_MS = 2000;
 
-/** The model on the page, and what speaks to such a mouse. */
+/** The model on the page, and its session. */
 export interface MouseDevice {
   product: MouseProduct;
   session: MouseSession;
@@ -54,7 +54,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
   const name = () => device.product.spec.displayName;
   const modelKey = () => device.product.spec.modelKey;
 
-  /** The mouse is gone, and what is known of it with it; what the person chose stays on the page and in the profile. */
+  /** Forgets the facts about a disconnected mouse. The user's settings stay on the page and in the profile. */
   function forgetDevice(): void {
     wasRead = false;
     parts.forgetProfile();
@@ -62,7 +62,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
     state.settings = { ...state.settings, identity, connection, battery, version, password };
   }
 
-  /** The person has changed the onboard profile on the mouse itself. */
+  /** Reads the mouse again after the user has switched the onboard profile on it. */
   async function readOtherSlot(): Promise<void> {
     const before = parts.heldSettings();
     await parts.writesSettled();
@@ -74,7 +74,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
       const message = `Waiting for ${name()}… move the mouse to wake it.`;
       parts.setActionMessage(message);
       ports.onWaking(message);
-      // The status line is on one panel only.
+      // The status line is only on one panel.
       if (!state.connecting) ports.log(`Waiting for ${name()}`, "Move the mouse to wake it.");
     },
     awake: () => parts.setActionMessage(`${name()} is awake · reading settings…`),
@@ -110,7 +110,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
       parts.dropWrites();
       if (state.probing) return;
       forgetDevice();
-      // From one interface of the mouse to the next, the connection goes on.
+      // While the connection moves from one interface of the mouse to the next, it keeps the lock.
       if (!state.connecting) ports.releaseHidTabLock();
       if (!state.connecting) parts.setActionMessage(`${name()} disconnected`);
       ports.onConnectionChange();
@@ -144,7 +144,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
     return false;
   }
 
-  /** One that the page may use already comes before the chooser. */
+  /** Tries devices that the page may already use before showing the browser's device list. */
   async function openDevice(request: boolean, wanted: HIDDevice | undefined): Promise<HIDDevice | null> {
     const { session } = device;
     const known = request && !wanted ? await session.connect({ request: false }).catch(() => null) : null;
@@ -208,7 +208,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
     }
   }
 
-  /** Another model: its session, and nothing of the former one. */
+  /** Switches to another model, with a new session and a new state. */
   function take(product: MouseProduct): void {
     Object.assign(device, deviceFor(product, ports));
     listen();
@@ -227,7 +227,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
     await connecting;
     if (product === device.product) return true;
     if (device.session.connected) {
-      // What was changed last belongs on the mouse that is left.
+      // The last changes belong on the mouse that is being left.
       await parts.writesSettled();
       await disconnect();
     }

@@ -27,31 +27,31 @@ export interface MouseWiring {
 }
 
 interface MousePorts extends PeripheralPorts {
-  /** Saves the profile of this model, also after the user has left its page. */
+  /** Saves this model's profile, even if the user has left its page. */
   saveActiveProfile(modelKey: string): void;
   destroySelects(root: Element): void;
   enhanceSelects(root?: ParentNode): void;
   refreshSelect(select: HTMLSelectElement): void;
   onSkinChange(): void;
-  /** Shows how to wake the mouse at the gate, which is all that the user sees at the first connection. */
+  /** Shows how to wake the mouse on the gate, the only screen that the user sees during the first connection. */
   onWaking(message: string): void;
-  /** Brings the mouse and its profile together after a connection on the mouse's own page. */
+  /** Reconciles the mouse with its profile after a connection on the mouse's own page. */
   settleProfile(): Promise<void>;
-  /** The desktop app's access to one mouse family that the browser can't open. */
+  /** The desktop app's access to a mouse family that the browser can't open. */
   readonly nativeHid: DesktopBridge["mouseHid"];
 }
 
-/** What the mice's workspace is made of. */
+/** Everything that the parts of the mice's workspace share. */
 export interface MouseContext extends MouseWiring {
   readonly state: MouseWorkspaceState;
-  /** Of the model on the page. Another one can come with every model, as can another session: don't keep them. */
+  /** Returns the model on the page. It and the session can change, so don't keep them. */
   product(): MouseProduct;
   session(): MouseSession;
-  /** A mouse is connected, and nothing is being read or written. */
+  /** Returns true if a mouse is connected, and nothing is being read or written. */
   ready(): boolean;
   /**
-   * The operations of all parts: they meet here, at call time. A part binds its own controls when it is made, and is
-   * drawn for the first time when all are there.
+   * The functions of all parts. Each part calls the others through this. Parts bind their own controls when they are
+   * created, and are drawn once all of them exist.
    */
   readonly parts: MouseParts;
 }

@@ -1,6 +1,6 @@
 /**
- * Ids of the mouse workspace's own controls and readouts, read by the markup that draws them and by the
- * controller that fills them. Lists are in the order in which the mouse numbers the values.
+ * Ids of the mouse workspace's controls and readouts. The markup that draws them and the controller that fills them
+ * both use these. Lists are in the order in which the mouse numbers the values.
  */
 export const MOUSE_IDS = Object.freeze({
   productName: "tormakMouseProductName",

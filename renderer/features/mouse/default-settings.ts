@@ -15,7 +15,10 @@ const COLORS = [
   ...(["#ff9f0a", "#64d2ff", "#ff375f", "#ffd60a"] as const),
 ];
 
-/** What a mouse holds that was never changed. Shown before one was read, and what a profile leaves out. */
+/**
+ * Returns the factory settings of a mouse. The page shows them before a mouse was read, and uses them for anything that
+ * a profile lacks.
+ */
 export function defaultSettings(product: MouseProduct): MouseSettings {
   const { spec } = product;
   const has = (name: MouseCapability) => spec.capabilities[name] === true;
@@ -128,7 +131,7 @@ export function defaultSettings(product: MouseProduct): MouseSettings {
   };
 }
 
-/** Named alike among the capabilities and the options. */
+/** Features with the same name among the capabilities and the options. */
 const OPTIONS = [
   "buttonOperations",
   "debouncePress",

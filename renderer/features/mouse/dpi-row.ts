@@ -1,4 +1,4 @@
-/** What the rows of a mouse's DPI stages have in common. */
+/** Settings that all rows of a mouse's DPI stages share. */
 export interface StageLayout {
   readonly hasSwitch: boolean;
   readonly isSingleAxis: boolean;

@@ -17,7 +17,7 @@ async function openStages(modelKey: string) {
       field(name).dispatchEvent(new Event("input", { bubbles: true }));
       field(name).dispatchEvent(new Event("change", { bubbles: true }));
     },
-    /** As soon as it holds at a change of the status line. */
+    /** Waits for a change of the status line after which `holds` returns true. */
     byStatus: (holds: () => boolean) =>
       new Promise<void>((resolve) => {
         const observer = new MutationObserver(() => {
@@ -27,13 +27,13 @@ async function openStages(modelKey: string) {
         });
         observer.observe(workspace, { subtree: true, childList: true, characterData: true });
       }),
-    /** All that is waiting was written, and everything is read anew. */
+    /** Waits until everything is written, then reads the mouse again. */
     async readBack() {
       await expect.poll(() => workspace.querySelector(".status-dot.is-busy")).toBeNull();
       expect(status()).toMatch(/saved and read back$/);
       expect(await controller.profileDriver.hydrate()).toBe(true);
     },
-    /** Each stage: "*" for the active one, what its fields say, "-" when it is out of use. */
+    /** Returns each stage: "*" if active, the values of its fields, "-" if not in use. */
     stages: () =>
       rows().map((row) =>
         [
@@ -76,13 +76,13 @@ test("a stage that wasn't in use becomes the active one", async () => {
   const { mouse, stages, activate, readBack } = await openStages("TORMAK_V2");
   activate(2);
   activate(8);
-  // In place of the one that still waits.
+  // This replaces the change that is still waiting.
   activate(7);
   expect(stages()[6]).toMatch(/^\*/);
   await readBack();
   expect(stages().flatMap((stage, index) => (stage.startsWith("*") ? index + 1 : []))).toEqual([7]);
   const { profiles } = mouse.memory() as { profiles: { lighting: Uint8Array }[] };
-  // The active one and their number, both from 1.
+  // The active stage and the number of stages, both from 1.
   expect(profiles[0]?.lighting[3]).toBe(0x77);
 });
 
@@ -90,7 +90,7 @@ test("quick changes of one stage all reach the mouse", async () => {
   const { state, stages, type, readBack, byStatus } = await openStages("TORMAK_V2");
   type("2 X axis", "900");
   type("2 Y axis", "1000");
-  // The first one is on the mouse, the second on its way.
+  // The first change is on the mouse, the second is being written.
   await byStatus(() => state.log[0]?.message === "DPI stage 2");
   type("2 color", "#123456");
   type("3 X axis", "1700");

@@ -17,7 +17,7 @@ export function createDpiStages({ state, product, session, parts }: MouseContext
   let rows: StageRow[] = [];
   let shownLayout = "";
 
-  /** A mouse whose number of stages can be changed has only those that are in use. */
+  /** Returns the stages to list. If the mouse's number of stages can be changed, these are only the ones in use. */
   function listedStages({ dpiStages, dpiStageCount }: MouseSettings): DpiStage[] {
     if (product().spec.capabilities.configurableDpiStages !== true) return dpiStages;
     return dpiStages.filter(({ index, supported }) => supported && index < dpiStageCount);
@@ -45,7 +45,10 @@ export function createDpiStages({ state, product, session, parts }: MouseContext
     toolbar?.classList.toggle("is-single-axis", isSingleAxis);
   }
 
-  /** A stage is written as a whole, so its other values must be those of the profile that the mouse is in. */
+  /**
+   * Throws if the mouse has switched to another onboard profile. A stage is written as a whole, so its other values
+   * must come from the same profile.
+   */
   async function checkSlot(): Promise<void> {
     if (await session().hasOtherProfile?.()) throw new Error(OTHER_SLOT);
   }
@@ -89,7 +92,7 @@ export function createDpiStages({ state, product, session, parts }: MouseContext
     for (const [axis, field] of Object.entries({ x, y })) {
       field?.addEventListener("click", () => {
         const { dpiStages, currentDpiStage } = state.settings;
-        // To look at a stage that is switched off doesn't switch it on.
+        // Clicking a stage's field doesn't switch on a stage that is off.
         if (index !== currentDpiStage && dpiStages[index]?.enabled !== false) activate(index);
       });
       // An emptied field gets its value back.
@@ -103,7 +106,7 @@ export function createDpiStages({ state, product, session, parts }: MouseContext
     return row;
   }
 
-  /** Rows stay while they fit: somebody may be typing in one. */
+  /** Creates new rows only if the old ones don't fit, because the user may be typing in one. */
   function matchRows(stages: readonly DpiStage[], layout: StageLayout): void {
     const wanted = JSON.stringify([product().spec.modelKey, layout, stages.map(({ index }) => index)]);
     if (wanted === shownLayout) return;
@@ -126,7 +129,7 @@ export function createDpiStages({ state, product, session, parts }: MouseContext
     parts.fillControl(row.color, stage.color);
     if (row.enabled) parts.fillControl(row.enabled, isOn, "checked");
 
-    // What is changed while another write runs waits for it.
+    // Changes made during another write wait for it.
     const isUsable = session().connected;
     for (const control of [row.button, row.x, row.y]) if (control) control.disabled = !isUsable;
     row.color.disabled = !isUsable || capabilities.dpiColors === false;

@@ -7,7 +7,7 @@ export interface FinishMenu {
   closeFinishMenu(): void;
 }
 
-/** The choice among the finishes of the 3D model, in the header. */
+/** Creates the menu of the 3D model's finishes, in the header. */
 export function createFinishMenu({ state, product, parts }: MouseContext): FinishMenu {
   const select = control("tormakMouseSkinSelect", HTMLElement);
   const button = control("tormakMouseSkinSelectButton", HTMLButtonElement);

@@ -17,7 +17,7 @@ import { createSettingsPanels } from "./settings/panels";
 import { createMouseState } from "./state";
 import { createWriteQueue } from "./write-queue";
 
-/** Everything that is done with a mouse, whatever its protocol. */
+/** Creates the controller for mice of all protocols. */
 export function createTormakMouseController(page: MouseWiring): MouseController {
   const device = firstDevice(page.ports);
   const state = createMouseState(device.product);

@@ -8,7 +8,7 @@ export const PRIMARY_BUTTON_ID = "left";
 export const PRIMARY_CLICK_LOCKED_MESSAGE =
   "Left click can't be changed, so the mouse always keeps a working click.";
 
-/** Operations that put something else than a plain action on a button. */
+/** Operations that give a button more than a plain action. */
 const GUARDED = ["setRawButtonAction", "setShortcut", "setMacro", "clearMacro"] as const;
 
 const locked = new WeakSet<MouseSession>();
@@ -30,8 +30,8 @@ export function isPrimaryClick(product: MouseProduct, action: ButtonAction | nul
 }
 
 /**
- * A mouse without a left click couldn't even put it back, so its primary button takes nothing else. The guards stand
- * in the session itself, where every way to a button ends.
+ * Keeps the primary button at Left click. Without a left click, the user couldn't even restore it. The checks are in
+ * the session itself, because every write to a button goes through it.
  */
 export function lockPrimaryClick(session: MouseSession, product: MouseProduct): MouseSession {
   if (locked.has(session)) return session;

@@ -4,13 +4,13 @@ import type { MouseLightingPreview } from "../../devices/mouse/viewer-config";
 import type { MouseContext } from "./context";
 
 export interface LightingPreview {
-  /** For the 3D view; null where the model has none, and while no mouse is connected. */
+  /** Returns the lights for the 3D view, or null if the model has none or no mouse is connected. */
   lightingPreview(): MouseLightingPreview | null;
-  /** Shows the details of the chosen effect, and the lights on the 3D model. */
+  /** Shows the settings of the chosen effect, and the lights on the 3D model. */
   renderLighting(): void;
 }
 
-/** Sliders of the effects' details, and what each one sets. */
+/** Sliders of the effects, and the setting that each one changes. */
 export const LIGHTING_LEVEL_FIELDS = Object.freeze([
   ["tormakMouseFlowSpeed", "flowSpeed"],
   ["tormakMouseFlowBrightness", "flowBrightness"],
@@ -26,14 +26,14 @@ export const LIGHTING_LEVEL_FIELDS = Object.freeze([
 type Details = Partial<ExtendedLighting>;
 
 interface ModeLighting {
-  /** The details that belong to it; empty for none. */
+  /** The group of settings for the mode. Empty for none. */
   readonly group: string;
   preview(details: Details, lighting: MouseLighting): MouseLightingPreview;
 }
 
 const OFF: MouseLightingPreview = { effect: "off" };
 
-/** By the mode's number. */
+/** Lighting by the mode's number. */
 const TORMAK_V2_MODE_LIGHTING: readonly ModeLighting[] = [
   { group: "", preview: () => OFF },
   {
@@ -81,7 +81,7 @@ const TORMAK_V2_MODE_LIGHTING: readonly ModeLighting[] = [
   { group: "", preview: () => OFF },
 ];
 
-/** The factory's tables hold 0 for the second of the four. */
+/** Returns one of the four levels. In the factory's tables, 0 means the second one. */
 function level(value: number | undefined): number {
   return Math.min(4, Math.max(1, Number(value) || 2));
 }
@@ -95,7 +95,10 @@ export function tormakV2LightingPreview({ lighting }: MouseSettings): MouseLight
   return lighting.state && mode ? mode.preview(lighting.extended ?? {}, lighting) : OFF;
 }
 
-/** Its light flashes in the stage's colour when the DPI changes; the model shows it all the time. */
+/**
+ * Returns the lights of the Garrow PRO. The mouse flashes the stage's color when the DPI changes, but the model always
+ * shows it.
+ */
 export function pb318LightingPreview({
   dpiStages,
   currentDpiStage,

@@ -8,30 +8,30 @@ import { MOUSE_IDS } from "./control-ids";
 import { control, showText } from "./elements";
 import { createFinishMenu } from "./finish-menu";
 
-/** The live 3D mouse. Its view is loaded and made when the workspace is shown first. */
+/** The live 3D mouse. Its viewer loads when the workspace is first shown. */
 export interface ModelView {
-  /** Null until it has been loaded. */
+  /** Returns null until the viewer has loaded. */
   viewer(): MouseModelViewer | null;
-  /** The finish that was remembered for the model; empty for none. */
+  /** Returns the finish that was remembered for the model, or an empty text. */
   storedSkin(modelKey: string): string;
-  /** Gives the finish that it became; remembered unless `persist` says no. */
+  /** Sets the finish and returns the one used. Remembers it, unless `persist` is false. */
   setSkin(skin: string, options?: { persist?: boolean }): string;
-  /** Brings the view in line with the model, the finish, the settings and whether the workspace is shown. */
+  /** Updates the viewer with the model, the finish, the settings and whether the workspace is shown. */
   syncViewer(): void;
   suspendViewer(suspended: boolean, options?: SuspendOptions): void;
-  /** Nothing while there is no view. */
+  /** Shows the lights. Does nothing while there is no viewer. */
   showLighting(preview: MouseLightingPreview | null): void;
-  /** Part of every full render: the menu of finishes and the names of the hotspots. */
+  /** Draws the menu of finishes and the names of the hotspots. Part of every full render. */
   renderModelView(): void;
-  /** Turns the model to where the control is best seen. True when it had to. */
+  /** Turns the model to show the control best. Returns true if it had to turn. */
   revealControl(control: string): boolean;
-  /** Turns back from a view that only one control has. */
+  /** Returns from a view that is only used for one control. */
   leaveHiddenView(): void;
   controlLabel(control: string): string;
 }
 
 const SKIN_STORAGE_PREFIX = "ov-mouse-skin:";
-/** Lists whose rows stand for controls of the model. */
+/** Lists whose rows belong to controls of the model. */
 const CONTROL_LISTS = [MOUSE_IDS.buttonSummary, MOUSE_IDS.assignments];
 
 export function createModelView(context: MouseContext): ModelView {
@@ -67,7 +67,7 @@ export function createModelView(context: MouseContext): ModelView {
     return button ? `${controlLabel(part)} · ${parts.assignmentLabel(button.index)}` : controlLabel(part);
   }
 
-  /** The 3D library is too large to load before there is a mouse to see. */
+  /** Loads the viewer. The 3D library is too large to load before there is a mouse to show. */
   async function loadViewer(): Promise<void> {
     isRequested = true;
     try {
@@ -116,7 +116,7 @@ export function createModelView(context: MouseContext): ModelView {
     return button;
   }
 
-  /** A view that only one control has leaves the one before it marked. */
+  /** Draws the view buttons. During a view that is only used for one control, the previous one stays marked. */
   function renderViewButtons(view = viewer?.view ?? product().viewer.defaultView): void {
     const { spec, viewer: config } = product();
     if (drawnModel !== spec.modelKey) {
@@ -140,7 +140,7 @@ export function createModelView(context: MouseContext): ModelView {
       try {
         return localStorage.getItem(SKIN_STORAGE_PREFIX + modelKey) ?? "";
       } catch {
-        return ""; // a browser that keeps nothing
+        return ""; // the browser blocks storage
       }
     },
 

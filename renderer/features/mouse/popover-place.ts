@@ -2,7 +2,7 @@ import { clamp } from "../../studio/core/texts";
 import type { ScreenPoint } from "./popover";
 
 export interface PopoverPlace {
-  /** Beside the model, which moves aside. */
+  /** The popover is next to the model, which moves aside. */
   readonly isDocked: boolean;
   readonly left: number;
   readonly top: number;
@@ -15,7 +15,7 @@ interface Size {
 }
 
 const DOCKED_POPOVER_MIN_WIDTH = 700;
-/** What stands along the stage's lower edge stays free. */
+/** Space for the controls along the stage's lower edge. */
 const BOTTOM_RESERVE = 96;
 const EDGE = 14;
 const GAP = 22;
@@ -27,7 +27,7 @@ export function greatestHeight({ height }: Size): number {
   return clamp(height - BOTTOM_RESERVE - EDGE, LEAST_HEIGHT, GREATEST_HEIGHT);
 }
 
-/** Where the popover lies within the stage. `anchor` is the button's place in the same coordinates. */
+/** Returns the popover's place on the stage. `anchor` is the button's place in the same coordinates. */
 export function popoverPlace(
   stage: Size,
   popover: Size,

@@ -3,13 +3,13 @@ import { userEvent } from "vitest/browser";
 import { PRIMARY_CLICK_LOCKED_MESSAGE } from "./left-click-lock";
 import { connectedMouse } from "./test/connected-mouse";
 
-/** The options of a button, opened from the overview's list, which needs no 3D view. */
+/** Opens a button's options from the overview's list, which needs no 3D view. */
 async function openButton(modelKey: string, button: string) {
   const opened = await connectedMouse(modelKey, "overview");
   const { workspace } = opened;
   const popover = workspace.querySelector<HTMLElement>("#tormakMouseControlPopover");
   const rows = [...workspace.querySelectorAll<HTMLElement>(".mouse-button-summary-row")];
-  // The mouse may still be taking its profile.
+  // The mouse may still be receiving its profile.
   await expect.poll(() => workspace.querySelector(".status-dot")?.className).not.toContain("is-busy");
   opened.controller.setVisible(true);
   rows.find(({ textContent }) => textContent?.startsWith(button))?.click();

@@ -8,31 +8,31 @@ import { isPrimaryButton, PRIMARY_BUTTON_ID, PRIMARY_CLICK_LOCKED_MESSAGE } from
 import { greatestHeight, popoverPlace } from "./popover-place";
 import type { ActionKind } from "./state";
 
-/** Where on the window. */
+/** A point in the window. */
 export interface ScreenPoint {
   readonly x: number;
   readonly y: number;
 }
 
 export interface ControlPopover {
-  /** What a control of the 3D model does and can do. False when it can't be shown. */
+  /** Opens the actions for a control of the 3D model. Returns false if it can't be shown. */
   openControlPopover(
     control: string,
     options?: { point?: ScreenPoint | null; buttonIndex?: number },
   ): boolean;
-  /** From the overview's list: the model turns to the button first. */
+  /** Opens the popover from the overview's list. The model turns to the button first. */
   openControlFromList(control: string, buttonIndex: number): void;
   closeControlPopover(): void;
-  /** Nothing while it is closed. */
+  /** Draws the popover. Does nothing while it is closed. */
   renderControlPopover(): void;
 }
 
-/** How long the model takes to turn. */
+/** Time that the model takes to turn. */
 const TURN_MS = 620;
 const FOCUS_SHIFT = 0.1;
 const DEFAULT_GROUP = "Actions";
 
-/** Presses there mean the popover's own model and buttons. */
+/** Presses here don't close the popover, because they belong to its own model and buttons. */
 const KEEPS_POPOVER = ".mouse-hotspot, .mouse-button-summary-row, .mouse-viewer-canvas";
 
 export function createControlPopover(context: MouseContext): ControlPopover {
@@ -42,12 +42,12 @@ export function createControlPopover(context: MouseContext): ControlPopover {
   const tabs = control("tormakMouseControlPopoverTabs", HTMLElement);
   const options = control("tormakMouseControlPopoverOptions", HTMLElement);
   const list = control(MOUSE_IDS.buttonSummary, HTMLElement);
-  /** For which the buttons were made; they stay as long as it is the same, and keep the focus. */
+  /** What the buttons were built for. They are rebuilt only when this changes, so that they keep the focus. */
   let drawnTabs = "";
   let drawnOptions = "";
 
   control("tormakMouseControlPopoverClose", HTMLButtonElement).addEventListener("click", ({ detail }) => {
-    // Pressed with a key
+    // The button was pressed with a key.
     if (detail === 0) closeToControl();
     else close();
   });
@@ -88,7 +88,7 @@ export function createControlPopover(context: MouseContext): ControlPopover {
     closeToControl();
   }
 
-  /** The focus goes on where the control is: on the model, or in the list where there is no model. */
+  /** Closes the popover and focuses its control: on the model, or in the list if there is no model. */
   function closeToControl(): void {
     const part = state.popover?.control;
     close();
@@ -181,7 +181,7 @@ export function createControlPopover(context: MouseContext): ControlPopover {
     chips.className = "action-chips";
     for (const preset of presets) {
       const option = createButton(optionText(preset), preset.id, () => choose(preset));
-      // Disabled at once when a write begins, and the focus comes back after it.
+      // Disable it as soon as a write begins. It gets the focus back afterwards.
       option.dataset.mouseRequiresDevice = "";
       chips.append(option);
     }
@@ -227,7 +227,7 @@ export function createControlPopover(context: MouseContext): ControlPopover {
     openControlFromList(part, buttonIndex) {
       const shown = product();
       const openIt = () => {
-        // Another mouse may have come on the page meanwhile, or none.
+        // The user may have opened another mouse since, or left the page.
         if (product() === shown && state.visible) open(part, { buttonIndex });
       };
       if (parts.revealControl(part)) window.setTimeout(openIt, TURN_MS);
@@ -245,7 +245,7 @@ function createButton(text: string, value: string, choose: () => void): HTMLButt
   return button;
 }
 
-/** An action that opens an editor ends with an ellipsis. */
+/** Returns an action's name. If the action opens an editor, it ends with an ellipsis. */
 function optionText({ label, advanced }: ButtonPreset): string {
   const text = withoutPlace(label);
   return advanced && !text.endsWith("…") ? `${text}…` : text;

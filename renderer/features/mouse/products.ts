@@ -36,40 +36,43 @@ import { GARROW_STEPS, SELKA_STEPS, type StepFields, TORMAK_V2_STEPS } from "./b
 import type { MouseWiring } from "./context";
 import { pb318LightingPreview, tormakV2LightingGroup, tormakV2LightingPreview } from "./lighting-preview";
 
-/** What the workspace knows of a model beyond its declaration. */
+/** Facts about a model that the workspace needs in addition to its declaration. */
 export interface MouseProduct {
   readonly spec: MouseSpec;
   createSession(ports: Pick<MouseWiring["ports"], "nativeHid">): MouseSession;
-  /** The actions that its buttons can take. */
+  /** The actions that the model's buttons can have. */
   readonly assignments: readonly ButtonPreset[];
   /** Types of action. */
   readonly functions: {
     readonly shortcut: number;
     readonly macro: number;
     readonly disabled: number;
-    /** Four bytes of the person's own. */
+    /** Four bytes that the user enters. */
     readonly raw?: number;
   };
-  /** What its buttons do from the factory, as ids of `assignments`. */
+  /** The buttons' factory actions, as ids of `assignments`. */
   readonly defaultAssignmentIds: readonly string[];
-  /** Where it is missing: the seven basic ones. */
+  /** The lighting modes. By default, the seven basic ones. */
   readonly lightingModes?: readonly (readonly [mode: number, name: string])[];
-  /** Which details belong to the mode; empty for none. Without it all are shown. */
+  /**
+   * Returns the group of settings for the mode, or an empty text for none. Without this function, all settings are
+   * shown.
+   */
   lightingGroup?(lighting: MouseLighting): string;
   lightingPreview?(settings: MouseSettings): MouseLightingPreview | null;
   readonly viewer: MouseViewerConfig;
-  /** Brings an action out of an older profile up to date. */
+  /** Updates an action from an older profile. */
   migrateAssignment?(assignment: ButtonAssignment): ButtonAssignment;
-  /** A profile may hold an action of a feature that the mouse doesn't have. */
+  /** Returns true if an action from a profile needs a feature that the mouse lacks. */
   lacksAction?(action: ButtonAction): boolean;
   describeAction?(bytes: ButtonAssignment["bytes"]): string;
-  /** Shortcuts and macros are made of named keys, not of the mouse's own numbers. */
+  /** Shortcuts and macros use named keys instead of the mouse's own numbers. */
   readonly namedKeys?: boolean;
-  /** The steps that they are typed in. */
+  /** The fields for the steps of shortcuts and macros. */
   readonly stepFields: StepFields;
   /** The first status line. */
   readonly connectionHint?: string;
-  /** In place of a panel's description; an empty text hides it. */
+  /** Replacements for the panels' descriptions. An empty text hides one. */
   readonly panelCopy?: Readonly<Record<string, string>>;
 }
 

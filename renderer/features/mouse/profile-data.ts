@@ -12,7 +12,7 @@ import { defaultSettings } from "./default-settings";
 import { isPrimaryButton, isPrimaryClick } from "./left-click-lock";
 import type { MouseProduct } from "./products";
 
-/** What a profile keeps: the person's choices, without the facts of one device. */
+/** Returns the settings to save in a profile: the user's choices, without facts about one device. */
 export function profileSettings(settings: MouseSettings): Record<string, unknown> {
   const { buttons, sensor, power, flywheel, virtualCenter, motor, lighting, dpiLighting, dongle } = settings;
   const trigger = (side: MouseSettings["buttons"]["trigger"][MouseSide]) =>
@@ -61,8 +61,8 @@ export function profileSettings(settings: MouseSettings): Record<string, unknown
 }
 
 /**
- * Complete settings out of what a profile holds, which may be old, incomplete or of someone else's making. `sensor` is
- * the one that the mouse reported.
+ * Returns complete settings from a profile, which may be old, incomplete or edited elsewhere. `sensor` is the one that
+ * the mouse reported.
  */
 export function normalizedProfile(
   stored: unknown,
@@ -125,7 +125,10 @@ function normalizedButtons({ buttons }: MouseSettings, stored: unknown, product:
   return result;
 }
 
-/** Bytes belong to the action that they were stored with: without any, those of the standard one don't stay. */
+/**
+ * Returns a stored action. The standard action's bytes are dropped, because bytes belong to the action that they were
+ * stored with.
+ */
 function normalizedAssignment(standard: ButtonAssignment, stored: unknown): ButtonAssignment {
   if (!isRecord(stored) || !isNumber(stored.type)) return standard;
   const { index, supported } = standard;
@@ -151,7 +154,7 @@ function macroOf(stored: unknown, { namedKeys }: MouseProduct): MouseMacro | nul
   return fits ? structuredClone(stored as MouseMacro) : null;
 }
 
-/** As many as the standard has. What is no number counts as 0. */
+/** Returns as many numbers as the standard has. Anything that isn't a number counts as 0. */
 function limited(stored: unknown, standard: readonly number[], max: number): number[] {
   const values = listOf(stored);
   return standard.map((value, index) => {
@@ -160,7 +163,7 @@ function limited(stored: unknown, standard: readonly number[], max: number): num
   });
 }
 
-/** The standard with each stored value that is of its kind. */
+/** Returns the standard with all stored values of the right type. */
 function merged<Value>(standard: Value, stored: unknown): Value {
   if (Array.isArray(standard)) {
     const values = listOf(stored);
@@ -187,7 +190,7 @@ function hasNumbers(value: unknown, names: readonly string[]): boolean {
   return isRecord(value) && names.every((name) => isNumber(value[name]));
 }
 
-/** Whether anything of `wanted` isn't held. */
+/** Returns whether `held` lacks anything in `wanted`. */
 export function differs(held: unknown, wanted: unknown): boolean {
   if (typeof wanted !== "object" || wanted === null) return held !== wanted;
   if (typeof held !== "object" || held === null) return true;

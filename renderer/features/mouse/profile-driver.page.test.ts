@@ -16,7 +16,7 @@ async function openProfiles(modelKey: string) {
     ...opened,
     driver,
     snapshot,
-    /** As they would be saved now. */
+    /** Returns the settings as they would be saved now. */
     settings: () => snapshot().tormakMouse as MouseSettings,
     profileWith(change: (settings: MouseSettings) => void): ProfileData {
       const data = snapshot();
@@ -123,7 +123,7 @@ test("a profile of another device isn't taken, and without a mouse it waits on t
 
   mouse.unplug();
   await expect.poll(() => controller.connected()).toBe(false);
-  // A profile that is saved now keeps what it had.
+  // If the profile is saved now, it keeps its settings.
   expect(snapshot().tormakMouse).toEqual(before.tormakMouse);
   expect([await take(wanted), settings().reportRate, driver.connected?.()]).toEqual([true, 250, false]);
 });
@@ -143,7 +143,7 @@ test("a mouse that comes back in another onboard slot keeps the settings in it",
   const again = await bench.plug("TORMAK_V2", { firmware: "readable", granted: true });
   const memory = () => again.memory() as { profile: number; profiles: { buttons: Uint8Array }[] };
   const chosen = memory();
-  // Its back button is a right click there.
+  // In that profile, the back button is a right click.
   chosen.profiles[1]?.buttons.set([0x11, 0x02], 12);
   again.firmware.restore(chosen);
   again.press("profile");

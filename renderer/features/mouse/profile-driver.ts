@@ -11,12 +11,15 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
   const { state, ports, product, session, parts } = context;
   const modelKey = () => product().spec.modelKey;
 
-  /** Every mouse's settings are stored as `tormakMouse`. */
+  /** Returns a profile's data. Every mouse's settings are stored as `tormakMouse`. */
   function profileData(settings: MouseSettings): ProfileData {
     return { app: "Orvanta Studio", version: 2, layout: modelKey(), tormakMouse: profileSettings(settings) };
   }
 
-  /** DPI depends on the sensor that the mouse really has. Null for the settings of another device. */
+  /**
+   * Returns a profile's settings, or null if they belong to another device. The DPI values depend on the sensor in the
+   * connected mouse.
+   */
   function settingsOf({ layout, tormakMouse }: ProfileData): MouseSettings | null {
     if (!isRecord(tormakMouse) || (layout && layout !== modelKey())) return null;
     return normalizedProfile(tormakMouse, product(), state.settings.sensor.id || undefined);
@@ -62,14 +65,17 @@ export function withOwnDpiStage(held: MouseSettings | null, data: ProfileData): 
   return { ...data, tormakMouse: { ...tormakMouse, currentDpiStage: stage } };
 }
 
-/** Most mice come back as they left, and to read one again takes seconds by radio. */
+/**
+ * Returns whether the mouse already has the profile's settings. Most mice do when they reconnect, and reading one again
+ * by radio takes seconds.
+ */
 function isHeld(held: MouseSettings, stored: unknown, wanted: MouseSettings): boolean {
   const actions = ({ buttons }: MouseSettings) =>
     buttons.assignments.map(({ type, param }) => ({ type, param }));
   return !differs(profileSettings(held), stored) && !differs(actions(held), actions(wanted));
 }
 
-/** The profile's settings as the mouse on the page can have them, beside what is a fact of that mouse. */
+/** Returns the profile's settings as far as the mouse on the page supports them, with that mouse's own facts. */
 function stagedOn(shown: MouseSettings, wanted: MouseSettings, { product }: MouseContext): MouseSettings {
   const { capabilities, pollingRates } = product().spec;
   const staged = { ...wanted };
@@ -129,7 +135,7 @@ function pickSupport({ supported }: { supported: boolean }) {
   return { supported };
 }
 
-/** What no profile changes. */
+/** Returns the facts that no profile changes. */
 function factsOf({
   identity,
   connection,

@@ -2,17 +2,24 @@ import { readStored, writeStored } from "../../studio/core/stored";
 import type { MouseContext } from "./context";
 
 /**
- * Some mice hold several onboard slots, and a button of the mouse changes between them. The active profile belongs to
- * one: written to another, it would replace settings that may be nowhere else.
+ * Keeps track of the onboard slot that the active profile belongs to. Some mice have several, and a button on the mouse
+ * switches between them. Written to another slot, the profile would replace settings that may not be saved anywhere
+ * else.
  */
 export interface ProfileSlot {
-  /** The mouse may have come back in another slot. False when it can't be brought back to the profile's. */
+  /**
+   * Returns the mouse to the profile's slot, because it may have reconnected in another one. Returns false if that
+   * fails.
+   */
   returnToProfileSlot(): Promise<boolean>;
-  /** The mouse holds the active profile now, in the slot that it is in. */
+  /** Notes that the mouse has the active profile now, in its current slot. */
   keepProfileSlot(): void;
-  /** The person has changed the slot on the mouse: the active profile goes along, as when the page changes it. */
+  /** Moves the active profile to the slot that the user has chosen on the mouse, as if it was chosen on the page. */
   followSlot(): void;
-  /** Another mouse, or none: what it holds isn't known to be the profile. */
+  /**
+   * Forgets the profile's slot, because the mouse was disconnected or replaced. Its settings may no longer match the
+   * profile.
+   */
   forgetProfile(): void;
 }
 

@@ -7,16 +7,16 @@ import { differs } from "./profile-data";
 interface Write {
   mouse: MouseSession;
   product: MouseProduct;
-  /** As read just now: what the page shows may be staged. */
+  /** The settings that were just read. Those on the page may not be written yet. */
   held: MouseSettings;
   wanted: MouseSettings;
-  /** Unless the mouse says no. */
+  /** Returns true unless the mouse says that it lacks the option. */
   offers: (option: MouseOption) => boolean;
 }
 
 /**
- * Brings the mouse to these settings; only what differs is written. Fails with what the mouse didn't take. Either way
- * the page shows what it holds then.
+ * Writes these settings to the mouse, but only the differences. Throws if the mouse refuses any. In both cases, the
+ * page then shows the mouse's settings.
  */
 export async function writeProfile(
   { product, session, parts }: MouseContext,
@@ -40,7 +40,7 @@ export async function writeProfile(
   await showHeld();
 }
 
-/** In the order in which they are written. */
+/** The parts of a profile, in the order in which they are written. */
 const PARTS: readonly ((write: Write) => Promise<void>)[] = [
   writeReportRate,
   writeDpi,
@@ -75,13 +75,13 @@ async function writeDpi({ mouse, product, held, wanted }: Write): Promise<void> 
     if (wanted.currentDpiStage !== held.currentDpiStage)
       await mouse.setCurrentDpiStage(wanted.currentDpiStage);
   };
-  // The mouse must never point at a stage that it has no more.
+  // The active stage must always exist.
   const isCut = held.currentDpiStage >= wanted.dpiStageCount;
   if (isCut) await selectStage();
   if (wanted.dpiStageCount !== held.dpiStageCount) await mouse.setDpiStageCount(wanted.dpiStageCount);
   for (const [index, { x, y, ...stage }] of wanted.dpiStages.entries()) {
     const former = held.dpiStages[index];
-    // Where the number of stages can be changed, the mouse has no more than are in use.
+    // If the mouse's number of stages can be changed, it only has the ones in use.
     const isMissing = index >= wanted.dpiStageCount || former?.supported === false;
     if (!former || (spec.capabilities.configurableDpiStages === true && isMissing)) continue;
     const color = spec.capabilities.dpiColors === false ? former.color : stage.color;
@@ -132,7 +132,7 @@ async function writeButtons({ mouse, product, held, wanted }: Write): Promise<vo
     if (action.type === functions.macro) {
       const [heldMacro, macro] = [held.buttons.macros[index], wanted.buttons.macros[index]];
       if (macro && differs(heldMacro, macro)) await mouse.setMacro(index, macro);
-      // The button's place for a macro still has the one of the profile before, unless this is the mouse's own.
+      // The button's macro slot still contains the previous profile's macro, unless this is the mouse's own.
       if (!macro && (heldMacro || !isHeld)) await mouse.clearMacro(index);
     }
     if (!isHeld) await mouse.setButtonAssignment(index, action);
@@ -194,7 +194,7 @@ async function writeReceiver({ mouse, held, wanted }: Write): Promise<void> {
   }
 }
 
-/** The mouse has the feature, and holds other settings for it. */
+/** Returns true if the mouse has the feature, with other settings for it. */
 function changes<Feature extends { supported: boolean }>(held: Feature, wanted: Feature): boolean {
   return held.supported && differs(held, { ...wanted, supported: true });
 }

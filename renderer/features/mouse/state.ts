@@ -4,47 +4,47 @@ import type { MouseProduct } from "./products";
 
 export type ActionKind = "shortcut" | "macro" | "raw";
 
-/** What the workspace shows, with or without a mouse. */
+/** The state of the workspace, with or without a mouse. */
 export interface MouseWorkspaceState {
   visible: boolean;
-  /** The window is in the tray or minimised. */
+  /** The window is minimized or in the tray. */
   backgrounded: boolean;
   section: string;
   /** The mouse is being read or written. */
   busy: boolean;
   connecting: boolean;
   lastConnectionError: string;
-  /** Nothing was chosen; only then the page stays on the list of devices. */
+  /** The user chose no device. Only then does the page stay on the list of devices. */
   lastConnectionCancelled: boolean;
   lastConnectionAsleep: boolean;
-  /** A mouse that still sleeps is being let go, which is no news. */
+  /** A mouse that is still asleep is being disconnected, which isn't worth a message. */
   probing: boolean;
   actionEditor: ActionEditorState;
-  /** The status line. */
+  /** The text of the status line. */
   actionMessage: string;
-  /** Why the last change or reading failed; empty when it didn't. */
+  /** The reason why the last change or read failed. Empty if it didn't. */
   problem: string;
-  /** As last read, or the model's factory settings. Replaced as a whole by every read. */
+  /** The last settings read, or the model's factory settings. Every read replaces the whole record. */
   settings: MouseSettings;
-  /** The finish of the 3D model; empty when it has none. */
+  /** The finish of the 3D model. Empty if it has none. */
   skin: string;
   popover: { control: string; buttonIndex: number } | null;
-  /** The view to turn back to after a hidden one. */
+  /** The view to return to after a hidden one. */
   returnView: string | null;
 }
 
 export interface ActionEditorState {
   buttonIndex: number;
   kind: ActionKind;
-  /** The user has opened the editor for this button, or changed something in it: only then it writes. */
+  /** The user has opened the editor for this button, or changed something in it. Otherwise, it writes nothing. */
   chosen?: boolean;
   /** The user has changed the card since it was filled. */
   dirty?: boolean;
-  /** What it was filled for: model, button and kind. */
+  /** The model, button and kind that the card was filled for. */
   renderedTarget?: string;
 }
 
-/** What another model begins with. */
+/** Returns the initial state for another model. */
 export function modelState(
   product: MouseProduct,
 ): Pick<

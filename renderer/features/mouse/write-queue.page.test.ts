@@ -46,7 +46,7 @@ test("quick changes of the lighting don't undo one another", async () => {
   const reading = mouse.exchanges;
   void changeLighting({ mode: 3 });
   void changeLighting({ extended: { breathingSpeed: 4 } });
-  // The first of them is being written by now.
+  // The first change is being written now.
   await expect.poll(() => mouse.exchanges > reading + 4).toBe(true);
   void changeLighting({ extended: { breathingColorCount: 5 } });
   await writesSettled();

@@ -5,15 +5,18 @@ import type { MouseContext } from "./context";
 import { differs } from "./profile-data";
 
 export interface WriteOptions {
-  /** Keep the result in the active profile: yes, unless it says no. */
+  /** Saves the result in the active profile. True by default. */
   save?: boolean;
-  /** Read the mouse afterwards: yes, unless it says no. */
+  /** Reads the mouse after the write. True by default. */
   refreshAfter?: boolean;
-  /** Names what it changes, where that isn't the label: a later change of the same takes its place while it waits. */
+  /**
+   * The name of what is changed, if it isn't the label. A later change with the same name replaces one that is still
+   * waiting.
+   */
   replaces?: string;
   /**
-   * The settings with this change in them. They count at once and until the write has ended, so that the next change
-   * of the same record builds on this one.
+   * Returns the settings with this change. They are used at once and until the write has ended, so that the next change
+   * of the same record includes this one.
    */
   shows?: (settings: MouseSettings) => MouseSettings;
 }
@@ -24,23 +27,26 @@ export type LightingChange = Partial<Omit<MouseLighting, "extended">> & {
 
 export interface WriteQueue {
   /**
-   * Changes the mouse and reads back what it holds now. While another write runs it waits, and takes the place of an
-   * older change of the same. True when it was done or waits; failures are shown, never thrown.
+   * Changes the mouse and reads its settings back. During another write, the change waits, and replaces an older one of
+   * the same setting. Returns true if it was written or is waiting. Errors are shown, never thrown.
    */
   mutate(label: string, task: () => unknown, options?: WriteOptions): Promise<boolean>;
-  /** Shown at once, and written together with the changes before it. */
+  /** Shows a change of the lighting at once, and writes it together with earlier ones. */
   changeLighting(change: LightingChange): Promise<boolean>;
-  /** Reads everything anew. */
+  /** Reads all settings again. */
   refresh(options?: { message?: string }): Promise<boolean>;
-  /** Alone with the mouse: what is changed meanwhile is written afterwards. Fails as the task does. */
+  /**
+   * Runs a task while no changes are written. Changes made during that time are written afterwards. Throws the task's
+   * errors.
+   */
   withoutWrites<Result>(message: string, task: () => Promise<Result>): Promise<Result>;
-  /** Resolves when nothing is being written or read any more. */
+  /** Resolves when nothing is being written or read. */
   writesSettled(): Promise<void>;
-  /** The mouse is gone: what waits must not reach the next one. */
+  /** Drops waiting changes after the mouse was disconnected. They must not reach the next one. */
   dropWrites(): void;
-  /** The settings become what was read, with the changes in them that still wait. */
+  /** Shows settings that were read, with the changes that are still waiting. */
   showReading(settings: MouseSettings, mouse: MouseSession): void;
-  /** As read last, whatever the page shows; null without a mouse. */
+  /** Returns the last settings read, whatever the page shows, or null without a mouse. */
   heldSettings(): MouseSettings | null;
 }
 
@@ -68,7 +74,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
     parts.setActionMessage(message);
   }
 
-  /** Until the last write has ended, controls keep what they were set to. */
+  /** Starts the next waiting write. Controls keep their new values until the last one has ended. */
   function next(): void {
     const write = waiting.shift();
     if (write && session().connected) {
@@ -109,7 +115,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
       state.problem = `${message} Setting was not kept.`;
       parts.setActionMessage(state.problem);
       ports.log(`${label} failed`, message);
-      // A sleeping mouse would keep the page waiting again, for this reading and for each change behind this one.
+      // Waiting for a sleeping mouse again would delay the page, for this read and for each waiting change.
       const isAsleep = error instanceof MouseError && error.details.asleep === true;
       if (isAsleep) {
         for (const write of waiting) ports.log(`${write.label} not saved`, message);
@@ -118,7 +124,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
       if (refreshAfter && mouse.connected) {
         const settings = isAsleep ? held : await mouse.readSettings().catch(() => held);
         if (settings) showReading(settings, mouse);
-        // An earlier write has saved the profile with this change in it, as it still waited then.
+        // An earlier write has saved the profile with this change, which was still waiting then.
         if (settings) saveProfile();
       }
       return false;
@@ -151,7 +157,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
 
     dropWrites() {
       waiting = [];
-      // Changes that were shown before they were written were never made.
+      // Changes that were shown but not written never reached the mouse.
       if (held) state.settings = held;
       held = null;
     },
@@ -203,7 +209,7 @@ function changed({ label, options }: Write): string {
   return options.replaces ?? label;
 }
 
-/** A macro or shortcut that couldn't be read is still there, as long as its button does the same. */
+/** Adds macros and shortcuts that couldn't be read. They are still on the mouse if the button has the same action. */
 function withUnreadActions({ buttons, ...settings }: MouseSettings, known: MouseSettings): MouseSettings {
   const isSame = (index: number) => !differs(known.buttons.assignments[index], buttons.assignments[index]);
   const complete = <Action>(read: readonly (Action | null)[], former: readonly (Action | null)[]) =>

@@ -9,10 +9,10 @@ const MODIFIERS = [
   [8, "Win"],
 ] as const;
 
-/** These also wait until the user has chosen what they change. */
+/** Controls that also wait until the user has chosen what they change. */
 const OWN_RULE = { "data-mouse-requires-device": false };
 
-/** The card that builds shortcuts, macros and raw actions; the controller shows one of its four editors. */
+/** Returns the card for editing shortcuts, macros and raw actions. The controller shows one of its four editors. */
 export function actionEditorCard(): string {
   return element(
     "section",

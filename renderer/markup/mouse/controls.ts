@@ -1,9 +1,9 @@
-/** Builders for the controls of the mouse panels. Whatever writes to the mouse starts disabled. */
+/** Builders for the controls of the mouse panels. Controls that write to the mouse start disabled. */
 
 export type Attributes = Readonly<Record<string, string | number | boolean | undefined>>;
 export type Option = readonly [value: string | number, label: string];
 
-/** The gates that the controller opens and closes; they stand on the element that disappears. */
+/** Attributes with which the controller shows and hides an element. */
 export interface Gates {
   feature?: string;
   capability?: boolean;
@@ -89,8 +89,8 @@ export function toggle({ id, caption, ...gated }: Control): string {
 }
 
 /**
- * A select beside its caption, or under it as a `field`. Without options, the controller fills it; a `selfGated`
- * one follows more than the connection, so the rule for all device-bound controls leaves it alone.
+ * Returns a select next to its caption, or below it as a `field`. Without options, the controller fills it. A
+ * `selfGated` select depends on more than the connection, so the rule for all device controls doesn't apply to it.
  */
 export function select(
   control: Control & { options?: readonly Option[]; layout?: "field-row" | "field"; selfGated?: boolean },
@@ -138,7 +138,7 @@ export function color({ id, caption, ...gated }: Control): string {
   );
 }
 
-/** A row of colours, each named by the caption and its number. */
+/** Returns a row of colors. Each is named by the caption and its number. */
 export function palette(caption: string, ids: readonly string[]): string {
   return element(
     "div",

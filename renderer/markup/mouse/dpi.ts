@@ -1,7 +1,7 @@
 import { MOUSE_IDS } from "../../features/mouse/control-ids";
 import { element, panel, range, select, toggle } from "./controls";
 
-/** Lift-off levels shown until the controller knows the sensor. */
+/** Lift-off levels that are shown until the controller knows the sensor. */
 const LIFT_OFF = [
   [1, "0.7 mm"],
   [2, "0.9 mm"],

@@ -77,7 +77,7 @@ export function lightingPanel(): string {
   );
 }
 
-/** One block for each effect; the controller shows the block of the chosen mode. */
+/** Returns one block for each effect. The controller shows the block of the chosen mode. */
 function effectDetails(): string[] {
   const speed = (id: string) => range({ id, caption: "Speed", icon: "speed", ...DETAIL });
   const block = (lightGroup: string, ...children: string[]) =>

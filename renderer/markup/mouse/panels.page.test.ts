@@ -22,7 +22,7 @@ test("every control has a name", () => {
   expect(nameless.map((control) => control.id)).toEqual([]);
 });
 
-// The controller hides the nearest group around a control that the mouse lacks.
+// If the mouse lacks a control, the controller hides the nearest group around it.
 test.each([
   [MOUSE_IDS.lightingMode, "Decoration lighting"],
   [MOUSE_IDS.dpiLightMode, "DPI indicator"],

@@ -5,7 +5,7 @@ import { lightingPanel } from "./lighting";
 import { overviewPanel } from "./overview";
 import { pollingPanel } from "./polling";
 
-/** The panels of the mouse workspace, in the order of their sections. */
+/** Returns the panels of the mouse workspace, in the order of their sections. */
 export function mousePanels(): string {
   return [overviewPanel, buttonsPanel, dpiPanel, pollingPanel, hapticsPanel, lightingPanel]
     .map((panel) => panel())

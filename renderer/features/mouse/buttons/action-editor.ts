@@ -10,16 +10,16 @@ import { createStepList, type StepList } from "./step-list";
 
 export interface ActionEditor {
   renderAdvancedActions(): void;
-  /** Opens the editor for a button, in sight. What was typed stays if it was for the same. */
+  /** Opens the editor for a button and scrolls to it. Unsaved input is kept if it was for the same button and kind. */
   openActionEditor(buttonIndex: number, kind: ActionKind): void;
-  /** A button was given an action elsewhere: what an untouched editor shows is nobody's choice. */
+  /** Resets an editor that the user hasn't changed, because the button was given an action elsewhere. */
   leaveActionEditor(): void;
 }
 
 const RAW_OPTION = "raw";
 const FOCUSED_CARD_MS = 1400;
 
-/** Shortcuts, macros and raw actions, from their parts to the mouse. */
+/** Creates the editor for shortcuts, macros and raw actions, which also writes them to the mouse. */
 export function createActionEditor(context: MouseContext): ActionEditor {
   const { state, product, session, parts } = context;
   const { refreshSelect } = context.ports;
@@ -35,9 +35,9 @@ export function createActionEditor(context: MouseContext): ActionEditor {
   const timeline = createStepList(context, "macro");
   const namedShortcut = createNamedShortcut(context);
   const macro = createMacroForm(context, timeline);
-  /** Counts what the person changes, to tell what came while the mouse was being written. */
+  /** Number of the user's changes. Shows whether any were made while the mouse was being written. */
   let edits = 0;
-  /** What the card was filled with; empty when it has been changed since. */
+  /** The content that the card was filled with. Empty if it was changed since. */
   let shown = "";
 
   function markChanged(): void {
@@ -48,7 +48,7 @@ export function createActionEditor(context: MouseContext): ActionEditor {
     enable();
   }
 
-  /** The button and the kind that the card can show. */
+  /** Returns the button and the kind of action that the card can show. */
   function settleTarget(): { buttonIndex: number; kind: ActionKind } {
     const { actionEditor } = state;
     const buttons = editableButtons(product());
@@ -114,7 +114,7 @@ export function createActionEditor(context: MouseContext): ActionEditor {
     };
     const content = JSON.stringify([renderedTarget, stored]);
     enable();
-    // Most renders bring nothing new, and the user stays in the field.
+    // Most renders change nothing here, and the user keeps the focus in the field.
     if (content === shown) return;
     parts.stopMacroRecording();
     actionEditor.dirty = false;
@@ -137,7 +137,9 @@ export function createActionEditor(context: MouseContext): ActionEditor {
     timeline.releaseHeight();
   }
 
-  /** Reads the form, and returns what writes that: the write may run when the form shows another button. */
+  /**
+   * Reads the form, and returns the function that writes it. By the time that runs, the form may show another button.
+   */
   function saveAction(buttonIndex: number, kind: ActionKind): () => Promise<unknown> {
     const mouse = session();
     const { functions, namedKeys } = product();
@@ -160,7 +162,7 @@ export function createActionEditor(context: MouseContext): ActionEditor {
     const keys: KeyContext[] = shortcut.read().map(({ type, value }) => ({ type, value }));
     return async () => {
       await mouse.setShortcut(buttonIndex, keys);
-      // Where raw actions exist, the shortcut itself is the button's action.
+      // If the mouse supports raw actions, the shortcut itself is the button's action.
       if (functions.raw === undefined) {
         await mouse.setButtonAssignment(buttonIndex, { type: functions.shortcut, param: 0 });
       }
@@ -185,11 +187,11 @@ export function createActionEditor(context: MouseContext): ActionEditor {
       await task();
       if (edits === written) state.actionEditor.dirty = false;
     };
-    // Another button's action that still waits must not give way to this one.
+    // Name the button, so that this write doesn't replace a waiting one for another button.
     void parts.mutate(label, save, { replaces: `${label} ${buttonIndex}` });
   }
 
-  /** The mouse would store the nearest value that it can hold, and the user would never know. */
+  /** Checks the fields. Otherwise, the mouse would store the nearest possible value without telling the user. */
   function isValid(): boolean {
     const inputs = [...card.querySelectorAll("input")].filter((input) => input.checkVisibility());
     return inputs.every((input) => input.reportValidity());
@@ -203,7 +205,7 @@ export function createActionEditor(context: MouseContext): ActionEditor {
     }
     const message = `${kinds} support up to ${limit} contexts.`;
     parts.setActionMessage(message);
-    // The status line is only in sight on the overview.
+    // The status line is only visible on the overview.
     context.ports.log(message);
   }
 
@@ -264,7 +266,7 @@ export function createActionEditor(context: MouseContext): ActionEditor {
   };
 }
 
-/** Reports a failure only when the task runs, as any other failure of the write. */
+/** Delays an error until the task runs, so that it is shown like any other failed write. */
 function prepared(prepare: () => () => Promise<unknown>): () => Promise<unknown> {
   try {
     return prepare();

@@ -8,11 +8,11 @@ import { isPrimaryButton, PRIMARY_BUTTON_ID, PRIMARY_CLICK_LOCKED_MESSAGE } from
 import { actionLabel, editorKind, presetIdOf, presetsForButton } from "./button-actions";
 
 export interface ButtonAssignments {
-  /** What a button can be given: Left click only for the primary one. */
+  /** Returns the actions that a button can have. The primary button can only be Left click. */
   buttonOptions(index: number): readonly ButtonPreset[];
-  /** The id of the preset that an action stands for. */
+  /** Returns the id of the preset for an action. */
   assignmentId(assignment: ButtonAssignment | undefined): string;
-  /** What a button does, in words. */
+  /** Returns a description of what a button does. */
   assignmentLabel(index: number): string;
   renderAssignments(): void;
   /** Writes an action that needs no editor. */
@@ -32,7 +32,7 @@ export function createButtonAssignments(context: MouseContext): ButtonAssignment
 
   function assignAction(index: number, preset: ButtonPreset): void {
     const name = product().spec.buttons.find((button) => button.index === index)?.label ?? "Button";
-    // A label of its own: a write that waits must not give way to one for another button.
+    // Name the button, so that this write doesn't replace a waiting one for another button.
     parts.leaveActionEditor();
     void parts.mutate(`${name} assignment`, () => context.session().setButtonAssignment(index, preset), {
       shows: (settings) => withAction(settings, index, preset),
@@ -74,13 +74,13 @@ export function createButtonAssignments(context: MouseContext): ButtonAssignment
       ...preset,
       label: preset.advanced && connected && preset.id === current ? label : preset.label,
     }));
-    // Another program has changed it: the list shows what, and offers the way back.
+    // Another program has changed the button. The list shows its action, and offers Left click.
     if (isPrimary && !isLocked) options.unshift({ id: current, label, disabled: true });
     showOptions(select, options);
     select.disabled = !context.ready() || !assignment?.supported || isLocked;
     select.title = isPrimary ? PRIMARY_CLICK_LOCKED_MESSAGE : "";
     row.title = select.title;
-    // An open list stays as it is, unless there is something new.
+    // Don't change an open list unless there is something new.
     if (select.value === current) return;
     select.value = current;
     refreshSelect(select);
@@ -94,7 +94,7 @@ export function createButtonAssignments(context: MouseContext): ButtonAssignment
 
     renderAssignments() {
       const { buttons, modelKey } = product().spec;
-      // The rows stay, and with them an open list and the focus.
+      // Keep the rows, so that an open list and the focus stay.
       if (drawnModel !== modelKey) {
         drawnModel = modelKey;
         destroySelects(grid);
@@ -121,7 +121,7 @@ function withAction(settings: MouseSettings, index: number, preset: ButtonPreset
 
 type OptionEntry = Pick<ButtonPreset, "id" | "label" | "group"> & { disabled?: boolean };
 
-/** Nothing happens while the options are those that the list has. */
+/** Fills a list. Does nothing if it already has these options. */
 function showOptions(select: HTMLSelectElement, entries: readonly OptionEntry[]): void {
   const wanted = JSON.stringify(entries.map(({ id, label, group }) => [id, label, group]));
   if (select.dataset.options === wanted) return;

@@ -4,7 +4,7 @@ import { defaultSettings } from "../default-settings";
 import { MOUSE_PRODUCTS } from "../products";
 import { actionLabel, presetIdOf, presetsForButton } from "./button-actions";
 
-/** With this action on the fourth button. */
+/** Returns settings with this action on the fourth button. */
 function settingsWith(model: keyof typeof MOUSE_PRODUCTS, action: Partial<ButtonAssignment>) {
   const settings = defaultSettings(MOUSE_PRODUCTS[model]);
   settings.buttons.assignments[3] = { index: 3, type: 0, param: 0, supported: true, ...action };
@@ -20,7 +20,7 @@ test.each([
   ["TORMAK_V2", { type: 0x42, bytes: [0x42, 9, 0, 0] }, "advanced", "Advanced action"],
   ["PB318", { type: 1, param: 8 }, "back", "Back"],
   ["PB318", { type: 4, param: 3 }, "disabled", "Disabled"],
-  // It has no lights to switch.
+  // This mouse has no lights to switch.
   ["PB318", { type: 8, param: 1 }, "disabled", "Disabled"],
 ] as const)("%s shows %j as %s, %s", (model, action, id, label) => {
   const settings = settingsWith(model, {

@@ -6,7 +6,7 @@ import type { ActionKind } from "../state";
 
 const MIN_ACTION_BYTES = 3;
 
-/** Without those whose feature the mouse lacks. */
+/** Returns the presets, without those for features that the mouse lacks. */
 export function offeredPresets({ spec, assignments }: MouseProduct, settings: MouseSettings): ButtonPreset[] {
   const { decorationLighting, hardwareProfiles } = spec.capabilities;
   const lacking: Readonly<Partial<Record<string, boolean>>> = {
@@ -27,7 +27,7 @@ export function presetsForButton(
     : presets;
 }
 
-/** The preset that an action stands for; an action that none describes has the most general one. */
+/** Returns the preset for an action, or the most general one if no other matches. */
 export function presetIdOf(
   product: MouseProduct,
   settings: MouseSettings,
@@ -65,19 +65,19 @@ export function withoutPlace(label: string): string {
   return label.replace(/\s*\(edit below\)$/i, "");
 }
 
-/** The editor in which an action is made. */
+/** Returns the kind of editor for an action. */
 export function editorKind({ functions }: MouseProduct, type: number | undefined): ActionKind {
   if (type === functions.macro) return "macro";
   if (type === functions.shortcut || functions.raw === undefined) return "shortcut";
   return "raw";
 }
 
-/** A control of the 3D model can stand for several buttons. */
+/** Returns the buttons of a control on the 3D model, which can have several. */
 export function buttonsOfControl({ spec }: MouseProduct, control: string): MouseButton[] {
   return spec.buttons.filter(({ id, control: own = id }) => own === control);
 }
 
-/** Buttons that take more than Left click. */
+/** Returns the buttons that can be more than Left click. */
 export function editableButtons({ spec }: MouseProduct): MouseButton[] {
   return spec.buttons.filter(({ index }) => !isPrimaryButton(spec, index));
 }

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { PRIMARY_CLICK_LOCKED_MESSAGE } from "../left-click-lock";
 import { connectedMouse } from "../test/connected-mouse";
 
-/** The bytes on board that say what a button does, and its macro or shortcut where that stands apart. */
+/** Places in the mouse's memory for a button's action, and for its macro or shortcut if that is stored separately. */
 const ON_BOARD: Readonly<Record<string, { action: Place; macro: Place; shortcut?: Place }>> = {
   PB318: {
     action: ({ stores }, index) => slice(stores?.[0], 0x60 + 4 * index, 3),
@@ -42,9 +42,9 @@ async function openButtons(modelKey: string) {
     saved: () => expect.poll(status).toMatch(/saved and read back$/),
     onBoard: (what: "action" | "macro" | "shortcut", index: number) =>
       places?.[what]?.(mouse.memory() as Memory, index),
-    /** The grid's list of a button. */
+    /** Returns a button's list in the grid. */
     list: (index: number) => byId("Assignments").querySelectorAll("select")[index] as HTMLSelectElement,
-    /** As soon as the mouse has nothing else to do. */
+    /** Clicks a button once the mouse is idle. */
     async click(text: string) {
       const shown = () =>
         [...workspace.querySelectorAll("button")].find(
@@ -53,7 +53,7 @@ async function openButtons(modelKey: string) {
       await expect.poll(() => shown()?.disabled, { message: text }).toBe(false);
       shown()?.click();
     },
-    /** The card's rows with what their fields say. */
+    /** Returns the card's rows with the values of their fields. */
     rows: () =>
       [...workspace.querySelectorAll(".tormak-context-row")]
         .filter((row) => row.checkVisibility())
@@ -87,7 +87,7 @@ test.each([
   ["SELKA", "Paste", [0x11, 1, 0x19]],
 ])("%s gives its buttons other actions, and keeps Left click", async (modelKey, label, bytes) => {
   const { list, onBoard, saved, byId } = await openButtons(modelKey);
-  // The second one comes while the first is being written.
+  // The second choice is made while the first is being written.
   choose(list(3), label);
   choose(list(4), label);
   await expect.poll(() => [onBoard("action", 3), onBoard("action", 4)]).toEqual([bytes, bytes]);
@@ -147,12 +147,12 @@ test("the editor writes to the button that it names, once the user has turned to
   await saved();
   expect(writes()).toEqual([false, false]);
 
-  // Chosen in the list, it needs the editor, and nothing is written yet.
+  // The chosen action needs the editor, and nothing is written yet.
   const before = onBoard("action", 3);
   choose(list(3), "Shortcut (edit below)");
   expect([target(), writes(), onBoard("action", 3)]).toEqual(["Back side button", [true, true], before]);
 
-  // Saved while the mouse is busy, each button gets what its own form held.
+  // If two buttons are saved while the mouse is busy, each gets the content of its own form.
   for (const [name, key] of [
     ["Back side button", 6],
     ["Wheel click", 7],
@@ -241,11 +241,11 @@ test("what was typed stays until it is saved, or the editor turns to another but
   choose(byId("ActionKind"), "Macro");
   await click("Add event");
   type(field(0, 2), 77);
-  // Another write, a change on the mouse itself and a lost connection leave it alone.
+  // Other writes, changes on the mouse itself and a lost connection don't affect the input.
   choose(list(4), "Disabled");
   mouse.press("dpi");
   await saved();
-  // So does what came while the mouse was being written.
+  // Input made while the mouse was being written is kept too.
   await click("Save to mouse");
   type(field(0, 2), 78);
   await saved();
@@ -298,7 +298,7 @@ test("a Selka's macro is recorded from the keyboard, with its pauses", async () 
   expect(byId("MacroRecordStatus").hidden).toBe(true);
   expect(onBoard("macro", 1)?.slice(26)).toEqual([23, 4, 0x81, 4, 0, 0x2c, 250, 3]);
 
-  // Whoever goes elsewhere, or loses the mouse, has the keyboard back.
+  // The recording ends when the user goes elsewhere or the mouse is disconnected.
   await click("Record keys");
   byId("DeviceButton").focus();
   key("keydown", "KeyC", 300_000);

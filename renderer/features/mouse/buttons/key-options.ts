@@ -20,7 +20,7 @@ export function fillKeyOptions(select: HTMLSelectElement, { includeMouse = false
   );
 }
 
-/** A key that the list lacks joins it, or saving would drop it. */
+/** Chooses a key. Adds it if the list lacks it, because saving would drop it otherwise. */
 export function chooseKey(select: HTMLSelectElement, code: number): void {
   select.value = String(code);
   if (select.selectedIndex >= 0) return;

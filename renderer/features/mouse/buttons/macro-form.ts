@@ -7,7 +7,7 @@ import type { StepList } from "./step-list";
 
 const FIRST_MODE = "repeat";
 
-/** A macro's name, how it is played, and its events. */
+/** Creates the form for a macro's name, playback and events. */
 export function createMacroForm({ product, ports }: MouseContext, timeline: StepList) {
   const name = control(MOUSE_IDS.macroName, HTMLInputElement);
   const mode = control(MOUSE_IDS.macroMode, HTMLSelectElement);
@@ -29,7 +29,7 @@ export function createMacroForm({ product, ports }: MouseContext, timeline: Step
       timeline.show(events ?? (macro && "contexts" in macro ? macro.contexts : []));
     },
 
-    /** Fails when it has no events. */
+    /** Throws if the macro has no events. */
     read(): MouseMacro {
       const steps = timeline.read();
       if (!product().namedKeys) return { name: name.value, contexts: steps };

@@ -7,7 +7,7 @@ import { chooseKey, fillKeyOptions } from "./key-options";
 
 const COPY: NamedShortcut = { modifiers: SELKA_MODIFIERS.ctrl, key: 0x06 };
 
-/** A key with its modifiers, for mice that know keys by name. */
+/** Creates the editor for a key with its modifiers. For mice that store keys by name. */
 export function createNamedShortcut({ ports, ready }: MouseContext) {
   const section = control(MOUSE_IDS.namedShortcutEditor, HTMLElement);
   const key = control(MOUSE_IDS.shortcutKey, HTMLSelectElement);

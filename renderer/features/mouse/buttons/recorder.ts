@@ -6,14 +6,14 @@ import { createStepList } from "./step-list";
 
 export interface MacroRecorder {
   startMacroRecording(): void;
-  /** Without a message the line about the recording goes. */
+  /** Stops the recording. Without a message, its status line is hidden. */
   stopMacroRecording(message?: string): void;
 }
 
 const DELAY_STEP_MS = 10;
 const LONGEST_DELAY_MS = 50_000;
 
-/** Takes the keys that are pressed, with the time between them, as events of the macro that is being edited. */
+/** Records pressed keys, and the time between them, as events of the macro in the editor. */
 export function createMacroRecorder(context: MouseContext): MacroRecorder {
   const button = control(MOUSE_IDS.macroRecord, HTMLButtonElement);
   const status = control(MOUSE_IDS.macroRecordStatus, HTMLElement);
@@ -43,17 +43,17 @@ export function createMacroRecorder(context: MouseContext): MacroRecorder {
     let last: number | null = null;
 
     function record(event: KeyboardEvent): void {
-      // Its button is disabled now, so nobody could stop it.
+      // The Stop button is disabled now, so the user couldn't stop the recording.
       if (!context.session().connected) {
         stopMacroRecording();
         return;
       }
-      // Also a repeated key would reach the page: Enter the button that has the focus, for one.
+      // Repeated keys must not reach the page either. Enter, for example, would press the focused button.
       event.preventDefault();
       event.stopImmediatePropagation();
       const isPress = event.type === "keydown";
       const value = selkaUsageForKeyboardCode(event.code);
-      // Without its press, a release comes from the key that started the recording.
+      // A release without its press belongs to the key that started the recording.
       if (event.repeat || value === 0 || (!isPress && !held.delete(event.code))) return;
       const stopAtLimit = () => stopMacroRecording(`Stopped at the ${limit}-event limit.`);
       if (timeline.count() >= limit) {
@@ -79,7 +79,7 @@ export function createMacroRecorder(context: MouseContext): MacroRecorder {
     window.addEventListener(
       "focusin",
       ({ target }) => {
-        // The person has gone elsewhere, and may want to type there.
+        // The user has moved on, and may want to type there.
         if (!editor.contains(target as Node)) stopMacroRecording();
       },
       { signal },

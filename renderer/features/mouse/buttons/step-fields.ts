@@ -8,17 +8,17 @@ interface NumberField {
   readonly min?: number;
   readonly max: number;
   readonly step?: number;
-  /** Of a step that is new. */
+  /** The value for a new step. */
   readonly first: number;
 }
 
 export type StepField =
   | NumberField
   | { readonly name: "status"; readonly caption: string }
-  /** A key by its name, which needs no type. */
+  /** A key chosen by its name, which needs no type. */
   | { readonly name: "value"; readonly caption: string; readonly named: true; readonly first: number };
 
-/** What a model's shortcuts and macros are made of. */
+/** The fields of a step in a model's shortcuts and macros. */
 export type StepFields = Readonly<Record<StepsKind, readonly StepField[]>>;
 
 const STATUS: StepField = { name: "status", caption: "Event" };
@@ -50,7 +50,7 @@ export const TORMAK_V2_STEPS: StepFields = Object.freeze({
   ],
 });
 
-/** Its shortcuts have an editor of their own. */
+/** The Selka's steps. Its shortcuts have a separate editor. */
 export const SELKA_STEPS: StepFields = Object.freeze({
   shortcut: [],
   macro: [

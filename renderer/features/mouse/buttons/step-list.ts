@@ -6,7 +6,7 @@ import { control } from "../elements";
 import { chooseKey, fillKeyOptions } from "./key-options";
 import { mostSteps, type StepField, type StepsKind } from "./step-fields";
 
-/** A shortcut's only has a type and a value. */
+/** A step of a shortcut or macro. Shortcuts only use the type and the value. */
 export type Step = Partial<MacroContext>;
 
 const WORDS = {
@@ -14,7 +14,7 @@ const WORDS = {
   macro: { plural: "events", one: "press or release event", missing: "macro event" },
 };
 
-/** The rows in which a shortcut or a macro is put together. They hold what was typed until it is saved. */
+/** Creates the rows for editing a shortcut or macro. They keep the user's input until it is saved. */
 export function createStepList(context: MouseContext, kind: StepsKind) {
   const list = control(kind === "macro" ? MOUSE_IDS.macroContexts : MOUSE_IDS.shortcutContexts, HTMLElement);
   const { destroySelects, enhanceSelects } = context.ports;
@@ -49,7 +49,7 @@ export function createStepList(context: MouseContext, kind: StepsKind) {
     }
   }
 
-  /** Keeps the buttons below from moving to under the pointer when the list gets shorter. */
+  /** Keeps the list's height when it gets shorter, so that the buttons below don't move under the pointer. */
   function holdHeight(): void {
     if (list.closest(".mouse-action-editor:hover")) list.style.minHeight = `${list.offsetHeight}px`;
   }
@@ -88,7 +88,7 @@ export function createStepList(context: MouseContext, kind: StepsKind) {
     count: () => rows().length,
     limit: () => mostSteps(context.product().spec, kind),
 
-    /** What usually follows: a key that was pressed is let go. */
+    /** Adds the most likely next step: after a press, the release of that key. */
     appendNext(): void {
       const previous = rows().at(-1);
       const last = previous && stepOf(previous);
@@ -101,7 +101,7 @@ export function createStepList(context: MouseContext, kind: StepsKind) {
       append(step);
     },
 
-    /** Gives the button that removes the next one. */
+    /** Removes a row. Returns the next row's remove button. */
     remove(row: HTMLElement): HTMLElement | null {
       const place = rows().indexOf(row);
       holdHeight();
@@ -113,13 +113,13 @@ export function createStepList(context: MouseContext, kind: StepsKind) {
       return next?.querySelector<HTMLElement>(":scope > button") ?? null;
     },
 
-    /** How long it was until the next event. */
+    /** Sets the time between the last event and the next one. */
     setLastDelay(delay: number): void {
       const input = rows().at(-1)?.querySelector<HTMLInputElement>('[data-step="delay"]');
       if (input) input.value = String(delay);
     },
 
-    /** Fails when there is none. */
+    /** Throws if there are no steps. */
     read(): MacroContext[] {
       if (rows().length === 0) throw new RangeError(`Add at least one ${WORDS[kind].missing}.`);
       return rows().map(stepOf);

@@ -5,7 +5,7 @@ import { MOUSE_IDS } from "../control-ids";
 import { control } from "../elements";
 
 export interface ButtonSummary {
-  /** The overview's list of buttons, and the two figures beside it. */
+  /** Draws the overview's list of buttons, and the two numbers next to it. */
   renderButtonSummary(): void;
 }
 

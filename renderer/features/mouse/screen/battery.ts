@@ -5,7 +5,7 @@ const LOW_PERCENT = 20;
 
 export interface BatteryView {
   readonly text: string;
-  /** For whoever can't see the cell. */
+  /** A description for screen readers. */
   readonly name: string;
   /** 0 to 1. */
   readonly fill: number;
@@ -14,7 +14,7 @@ export interface BatteryView {
   readonly isWired: boolean;
 }
 
-/** On the cable the battery says nothing that would matter. */
+/** Returns the battery's display. On the cable, the charge doesn't matter. */
 export function batteryView({ battery, identity }: Pick<MouseSettings, "battery" | "identity">): BatteryView {
   if (identity.wired) {
     const name = "Mouse connected over USB";

@@ -6,33 +6,33 @@ import { rangeText } from "./range-text";
 export type Control = HTMLInputElement | HTMLSelectElement;
 export type ControlValue = string | number | boolean | null;
 
-/** How the panels fill and hide their controls. An id that isn't on the page is passed over. */
+/** Fills and hides the panels' controls. Ignores ids that aren't on the page. */
 export interface MouseControls {
-  /** Leaves the control alone in which the person is. */
+  /** Fills a control, unless the user is in it. */
   setControl(id: string, value: ControlValue, property?: "value" | "checked"): void;
-  /** The same for a control at hand. */
+  /** Like `setControl`, but for an element. */
   fillControl(control: Control, value: ControlValue, property?: "value" | "checked"): void;
-  /** Shows or hides the card or group that the control stands in. */
+  /** Shows or hides the card or group that contains the control. */
   setSupported(id: string, supported: boolean): void;
-  /** Shows or hides everything with this `data-mouse-feature`. */
+  /** Shows or hides all elements with this `data-mouse-feature`. */
   setFeature(name: string, shown: boolean): void;
-  /** Fills a list; not again for the same key, which is the model's unless given. */
+  /** Fills a list, unless it was already filled for the same key. By default, the key is the model's. */
   configureSelect(
     id: string,
     entries: Iterable<readonly [value: string | number, label: string]>,
     key?: string,
   ): void;
-  /** A slider's bar and text. */
+  /** Updates a slider's bar and text. */
   syncRangeControl(control: HTMLInputElement): void;
-  /** A colour field's swatch. */
+  /** Updates a color field's swatch. */
   syncColorControl(control: HTMLInputElement): void;
 }
 
 export function createMouseControls({ dom, ports, product }: MouseContext): MouseControls {
   const { tormakMouseWorkspace: workspace } = dom;
-  /** Its change was taken: from here on it shows what the mouse holds, even while the focus is still there. */
+  /** The control whose change was accepted. It now shows the mouse's value, even if it still has the focus. */
   let committed: EventTarget | null = null;
-  /** What the control that has the focus would show by now. */
+  /** Updates the focused control with the value that it has missed. */
   let missed: (() => void) | null = null;
 
   function syncRangeControl(slider: HTMLInputElement): void {

@@ -1,4 +1,4 @@
-/** A select's list box has the focus in its place. */
+/** Returns whether a control has the focus. A select's list box can have it instead of the select. */
 export function hasFocus(control: Element): boolean {
   const { activeElement } = document;
   const listBox = control instanceof HTMLSelectElement ? control.nextElementSibling : null;

@@ -3,12 +3,12 @@ import { control, showText } from "../elements";
 import type { MouseWorkspaceState } from "../state";
 
 interface Notice {
-  /** Empty when there is nothing to say. */
+  /** Empty if there is nothing to say. */
   readonly text: string;
   readonly canConnect: boolean;
 }
 
-/** Returns what the strip below all panels says: why there is no mouse, or why the last change failed. */
+/** Returns the text of the strip below all panels: why there is no mouse, or why the last change failed. */
 export function noticeView(
   state: Pick<MouseWorkspaceState, "actionMessage" | "connecting" | "lastConnectionError" | "problem">,
   connected: boolean,
@@ -20,7 +20,7 @@ export function noticeView(
   return { text, canConnect: true };
 }
 
-/** Binds the strip. Returns what draws it. */
+/** Binds the strip's controls. Returns the function that draws it. */
 export function createNotice({ state, ports, product, session, parts }: MouseContext): () => void {
   const strip = control("tormakMouseNotice", HTMLElement);
   const button = control("tormakMouseConnectButton", HTMLButtonElement);

@@ -12,7 +12,7 @@ const BASIC_LIGHTING_MODES = [
   [6, "Fixed rainbow"],
 ] as const;
 
-/** Gives what names the model on the screen, and fills the lists that are its own. */
+/** Returns a function that shows the model's names on the screen and fills its lists. */
 export function createProductTexts({ dom, product, parts }: MouseContext): () => void {
   const { tormakMouseWorkspace: workspace, tormakMousePanels: panels } = dom;
   const ownDescriptions = new Map<HTMLElement, string>();

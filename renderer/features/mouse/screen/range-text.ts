@@ -13,7 +13,7 @@ const FORMATS: Readonly<Record<string, (reading: RangeReading) => string>> = {
   minutes: ({ value }) => `${value} min`,
 };
 
-/** A slider's value in words; without a known format the plain number. */
+/** Returns the text for a slider's value. If the format is unknown, returns the plain number. */
 export function rangeText(format: string | undefined, reading: RangeReading): string {
   return FORMATS[format ?? ""]?.(reading) ?? String(reading.value);
 }

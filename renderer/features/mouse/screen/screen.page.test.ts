@@ -41,7 +41,7 @@ test("another model brings its own names, texts and lists", async () => {
     modes: 11,
     section: "overview",
     badge: "Mouse not connected",
-    // Alone while no mouse is connected.
+    // The only tile while no mouse is connected.
     wideTiles: ["Hardware slot"],
   });
 });

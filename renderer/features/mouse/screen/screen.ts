@@ -9,16 +9,16 @@ import { createNotice } from "./notice";
 import { createProductTexts } from "./product-texts";
 
 export interface MouseScreen extends Pick<MouseController, "setSection"> {
-  /** Everything: the connection, all panels and the status line. */
+  /** Draws everything: the connection, all panels and the status line. */
   render(): void;
-  /** The badge, and which controls can be used. */
+  /** Draws the badge, and enables the controls that can be used. */
   renderConnection(): void;
-  /** All panels, from the settings that the workspace holds. */
+  /** Draws all panels from the workspace's settings. */
   renderSettings(): void;
   renderBattery(): void;
-  /** How far the main buttons are pressed right now, where the mouse tells. */
+  /** Shows how far the main buttons are pressed, if the mouse reports it. */
   renderTriggerRoutes(): void;
-  /** The status line. */
+  /** Sets the status line. */
   setActionMessage(message: string): void;
 }
 
@@ -79,7 +79,7 @@ export function createMouseScreen(context: MouseContext): MouseScreen {
     showText(MOUSE_IDS.factoryIdentity, `CID ${identity.cid} · MID ${identity.mid}`);
   }
 
-  /** An odd last tile fills its row. */
+  /** If the number of tiles is odd, the last one fills its row. */
   function balanceStatGrid(): void {
     const tiles = [...(grid?.children ?? [])] as HTMLElement[];
     const shown = tiles.filter(({ hidden }) => !hidden);
@@ -129,8 +129,8 @@ export function createMouseScreen(context: MouseContext): MouseScreen {
 }
 
 /**
- * During a write: the control that made it, which would lose the focus at every step, and the details of the effect
- * that comes with it.
+ * Returns true if a control stays enabled during a write: the one that the user is in, which would lose the focus at
+ * every step, and the settings of effects that aren't shown yet.
  */
 function staysUsable(control: HTMLElement): boolean {
   return hasFocus(control) || control.closest("[data-light-group][hidden]") !== null;

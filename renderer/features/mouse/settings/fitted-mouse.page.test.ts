@@ -8,14 +8,14 @@ import { createMouseControls } from "../screen/controls";
 import { createMouseState } from "../state";
 import { createSettingsPanels } from "./panels";
 
-/** What the session was asked for, behind the label of the write. */
+/** The calls that the session received, after the label of the write. */
 let asked: unknown[] = [];
 
 const session = new Proxy({} as MouseSession, {
   get: (_, name) => (name === "connected" ? true : (...values: unknown[]) => asked.push(name, ...values)),
 });
 
-/** No mouse of today has these features: here is one that has them all. */
+/** No current mouse has these features, so this one has them all. */
 beforeEach(() => {
   const { spec, ...product } = MOUSE_PRODUCTS.PB318;
   const everything = new Proxy({}, { get: () => true });

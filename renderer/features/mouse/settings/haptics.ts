@@ -47,7 +47,7 @@ const SETTINGS: readonly Setting[] = [
   }),
 ];
 
-/** From the controls behind the mode, in their order. */
+/** Returns the motor's settings from the controls after the mode, in their order. */
 function motorSettings(mode: number, values: readonly (number | boolean)[]) {
   const buttonsAt = motorLevels.length;
   const switchesAt = buttonsAt + motorButtons.length;

@@ -7,7 +7,7 @@ import { bindSettings, controlValue, type Setting, setting } from "./setting";
 
 const BLACK = "#000000";
 
-/** Each is a part of the lighting of its own. */
+/** Controls that each change one lighting setting. */
 const LIGHTING_FIELDS = [
   [MOUSE_IDS.lightingState, "state"],
   [MOUSE_IDS.lightingMode, "mode"],
@@ -19,7 +19,7 @@ const LIGHTING_FIELDS = [
 
 const EFFECT_FIELDS = [...LIGHTING_LEVEL_FIELDS, [MOUSE_IDS.flowDirection, "flowDirection"]] as const;
 
-/** Written as a whole. */
+/** Colors of an effect, which are written together. */
 const EFFECT_COLORS = [
   [MOUSE_IDS.breathingColors, "breathingColors"],
   [MOUSE_IDS.mixedColors, "mixedColors"],

@@ -5,7 +5,7 @@ import { MOUSE_IDS } from "../control-ids";
 import { element } from "../elements";
 import { bindSettings, setting, unsupported } from "./setting";
 
-/** The mouse is away for a moment after a reset. */
+/** Time for the mouse to reconnect after a reset. */
 const RESET_MS = 800;
 const QUESTION = "Reset the mouse and this profile?";
 
@@ -23,7 +23,7 @@ export function bindOverview(context: MouseContext): () => void {
 
   element(MOUSE_IDS.savePassword, HTMLButtonElement)?.addEventListener("click", () => {
     const fields = MOUSE_IDS.password.flatMap((id) => element(id, HTMLInputElement) ?? []);
-    // Cut to a byte, another code than the typed one would lock the mouse.
+    // Otherwise the numbers would be cut to a byte, and the mouse locked with another code than the user typed.
     if (!fields.every((field) => field.reportValidity())) return;
     const bytes = fields.map(({ value }) => Number(value));
     void parts.mutate("Device access code", () =>

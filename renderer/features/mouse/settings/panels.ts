@@ -7,7 +7,7 @@ import { bindPolling } from "./polling";
 import { bindSensorSettings } from "./sensor";
 
 export interface SettingsPanels {
-  /** Fills the controls of all panels, and hides what the mouse lacks. */
+  /** Fills the controls of all panels, and hides those that the mouse lacks. */
   renderSettingsPanels(): void;
 }
 

@@ -3,7 +3,7 @@ import type { MouseSettings } from "../../../devices/mouse/mouse-settings";
 const HIGH_PERFORMANCE = 1;
 const CORDED = 256;
 
-/** The cable and the faster polling rates leave the sensor no choice. */
+/** Returns the choice of sensor modes. The cable and the faster polling rates only allow one. */
 export function sensorModeView({
   identity,
   reportRate,

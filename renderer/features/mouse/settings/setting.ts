@@ -14,35 +14,38 @@ interface SliderRange {
 }
 
 interface Definition<Values extends readonly Value[]> {
-  /** How the write is called. A later one with the same label takes the place of one that still waits. */
+  /** The name of the write. A later write with the same label replaces one that is still waiting. */
   readonly label: string;
-  /** Controls that are written together, and what each shows. */
+  /** Controls that are written together, and the value that each shows. */
   readonly controls: {
     readonly [Place in keyof Values]: readonly [
       id: string,
       shows: (settings: MouseSettings) => Values[Place],
     ];
   };
-  /** Without it the setting is always there. */
+  /** Returns whether the mouse has the setting. By default, all do. */
   readonly offered?: (settings: MouseSettings, spec: MouseSpec) => boolean;
-  /** What to hide where it isn't offered; else the card or group around each control. */
+  /** The feature to hide if the setting isn't offered. By default, the card or group around each control. */
   readonly feature?: string;
-  /** Of the slider, where models differ. */
+  /** Returns the slider's range, if it depends on the model. */
   readonly range?: (spec: MouseSpec) => SliderRange;
   readonly write: (session: MouseSession, values: Values) => unknown;
-  /** Puts the values into a copy of the settings, so that they outlast a page that is left before they are written. */
+  /**
+   * Puts the values into a copy of the settings, so that they are kept if the user leaves the page before they are
+   * written.
+   */
   readonly keep?: (settings: MouseSettings, values: Values) => void;
 }
 
 /** A setting of the mouse with all its controls. */
 export type Setting = Definition<readonly Value[]>;
 
-/** Checks that what is written is what the controls show. */
+/** Returns the definition. Its type ensures that the written values match the controls. */
 export function setting<const Values extends readonly Value[]>(definition: Definition<Values>): Setting {
   return definition as unknown as Setting;
 }
 
-/** Binds the controls of some settings. Gives what fills them, and hides those that the mouse lacks. */
+/** Binds the controls of some settings. Returns the function that fills them, and hides those that the mouse lacks. */
 export function bindSettings(
   { state, product, session, parts }: MouseContext,
   settings: readonly Setting[],
@@ -68,7 +71,7 @@ export function bindSettings(
       if (feature) parts.setFeature(feature, isOffered);
       for (const [id, shows] of controls) {
         if (offered && !feature) parts.setSupported(id, isOffered);
-        // First, since a value beyond the former range would be held back.
+        // Set the range first. Otherwise, a value outside the previous range would be cut off.
         if (range) setRange(id, range(spec));
         const value = shows(state.settings);
         parts.setControl(id, value, typeof value === "boolean" ? "checked" : "value");
@@ -83,7 +86,7 @@ export function controlValue(id: string): Value {
   return control?.type === "color" ? control.value : Number(control?.value);
 }
 
-/** In place of a member that the mouse's family lacks. Its control is hidden, so nobody should get here. */
+/** Replaces a function that the mouse's family lacks. Its control is hidden, so this should never be called. */
 export function unsupported(): never {
   throw new Error("This mouse doesn't have the setting.");
 }

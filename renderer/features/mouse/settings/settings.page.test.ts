@@ -163,7 +163,7 @@ test("a setting that the mouse refuses shows what it really holds, also under th
   byId("MotionSync").focus();
   mouse.fail("ignore-write", { times: 20 });
   set("MotionSync", true);
-  // Its own write leaves it the focus.
+  // A control keeps the focus during its own write.
   expect([byId("MotionSync").disabled, byId("AngleSnapping").disabled]).toEqual([false, true]);
   await idle();
   expect(status()).toMatch(/Setting was not kept\.$/);

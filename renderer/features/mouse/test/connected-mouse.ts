@@ -7,10 +7,10 @@ import { openTestBench } from "../../../studio/test/bench";
 import { wireMouse } from "../../../studio/wiring/peripherals";
 import { createTormakMouseController } from "..";
 
-/** Without the desktop app, the studio can read only some. */
+/** Options for mice that Studio can only read without the desktop app if their firmware allows it. */
 const READABLE: Readonly<Partial<Record<string, PlugOptions>>> = { TORMAK_V2: { firmware: "readable" } };
 
-/** For page tests: a mouse that was just connected, and its workspace. What the mouse waits for takes no time. */
+/** Opens the workspace of a mouse that was just connected, and skips its waiting times. For page tests. */
 export async function connectedMouse(modelKey: string, section: string, options?: PlugOptions) {
   skipWaiting();
   const savedProfiles: MouseSettings[] = [];
@@ -36,10 +36,10 @@ export async function connectedMouse(modelKey: string, section: string, options?
     controller,
     workspace,
     mouse,
-    /** Of each save, while the mouse's profiles are in use. */
+    /** The mouse's settings at each save of the profile. */
     savedProfiles,
     status: () => document.getElementById("tormakMouseActionStatus")?.textContent,
-    /** The newest entry of the log. */
+    /** Returns the newest entry of the log. */
     told: () => [state.log[0]?.message, state.log[0]?.detail].join(": "),
   };
 }
