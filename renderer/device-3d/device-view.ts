@@ -2,7 +2,7 @@ import type { Camera, Group, Object3D, PerspectiveCamera, Raycaster, Scene, WebG
 import type { compileScene, loadGltf } from "../keyboard-3d/model-loader";
 import { type Force, restingAt, type Spring } from "./springs";
 
-/** Where the camera stands and how the model is turned. Radians. */
+/** The position of the camera and the rotation of the model, in radians. */
 export interface ViewPreset {
   readonly rotation: { readonly x: number; readonly y: number };
   readonly cameraDistance: number;
@@ -10,21 +10,21 @@ export interface ViewPreset {
   readonly lookAtY: number;
 }
 
-/** In pixels. */
+/** A point in pixels. */
 export interface Point {
   readonly x: number;
   readonly y: number;
 }
 
 export interface ViewElements {
-  /** Carries the view's state as classes. */
+  /** The element whose classes show the view's state. */
   readonly container: HTMLElement;
   readonly canvasHost: HTMLElement;
   readonly status?: HTMLElement | null;
   readonly tooltip?: HTMLElement | null;
-  /** Address of the finish's picture, for computers that can't draw 3D. */
+  /** Returns the address of the finish's picture, for computers that can't draw 3D. */
   readonly picture?: (skin: string) => string;
-  /** Where models come from, if not from their files. */
+  /** Source of the models. By default, their files. */
   readonly models?: ModelSource;
 }
 
@@ -38,38 +38,41 @@ export interface ModelFile {
   readonly loadingText: string;
 }
 
-/** What one device brings to the design that the 3D views of all devices share. */
+/** Settings and functions of one device. The 3D views of all devices share the rest. */
 export interface DeviceKind {
   readonly fieldOfView: number;
-  /** Width of the stage for its height, at which the widest view just fits. A narrower one shows everything smaller. */
+  /**
+   * Width of the stage, relative to its height, at which the widest view just fits. On a narrower stage, everything is
+   * smaller.
+   */
   readonly leastAspect: number;
   readonly spring: Force;
-  /** So long after it was let go, the model stands exactly in its view. */
+  /** Time after which a released model is exactly in its view again, in milliseconds. */
   readonly returnMs: number;
   readonly wheel: { readonly gain: number; readonly returnAfterMs: number };
-  /** Name of the container's data attribute with the view. */
+  /** Name of the container's data attribute for the view. */
   readonly viewAttribute: string;
   exposure(): number;
   lights(): Object3D[];
   prepareCanvas(canvas: HTMLCanvasElement): void;
 
-  /** Of the finish; nothing while there is no device to show. */
+  /** Returns the model file of a finish, or nothing while there is no device to show. */
   file(skin: string): ModelFile | undefined;
-  /** The model's largest extent in the scene. */
+  /** Returns the model's largest extent in the scene. */
   fitSize(): number;
   hasView(view: string): boolean;
   preset(view: string): ViewPreset;
-  /** Keeps the wheel from leaving the model. */
+  /** Limits the camera's distance, so that the wheel can't zoom too far. */
   limitDistance(distance: number): number;
-  /** Where a drag that has gone so many pixels turns the model; `step` is what came last. */
+  /** Returns the model's rotation after a drag of so many pixels. `step` is the last movement. */
   turn(x: number, y: number, step: Point): { yaw: number; pitch: number };
 
-  /** The model has been placed; its shaders are compiled next. */
+  /** Prepares a model that is in the scene, before its shaders are compiled. */
   prepareModel(model: Object3D, url: string): void;
   modelShown(): void;
   modelDiscarded(): void;
 
-  /** The point is where on the window the ray starts. */
+  /** Returns the control that a ray hits. `point` is the pointer's place in the window. */
   controlAt(raycaster: Raycaster, point: Point): string | null;
   describe(control: string): string;
   hoverChanged(control: string | null): void;
@@ -80,7 +83,7 @@ export interface DeviceKind {
 
   beforeDrawing(time: number): void;
   afterDrawing(camera: Camera): void;
-  /** Something changes without moving, which is drawn less often. */
+  /** Returns true if something changes without moving. Such changes are drawn less often. */
   isAnimated(): boolean;
 }
 
@@ -88,21 +91,21 @@ export interface Drag {
   readonly pointerId: number;
   readonly startX: number;
   readonly startY: number;
-  /** Where it was when it last counted. */
+  /** The pointer's place at the last movement that counted. */
   x: number;
   y: number;
   moved: boolean;
 }
 
-/** What the parts of a device's 3D view share. */
+/** The state that the parts of a device's 3D view share. */
 export class DeviceView {
   skin = "";
   view = "";
 
   visible = false;
-  /** The window is out of sight. */
+  /** The window isn't visible. */
   suspended = false;
-  /** The model of the finish is loaded, compiled and shown. */
+  /** The finish's model is loaded, compiled and visible. */
   ready = false;
   /** This computer can't draw 3D. */
   unavailable = false;
@@ -121,9 +124,9 @@ export class DeviceView {
 
   loadToken = 0;
   loadingUrl = "";
-  /** Shaders of a new model are being compiled, and drawing it would wait for them. */
+  /** The shaders of a new model are being compiled. Drawing it now would wait for them. */
   revealPending = false;
-  /** A kept model is visible again and hasn't been drawn yet. */
+  /** A model from memory is visible again, but hasn't been drawn yet. */
   showPending = false;
   hiddenReleaseTimer = 0;
 
@@ -134,11 +137,11 @@ export class DeviceView {
     height: restingAt(0),
     lookAt: restingAt(0),
   } satisfies Record<string, Spring>;
-  /** Slides the model aside. */
+  /** Moves the model aside. */
   readonly shift = restingAt(0);
   shiftStartedAt = 0;
   returnTimer = 0;
-  /** When the model began to turn to its view; 0 when it doesn't. */
+  /** Time at which the model began to turn to its view, or 0 if it isn't turning. */
   returnStartedAt = 0;
   drag: Drag | null = null;
   hovered: string | null = null;
@@ -147,10 +150,10 @@ export class DeviceView {
   // At most one of the two is pending
   frame = 0;
   frameTimer = 0;
-  /** The pending frame follows the one before it. */
+  /** The pending frame directly follows the previous one. */
   frameContinues = false;
   lastFrameAt = 0;
-  /** Milliseconds, as the display has shown so far. */
+  /** Measured time between the display's frames, in milliseconds. */
   frameInterval = 1000 / 60;
 
   constructor(

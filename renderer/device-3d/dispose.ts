@@ -1,7 +1,7 @@
 import type { Material, Mesh, Object3D, Texture } from "three";
 import { meshesOf } from "../keyboard-3d/originals";
 
-/** Frees what an object and all below it hold on the graphics card. */
+/** Frees the graphics memory of an object and all its children. */
 export function disposeObject(root: Object3D): void {
   const textures = new Set<Texture>();
   for (const mesh of meshesOf(root)) {

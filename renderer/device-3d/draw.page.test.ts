@@ -10,7 +10,7 @@ afterEach(() => void vi.useRealTimers());
 
 const VIEWS: Readonly<Record<string, number>> = { front: 0, back: 3 };
 
-/** A view whose pictures are only counted: the times at which they were drawn. */
+/** Opens a view that draws nothing, but records the times of its frames. */
 function shownView() {
   const pictures: number[] = [];
   let isAnimated = false;

@@ -4,17 +4,17 @@ import { advance, type Force, isMoving, settle } from "./springs";
 
 const DRAG_SPRING: Force = { stiffness: 150, damping: 24 };
 const LONGEST_STEP_MS = 32;
-/** A step below this says nothing about the display. */
+/** Shorter steps say nothing about the display. */
 const SHORTEST_INTERVAL_MS = 4;
 const SHIFT_SNAP_DISTANCE = 0.0002;
 const SHIFT_SNAP_VELOCITY = 0.002;
 
-/** One picture, and the next one as long as something changes. */
+/** Draws a frame, and requests the next one while something is changing. */
 export function draw(view: DeviceView, time: number): void {
   view.frame = 0;
   if (!canDraw(view)) return;
   move(view, time);
-  // A model on its way is still out of sight, and drawing it would wait for its shaders.
+  // A model that is still loading is invisible, and drawing it would wait for its shaders.
   if (!view.revealPending) drawScene(view, time);
   if (moves(view)) continueFrames(view);
   else if (!view.revealPending && view.kind.isAnimated()) requestEffectFrame(view, time);
@@ -41,7 +41,7 @@ function move(view: DeviceView, time: number): void {
   const isThere =
     Math.abs(shift.target - shift.value) < SHIFT_SNAP_DISTANCE &&
     Math.abs(shift.velocity) < SHIFT_SNAP_VELOCITY;
-  // A slow computer draws too few steps to get there in time.
+  // A slow computer draws too few frames to finish the movement in time.
   if (isThere || performance.now() - view.shiftStartedAt > kind.returnMs) settle(shift);
   if (!drag && view.returnStartedAt && performance.now() - view.returnStartedAt > kind.returnMs) {
     Object.values(pose).forEach(settle);
@@ -50,7 +50,7 @@ function move(view: DeviceView, time: number): void {
   applyPose(view);
 }
 
-/** Milliseconds since the last frame; after a pause, what the display usually takes. */
+/** Returns the time since the last frame in milliseconds. After a pause, returns the display's usual interval. */
 function stepLength(view: DeviceView, time: number): number {
   const { frameContinues, lastFrameAt, frameInterval } = view;
   view.lastFrameAt = time;

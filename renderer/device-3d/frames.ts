@@ -1,23 +1,23 @@
 import type { DeviceView } from "./device-view";
 
-/** Light changes slower than the model moves. */
+/** Light changes more slowly than the model moves. */
 const EFFECT_FRAME_MS = 1000 / 30;
 
 export function canDraw({ visible, suspended, renderer, contextLost }: DeviceView): boolean {
   return visible && !suspended && !!renderer && !contextLost;
 }
 
-/** Something has changed. */
+/** Requests a frame after a change. */
 export function requestFrame(view: DeviceView): void {
   if (!view.frame) queueFrame(view, false);
 }
 
-/** The model is still moving. */
+/** Requests the next frame while the model is moving. */
 export function continueFrames(view: DeviceView): void {
   queueFrame(view, true);
 }
 
-/** Only light changes; `drawnAt` is the time of the last frame. */
+/** Requests a frame in which only light changes. `drawnAt` is the time of the last frame. */
 export function requestEffectFrame(view: DeviceView, drawnAt: number): void {
   const wait = EFFECT_FRAME_MS - (performance.now() - drawnAt);
   view.frameTimer = window.setTimeout(() => requestFrame(view), Math.max(0, wait));

@@ -5,14 +5,14 @@ import type { ModelSource } from "./device-view";
 import { OvCordaViewer } from "./headset-viewer";
 import { openStage } from "./test/stage";
 
-/** Stands for the files with the models. */
+/** Replaces the loading of model files. */
 const loadGltf = vi.fn<ModelSource["loadGltf"]>();
 const models: ModelSource = { loadGltf, compileScene: async () => true };
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A headset made of boxes, 30 cm wide. All parts have the same material. */
+/** Returns a headset made of boxes, 30 cm wide. All its parts share one material. */
 function headset() {
   const plastic = new MeshStandardMaterial({ emissive: 0x000011 });
   const box = (name: string, size: Vector3Tuple, place: Vector3Tuple) => {
@@ -63,7 +63,7 @@ test("a control answers behind other parts, and to a click that only just misses
   stage.click(center.x, center.y);
   stage.click(center.x, top - 11);
   stage.click(center.x, top - 14);
-  // Within reach of both.
+  // This point is close enough to both controls.
   stage.click(power.center.x, power.top - 5);
   expect(clicked).toEqual(["volume", "volume", "power"]);
 });

@@ -32,11 +32,11 @@ type HeadsetView = keyof typeof OV_CORDA_VIEWS;
 export interface HeadsetViewerOptions extends ViewElements {
   readonly onStatus?: (message: string) => void;
   readonly onViewChange?: (view: string) => void;
-  /** The point is where on the window the control was clicked. */
+  /** Called when a control is clicked. `point` is the click's place in the window. */
   readonly onControlActivate?: (control: string, point: Point) => void;
 }
 
-/** Radians for a pixel. */
+/** Radians per pixel. */
 const YAW_GAIN = 0.008;
 const PITCH_GAIN = 0.005;
 const LOWEST_PITCH = -0.42;
@@ -46,11 +46,11 @@ const FARTHEST = 0.82;
 /** Thin controls are hard to hit. */
 const PICK_MARGIN_PIXELS = 12;
 
-/** The headset as a live 3D model, whose physical controls can be pointed at and clicked. */
+/** The headset as a live 3D model. Users can point at its physical controls and click them. */
 export class OvCordaViewer {
   private readonly device: DeviceView;
   private controls: HeadsetControls = { meshes: new Map(), glows: [] };
-  /** Lit while the pointer is on no other. */
+  /** The control that is highlighted while the pointer is on no other. */
   private marked: string | null = null;
 
   constructor(private readonly options: HeadsetViewerOptions) {
@@ -74,13 +74,13 @@ export class OvCordaViewer {
     setSuspended(this.device, suspended, options);
   }
 
-  /** Black for a finish that there isn't. */
+  /** Shows a finish. Unknown finishes are black. */
   setSkin(wanted: string): void {
     const skin = Object.hasOwn(OV_CORDA_MODELS, wanted) ? wanted : "black";
     if (skin !== this.device.skin) setSkin(this.device, skin);
   }
 
-  /** False for a view that there isn't. */
+  /** Turns the model to a view. Returns false if there is no view with that name. */
   setView(view: string, options?: { immediate?: boolean }): boolean {
     return setView(this.device, view, options);
   }
@@ -98,7 +98,7 @@ export class OvCordaViewer {
     return controlAt(this.device, clientX, clientY);
   }
 
-  /** Where on the window the control lies. Null while there is no model, and for an unknown control. */
+  /** Returns the control's place in the window, or null if there is no model or the control is unknown. */
   controlScreenBounds(control: string): ScreenBounds | null {
     const { renderer, camera, modelRoot } = this.device;
     if (!renderer || !camera) return null;
@@ -107,7 +107,7 @@ export class OvCordaViewer {
     return screenBounds(this.controls, control, camera, renderer.domElement);
   }
 
-  /** A point of the window where a click reaches the control, if there is one. */
+  /** Returns a point of the window where a click hits the control, or null if there is none. */
   controlClientPoint(control: string): Point | null {
     const bounds = this.controlScreenBounds(control);
     if (!bounds) return null;
@@ -133,7 +133,7 @@ export class OvCordaViewer {
     return hitControl(this.controls, raycaster) ?? this.nearestControl(point);
   }
 
-  /** Of those that the point only just misses. */
+  /** Returns the nearest control that the point just misses. */
   private nearestControl(point: Point): HeadsetControl | null {
     let nearest: HeadsetControl | null = null;
     let least = Number.POSITIVE_INFINITY;

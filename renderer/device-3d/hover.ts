@@ -1,7 +1,7 @@
 import { Raycaster, Vector2 } from "three";
 import type { DeviceView } from "./device-view";
 
-/** The control under a point of the window. */
+/** Returns the control at a point of the window. */
 export function controlAt(view: DeviceView, clientX: number, clientY: number): string | null {
   const { renderer, model, modelRoot, camera, kind } = view;
   if (!renderer || !model || !modelRoot || !camera) return null;

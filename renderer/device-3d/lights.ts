@@ -1,6 +1,6 @@
 import { DirectionalLight } from "three";
 
-/** Shines from its place towards the model. */
+/** Returns a light that shines from a point towards the model. */
 export function directionalLight(
   color: number,
   intensity: number,

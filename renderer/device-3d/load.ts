@@ -9,7 +9,7 @@ import { setView } from "./turn";
 
 const MODEL_FILES: ModelSource = { loadGltf, compileScene };
 
-/** Shows the model of the finish. Whatever was loading before is outdated. */
+/** Loads and shows the finish's model. Cancels any earlier load. */
 export async function loadModel(view: DeviceView): Promise<void> {
   const file = view.kind.file(view.skin);
   if (!view.visible || view.suspended || !file) return;
@@ -25,7 +25,7 @@ export async function loadModel(view: DeviceView): Promise<void> {
   view.elements.container.classList.remove("is-ready");
   setStatus(view, file.loadingText);
   try {
-    // Model, finish and view often change together: only the last of them is fetched.
+    // The model, finish and view often change together. Wait, so that only the last combination is loaded.
     await null;
     if (isCurrent()) await load(view, file.url, isCurrent);
   } catch (error) {
@@ -40,7 +40,7 @@ export async function loadModel(view: DeviceView): Promise<void> {
   }
 }
 
-/** Shows the finish as a picture, which takes the model's place. */
+/** Shows the finish as a picture instead of the model. */
 function showPicture({ elements: { picture, canvasHost }, skin }: DeviceView): void {
   const address = picture?.(skin);
   if (!address) return;
@@ -78,7 +78,7 @@ async function load(view: DeviceView, url: string, isCurrent: () => boolean): Pr
   requestFrame(view);
 }
 
-/** Puts the middle of the model where it turns, in the wanted size. */
+/** Scales the model and centers it on the point that it turns around. */
 function fitModel(model: Object3D, fitSize: number): void {
   const box = new Box3().setFromObject(model);
   const size = box.getSize(new Vector3());
@@ -87,7 +87,7 @@ function fitModel(model: Object3D, fitSize: number): void {
   model.position.copy(box.getCenter(new Vector3())).multiplyScalar(-scale);
 }
 
-/** The finish that was shown before is never drawn under the new one's name. */
+/** Changes the finish. The previous one is never shown under the new one's name. */
 export function setSkin(view: DeviceView, skin: string): void {
   view.skin = skin;
   const url = view.kind.file(skin)?.url;

@@ -8,15 +8,15 @@ export function glowingMaterials(mesh: Mesh): GlowingMaterial[] {
   return materialsOf(mesh).filter((material): material is GlowingMaterial => "emissive" in material);
 }
 
-/** Gives a mesh materials of its own, to be changed without the other meshes. */
+/** Gives a mesh its own materials, so that changes don't affect other meshes. */
 export function ownMaterials(mesh: Mesh): void {
   const copies = materialsOf(mesh).map((material) => material.clone());
   mesh.material = Array.isArray(mesh.material) ? copies : (copies[0] as Material);
 }
 
-/** What a material returns to when its highlight ends. */
+/** The look that a material returns to when its highlight ends. */
 export interface Look {
-  /** None under a texture, which is never tinted. */
+  /** Null if there is a texture, which is never tinted. */
   readonly color: Color | null;
   readonly emissive: Color;
   emissiveIntensity: number;

@@ -5,7 +5,7 @@ import { MouseModelViewer, type MouseViewerOptions } from "./mouse-viewer";
 import { MOUSE_CONFIG, mouseModel } from "./test/mouse-model";
 import { openStage } from "./test/stage";
 
-/** Stands for the files with the models. */
+/** Replaces the loading of model files. */
 const loadGltf = vi.fn<ModelSource["loadGltf"]>();
 const models: ModelSource = { loadGltf, compileScene: async () => true };
 
@@ -20,7 +20,7 @@ afterEach(() => {
 
 const fetched = () => loadGltf.mock.calls.map(([url]) => url);
 
-/** A viewer on the page, and what it told. */
+/** Opens a viewer on the page, and records its events. */
 function openViewer(options: Partial<MouseViewerOptions> = {}) {
   const stage = openStage(200, 150);
   const hotspotLayer = document.createElement("div");
@@ -41,7 +41,7 @@ function openViewer(options: Partial<MouseViewerOptions> = {}) {
     ...stage,
     viewer,
     told,
-    /** The buttons that the keyboard can reach. */
+    /** The buttons that can be reached with the keyboard. */
     reachable: () =>
       [...hotspotLayer.querySelectorAll("button")]
         .filter(({ tabIndex }) => tabIndex === 0)
@@ -69,7 +69,7 @@ test("buttons are pointed at and clicked on the model; a drag only turns it", as
   click(left.x, left.y);
   click(wheel.x, wheel.y);
   click(wheel.x, wheel.y, 3);
-  // The bare shell on the right, and beside the mouse.
+  // Click the shell's right side, and then next to the mouse.
   click(200 - left.x, left.y);
   click(5, 5);
   expect(told.filter((line) => !line.startsWith("over"))).toEqual([
@@ -109,7 +109,7 @@ test("only the finish that is wanted at last is fetched, and none for a hidden v
   await vi.advanceTimersByTimeAsync(100);
   expect([fetched(), isReady()]).toEqual([["white.glb"], true]);
 
-  // Hidden and shown again it is still there; after five minutes it has to be loaded anew.
+  // When hidden briefly, the model stays in memory. After five minutes, it has to be loaded again.
   viewer.setVisible(false);
   await vi.advanceTimersByTimeAsync(299_000);
   viewer.setVisible(true);

@@ -18,7 +18,7 @@ import { settle } from "./springs";
 import { aim, returnToView, setView } from "./turn";
 import { setSuspended, setVisible } from "./visibility";
 
-/** Where on the window a control was clicked, and whether on the model or on its dot. */
+/** The place of a click in the window, and whether it was on the model or on the control's dot. */
 export interface ActivationPoint {
   readonly x: number;
   readonly y: number;
@@ -44,20 +44,20 @@ const DEFAULT_PRESET: ViewPreset = {
   cameraY: 0,
   lookAtY: 0,
 };
-/** Radians for a pixel. */
+/** Radians per pixel. */
 const YAW_GAIN = 0.007;
 const PITCH_GAIN = 0.005;
-/** Of the view's own distance. */
+/** Shortest distance, relative to the view's own. */
 const NEAREST = 0.82;
 const FARTHEST = 1.18;
 
-/** A mouse as a live 3D model, whose buttons can be pointed at and clicked. One view serves all models. */
+/** A mouse as a live 3D model. Users can point at its buttons and click them. One viewer shows all models. */
 export class MouseModelViewer {
   private config: MouseViewerConfig | null;
   private readonly device: DeviceView;
   private readonly hotspots: Hotspots;
   private mouse: MouseModel | null = null;
-  /** Pointed at in a list or on its dot. */
+  /** The control that the pointer is on in a list or on its dot. */
   private pointed: string | null = null;
   private selected: string | null = null;
   private lighting: Effect | null = null;
@@ -90,7 +90,7 @@ export class MouseModelViewer {
     return views[view] ?? views[defaultView] ?? Object.values(views)[0] ?? DEFAULT_PRESET;
   }
 
-  /** Another mouse. The model of the one before is freed at once. */
+  /** Shows another mouse. The previous model is freed at once. */
   setConfig(config: MouseViewerConfig | null): void {
     if (config === this.config) return;
     this.config = config;
@@ -137,12 +137,12 @@ export class MouseModelViewer {
     returnToView(this.device);
   }
 
-  /** The view that shows the control best. */
+  /** Returns the view that shows the control best. */
   viewForControl(control: string): string {
     return this.controls[control]?.view ?? this.view;
   }
 
-  /** Slides the model aside, to make room for what lies over it. */
+  /** Moves the model aside, to make room for a popover. */
   setFocusShift(shift = 0): void {
     const spring = this.device.shift;
     spring.target = Number.isFinite(shift) ? shift : 0;
@@ -173,7 +173,7 @@ export class MouseModelViewer {
     this.hotspots.refreshLabels();
   }
 
-  /** Where on the window the control lies; null for one that the model doesn't have. */
+  /** Returns the control's place in the window, or null if the model doesn't have it. */
   controlClientPoint(control: string): { x: number; y: number } | null {
     const { renderer, camera } = this.device;
     const anchor = this.mouse?.anchors.get(control);
@@ -203,7 +203,10 @@ export class MouseModelViewer {
     this.applyHighlight();
   }
 
-  /** The pointer on the model comes before lists and dots, and these before the selection. */
+  /**
+   * Returns the control to highlight: first the one under the pointer on the model, then in lists and on dots, then the
+   * selected one.
+   */
   private active(): string | null {
     return this.device.hovered ?? this.pointed ?? this.selected;
   }
@@ -230,7 +233,7 @@ export class MouseModelViewer {
       viewAttribute: "mouseViewState",
       exposure: () => this.config?.exposure ?? 1.05,
       lights: createLights,
-      // The dots are what the keyboard and screen readers use.
+      // Hide the canvas from the keyboard and screen readers, which use the dots.
       prepareCanvas(canvas) {
         canvas.className = "mouse-viewer-canvas";
         canvas.tabIndex = -1;
@@ -299,7 +302,7 @@ export class MouseModelViewer {
   }
 }
 
-/** Resists more and more, and never passes the limit. */
+/** Limits a value smoothly. The result never reaches the limit. */
 function softLimit(value: number, limit: number): number {
   return Math.sign(value) * limit * Math.tanh(Math.abs(value) / limit);
 }

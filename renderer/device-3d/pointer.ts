@@ -3,10 +3,10 @@ import { requestFrame } from "./frames";
 import { controlAt, endHover, hover } from "./hover";
 import { returnToView } from "./turn";
 
-/** A press that goes less far is a click. */
+/** A press that moves less than this is a click. */
 const CLICK_PIXELS = 4;
 
-/** Dragging turns the model, the wheel zooms it, a click reaches a control. */
+/** Binds the pointer: dragging turns the model, the wheel zooms it, and a click opens a control. */
 export function bindPointer(view: DeviceView, canvas: HTMLCanvasElement, signal: AbortSignal): void {
   canvas.addEventListener("pointerdown", (event) => startDrag(view, canvas, event), { signal });
   canvas.addEventListener("pointermove", (event) => movePointer(view, event), { signal });
@@ -27,7 +27,7 @@ function startDrag(view: DeviceView, canvas: HTMLCanvasElement, event: PointerEv
   try {
     canvas.setPointerCapture(pointerId);
   } catch {
-    // The pointer is gone already, and its end will be told.
+    // The pointer is gone already, and an event for its end will follow.
   }
   view.elements.container.classList.add("is-grabbing");
   requestFrame(view);
@@ -40,7 +40,7 @@ function movePointer(view: DeviceView, event: PointerEvent): void {
     return;
   }
   if (event.pointerType === "mouse" && !(event.buttons & 1)) {
-    // The button was let go outside the window.
+    // The button was released outside the window.
     finishDrag(view, event, false);
     return;
   }
@@ -65,7 +65,7 @@ function finishDrag(view: DeviceView, event: PointerEvent, activates: boolean): 
   if (control) kind.activated(control, { x, y });
   else if (isClick) kind.clickedNothing();
   returnToView(view);
-  // What opens for a control takes the place of its tooltip.
+  // If a control was clicked, its popover replaces the tooltip.
   if (!control) hover(view, event);
 }
 
@@ -82,13 +82,13 @@ function isClose({ startX, startY }: { startX: number; startY: number }, event: 
   return Math.hypot(event.clientX - startX, event.clientY - startY) < CLICK_PIXELS;
 }
 
-/** Lasts only while the wheel turns. */
+/** Zooms the model. It returns to its view when the wheel stops. */
 function zoom(view: DeviceView, event: WheelEvent): void {
   event.preventDefault();
   const { pose, kind } = view;
   pose.distance.target = kind.limitDistance(pose.distance.target + event.deltaY * kind.wheel.gain);
   window.clearTimeout(view.returnTimer);
-  // A drag that goes on ends with the same.
+  // If a drag is still running, its end returns the model too.
   view.returnTimer = window.setTimeout(() => !view.drag && returnToView(view), kind.wheel.returnAfterMs);
   requestFrame(view);
 }

@@ -9,7 +9,7 @@ import {
   Vector3,
 } from "three";
 
-/** Corners of 64 triangles. Those that follow one another in a model file mostly lie side by side. */
+/** Number of corners in 64 triangles. Consecutive triangles in a model file are usually neighbors. */
 const RUN = 3 * 64;
 
 interface Run {
@@ -22,9 +22,9 @@ const toMesh = new Matrix4();
 const ray = new Ray();
 const corner = new Vector3();
 
-/** From now on a ray is tested only against triangles near to it: the shell of a mouse has tens of thousands. */
+/** Makes rays test only nearby triangles of a mesh. A mouse's shell has tens of thousands. */
 export function raycastInRuns(mesh: Mesh): void {
-  // Others move their corners, or are drawn in many places.
+  // Other meshes move their corners, or are drawn in several places.
   if (mesh.raycast !== Mesh.prototype.raycast || mesh.morphTargetInfluences?.length) return;
   mesh.raycast = (raycaster: Raycaster, hits: Intersection[]) => {
     const { geometry } = mesh;

@@ -4,14 +4,14 @@ import { cancelFrame } from "./frames";
 import { endHover } from "./hover";
 import { endDrag } from "./pointer";
 
-/** What is still loading finds itself outdated. */
+/** Cancels the current load, which then ignores its result. */
 export function cancelLoad(view: DeviceView): void {
   view.loadToken++;
   view.loadingUrl = "";
   view.revealPending = false;
 }
 
-/** The drawing surface stays. */
+/** Removes the model, but keeps the drawing surface. */
 export function discardModel(view: DeviceView): void {
   endHover(view);
   if (view.model) {
@@ -27,7 +27,7 @@ export function discardModel(view: DeviceView): void {
   view.kind.modelDiscarded();
 }
 
-/** Gives all graphics memory back. Finish, view and pose stay for the next time. */
+/** Frees all graphics memory. The finish, view and pose are kept for the next time. */
 export function release(view: DeviceView): void {
   cancelLoad(view);
   cancelFrame(view);

@@ -8,7 +8,10 @@ import { release } from "./release";
 
 const MAX_PIXEL_RATIO = 1.75;
 
-/** Creates the renderer and all that depends on it, unless it exists. False: this computer can't draw 3D. */
+/**
+ * Creates the renderer and everything that depends on it, unless it exists. Returns false if this computer can't draw
+ * 3D.
+ */
 export function setUp(view: DeviceView): boolean {
   if (view.renderer) return true;
   if (view.unavailable) return false;
@@ -42,7 +45,7 @@ export function setUp(view: DeviceView): boolean {
   return true;
 }
 
-/** The graphics card has gone away. It fills itself anew when it is back. */
+/** Handles the loss of the graphics card's context. The renderer restores its contents when it is back. */
 function loseContext(view: DeviceView): void {
   view.contextLost = true;
   cancelFrame(view);
@@ -54,12 +57,12 @@ function restoreContext(view: DeviceView): void {
   requestFrame(view);
 }
 
-/** A hidden view measures nothing and keeps its size. */
+/** Fits the view to its element. A hidden view has no size and keeps its last one. */
 export function resize(view: DeviceView): void {
   const { renderer, camera, elements } = view;
   const { clientWidth: width, clientHeight: height } = elements.canvasHost;
   if (!renderer || !camera || !width || !height) return;
-  // Sharper pictures cost more than they show.
+  // A higher resolution costs more than it shows.
   const pixelRatio = Math.min(devicePixelRatio || 1, MAX_PIXEL_RATIO);
   if (renderer.getPixelRatio() !== pixelRatio) renderer.setPixelRatio(pixelRatio);
   const size = renderer.getSize(new Vector2());
@@ -68,7 +71,7 @@ export function resize(view: DeviceView): void {
     camera.zoom = Math.min(1, camera.aspect / view.kind.leastAspect);
     camera.updateProjectionMatrix();
     renderer.setSize(width, height, false);
-    // A new size empties the canvas, which would flicker until the next frame.
+    // A new size empties the canvas. Draw at once, so that it doesn't flicker.
     if (view.scene && view.ready && !view.showPending) renderer.render(view.scene, camera);
   }
   requestFrame(view);

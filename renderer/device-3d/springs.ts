@@ -1,4 +1,4 @@
-/** A value on its way to another one. */
+/** A value that moves towards a target. */
 export interface Spring {
   value: number;
   target: number;

@@ -3,11 +3,11 @@ import { requestFrame } from "./frames";
 import { endHover } from "./hover";
 import { settle } from "./springs";
 
-/** Turns the model to another view. False when it has none of that name. */
+/** Turns the model to another view. Returns false if there is no view with that name. */
 export function setView(view: DeviceView, id: string, { immediate = false } = {}): boolean {
   if (!view.kind.hasView(id)) return false;
   view.view = id;
-  // Nobody would see it turn.
+  // An invisible model needs no animation.
   aim(view, immediate || !view.model || view.revealPending || view.showPending);
   view.elements.container.dataset[view.kind.viewAttribute] = id;
   endHover(view);
@@ -16,7 +16,7 @@ export function setView(view: DeviceView, id: string, { immediate = false } = {}
   return true;
 }
 
-/** After a drag or the wheel. */
+/** Turns the model back to its view after a drag or the wheel. */
 export function returnToView(view: DeviceView): void {
   aim(view, false);
   requestFrame(view);

@@ -18,7 +18,7 @@ export function setVisible(view: DeviceView, visible: boolean): void {
   else if (!view.suspended) show(view);
 }
 
-/** Kept in memory for a while, so that coming back costs nothing. */
+/** Stops drawing. The model stays in memory for a while, so that it can be shown again at once. */
 function pause(view: DeviceView): void {
   cancelFrame(view);
   view.showPending = false;
@@ -45,7 +45,7 @@ export function setSuspended(
   }
 }
 
-/** A kept model stands in its view at once. */
+/** Shows the view again. A model from memory is in its view at once. */
 function show(view: DeviceView): void {
   if (view.contextLost) release(view);
   const url = view.kind.file(view.skin)?.url;

@@ -8,7 +8,7 @@ import type { ViewerState } from "./viewer-state";
 
 const DRAWN_AFTER_THE_MODEL = 1;
 
-/** Finds the lens of the light on the case, and lays a soft light over it. */
+/** Finds the lens of the light on the case, and puts a soft light over it. */
 export function prepareAccentLight(viewer: ViewerState): void {
   disposeAccentLight(viewer);
   const light = viewer.modelConfig?.accentLight;
@@ -51,7 +51,7 @@ function createBloom({ glowTexture }: ViewerState, lens: Mesh, light: AccentLigh
   return bloom;
 }
 
-/** The lens itself belongs to the model. */
+/** Removes the light over the lens. The lens itself belongs to the model. */
 export function disposeAccentLight(viewer: ViewerState): void {
   const bloom = viewer.accentLightBloom as Mesh<PlaneGeometry, MeshBasicMaterial> | null;
   bloom?.removeFromParent();

@@ -11,7 +11,7 @@ const OFF = new Color(0x18181a);
 const BLACK = new Color(0, 0, 0);
 const shown = new Color();
 
-/** Colours the light on the case. True while there is more to see. */
+/** Colors the light on the case. Returns true while it is still changing. */
 export function updateAccentLight(viewer: ViewerState, now = performance.now()): boolean {
   const lens = viewer.accentLightMaterial as MeshStandardMaterial | null;
   if (!lens) return false;
@@ -55,7 +55,7 @@ function followKeyboard(
   return effectMoves(viewer);
 }
 
-/** Puts the keyboard's own light at the lens into `shown`, and gives its opacity. */
+/** Writes the keyboard's own light at the lens to `shown`, and returns its opacity. */
 function keyboardLight(viewer: ViewerState, { keyboardPosition }: AccentLight, time: number): number {
   const { power, mode, liveColors } = viewer.lightingState;
   shown.set(0);

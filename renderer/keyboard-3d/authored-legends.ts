@@ -9,10 +9,10 @@ import { keepHue } from "./true-hue";
 import type { KeycapRecord, ViewerState } from "./viewer-state";
 
 const UNLIT = 0x888f98;
-/** Changes of a channel or of the strength up to this one can't be seen. */
+/** Changes of a channel or of the strength that are too small to see. */
 const SAME_LIGHT = 0.002;
 
-/** Gives the legends that are part of the model to the keys they stand on, to move and to glow with them. */
+/** Assigns the model's own legends to their keys, so that they move and glow with them. */
 export function mapAuthoredLegends(viewer: ViewerState): void {
   const { model, modelConfig, keyRecords } = viewer;
   const legends = modelConfig?.authoredLegends;
@@ -29,7 +29,7 @@ export function mapAuthoredLegends(viewer: ViewerState): void {
   refreshAuthoredLegendBases(viewer);
 }
 
-/** The smallest keycap that a legend stands on, or else the nearest one. */
+/** Returns the smallest keycap below a legend, or the nearest one if there is none. */
 export function keyBelow<Key extends Pick<KeycapRecord, "modelBounds" | "rgbPosition">>(
   { x, z }: Vector3,
   keys: readonly Key[],
@@ -53,7 +53,7 @@ function least<Item>(items: readonly Item[], value: (item: Item) => number): Ite
   return items.toSorted((one, other) => value(one) - value(other))[0];
 }
 
-/** All signs of a key share one material. */
+/** Adds a mesh to a key's legend. All symbols of a key share one material. */
 function joinLegend(record: KeycapRecord, mesh: Mesh): void {
   const { root, index, authoredLegendMaterials } = record;
   const [shared] = authoredLegendMaterials;
@@ -84,7 +84,7 @@ function joinLegend(record: KeycapRecord, mesh: Mesh): void {
   root.attach(mesh);
 }
 
-/** Legends that are a material of the keycap itself. */
+/** Adds the keycap's own materials that are legends. */
 function takeLegendSlots({ root, index, authoredLegendMaterials }: KeycapRecord, pattern: RegExp): void {
   for (const mesh of meshesOf(root)) {
     if (![mesh.material].flat().some(({ name }) => pattern.test(name))) continue;
@@ -99,7 +99,7 @@ function takeLegendSlots({ root, index, authoredLegendMaterials }: KeycapRecord,
   }
 }
 
-/** Takes the finish's colour of unlit legends. The next light colours all of them anew. */
+/** Uses the finish's color for unlit legends. The next light update colors all of them again. */
 export function refreshAuthoredLegendBases({ modelConfig, skin, keyRecords }: ViewerState): void {
   const legends = modelConfig?.authoredLegends;
   if (!legends) return;
@@ -114,7 +114,7 @@ const lit = new Color();
 const mixed = new Color();
 const BLACK = new Color(0);
 
-/** Lights a key's legends. True when that can be seen. */
+/** Lights a key's legends. Returns true if the change is visible. */
 export function updateAuthoredLegendColor(
   viewer: ViewerState,
   record: KeycapRecord,
@@ -137,7 +137,8 @@ export function updateAuthoredLegendColor(
   last.copy(color);
   record.authoredLegendOpacity = strength;
   readableOn(isLightFinish(viewer), lit.copy(color));
-  // The lamps light only what the legend has of its unlit colour: its light is exactly as bright as asked for.
+  // The scene's lamps only light the unlit part of the legend's color, so that the legend is exactly as bright as
+  // requested.
   mixed.copy(record.authoredLegendBaseColor).lerp(BLACK, strength);
   const materials: readonly ModelMaterial[] = record.authoredLegendMaterials;
   for (const material of materials) {
@@ -153,7 +154,7 @@ export function updateAuthoredLegendColor(
   return true;
 }
 
-/** A text in place of a printed legend, for models whose keycaps are blank. */
+/** Creates a text that replaces a printed legend. For models with blank keycaps. */
 export function createShineThroughLabelNode(
   { labelLayer, modelConfig }: ViewerState,
   key: LayoutKey,

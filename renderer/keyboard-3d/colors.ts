@@ -2,7 +2,9 @@ import { Color, type RGB, SRGBColorSpace } from "three";
 
 const WHITE = new Color(1, 1, 1);
 
-/** A colour of its own from a colour, a CSS text or channels up to 1 or 255; otherwise a copy of the fallback. */
+/**
+ * Returns a new color from a color, a CSS text or channels up to 1 or 255. Otherwise, returns a copy of the fallback.
+ */
 export function colorFromValue(value: unknown, fallback: Color = WHITE): Color {
   if (value instanceof Color) return value.clone();
   if (typeof value === "string") return fallback.clone().setStyle(value);
@@ -18,13 +20,13 @@ export function colorFromValue(value: unknown, fallback: Color = WHITE): Color {
 
 const channels: RGB = { r: 0, g: 0, b: 0 };
 
-/** As the studio's other parts name colours. */
+/** Returns the color in the format that the rest of Studio uses. */
 export function rgbBytesFromColor(color: Color): RGB {
   const { r, g, b } = color.getRGB(channels, SRGBColorSpace);
   return { r: Math.round(255 * r), g: Math.round(255 * g), b: Math.round(255 * b) };
 }
 
-/** Differs by more than one can see. */
+/** Returns whether two colors are visibly different. */
 export function colorsDiffer(one: Color, other: Color): boolean {
   const differs = (channel: "r" | "g" | "b") => Math.abs(one[channel] - other[channel]) > COLOR_STEP;
   return differs("r") || differs("g") || differs("b");

@@ -1,4 +1,4 @@
-/** Shapes that the light and the moves of the 3D keyboard are made of. */
+/** Functions that shape the light and the movements of the 3D keyboard. */
 
 export function clamp(value: number, min = 0, max = 1): number {
   return Math.max(min, Math.min(max, value));
@@ -16,7 +16,7 @@ export function fract(value: number): number {
   return value - Math.floor(value);
 }
 
-/** 1 at whole numbers. */
+/** Returns a pulse that is 1 at whole numbers. */
 export function smoothPulse(value: number, width = 0.14): number {
   return clamp(1 - Math.abs(fract(value + 0.5) - 0.5) / width);
 }
@@ -29,7 +29,7 @@ export function seededNoise(seed: number): number {
   return fract(Math.sin(seed * 12.9898) * 43758.5453);
 }
 
-/** Another random number eight times a unit of time. */
+/** Returns a random number that changes eight times per unit of time. */
 export function twinkle(seed: number, time: number): number {
   return fract(Math.sin(seed * 91.739 + Math.floor(time * 8) * 12.9898) * 43758.5453);
 }

@@ -4,13 +4,13 @@ import { KEY_PRESS_TRAVEL } from "./highlight";
 import { registerKeyPress } from "./lighting";
 import type { ViewerState } from "./viewer-state";
 
-/** Shares of the full travel. Between the two a key stays what it was. */
+/** Limits as shares of the full travel. Between the two, a key keeps its state. */
 const PRESSED_ABOVE = 0.03;
 const RELEASED_BELOW = 0.02;
 const LEAST_PULSE = 0.34;
 const SAME_PRESS = 0.000001;
 
-/** A key's live depth, which the next frame shows. It is remembered for a key that has no keycap yet. */
+/** Sets a key's live depth, which the next frame shows. Keeps it for keys that have no keycap yet. */
 export function setKeyDepth(viewer: ViewerState, index: number, depth: number, maxTravel = 40): void {
   const previous = viewer.depthByIndex.get(index);
   const sample = { depth: clamp(Number(depth) || 0, 0, maxTravel), maxTravel };
@@ -28,7 +28,7 @@ export function setKeyDepth(viewer: ViewerState, index: number, depth: number, m
     registerKeyPress(viewer, record);
   } else if (ratio <= RELEASED_BELOW) viewer.pressedKeys.delete(index);
 
-  // A held key that is told once more isn't pressed again.
+  // If the same depth of a held key is reported again, that isn't another press.
   const goesDown = sample.depth > (previous?.depth ?? 0) && targetPress > record.currentPress;
   if (ratio > PRESSED_ABOVE && goesDown) {
     record.pressPulse = Math.max(record.pressPulse, LEAST_PULSE, ratio);
@@ -37,7 +37,7 @@ export function setKeyDepth(viewer: ViewerState, index: number, depth: number, m
   requestRender(viewer);
 }
 
-/** Lets all keys rise. One that is told to be down before the next frame was never up. */
+/** Releases all keys. A key that is reported as pressed before the next frame stays down. */
 export function clearDepths(viewer: ViewerState): void {
   viewer.depthByIndex.clear();
   const held = [...viewer.keyRecords.values()].filter(({ targetPress }) => targetPress !== 0);

@@ -22,7 +22,7 @@ const config: KeyboardModelConfig = {
   },
 };
 
-/** Two meshes of one material; the second is a keycap with a copy of its own. */
+/** Two meshes with the same material. The second is a keycap with its own copy. */
 function dressed() {
   const own = new Texture();
   const cap = new MeshStandardMaterial({ name: "Cap", map: own, color: 0x808080, roughness: 0.4 });

@@ -17,7 +17,7 @@ import { loadSkinTexture } from "./skin-textures";
 import { setStatus } from "./status";
 import type { ViewerState } from "./viewer-state";
 
-/** Puts the chosen finish onto the model. Of several that are still loading only the last one arrives. */
+/** Applies the chosen finish to the model. If several are loading, only the last one is applied. */
 export async function applySkin(
   viewer: ViewerState,
   { animateIntro = false }: { animateIntro?: boolean } = {},
@@ -58,7 +58,7 @@ export async function applySkin(
   requestRender(viewer);
 }
 
-/** What the finish doesn't name returns to the model file's own look. */
+/** Styles a material. Anything that the finish doesn't define returns to the model file's own look. */
 function styleMaterial(material: ModelMaterial, texture?: Texture, override: MaterialOverride = {}): void {
   const base = materialSkinBase(material);
   if (material.map !== undefined) material.map = texture ?? base.map ?? null;
@@ -81,7 +81,7 @@ function styleMaterial(material: ModelMaterial, texture?: Texture, override: Mat
   material.needsUpdate = true;
 }
 
-/** Keeps the picture lookup of printed keycaps within the printed part. */
+/** Limits a printed keycap's texture to its printed part. */
 export function applyKeycapDecalUvBounds(viewer: ViewerState, material: Material): void {
   const bounds = viewer.modelConfig?.keycapDecalUvBounds;
   if (!bounds?.materialNamePattern.test(material.name) || !(material as ModelMaterial).map) return;

@@ -1,6 +1,6 @@
 import type { ViewerState } from "./viewer-state";
 
-/** Asks for one picture; any number of requests in the same moment give one. */
+/** Requests a frame. Several requests at the same moment share one. */
 export function queueFrame(viewer: ViewerState, delay = 0, { replaceTimer = false } = {}): void {
   if (viewer.suspended || !viewer.renderer) return;
   if (replaceTimer) cancelTimer(viewer);

@@ -9,7 +9,7 @@ function block(name: string, [left, right]: readonly [number, number], depth: nu
   return mesh;
 }
 
-/** Where a point is drawn: 0 is the left or upper edge of the view, 1 the other one. */
+/** Returns where a point is drawn: 0 is the left or upper edge of the view, 1 the opposite one. */
 function drawnAt(camera: OrthographicCamera, x: number, y: number, z: number): [number, number] {
   const { x: right, y: up } = new Vector3(x, y, z).project(camera);
   return [(right + 1) / 2, (1 - up) / 2];
@@ -42,7 +42,7 @@ test.each([
   const [left, far] = drawnAt(camera, -half - strap, 0.03, -0.065);
   const [right, near] = drawnAt(camera, half, 0, 0.065);
   for (const edge of [left, far, 1 - right, 1 - near]) expect(edge).toBeGreaterThan(-1e-6);
-  // It fills the width or the height, and nothing is stretched.
+  // The model fills the width or the height, and isn't stretched.
   expect(Math.max(right - left, near - far)).toBeGreaterThan(0.8);
   const [from, to] = [drawnAt(camera, 0, 0, 0), drawnAt(camera, 0.1, 0, 0)];
   expect(((to[0] - from[0]) * width) / height).toBeCloseTo(0.1 / (camera.top - camera.bottom));

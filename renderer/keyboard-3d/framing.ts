@@ -6,12 +6,12 @@ import type { ViewerState } from "./viewer-state";
 
 const VIEW_FIT_ZOOM = 0.66;
 const SIDE_MARGIN = 1.04;
-/** Beside what hangs over the case, as a share of its width. */
+/** Space next to parts that hang over the case, as a share of its width. */
 const STRAP_AIR = 0.01;
-/** Hang over the edge of the case. */
+/** Parts that hang over the edge of the case. */
 const FRAME_EXCLUDE_PATTERN = /strap|buckle/i;
 
-/** Sharper pictures cost more than they show. */
+/** A higher resolution costs more than it shows. */
 const MAX_PIXEL_RATIO = 1.75;
 
 const LABEL_REFERENCE_WIDTH = 720;
@@ -74,7 +74,7 @@ export function resize(viewer: ViewerState): void {
   camera.updateProjectionMatrix();
 
   const labelScale = clamp(width / LABEL_REFERENCE_WIDTH, LABEL_MIN_VISUAL_SCALE, LABEL_MAX_VISUAL_SCALE);
-  // A browser zoom and another monitor change it.
+  // Browser zoom and another monitor change the pixel ratio.
   const pixelRatio = Math.min(
     globalThis.devicePixelRatio || 1,
     viewer.modelConfig?.render?.maxPixelRatio ?? MAX_PIXEL_RATIO,
@@ -86,7 +86,10 @@ export function resize(viewer: ViewerState): void {
   requestRender(viewer);
 }
 
-/** How far the model reaches from the aim point, with a little air beside the case and all that hangs over it. */
+/**
+ * Returns the model's extent from the point that the camera aims at, with some space next to the case and the parts
+ * that hang over it.
+ */
 function sides({ model, modelSize, viewTarget }: ViewerState) {
   const half = (modelSize.x / 2) * SIDE_MARGIN;
   if (!model) return { left: half, right: half };

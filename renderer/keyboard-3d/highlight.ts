@@ -1,6 +1,6 @@
 import { Color } from "three";
 
-/** How far a keycap goes down, in metres of the model. */
+/** Travel of a keycap, in meters of the model. */
 export const KEY_PRESS_TRAVEL = 0.0042;
 
 export const SELECTED = new Color(0xff5a1f);
@@ -10,14 +10,14 @@ const PRESSED_ABOVE = 0.015;
 export interface KeyState {
   readonly selected: boolean;
   readonly calibrated: boolean;
-  /** Shares: how far down the key is, and how bright it flashes as it falls into place. */
+  /** How far down the key is, and how bright it flashes when it lands, both from 0 to 1. */
   readonly press: number;
   readonly flash: number;
 }
 
 export interface Highlight {
   readonly pressed: boolean;
-  /** Null: as the finish has it. */
+  /** If null, the finish's own color. */
   readonly emissive: Color | null;
   readonly emissiveIntensity: number;
   readonly glowColor: Color;

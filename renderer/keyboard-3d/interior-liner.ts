@@ -3,7 +3,7 @@ import type { ViewerState } from "./viewer-state";
 
 const DRAWN_FIRST = -2;
 
-/** A dark panel that closes the case where a light or see-through finish would show its inside. */
+/** Adds a dark panel that closes the case. Otherwise, light and transparent finishes would show its inside. */
 export function prepareInteriorLiner(viewer: ViewerState): void {
   disposeInteriorLiner(viewer);
   const liner = viewer.modelConfig?.interiorLiner;

@@ -1,7 +1,7 @@
 import { clamp, easeOutCubic, peak, seededNoise } from "./curves";
 import type { KeycapRecord, LitPlace } from "./viewer-state";
 
-/** How a keycap falls into place: times in milliseconds, lengths in metres of the model, tilts in radians. */
+/** The fall of a keycap into its place: times in milliseconds, lengths in meters of the model, angles in radians. */
 export type IntroFall = Pick<
   KeycapRecord,
   | "introDelay"
@@ -14,11 +14,11 @@ export type IntroFall = Pick<
   | "introGlow"
 >;
 
-/** Who wishes for less motion sees a short, low and straight fall. */
+/** With reduced motion, the fall is short, low and straight. */
 const FULL = { height: 1, duration: 1, stagger: 1, settle: 1, glow: 1, sway: 1 };
 const REDUCED = { height: 0.28, duration: 0.58, stagger: 0.18, settle: 0.32, glow: 0.7, sway: 0 };
 
-/** A wave from the far left to the near right, always the same for a key. */
+/** Returns a key's fall, which is always the same. Together, they form a wave from the far left to the near right. */
 export function introFall(
   { index, logicalX, logicalY, isKnob }: LitPlace & { readonly isKnob: boolean },
   boardHeight: number,
@@ -40,7 +40,7 @@ export function introFall(
   };
 }
 
-/** The pose at a share of the fall: the cap lands at three quarters, dips and comes to rest. */
+/** Returns the pose at a share of the fall. The cap lands at three quarters, dips and comes to rest. */
 export function introPose(
   { introHeight, introDriftZ, introSettle, introGlow }: IntroFall,
   share: number,

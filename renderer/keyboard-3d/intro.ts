@@ -5,7 +5,7 @@ import { updateRecordVisuals, updateRecordWorldEffects } from "./records";
 import { setIntroPresentationActive } from "./status";
 import type { KeycapRecord, ViewerState } from "./viewer-state";
 
-/** Lifts all keycaps to where they fall from. Once a model has shown it, only a replay does. */
+/** Lifts all keycaps to the start of their fall. After the first time, a model only does this for a replay. */
 export function primeIntroKeycaps(viewer: ViewerState, { replay = false } = {}): void {
   if ((viewer.hasPlayedIntro && !replay) || viewer.keyRecords.size === 0) return;
   for (const record of viewer.keyRecords.values()) {
@@ -22,7 +22,7 @@ export function primeIntroKeycaps(viewer: ViewerState, { replay = false } = {}):
   viewer.labelsNeedUpdate = true;
 }
 
-/** Lets the caps fall after a delay, or at the next frame. */
+/** Starts the fall after a delay, or at the next frame. */
 export function scheduleIntroActivation(viewer: ViewerState, { replay = false, delay = 0 } = {}): void {
   if (!viewer.introPending || viewer.introActivationFrame || viewer.introActivationTimer) return;
   const activate = () => {
@@ -34,7 +34,7 @@ export function scheduleIntroActivation(viewer: ViewerState, { replay = false, d
   else viewer.introActivationFrame = requestAnimationFrame(activate);
 }
 
-/** Lets the caps fall if somebody can see it. */
+/** Starts the fall if the keyboard is visible. */
 export function maybeActivateIntroKeycaps(viewer: ViewerState, { replay = false } = {}): void {
   const isOnScreen = !viewer.container.hidden && !document.body.classList.contains("is-gate-visible");
   if (!viewer.introPending || !viewer.ready || !viewer.visible || viewer.suspended || !isOnScreen) return;
@@ -53,7 +53,7 @@ export function playIntroKeycaps(viewer: ViewerState, { replay = false } = {}): 
   scheduleIntroActivation(viewer, { replay });
 }
 
-/** True until the cap has come to rest. */
+/** Moves a falling cap. Returns true until it has come to rest. */
 export function updateIntroPose(viewer: ViewerState, record: KeycapRecord, now: number): boolean {
   if (!viewer.introActive || !record.introDuration) return false;
   const share = clamp((now - viewer.introStartedAt - record.introDelay) / record.introDuration);

@@ -15,7 +15,7 @@ test("a finish whose picture couldn't be loaded can be chosen again", async () =
 
   viewer.setSkin("calvane");
   await vi.waitFor(() => expect(report).toHaveBeenCalledTimes(1));
-  // The page tells the finish with everything else, and that isn't a choice.
+  // The page passes the finish with every update. That doesn't mean that the user chose it.
   viewer.setSkin("calvane");
   expect(load).toHaveBeenCalledTimes(1);
   viewer.setSkin("calvane", { retry: true });

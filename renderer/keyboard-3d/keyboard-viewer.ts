@@ -47,7 +47,7 @@ import type {
   ViewerState,
 } from "./viewer-state";
 
-/** A keyboard of any model, live in 3D. It compares whatever the page tells it, and draws only what has changed. */
+/** A keyboard of any model as a live 3D model. It compares all updates from the page, and only draws changes. */
 export class OV75RiloViewer implements KeyboardViewer, ViewerState {
   readonly options: KeyboardViewerOptions;
   readonly container: HTMLElement;
@@ -158,7 +158,7 @@ export class OV75RiloViewer implements KeyboardViewer, ViewerState {
     setIntroPresentationActive(this, false);
   }
 
-  /** Another model is loaded; the same one in a new record gets its keys anew. */
+  /** Sets the layout. Loads another model if necessary. For the same model, only the keys are assigned again. */
   setLayout(layout: LayoutRecord): void {
     const config = modelConfigForLayout(layout);
     const isNewRecord = layout !== this.layout;
@@ -171,7 +171,10 @@ export class OV75RiloViewer implements KeyboardViewer, ViewerState {
     else if (!this.suspended) void init(this);
   }
 
-  /** A finish with a model file of its own loads it; any other is put on where the model stands. */
+  /**
+   * Sets the finish. If it has its own model file, that is loaded. Otherwise, the finish is applied to the current
+   * model.
+   */
   setSkin(skin: string, { retry = false } = {}): void {
     const config = modelConfigForLayout(this.layout) ?? this.modelConfig ?? OV75_CONFIG;
     const next = normalizeSkinId(skin, config);
@@ -186,7 +189,7 @@ export class OV75RiloViewer implements KeyboardViewer, ViewerState {
     }
   }
 
-  /** Nothing stays allocated while the view is hidden. */
+  /** Shows or hides the view. A hidden view frees its graphics memory. */
   setVisible(visible: boolean): void {
     const wasVisible = this.visible;
     this.visible = visible;

@@ -1,7 +1,7 @@
 import type { Color, Material, MeshStandardMaterial } from "three";
 import type { MaterialOverride } from "./models/model-config";
 
-/** A material of any kind: which of these fields it has depends on the kind. */
+/** A material of any kind. Each kind has only some of these fields. */
 export type ModelMaterial = Material &
   Partial<
     Pick<
@@ -20,7 +20,7 @@ export type ModelMaterial = Material &
     >
   >;
 
-/** The look that the model file gave a material. */
+/** A material's look in the model file. */
 export interface SkinBase {
   readonly map: ModelMaterial["map"];
   readonly color: Color | null;
@@ -28,7 +28,7 @@ export interface SkinBase {
   readonly values: Omit<MaterialOverride, "color" | "emissive">;
 }
 
-/** What a keycap's own copy of a material returns to when its highlight ends. */
+/** The look that a keycap's own material returns to when its highlight ends. */
 export interface KeycapBase {
   readonly color: Color | null;
   readonly emissive: Color | null;
@@ -47,11 +47,11 @@ const VALUES = [
   "emissiveIntensity",
 ] as const;
 
-// Not in the materials' user data: a copy of a material turns colours in there into numbers.
+// Not stored in the materials' user data, because copying a material turns colors there into numbers.
 const skinBases = new WeakMap<Material, SkinBase>();
 const keycapBases = new WeakMap<Material, KeycapBase>();
 
-/** Taken when first asked for, then the same for as long as the material lives. */
+/** Returns a material's look from the first call, for as long as the material exists. */
 export function materialSkinBase(material: ModelMaterial): SkinBase {
   const known = skinBases.get(material);
   if (known) return known;
@@ -66,7 +66,7 @@ export function materialSkinBase(material: ModelMaterial): SkinBase {
   return base;
 }
 
-/** A copy for one key, so that its highlight stays its own. Finishes treat it like the original. */
+/** Returns a copy for one key, so that its highlight doesn't affect others. Finishes treat it like the original. */
 export function cloneKeycapMaterial(material: Material): Material {
   const copy: ModelMaterial = material.clone();
   skinBases.set(copy, materialSkinBase(material));
@@ -78,7 +78,7 @@ export function cloneKeycapMaterial(material: Material): Material {
   return copy;
 }
 
-/** Only copies made for a keycap have one. */
+/** Returns the original look of a keycap's own material. Other materials have none. */
 export function keycapBase(material: Material): KeycapBase | undefined {
   return keycapBases.get(material);
 }

@@ -1,4 +1,4 @@
-/** Layout pixels, and metres of the model: keys nearer to their row's mean than this stand in it. */
+/** Largest distance of a key from its row's mean, in layout pixels and in meters of the model. */
 const LAYOUT_ROW_TOLERANCE = 18;
 const MODEL_ROW_TOLERANCE = 0.0085;
 
@@ -10,17 +10,17 @@ export interface LayoutPlace {
 }
 
 export interface KeycapPlace {
-  /** Where the keycap's own node stands. */
+  /** Position of the keycap's own node. */
   readonly x: number;
   readonly z: number;
-  /** The middle of its shape. */
+  /** The middle of the keycap's shape. */
   readonly middleX: number;
   readonly middleZ: number;
 }
 
 export type KeycapPair<Key, Cap> = readonly [key: Key, cap: Cap];
 
-/** Pairs the keys of a layout with the keycaps of a model, which carry no key names, by where they are. */
+/** Pairs a layout's keys with a model's keycaps by position, because the keycaps have no key names. */
 export function pairKeycaps<Key extends LayoutPlace, Cap extends KeycapPlace>(
   keys: readonly Key[],
   caps: readonly Cap[],
@@ -45,7 +45,10 @@ export function pairKeycaps<Key extends LayoutPlace, Cap extends KeycapPlace>(
   });
 }
 
-/** Reading order: rows from the far edge, each from left to right. A row takes in what lies near its mean. */
+/**
+ * Returns the items in reading order: rows from the far edge, each from left to right. A row contains all items near
+ * its mean.
+ */
 export function sortedByRows<Item>(
   items: readonly Item[],
   rowValue: (item: Item) => number,
@@ -64,7 +67,7 @@ export function sortedByRows<Item>(
   return rows.flatMap((row) => row.items.toSorted((one, other) => columnValue(one) - columnValue(other)));
 }
 
-/** Both fields are stretched over one square; then the closest pairs are taken first. */
+/** Pairs keys and keycaps by distance, the closest ones first. Both are scaled to the same square before. */
 function nearestPairs<Key extends LayoutPlace, Cap extends KeycapPlace>(
   keys: readonly Key[],
   caps: readonly Cap[],

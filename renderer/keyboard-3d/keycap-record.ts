@@ -21,7 +21,7 @@ import type { KeycapRecord, ViewerState } from "./viewer-state";
 
 const LEAST_GLOW_SIZE = 0.018;
 
-/** Ties a key to its keycap, which gets materials of its own. */
+/** Connects a key with its keycap, which gets its own materials. */
 export function prepareKeycap(
   viewer: ViewerState,
   root: Object3D,

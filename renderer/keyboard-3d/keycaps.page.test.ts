@@ -30,7 +30,7 @@ function block(name: string, [x, y, z]: Vector3Tuple, material: Material | Mater
   return mesh;
 }
 
-/** Two keycaps, each with a sign in the cap and another one that lies on it. */
+/** Opens a viewer with two keycaps. Each has one symbol in the cap and one on top of it. */
 function mappedViewer(): OV75RiloViewer {
   const container = document.createElement("div");
   container.style.cssText = "width: 800px; height: 400px";

@@ -14,7 +14,7 @@ import { setStatus } from "./status";
 import { rebuildRgbGlows } from "./underglow";
 import type { ViewerState } from "./viewer-state";
 
-/** Finds the keycap of every key of the layout, and gives it all that the viewer knows of its key. */
+/** Finds the keycap of every key in the layout, and applies the key's state to it. */
 export function mapKeycaps(viewer: ViewerState): void {
   disposeKeyRecords(viewer);
   const { model, modelConfig: config, layout } = viewer;

@@ -4,9 +4,9 @@ import { requestRender } from "./frames";
 import { recordsOf } from "./records";
 import type { KeycapRecord, ViewerState } from "./viewer-state";
 
-/** Above the keycap's own node, which stands at its foot. */
+/** Height above the keycap's own node, which is at its base. */
 const LABEL_LIFT = 0.01;
-/** As far out of the picture, in pixels, a legend still reaches into it. */
+/** Distance outside the view at which a legend is still partly visible, in pixels. */
 const MARGIN_X = 40;
 const MARGIN_Y = 24;
 const LONG_TEXT = 9;
@@ -64,7 +64,7 @@ export function updateRecordLabel(viewer: ViewerState, record: KeycapRecord): vo
 
 const anchor = new Vector3();
 
-/** Lays legends over their keycaps. While a key goes down, its legend stays where it is. */
+/** Places legends over their keycaps. While a key goes down, its legend stays in place. */
 export function updateLabelPositions(
   viewer: ViewerState,
   records: Iterable<KeycapRecord> = viewer.keyRecords.values(),
@@ -99,7 +99,7 @@ export function setLegendsVisible(viewer: ViewerState, visible: boolean): void {
   requestRender(viewer);
 }
 
-/** Texts that stand in for printed legends stay, as printed ones would. */
+/** Shows or hides the legends. Texts that replace printed legends always stay visible. */
 export function syncLegendLayerVisibility({ labelLayer, legendsVisible, modelConfig }: ViewerState): void {
   const hasPrintedTexts = Boolean(modelConfig?.authoredLegends?.screenSpacePrimaryLabels);
   labelLayer?.classList.toggle("is-overlay-hidden", !legendsVisible && hasPrintedTexts);

@@ -7,7 +7,7 @@ import type { KeycapRecord, ViewerState } from "./viewer-state";
 
 const place = (index: number) => ({ index, logicalX: index / 90, logicalY: 0.5 });
 
-/** The lights of a keyboard, whose clock starts at 0. */
+/** Returns a keyboard's lights with a clock that starts at 0. */
 function keyboard(modelKey: string, mode: number): ViewerState {
   return {
     modelConfig: MODEL_CONFIGS[modelKey],
@@ -43,7 +43,7 @@ test.each([
 ])("%s, effect %i answers a press for %d s, and then rests", (modelKey, mode, duration) => {
   const viewer = keyboard(modelKey, mode);
   registerKeyPress(viewer, place(4), 1000);
-  // A frame bears the time at which it began.
+  // A frame has the time at which it began.
   updateLightEvents(viewer, 0.999);
   const moves = [0, duration, duration + 0.01].map((age) => {
     updateLightEvents(viewer, 1 + age);

@@ -8,11 +8,11 @@ import { pressDuration } from "./effects/press-duration";
 import type { LightEvent, LitPlace, ViewerState } from "./viewer-state";
 
 const MOST_EVENTS = 24;
-/** Seconds that a press counts for how fast one types */
+/** Seconds for which a press counts towards the typing speed */
 const RECENT = 1.6;
 const AUTO_RIPPLE_MODE = 14;
 
-/** Seconds of the lighting clock at a moment of the page's. */
+/** Converts the page's time to seconds of the lighting clock. */
 export function lightingTime({ rgbStartedAt }: ViewerState, now: number): number {
   return (now - rgbStartedAt) / 1000;
 }
@@ -42,12 +42,12 @@ function addEvent(viewer: ViewerState, { index, logicalX, logicalY }: LitPlace, 
   viewer.rgbEvents = [...viewer.rgbEvents, event].slice(-MOST_EVENTS);
 }
 
-/** Drops what no longer shows, and lets the keyboard press keys itself where the effect does. */
+/** Removes events that are no longer visible, and adds key presses if the effect makes its own. */
 export function updateLightEvents(viewer: ViewerState, time: number): void {
   forgetOldPresses(viewer, time);
   const { mode } = viewer.lightingState;
   if (isRSeries(viewer)) {
-    // A frame may bear an earlier time than the press that asked for it.
+    // A frame may have an earlier time than the press that requested it.
     const latest = Math.max(time, viewer.rgbEvents.at(-1)?.startedAt ?? 0);
     const pace = rSeriesPace(viewer);
     const events = rSeriesLightingPreviewEvents(modelKeyOf(viewer), mode, viewer.rgbEvents, latest, pace);

@@ -3,7 +3,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { lieOnSurface, readableOn } from "./light-on-surface";
 import { createRenderer } from "./renderer";
 
-/** Draws a light on a surface, and returns the colour that comes out. */
+/** Draws a light on a surface and returns the resulting color. */
 function seen(light: number, surface: number, covers: boolean): string {
   const renderer = createRenderer("default");
   if (!renderer) throw new Error("This browser draws no 3D.");

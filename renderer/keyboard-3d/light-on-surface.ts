@@ -2,16 +2,16 @@ import { Color, CustomBlending, type MeshBasicMaterial, OneFactor, OneMinusSrcAl
 import type { ViewerState } from "./viewer-state";
 
 const WHITE = new Color(1, 1, 1);
-/** Luminances that stand out from every cap of a light finish, and of a dark one. */
+/** Luminances that contrast with all caps of a light finish, and of a dark one. */
 const INK = 0.16;
 const GLOW = 0.42;
 
-/** True for finishes whose case and caps are light. */
+/** Returns true for finishes with a light case and light caps. */
 export function isLightFinish({ modelConfig, skin }: Pick<ViewerState, "modelConfig" | "skin">): boolean {
   return modelConfig?.skins[skin]?.light === true;
 }
 
-/** Turns a light into the nearest colour of its hue that can be read on the caps. */
+/** Returns the nearest color of the same hue that is readable on the caps. */
 export function readableOn(light: boolean, color: Color): Color {
   const luminance = 0.2126 * color.r + 0.7152 * color.g + 0.0722 * color.b;
   if (light) return luminance > INK ? color.multiplyScalar(INK / luminance) : color;
@@ -19,8 +19,8 @@ export function readableOn(light: boolean, color: Color): Color {
 }
 
 /**
- * Adds a light to a dark surface. On a light one the sum would be white, so there the light takes the surface's place,
- * as far as it is bright. `covers` tells which, and may change at any time.
+ * Adds a light to a dark surface. On a light surface, the sum would be white, so a light replaces the surface's color
+ * there, depending on its brightness. `covers` selects between the two, and may change at any time.
  */
 export function lieOnSurface(material: MeshBasicMaterial, covers: { value: boolean }): void {
   material.blending = CustomBlending;

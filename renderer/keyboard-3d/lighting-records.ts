@@ -7,7 +7,8 @@ const BLACK = new Color(0, 0, 0);
 type Told<State> = { readonly [Field in keyof State]?: unknown };
 
 /**
- * What the studio leaves out stays as it is, except what only some keyboards have: their highest steps and live colours.
+ * Returns the lighting with the changes. Missing values stay as they are, except those that only some keyboards have:
+ * highest steps and live colors.
  */
 export function mergedLighting(current: LightingState, lighting: object | null): LightingState {
   if (!lighting) return current;

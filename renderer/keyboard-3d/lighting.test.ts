@@ -9,7 +9,7 @@ import type { KeycapRecord, ViewerState } from "./viewer-state";
 
 const CASE = new Box3(new Vector3(-0.03, 0, -0.02), new Vector3(0.03, 0.024, 0.02));
 
-/** Two keycaps, the first at the case's left edge in the top row, and a clock that starts at 0. */
+/** Returns a keyboard with two keycaps, the first at the left end of the top row, and a clock that starts at 0. */
 function keyboard(rgb: Underglow, config: Partial<KeyboardModelConfig> = {}): ViewerState {
   const records = [-0.019, 0.01].map((x, index) => {
     const keycap = new Box3().setFromCenterAndSize(new Vector3(x, 0.02, 0), new Vector3(0.018, 0.01, 0.018));
@@ -125,7 +125,7 @@ test("live colours flow into one another", () => {
   expect(show("#ff0000", 1100)).toEqual([false, [1, 0, 0]]);
   expect(show("#0000ff", 1100)).toEqual([true, [1, 0, 0]]);
   expect(show("#0000ff", 1150)).toEqual([true, [0.5, 0, 0.5]]);
-  // The next one sets out from what is shown.
+  // The next transition starts from the visible color.
   expect(show("#00ff00", 1150)).toEqual([true, [0.5, 0, 0.5]]);
   expect(show("#00ff00", 1250)).toEqual([false, [0, 1, 0]]);
 });

@@ -16,7 +16,7 @@ export { registerKeyPress } from "./light-events";
 
 const BLACK = new Color(0, 0, 0);
 
-/** Takes over what the studio knows of the lights, and colours the keys. False when it was all known. */
+/** Applies new lighting settings and colors the keys. Returns false if nothing has changed. */
 export function mergeLighting(
   viewer: ViewerState,
   lighting: object | null,
@@ -43,7 +43,7 @@ export function mergeLighting(
   return true;
 }
 
-/** Gives every key its light of this moment. True while there is more to see. */
+/** Updates the light of every key. Returns true while it is still changing. */
 export function updateRgbLights(viewer: ViewerState, now = performance.now()): boolean {
   const time = lightingTime(viewer, now);
   const on = viewer.lightingState.power === 0;

@@ -25,7 +25,7 @@ import type { ViewerState } from "./viewer-state";
 
 const INTRO_DELAY_MS = 120;
 
-/** Shows the layout's model in its finish. Null when there is none to show, or another one was asked for. */
+/** Shows the layout's model in its finish. Returns null if there is none, or if another one was requested since. */
 export function init(viewer: ViewerState): Promise<ViewerState | null> {
   const layoutConfig = modelConfigForLayout(viewer.layout);
   if (viewer.webglUnavailable || !layoutConfig) {
@@ -59,7 +59,7 @@ export function init(viewer: ViewerState): Promise<ViewerState | null> {
   return viewer.loadingPromise;
 }
 
-/** Every reset ends the load that it meets: what it waited for finds itself outdated. */
+/** Loads the model. Every reset cancels a running load, which then ignores its results. */
 async function load(
   viewer: ViewerState,
   config: KeyboardModelConfig,
@@ -97,13 +97,13 @@ async function load(
     resize(viewer);
     placeMovedLabels(viewer);
     draw(viewer);
-    // The surface is opaque until the screen has shown two whole pictures of it.
+    // The surface is opaque until the screen has shown two complete frames.
     for (let picture = 0; picture < 2; picture++) {
       await new Promise(requestAnimationFrame);
       if (!isCurrent()) return null;
       draw(viewer);
     }
-    // Another finish may have been chosen meanwhile.
+    // The user may have chosen another finish during the load.
   } while (finish !== viewer.skin);
 
   viewer.ready = true;
@@ -113,7 +113,7 @@ async function load(
   return viewer;
 }
 
-/** Takes the model away; the drawing surface and all that the page told stay. */
+/** Removes the model. The drawing surface and the page's settings are kept. */
 export function resetModel(viewer: ViewerState): void {
   viewer.modelLoadToken++;
   viewer.skinApplyToken++;
@@ -143,7 +143,7 @@ export function resetModel(viewer: ViewerState): void {
   viewer.modelConfig = null;
 }
 
-/** Gives all graphics memory back. The next `init` starts from nothing. */
+/** Frees all graphics memory. The next `init` starts from scratch. */
 export function releaseResources(viewer: ViewerState): void {
   resetModel(viewer);
   viewer.resizeObserver?.disconnect();

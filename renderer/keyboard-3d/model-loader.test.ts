@@ -5,7 +5,7 @@ import { compileScene } from "./model-loader";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** Compiles one shader, which is ready after so many milliseconds. */
+/** Returns a renderer that compiles one shader in this time. */
 function rendererReadyAfter(milliseconds: number): WebGLRenderer {
   const end = performance.now() + milliseconds;
   const currentProgram = { isReady: () => performance.now() >= end };

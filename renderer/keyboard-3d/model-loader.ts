@@ -12,7 +12,7 @@ let decoder: DRACOLoader | null = null;
 let activeLoads = 0;
 let idleTimer = 0;
 
-/** Loads a model. All views share one decoder, whose workers are kept as long as models follow one another. */
+/** Loads a model. All views share one decoder, whose workers are kept while models are loaded one after another. */
 export async function loadGltf(url: string, { dracoWorkers = 4 } = {}): Promise<GLTF> {
   window.clearTimeout(idleTimer);
   activeLoads++;
@@ -30,15 +30,15 @@ export async function loadGltf(url: string, { dracoWorkers = 4 } = {}): Promise<
   }
 }
 
-/** Its workers hold much memory and can't be started again. */
+/** Frees the decoder. Its workers use a lot of memory and can't be restarted. */
 function releaseDecoder(): void {
   decoder?.dispose();
   decoder = null;
 }
 
 /**
- * Prepares the shaders of a scene without stopping the page. False when the caller has moved on or the drawing
- * context refuses; shaders that take too long are left to the first picture.
+ * Prepares a scene's shaders without blocking the page. Returns false if the caller no longer needs them or the drawing
+ * context refuses. Shaders that take too long are compiled with the first frame.
  */
 export async function compileScene(
   renderer: WebGLRenderer,

@@ -5,7 +5,7 @@ interface Original {
   readonly parent: Object3D | null;
 }
 
-// What meshes were before keys were mapped to them, so that another mapping finds the model as it was loaded.
+// The state of meshes before keys were assigned to them, so that the next assignment starts with the model as loaded.
 const originals = new WeakMap<Mesh, Original>();
 
 export function meshesOf(root: Object3D): Mesh[] {
@@ -16,14 +16,14 @@ export function meshesOf(root: Object3D): Mesh[] {
   return meshes;
 }
 
-/** Gives a mesh other materials until `restoreMesh`. */
+/** Gives a mesh other materials until `restoreMesh` is called. */
 export function replaceMaterials(mesh: Mesh, replace: (material: Material, slot: number) => Material): void {
   const { material, parent } = mesh;
   if (!originals.has(mesh)) originals.set(mesh, { material, parent });
   mesh.material = Array.isArray(material) ? material.map(replace) : replace(material, 0);
 }
 
-/** Puts a mesh back to its own materials and place, and frees the others. */
+/** Restores a mesh's own materials and position, and frees the others. */
 export function restoreMesh(mesh: Mesh): void {
   const original = originals.get(mesh);
   if (!original) return;

@@ -5,7 +5,7 @@ import { requestRender } from "./frames";
 import { registerKeyPress } from "./lighting";
 import type { ViewerState } from "./viewer-state";
 
-/** The keycap under the pointer. */
+/** Returns the keycap under the pointer. */
 export function pickKey(viewer: ViewerState, { clientX, clientY }: MouseEvent): Object3D | null {
   const { renderer, camera, raycaster, pointer } = viewer;
   const area = renderer?.domElement.getBoundingClientRect();
@@ -16,7 +16,7 @@ export function pickKey(viewer: ViewerState, { clientX, clientY }: MouseEvent): 
   return (hit?.object.userData.keyRoot as Object3D | undefined) ?? null;
 }
 
-/** Where keys are in the window; `padding` widens the edges and leaves the middle. */
+/** Returns the keys' places in the window. `padding` moves the edges outward, but not the center. */
 export function getKeyScreenBounds(
   viewer: ViewerState,
   indices: Iterable<number>,
@@ -59,7 +59,7 @@ function screenCorners({ camera }: ViewerState, root: Object3D, host: DOMRect): 
     }));
 }
 
-/** Clicks and drags over the keys are reported; what they select is the page's decision. */
+/** Creates the gesture for clicks and drags over the keys. The page decides what they select. */
 export function createSelectionGesture(viewer: ViewerState, canvas: HTMLCanvasElement): KeySelectionGesture {
   const { options, container } = viewer;
   return createKeySelectionGesture({
@@ -75,7 +75,7 @@ export function createSelectionGesture(viewer: ViewerState, canvas: HTMLCanvasEl
     onKeyClick(index, event) {
       const record = viewer.keyRecords.get(index);
       if (record) {
-        // Lighting answers a click like a keystroke, also when the selection stays as it is.
+        // Lighting effects react to a click like to a keystroke, even if the selection doesn't change.
         registerKeyPress(viewer, record);
         requestRender(viewer);
       }

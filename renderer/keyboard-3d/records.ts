@@ -12,7 +12,7 @@ const GLOW_LIFT = 0.006;
 const LEAST_GLOW = 0.015;
 const WHITE = new Color(1, 1, 1);
 
-/** Shows on keycap, glow and legend whether the key is selected, calibrated or pressed. */
+/** Updates a key's cap, glow and legend to show whether it is selected, calibrated or pressed. */
 export function updateRecordVisuals(viewer: ViewerState, record: KeycapRecord): void {
   const { index, targetPress, currentPress, pressPulse, introPulse, glow, labelNode } = record;
   const selected = viewer.selected.has(index);
@@ -33,7 +33,7 @@ export function updateRecordVisuals(viewer: ViewerState, record: KeycapRecord): 
 
 const tinted = new Color();
 
-/** A light keycap takes on the highlight's colour too: what shines on white can't be seen. */
+/** Highlights a material. A light keycap also takes on the highlight's color, because a glow on white is invisible. */
 function shine(material: ModelMaterial, { emissive, emissiveIntensity }: Highlight): void {
   const base = keycapBase(material);
   if (!base) return;
@@ -89,7 +89,7 @@ export function recordsOf({ keyRecords }: ViewerState, indices: readonly number[
   return indices.flatMap((index) => keyRecords.get(index) ?? []);
 }
 
-/** Leaves the model as it was loaded. */
+/** Removes the keys' records, and restores the model as it was loaded. */
 export function disposeKeyRecords(viewer: ViewerState): void {
   outlineKeycaps(viewer, []);
   for (const record of viewer.keyRecords.values()) {

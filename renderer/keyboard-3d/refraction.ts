@@ -5,7 +5,7 @@ import { meshesOf } from "./originals";
 import { createRefractionEnvironment } from "./textures";
 import type { ViewerState } from "./viewer-state";
 
-/** Turns the materials of see-through keycaps into ones that bend the light behind them. */
+/** Gives transparent keycaps materials that refract the light behind them. */
 export function prepareRefractionMaterials(viewer: ViewerState): void {
   const profiles = viewer.modelConfig?.refraction?.materials;
   if (!viewer.model || !profiles) return;

@@ -9,7 +9,7 @@ const BREATHING = { power: 0, mode: 1 };
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** A viewer whose pictures are only counted: the times at which they were drawn. */
+/** Opens a viewer that draws nothing, but records the times of its frames. */
 function shownViewer() {
   const viewer = testViewer();
   const pictures: number[] = [];

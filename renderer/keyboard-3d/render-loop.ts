@@ -5,13 +5,13 @@ import { updateRgbLights } from "./lighting";
 import { animateKeycaps } from "./travel";
 import type { ViewerState } from "./viewer-state";
 
-/** Light changes slower than keys move. */
+/** Light changes more slowly than keys move. */
 const LIGHT_FRAME_MS = 1000 / 30;
 
-/** One picture, and the next one as long as something moves. */
+/** Draws a frame, and requests the next one while something is moving. */
 export function renderLoop(viewer: ViewerState, now: number): void {
   viewer.frame = 0;
-  // A model on its way is still out of sight, and drawing it would wait for its shaders.
+  // A model that is still loading is invisible, and drawing it would wait for its shaders.
   if (viewer.suspended || !viewer.visible || !viewer.ready) return;
   const keysMove = animateKeycaps(viewer, now);
   const keysShimmer = updateRgbLights(viewer, now);

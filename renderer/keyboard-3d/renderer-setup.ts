@@ -28,7 +28,10 @@ const DEFAULT_RENDER_PROFILE = {
   rimLightIntensity: 0.68,
 };
 
-/** Creates the renderer and all that depends on it, unless it exists. False: this computer can't draw 3D. */
+/**
+ * Creates the renderer and everything that depends on it, unless it exists. Returns false if this computer can't draw
+ * 3D.
+ */
 export function setupRenderer(viewer: ViewerState): boolean {
   if (viewer.renderer) return true;
   if (viewer.webglUnavailable) return false;
@@ -63,7 +66,9 @@ export function setupRenderer(viewer: ViewerState): boolean {
   return true;
 }
 
-/** Without its drawing context the keyboard is gone until the graphics card is back, and its legends go with it. */
+/**
+ * Handles a lost or restored drawing context. Until the graphics card is back, the keyboard and its legends are hidden.
+ */
 function showContext(viewer: ViewerState, renderer: WebGLRenderer, isBack: boolean): void {
   if (viewer.renderer !== renderer || !viewer.ready) return;
   setRenderReady(viewer, isBack);
@@ -72,7 +77,7 @@ function showContext(viewer: ViewerState, renderer: WebGLRenderer, isBack: boole
 }
 
 function createLights(): SceneLights {
-  RectAreaLightUniformsLib.init(); // without its tables the soft box lights nothing
+  RectAreaLightUniformsLib.init(); // without its tables, the area light has no effect
   const softbox = new RectAreaLight(0xffffff, 1, 0.46, 0.24);
   softbox.position.set(0.01, 0.38, 0.06);
   softbox.lookAt(0.02, 0, 0.02);
@@ -85,14 +90,14 @@ function createLights(): SceneLights {
   };
 }
 
-/** Shines from its place towards the middle of the keyboard. */
+/** Returns a light that shines from a point towards the middle of the keyboard. */
 function directionalLight(x: number, y: number, z: number): DirectionalLight {
   const light = new DirectionalLight();
   light.position.set(x, y, z);
   return light;
 }
 
-/** Exposure and light as the model asks for them. */
+/** Sets the exposure and lights for a model. */
 export function applyRenderProfile(viewer: ViewerState, config: KeyboardModelConfig = OV75_CONFIG): void {
   const { renderer, sceneLights } = viewer;
   if (!renderer || !sceneLights) return;

@@ -1,9 +1,9 @@
 import { ACESFilmicToneMapping, SRGBColorSpace, WebGLRenderer } from "three";
 
-/** Draws on a transparent canvas. Null: this computer can't draw 3D. */
+/** Creates a renderer with a transparent canvas. Returns null if this computer can't draw 3D. */
 export function createRenderer(powerPreference: WebGLPowerPreference): WebGLRenderer | null {
   const canvas = document.createElement("canvas");
-  // Asked for here, because the library reports a computer without WebGL as an error.
+  // Get the context here, because the library logs an error on computers without WebGL.
   const context = canvas.getContext("webgl2", { alpha: true, antialias: true, powerPreference });
   if (!context) return null;
   const renderer = new WebGLRenderer({ canvas, context });

@@ -4,7 +4,7 @@ import { meshesOf } from "./originals";
 import { anisotropy, isSkinTexture } from "./skin-textures";
 import type { ViewerState } from "./viewer-state";
 
-/** Gets a model that has just been loaded ready to be drawn. */
+/** Prepares a model that was just loaded for drawing. */
 export function optimizeScene(viewer: ViewerState, root: Object3D): void {
   const { hiddenObjectNames = [], isolatedMaterialNames = {} } = viewer.modelConfig ?? {};
   root.traverse((object) => {
@@ -24,7 +24,7 @@ export function optimizeScene(viewer: ViewerState, root: Object3D): void {
   }
 }
 
-/** Lets a finish style one mesh alone. */
+/** Gives a mesh its own material, so that a finish can style it separately. */
 function isolateMaterials(mesh: Mesh, name: string): void {
   const copies = meshMaterials(mesh).map((material) => material.clone());
   copies.forEach((copy, place) => {
@@ -33,7 +33,7 @@ function isolateMaterials(mesh: Mesh, name: string): void {
   mesh.material = Array.isArray(mesh.material) ? copies : (copies[0] as ModelMaterial);
 }
 
-/** Frees all that a model brought along. Textures of finishes stay for the next model. */
+/** Frees everything that belongs to a model. The finishes' textures are kept for the next one. */
 export function disposeModelTree(root: Object3D): void {
   for (const mesh of meshesOf(root)) {
     mesh.geometry.dispose();

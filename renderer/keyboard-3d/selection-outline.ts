@@ -9,11 +9,11 @@ import {
 import { SELECTED } from "./highlight";
 import type { ViewerState } from "./viewer-state";
 
-/** Shares of a keycap's depth */
+/** Sizes as shares of a keycap's depth */
 const WIDTH = 0.07;
 const GAP = 0.03;
 
-/** A frame around each of these keycaps, in place of all former ones. */
+/** Draws a frame around each of these keycaps, and removes all previous ones. */
 export function outlineKeycaps(viewer: ViewerState, keycaps: readonly Box3[]): void {
   const { scene, selectionOutline: former } = viewer;
   former?.removeFromParent();
@@ -34,7 +34,7 @@ export function outlineKeycaps(viewer: ViewerState, keycaps: readonly Box3[]): v
   scene.add(viewer.selectionOutline);
 }
 
-/** Four bars that lie on the keycap's top, two triangles each. */
+/** Returns four bars on top of the keycap, each made of two triangles. */
 function frame({ min, max }: Box3): number[] {
   const depth = max.z - min.z;
   const inner = { left: min.x, right: max.x, back: min.z, front: max.z };

@@ -5,12 +5,12 @@ const MAX_ANISOTROPY = 4;
 
 const skinTextures = new WeakSet<Texture>();
 
-/** Sharpness of pictures seen at an angle, as far as it is worth its price. */
+/** Returns the quality of textures that are seen at an angle, limited to what is worth its cost. */
 export function anisotropy({ renderer }: ViewerState): number {
   return Math.min(MAX_ANISOTROPY, renderer?.capabilities.getMaxAnisotropy() ?? 1);
 }
 
-/** Loads the picture of a finish, once for as long as the renderer lives. After a failure the next finish tries again. */
+/** Loads a finish's texture, once per renderer. After a failure, the next finish tries again. */
 export function loadSkinTexture(viewer: ViewerState, url: string): Promise<Texture> {
   const { skinTextureCache } = viewer;
   const known = skinTextureCache.get(url);
@@ -26,7 +26,7 @@ export function loadSkinTexture(viewer: ViewerState, url: string): Promise<Textu
     },
     () => {
       skinTextureCache.delete(url);
-      throw new Error("its picture couldn't be loaded", { cause: url }); // the loader names no reason
+      throw new Error("its picture couldn't be loaded", { cause: url }); // the loader gives no reason
     },
   );
   skinTextureCache.set(url, loading);
@@ -37,7 +37,7 @@ export function isSkinTexture(texture: Texture): boolean {
   return skinTextures.has(texture);
 }
 
-/** Frees each picture as soon as it has arrived. */
+/** Frees all textures. Those that are still loading are freed when they arrive. */
 export function disposeSkinTextures({ skinTextureCache }: ViewerState): void {
   for (const loading of skinTextureCache.values()) {
     loading.then(

@@ -4,7 +4,7 @@ export const WEBGL_UNAVAILABLE_MESSAGE =
   "3D preview isn't available on this computer. All settings still work.";
 export const LAYOUT_UNAVAILABLE_MESSAGE = "3D view is not available for this layout";
 
-/** An empty message hides the line. */
+/** Shows a message, or hides the line if the message is empty. */
 export function setStatus({ statusElement }: ViewerState, message: string): void {
   if (!statusElement) return;
   statusElement.textContent = message;
@@ -16,7 +16,7 @@ export function setRenderReady({ container }: ViewerState, ready: boolean): void
   container.classList.toggle("is-render-ready", ready);
 }
 
-/** Legends stay out of sight while keycaps fall. */
+/** Hides the legends while keycaps are falling. */
 export function setIntroPresentationActive({ container }: ViewerState, active: boolean): void {
   container.classList.toggle("is-intro-active", active);
 }

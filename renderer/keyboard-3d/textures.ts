@@ -12,7 +12,7 @@ const FACE_SIZE = 96;
 
 type Stops = readonly (readonly [offset: number, opacity: number])[];
 
-/** A soft round light, drawn behind keys and around the lens on the case. */
+/** Creates a soft round light, which is drawn behind keys and around the lens on the case. */
 export function createGlowTexture(): CanvasTexture {
   const context = canvasContext(GLOW_SIZE);
   const stops: Stops = [
@@ -26,7 +26,7 @@ export function createGlowTexture(): CanvasTexture {
   return canvasTexture(context);
 }
 
-/** The light that escapes around a keycap: a soft rounded outline, nearly empty in the middle. */
+/** Creates the light that is visible around a keycap: a soft rounded outline, nearly empty in the middle. */
 export function createUnderglowTexture(): CanvasTexture {
   const context = canvasContext(GLOW_SIZE);
   context.lineJoin = "round";
@@ -53,7 +53,7 @@ export function createUnderglowTexture(): CanvasTexture {
   return canvasTexture(context);
 }
 
-/** What see-through keycaps bend: a dark studio with soft boxes. */
+/** Surroundings that transparent keycaps refract: a dark photo studio with soft boxes. */
 const ENVIRONMENT = [
   { start: "#111720", end: "#566575", softBox: "rgba(234, 244, 255, 0.82)" },
   { start: "#0c1017", end: "#38424e", softBox: "rgba(255, 222, 194, 0.64)" },

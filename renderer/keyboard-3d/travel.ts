@@ -3,12 +3,12 @@ import { updateRecordVisuals, updateRecordWorldEffects } from "./records";
 import { setIntroPresentationActive } from "./status";
 import type { KeycapRecord, ViewerState } from "./viewer-state";
 
-/** For each frame: the share of the way that a key still has to go, and what a press's flash loses. */
+/** Changes per frame: the share of the remaining way that a key moves, and the share that a press's flash loses. */
 const PRESS_EASING = 0.32;
 const PULSE_DECAY = 0.035;
 const ARRIVED = 0.00001;
 
-/** Moves every keycap by one frame. True while any still moves. */
+/** Moves every keycap by one frame. Returns true while any is still moving. */
 export function animateKeycaps(viewer: ViewerState, now: number): boolean {
   let falling = false;
   let moving = false;

@@ -8,7 +8,7 @@ type Footprint = Pick<KeycapRecord, "rgbPosition" | "rgbScaleX" | "rgbScaleY">;
 const SMALLEST_WIDTH = 0.018;
 const SMALLEST_DEPTH = 0.72 * SMALLEST_WIDTH;
 
-/** Where the light of a key lies: somewhat wider than its keycap, and within the case. */
+/** Returns the area of a key's light: slightly wider than its keycap, but within the case. */
 export function underglowFootprint(
   keycap: Box3,
   {
@@ -43,7 +43,7 @@ function clippedSpan(center: number, length: number, min: number, max: number) {
   return { center: (from + to) / 2, length: Math.max(0.001, to - from) };
 }
 
-/** Lays the unit square flat at the key. A wider light ends at the case too. */
+/** Places the unit square flat at the key. Wider lights also end at the case. */
 export function layUnderglow(
   matrix: Matrix4,
   { rgbPosition: { x, y, z }, rgbScaleX, rgbScaleY }: Footprint,
@@ -60,6 +60,6 @@ export function layUnderglow(
     rgbScaleY * scaleY,
     clip ? room(z, clip.min.z, clip.max.z) : Number.POSITIVE_INFINITY,
   );
-  // A quarter turn about x: the square's up becomes the board's rear, its front faces up.
+  // A quarter turn about x: the square's upper edge becomes the board's rear, and its front faces up.
   return matrix.set(width, 0, 0, x, 0, 0, 1, y, 0, -depth, 0, z, 0, 0, 0, 1);
 }

@@ -19,10 +19,10 @@ import type { KeycapRecord, ViewerState } from "./viewer-state";
 
 const OPACITY_STEP = 0.002;
 const FAINTEST = 0.02;
-/** Between two keys of one colour, both lights together are as bright as that colour. */
+/** Between two keys of the same color, both lights together are as bright as that color. */
 const TOGETHER_IN_FULL = 1.4;
 
-/** Lays a soft patch of light under each keycap, and a wider one behind it. All of them are dark at first. */
+/** Creates a soft light under each keycap, and a wider one behind it. All are dark at first. */
 export function rebuildRgbGlows(viewer: ViewerState): void {
   disposeRgbGlowMesh(viewer);
   const { keyRecords, scene, underglowSquare, underglowTexture, glowTexture } = viewer;
@@ -31,7 +31,7 @@ export function rebuildRgbGlows(viewer: ViewerState): void {
   const { depthTest = false, depthWrite = false, materialOpacity = 0.62, renderOrder = 2 } = rgb;
   const { bloomIntensity = 0, bloomScaleX, bloomScaleY } = rgb;
   viewer.rgbGlowRecords = [...keyRecords.values()];
-  // A channel above 1 is cut off, and the hue with it: what brightens all keys alike is taken back.
+  // A channel above 1 is cut off, which changes the hue. Undo the factor that brightens all keys.
   const color = new Color().setScalar(1 / (rgb.colorIntensity || 1));
 
   function lay(
@@ -99,7 +99,7 @@ export function disposeRgbGlowMesh(viewer: ViewerState): void {
 
 const shown = new Color();
 
-/** Colours a key's light and the legends that it shines through. False when nothing is to be seen of it. */
+/** Colors a key's light and the legends that it shines through. Returns false if the light isn't visible. */
 export function updateRgbInstanceColor(
   viewer: ViewerState,
   record: KeycapRecord,
@@ -157,7 +157,9 @@ function boostSaturation(color: Color, boost: number): void {
 
 const blended = new Color();
 
-/** The same for colours that the keyboard sends a few times a second: they flow into one another. */
+/**
+ * Like `updateRgbInstanceColor`, but for colors that the keyboard sends a few times a second. Each fades into the next.
+ */
 export function updateLiveRgbInstanceColor(
   viewer: ViewerState,
   record: KeycapRecord,

@@ -20,7 +20,7 @@ import type { KeyboardViewerOptions, KeyLegend } from "../studio/core/state/view
 import type { KeySelectionGesture } from "../ui/key-drag";
 import type { KeyboardModelConfig } from "./models/model-config";
 
-/** Lights of a keyboard as the studio describes them. Steps are the device's own. */
+/** A keyboard's lighting settings. Steps are the device's own. */
 export interface LightingState {
   /** 0 is on. */
   power: number;
@@ -30,9 +30,9 @@ export interface LightingState {
   direction: number;
   /** 1 is the rainbow. */
   fullColor: number;
-  /** The key colours are what the keyboard shows right now. */
+  /** The key colors are what the keyboard is showing now. */
   liveColors: boolean;
-  /** 0: the device names none. */
+  /** The highest step, or 0 if the device doesn't report it. */
   brightnessMax: number;
   speedMax: number;
   foregroundColor: Color;
@@ -52,7 +52,7 @@ export interface AccentLightingState {
   color: Color;
 }
 
-/** A key press that an effect answers. */
+/** A key press that an effect reacts to. */
 export interface LightEvent {
   readonly index: number;
   readonly x: number;
@@ -63,26 +63,26 @@ export interface LightEvent {
   readonly seed: number;
 }
 
-/** What an effect sees of a key. A lens on the case is one with index -1. */
+/** The facts about a key that an effect uses. A lens on the case has the index -1. */
 export interface LitPlace {
   readonly index: number;
   readonly logicalX: number;
   readonly logicalY: number;
 }
 
-/** `color` is valid until the next colour is asked for. */
+/** The color of a key. `color` is valid until the next call. */
 export interface EffectColor {
   readonly color: Color;
   readonly opacity: number;
 }
 
-/** A key of the layout with the keycap that stands for it. */
+/** A key of the layout with its keycap. */
 export interface KeycapRecord extends LitPlace {
   readonly root: Object3D;
   readonly code: string;
   readonly fallbackLabel: string;
   readonly isKnob: boolean;
-  /** At rest */
+  /** Height at rest */
   readonly baseY: number;
   readonly baseZ: number;
   readonly baseRotationX: number;
@@ -128,13 +128,13 @@ export interface KeycapRecord extends LitPlace {
   readonly authoredLegendColor: Color;
   authoredLegendOpacity: number;
 
-  /** The keycap's own copies, which carry the highlight. */
+  /** The keycap's own copies of its materials, which show the highlight. */
   readonly materials: readonly Material[];
   readonly labelNode: HTMLElement | null;
   readonly shineThroughLabelNode: HTMLElement | null;
 }
 
-/** All that the parts of the 3D view share. */
+/** The state that all parts of the 3D view share. */
 export interface ViewerState {
   readonly options: KeyboardViewerOptions;
   readonly container: HTMLElement;
@@ -152,7 +152,7 @@ export interface ViewerState {
   webglUnavailable: boolean;
   readonly reducedMotion: boolean;
 
-  // The drawing itself; null while nothing is allocated
+  // The drawing itself. Null while nothing is allocated
   renderer: WebGLRenderer | null;
   scene: Scene | null;
   camera: OrthographicCamera | null;
@@ -178,7 +178,7 @@ export interface ViewerState {
   readonly keyRecords: Map<number, KeycapRecord>;
   readonly interactiveMeshes: Mesh[];
   selected: Set<number>;
-  /** Selected keys get a frame and keep their own colour. */
+  /** Selected keys get a frame and keep their own color. */
   outlinesSelection: boolean;
   selectionOutline: Mesh<BufferGeometry, Material> | null;
   calibrationKeys: Set<number>;
@@ -191,16 +191,16 @@ export interface ViewerState {
 
   // Finish
   skinApplyToken: number;
-  /** A picture of the chosen finish couldn't be loaded, and the model still wears the one before. */
+  /** A texture of the chosen finish couldn't be loaded, so the model still has the previous finish. */
   skinFailed: boolean;
   readonly skinTextureCache: Map<string, Promise<Texture>>;
 
-  // Frames; at most one of the two is pending
+  // Frames. At most one of the two is pending
   readonly drawFrame: FrameRequestCallback;
   frame: number;
   frameTimer: number;
 
-  // The keycaps falling into place
+  // Falling keycaps
   introPending: boolean;
   introReplayPending: boolean;
   introActive: boolean;
@@ -213,7 +213,7 @@ export interface ViewerState {
   lightingState: LightingState;
   accentLightingState: AccentLightingState;
   keyColors: Map<number, Color>;
-  /** Origin of the lighting clock, which never starts anew. */
+  /** Start of the lighting clock, which is never reset. */
   readonly rgbStartedAt: number;
   rgbEvents: LightEvent[];
   recentPressTimes: number[];
@@ -221,7 +221,7 @@ export interface ViewerState {
   rgbGlowMesh: InstancedMesh | null;
   rgbBloomMesh: InstancedMesh | null;
   rgbGlowRecords: KeycapRecord[];
-  /** True on a light finish, where the light under the keys covers what lies below it. */
+  /** True on a light finish, where the light under the keys covers the surface below. */
   readonly lightCovers: { value: boolean };
   rgbClipBounds: Box3 | null;
 }

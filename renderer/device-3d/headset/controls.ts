@@ -4,7 +4,7 @@ import { type GlowingMaterial, glowingMaterials, ownMaterials } from "../materia
 
 export type HeadsetControl = keyof typeof OV_CORDA_CONTROLS;
 
-/** What of a loaded model belongs to its controls. */
+/** The parts of a loaded model that belong to its controls. */
 export interface HeadsetControls {
   readonly meshes: ReadonlyMap<Object3D, HeadsetControl>;
   readonly glows: readonly Glow[];
@@ -29,7 +29,7 @@ export function findControls(model: Object3D): HeadsetControls {
     const control = object instanceof Mesh && controlOf(object);
     if (!control) return;
     meshes.set(object, control);
-    // Other parts may share its materials, and don't light up with it.
+    // Other parts may use the same materials, but must not be highlighted too.
     ownMaterials(object);
     for (const material of glowingMaterials(object)) {
       const { emissive, emissiveIntensity } = material;
@@ -39,7 +39,7 @@ export function findControls(model: Object3D): HeadsetControls {
   return { meshes, glows };
 }
 
-/** The nearest name that says so decides, on the way up from a part. */
+/** Returns the control that a part belongs to: the first one whose name matches, from the part upwards. */
 function controlOf(object: Object3D | null): HeadsetControl | undefined {
   if (!object) return undefined;
   const isOwn = (control: HeadsetControl) =>
@@ -47,7 +47,7 @@ function controlOf(object: Object3D | null): HeadsetControl | undefined {
   return HEADSET_CONTROLS.find(isOwn) ?? controlOf(object.parent);
 }
 
-/** Lights one control; all others get their own look back. */
+/** Highlights one control, and restores the look of all others. */
 export function highlight({ glows }: HeadsetControls, lit: string | null): void {
   for (const { control, material, emissive, intensity } of glows) {
     const isLit = control === lit;
@@ -56,7 +56,7 @@ export function highlight({ glows }: HeadsetControls, lit: string | null): void 
   }
 }
 
-/** Controls are small, so they answer behind other parts too. */
+/** Returns the control that a ray hits. Controls are small, so they can also be hit behind other parts. */
 export function hitControl({ meshes }: HeadsetControls, raycaster: Raycaster): HeadsetControl | null {
   const [nearest] = raycaster.intersectObjects([...meshes.keys()], false);
   return (nearest && meshes.get(nearest.object)) ?? null;

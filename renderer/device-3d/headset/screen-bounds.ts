@@ -2,7 +2,7 @@ import { Box3, type Camera, Vector3 } from "three";
 import type { Point } from "../device-view";
 import type { HeadsetControls } from "./controls";
 
-/** Where something lies on the window, in pixels. */
+/** An area of the window, in pixels. */
 export interface ScreenBounds {
   readonly left: number;
   readonly right: number;
@@ -13,7 +13,7 @@ export interface ScreenBounds {
 
 const SEARCH_FRACTIONS = [0.5, 0.35, 0.65, 0.2, 0.8];
 
-/** Null for a control that the model doesn't have. */
+/** Returns the control's area in the window, or null if the model doesn't have it. */
 export function screenBounds(
   { meshes }: HeadsetControls,
   control: string,
@@ -50,7 +50,7 @@ export function isWithin({ left, right, top, bottom }: ScreenBounds, { x, y }: P
   return x >= left - margin && x <= right + margin && y >= top - margin && y <= bottom + margin;
 }
 
-/** Points spread over the bounds, the ones around the middle first. */
+/** Returns points all over the area, beginning near its middle. */
 export function searchPoints({ left, right, top, bottom }: ScreenBounds): Point[] {
   return SEARCH_FRACTIONS.flatMap((down) =>
     SEARCH_FRACTIONS.map((across) => ({

@@ -2,7 +2,7 @@ import { Box3, type Object3D, Raycaster, Vector3 } from "three";
 import { type MouseControl, type MouseViewerConfig, UP } from "../../devices/mouse/viewer-config";
 import type { PlacedMesh } from "./lit-parts";
 
-/** Where the dot of a control lies, and where it faces. */
+/** The position of a control's dot, and the direction that it faces. */
 export interface Anchor {
   readonly point: Vector3;
   readonly normal: Vector3;
@@ -10,10 +10,10 @@ export interface Anchor {
 
 type Anchors = ReadonlyMap<string, Anchor>;
 
-/** From where a configured point is dropped onto the surface. Metres. */
+/** Height above the surface from which a configured point is dropped, in meters. */
 const DROP_HEIGHT = 0.08;
 
-/** They are the same whenever a model file is shown again, and dropping them tests all of its triangles. */
+/** Results for each model file, because dropping the points tests all its triangles. */
 const known = new WeakMap<MouseViewerConfig, Map<string, Anchors>>();
 
 export function anchorsOf(
@@ -54,7 +54,7 @@ function configuredPoint(
   return hit ? root.worldToLocal(hit.point.clone()) : point;
 }
 
-/** Of the side of the boxes that the normal points at. */
+/** Returns the middle of the boxes' side that the normal points to. */
 function middleOfSide(boxes: readonly Box3[], normal: Vector3): Vector3 | null {
   if (!boxes.length) return null;
   const whole = new Box3();

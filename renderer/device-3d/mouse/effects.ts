@@ -1,24 +1,24 @@
 import { Color, LinearSRGBColorSpace, MathUtils } from "three";
 import type { MouseLightingPreview } from "../../devices/mouse/viewer-config";
 
-/** The lighting as the lit parts are asked for it. */
+/** An effect, prepared for sampling each lit part. */
 export interface Effect {
   readonly name: MouseLightingPreview["effect"];
   readonly colors: readonly Color[];
-  /** Seconds. */
+  /** In seconds. */
   readonly cycle: number;
   readonly brightness: number;
   readonly reverse: boolean;
 }
 
-/** Where a lit part lies. */
+/** The place of a lit part. */
 export interface LitPlace {
   /** From 0 at the mouse's front to 1 at its back. */
   readonly phase: number;
   readonly index: number;
 }
 
-/** `color` is valid until the next sample. */
+/** The light of a part. `color` is valid until the next sample. */
 export interface Sample {
   readonly color: Color;
   readonly intensity: number;
@@ -46,7 +46,7 @@ export function changes({ name, colors }: Effect): boolean {
   return CHANGING.has(name) && (name !== "flash" || colors.length > 1);
 }
 
-/** The light of one part. */
+/** Returns the light of one part at a given time. */
 export function sample(effect: Effect, { phase, index }: LitPlace, seconds: number): Sample {
   const { name, colors, cycle, brightness, reverse } = effect;
   const turns = seconds / cycle;

@@ -6,12 +6,12 @@ export const POINTED_AT = 0.72;
 export const SELECTED = 0.42;
 const REGION_STRENGTH = 0.55;
 
-/** How strong a highlight is at a time, between 0.44 and 1. */
+/** Returns the strength of a highlight at a given time, between 0.44 and 1. */
 export function pulse(time: number): number {
   return 0.72 + 0.28 * Math.sin(0.0055 * time);
 }
 
-/** Lights one control and lets all others go back to their own look. */
+/** Highlights one control, and restores the look of all others. */
 export function highlight(
   { parts, shared, config }: MouseModel,
   control: string | null,
@@ -23,7 +23,7 @@ export function highlight(
     const paleness = look.color
       ? MathUtils.smoothstep(Math.min(look.color.r, look.color.g, look.color.b), 0.12, 0.4)
       : 0;
-    // A glow adds little to a pale surface, which takes a tint instead.
+    // A glow is hardly visible on a pale surface, so tint that instead.
     if (look.color) {
       material.color.copy(look.color);
       if (isLit) material.color.lerp(ACCENT, Math.min(1, strength * 0.85 * paleness));

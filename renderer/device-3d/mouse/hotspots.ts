@@ -4,7 +4,7 @@ import type { Anchor } from "./anchors";
 export interface HotspotEvents {
   describe(control: string): string;
   activated(control: string, point: { x: number; y: number }): void;
-  /** Null: no longer. */
+  /** Called with the control that the user points at, or null when that ends. */
   pointed(control: string | null): void;
   focused(control: string | null): void;
 }
@@ -16,10 +16,10 @@ interface Hotspot {
   shown: boolean | null;
 }
 
-/** A dot faces the camera at least this much. */
+/** Smallest cosine between a visible dot's direction and the camera's. */
 const LEAST_FACING = 0.18;
 
-/** The dots over a model, which are its buttons for the keyboard and for screen readers. */
+/** The dots over a model. The keyboard and screen readers use them as its buttons. */
 export class Hotspots {
   private hotspots = new Map<string, Hotspot>();
 
@@ -28,7 +28,7 @@ export class Hotspots {
     private readonly events: HotspotEvents,
   ) {}
 
-  /** The next frame places them. */
+  /** Shows dots for these controls. The next frame places them. */
   show(anchors: ReadonlyMap<string, Anchor>): void {
     if (!this.layer) return;
     this.hotspots = new Map(
@@ -71,7 +71,9 @@ export class Hotspots {
     }
   }
 
-  /** Moves each dot to its point on the model and hides those that face away. Writes only what has changed. */
+  /**
+   * Moves each dot to its point on the model, and hides those that face away. Only changes the page where necessary.
+   */
   place(model: Object3D, camera: Camera, width: number, height: number): void {
     for (const hotspot of this.hotspots.values()) {
       const { button, anchor } = hotspot;

@@ -4,7 +4,7 @@ import { type GlowingMaterial, glowingMaterials, type Look, ownMaterials } from 
 import { after } from "../shader-stage";
 import { type Effect, type LitPlace, sample } from "./effects";
 
-/** A mesh of the model with what lies around it. */
+/** A mesh of the model with its position. */
 export interface PlacedMesh {
   readonly mesh: Mesh;
   /** In the model's own coordinates. */
@@ -14,7 +14,7 @@ export interface PlacedMesh {
 /** A part of the mouse that shows its lighting. */
 export interface LitPart extends LitPlace {
   readonly control: string | undefined;
-  /** A frosted cover, under which the light itself lies. */
+  /** The part is a frosted cover with the light below it. */
   readonly diffuses: boolean;
   readonly materials: readonly LitMaterial[];
 }
@@ -24,15 +24,15 @@ interface LitMaterial {
   readonly color: Color;
   readonly emissive: Color;
   readonly emissiveIntensity: number;
-  /** Of a part that can be highlighted. */
+  /** The original look, if the part can be highlighted. */
   readonly look: Look | undefined;
-  /** 1: the texture says only where the part glows, not in which colour. */
+  /** If 1, the texture only defines where the part glows, not in which color. */
   readonly mono: { value: number };
 }
 
 const EMITTER_GAIN = 1.25;
 const DIFFUSER_GAIN = 0.85;
-/** Darkened, so that the light under it keeps its colour. */
+/** Darkens a cover, so that the light below keeps its color. */
 const LIT_COVER = 0.3;
 
 export function findLitParts(
@@ -69,7 +69,9 @@ export function findLitParts(
   return [...parts.values()];
 }
 
-/** Shows the lighting at a time, or without one the parts' own look. A highlighted control keeps its highlight. */
+/**
+ * Shows the lighting at a given time, or the parts' own look without one. A highlighted control keeps its highlight.
+ */
 export function lightParts(
   parts: readonly LitPart[],
   effect: Effect | null,
@@ -110,7 +112,7 @@ const EMISSION = /* glsl */ `
   #endif
 `;
 
-/** Lets the lighting's colour replace those of a texture. */
+/** Adds a switch that replaces a texture's colors with the lighting's. */
 function addMonoSwitch(material: GlowingMaterial): { value: number } {
   const mono = { value: 0 };
   material.onBeforeCompile = (shader) => {

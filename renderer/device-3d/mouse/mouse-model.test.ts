@@ -13,7 +13,7 @@ const DARK: MouseLightingPreview = { effect: "off" };
 function preparedMouse() {
   const root = mouseModel();
   const mouse = prepareMouseModel(root, MOUSE_CONFIG, "test.glb");
-  /** The light that a part gives off. */
+  /** Returns the light that a part emits. */
   const glow = (name: string) => {
     const mesh = root.getObjectByName(name);
     if (!(mesh instanceof Mesh && mesh.material instanceof MeshStandardMaterial)) throw new Error(name);

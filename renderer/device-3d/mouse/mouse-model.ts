@@ -15,7 +15,7 @@ export interface SharedMesh {
   readonly light: RegionLight;
 }
 
-/** Part of a control that has meshes of its own. */
+/** A mesh that belongs to a single control. */
 export interface ControlPart {
   readonly control: string;
   readonly material: GlowingMaterial;
@@ -30,12 +30,12 @@ export interface MouseModel {
   readonly shared: ReadonlyMap<Object3D, SharedMesh>;
   readonly parts: readonly ControlPart[];
   readonly lights: readonly LitPart[];
-  /** Where a ray must pass to reach a control. Null: that can't be said, so every ray is tested in full. */
+  /** Boxes that a ray must hit to reach a control. If null, they are unknown, and every ray is tested in full. */
   readonly pickBounds: readonly Box3[] | null;
   readonly anchors: ReadonlyMap<string, Anchor>;
 }
 
-/** Finds the buttons and lights of a model that has been placed in the scene. */
+/** Finds the buttons and lights of a model that is in the scene. */
 export function prepareMouseModel(root: Object3D, config: MouseViewerConfig, url: string): MouseModel {
   root.updateWorldMatrix(true, true);
   const toModel = root.matrixWorld.clone().invert();

@@ -4,12 +4,12 @@ import { regionAt } from "../../devices/mouse/viewer-controls";
 import type { PlacedMesh } from "./lit-parts";
 import type { MouseModel, SharedMesh } from "./mouse-model";
 
-/** Keeps rounding at the edge of a box from losing a hit. */
+/** Enlarges the boxes slightly, so that rounding errors at their edges don't lose a hit. */
 const MARGIN = 1 / 1000;
-/** Kinds of objects whose box doesn't cover what is drawn. */
+/** Kinds of objects that can be drawn outside their box. */
 const UNBOXED = ["isLine", "isPoints", "isSprite", "isSkinnedMesh", "isInstancedMesh"] as const;
 
-/** The control that a ray meets first. What lies behind another part can't be reached. */
+/** Returns the control that a ray hits first. Controls behind other parts can't be reached. */
 export function pickControl(model: MouseModel, raycaster: Raycaster): string | null {
   const toModel = new Matrix4().copy(model.root.matrixWorld).invert();
   const ray = raycaster.ray.clone().applyMatrix4(toModel);
@@ -31,7 +31,7 @@ function isShown(object: Object3D | null): boolean {
   return !object || (object.visible && isShown(object.parent));
 }
 
-/** The control or the shared mesh that an object belongs to. */
+/** Returns the control or the shared mesh that an object belongs to. */
 function ownerOf(
   object: Object3D | null,
   { wholes, shared }: Pick<MouseModel, "wholes" | "shared">,
@@ -41,7 +41,10 @@ function ownerOf(
     : undefined;
 }
 
-/** Large parts of a mouse are no button: a ray that misses all of these boxes needs no look at the triangles. */
+/**
+ * Returns the boxes around all controls. Most of a mouse isn't a button, so a ray that misses the boxes needs no test
+ * of the triangles.
+ */
 export function pickBounds(
   root: Object3D,
   config: MouseViewerConfig,

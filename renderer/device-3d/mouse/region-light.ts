@@ -42,7 +42,7 @@ const DECLARATIONS = /* glsl */ `
   }
 `;
 
-// A glow adds little to a pale surface, which takes a tint instead.
+// A glow is hardly visible on a pale surface, so that gets a tint instead.
 const TINT = /* glsl */ `
   regionLight = regionStrength * regionMask();
   regionPaleness = smoothstep(0.12, 0.4, min(diffuseColor.r, min(diffuseColor.g, diffuseColor.b)));
@@ -53,7 +53,7 @@ const EMISSION = /* glsl */ `
   totalEmissiveRadiance += regionGlow * regionLight * (1.0 - 0.7 * regionPaleness);
 `;
 
-/** `frame` carries the mesh into the model's own coordinates. */
+/** Adds a region light to a material. `frame` converts the mesh's coordinates to the model's. */
 export function addRegionLight(material: GlowingMaterial, frame: Matrix4, softness: number): RegionLight {
   const uniforms = {
     regionFrame: { value: frame },

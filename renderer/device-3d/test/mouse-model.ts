@@ -5,7 +5,7 @@ import {
   TOP_AND_SIDE,
 } from "../../devices/mouse/viewer-config";
 
-/** For tests: a mouse made of boxes. Its lit wheel lies between two buttons that share the shell. */
+/** Returns a mouse made of boxes, for tests. Its lit wheel is between two buttons that share the shell. */
 export function mouseModel(): Group {
   const light = new MeshStandardMaterial({ color: 0x222222, emissive: 0x00ff00 });
   return new Group().add(

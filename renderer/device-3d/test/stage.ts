@@ -5,11 +5,11 @@ export interface Stage extends Required<Record<keyof Omit<ViewElements, "models"
   isReady(): boolean;
   /** Moves, presses or releases the mouse on the model. */
   point(type: "pointermove" | "pointerdown" | "pointerup", x: number, y: number, buttons?: number): void;
-  /** Presses there and lets go so many pixels further. */
+  /** Presses at a point, and releases after `distance` pixels. */
   click(x: number, y: number, distance?: number): void;
 }
 
-/** For tests: the elements of a 3D view, in the window's upper left corner. */
+/** Creates the elements of a 3D view in the window's upper left corner, for tests. */
 export function openStage(width = 400, height = 300): Stage {
   const create = (style: string) => {
     const element = document.createElement("div");

@@ -15,14 +15,14 @@ import { viaEffect } from "./via";
 
 type Profile = NonNullable<Underglow["effectProfile"]>;
 
-/** Effects that stand still, by firmware; those of the R Series and of Hall-effect boards tell it themselves. */
+/** Effects without movement, by firmware. The R Series and Hall-effect boards have their own rules. */
 const STILL_MODES: Readonly<Record<Exclude<Profile, "r-series">, readonly number[]>> = {
   "ov75-pro-v2": [0, 4, 253],
   "vo61-pro-factory": [0, 4, 253],
   "vo61-pro-via": [0, 1, 2, 3, 4],
 };
 
-/** The effects are drawn from the settings alone, the way the keyboard's firmware draws them. */
+/** Returns the current effect. It is drawn from the settings alone, in the same way as by the keyboard's firmware. */
 export function currentEffect(viewer: ViewerState): Effect {
   const { mode, liveColors } = viewer.lightingState;
   const rgb = viewer.modelConfig?.rgb;
@@ -57,7 +57,7 @@ export function currentLights(viewer: ViewerState, time: number): Lights {
   };
 }
 
-/** Even the lowest step shines on most boards. */
+/** Returns the brightness. On most boards, even the lowest step is visible. */
 export function brightnessLevel({ lightingState, modelConfig }: ViewerState): number {
   const { power, brightness } = lightingState;
   const {
@@ -75,7 +75,7 @@ export function effectRate({ lightingState: { speed, speedMax } }: ViewerState):
   return 0.32 + (speedMax > 0 ? 1.1 * clamp(speed / speedMax) : 0.22 * speed);
 }
 
-/** The R Series counts its effects' speed in a measure of its own. */
+/** Returns the speed on the R Series, which has its own scale. */
 export function rSeriesPace({ lightingState: { speed, speedMax }, modelConfig }: ViewerState): number {
   return rSeriesLightingPreviewSpeed(speed, speedMax || modelConfig?.rgb?.speedMax);
 }
@@ -91,7 +91,7 @@ export function isReactiveMode({ modelConfig }: ViewerState, mode: number): bool
   return moves === "after-press" && (!onlyMeasured || measuredEffects === true);
 }
 
-/** The light changes by itself. Live colours come with updates of their own. */
+/** Returns true if the light changes by itself. Live colors bring their own updates. */
 export function effectMoves(viewer: ViewerState): boolean {
   const { power, mode, liveColors } = viewer.lightingState;
   if (power !== 0 || liveColors) return false;

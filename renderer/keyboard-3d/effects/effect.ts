@@ -2,23 +2,23 @@ import { Color } from "three";
 import { clamp, fract } from "../curves";
 import type { EffectColor, LightEvent, LitPlace } from "../viewer-state";
 
-/** What an effect draws from besides the key. */
+/** The state that an effect uses, apart from the key. */
 export interface Lights {
   readonly mode: number;
   /** Seconds of the lighting clock */
   readonly time: number;
   /** The brightness, 0 to 1 */
   readonly level: number;
-  /** How fast it all runs */
+  /** The speed */
   readonly rate: number;
   readonly direction: number;
   readonly rainbow: boolean;
   readonly foreground: Color;
   readonly background: Color;
   readonly keyColors: ReadonlyMap<number, Color>;
-  /** Key presses that still show, oldest first */
+  /** Key presses that are still visible, oldest first */
   readonly events: readonly LightEvent[];
-  /** When keys were pressed lately, in any effect */
+  /** Times of recent key presses, in any effect */
   readonly pressTimes: readonly number[];
 }
 
@@ -27,21 +27,24 @@ export type Effect = (place: LitPlace, lights: Lights) => EffectColor;
 const BLACK = new Color(0, 0, 0);
 export const DARK: EffectColor = { color: BLACK, opacity: 0 };
 
-// Every key asks in every frame, so that all of them get the same two colour objects in turn.
+// Shared by all keys, because every key asks for its color in every frame.
 const shown = new Color();
 const accent = new Color();
 
-/** A colour of the rainbow. */
+/** Returns a color of the rainbow. */
 export function hue(turns: number, saturation: number, lightness: number): Color {
   return shown.setHSL(fract(turns), saturation, lightness);
 }
 
-/** The effect colour with its hue turned or its saturation raised. */
+/** Returns the effect's color with its hue turned or its saturation raised. */
 export function tinted(color: Color, turns: number, saturation = 0): Color {
   return shown.copy(color).offsetHSL(turns, saturation, 0);
 }
 
-/** From the background to the effect's own colour, and brighter on the way; two rainbows in full colour. */
+/**
+ * Returns a color between the background and the effect's own color, brighter in between. In full color, mixes two
+ * rainbows.
+ */
 export function mixed(
   { logicalX, logicalY }: LitPlace,
   lights: Lights,
@@ -60,7 +63,7 @@ export function mixed(
   };
 }
 
-/** As `mixed`, but in full colour the rainbow appears over the plain background. */
+/** Like `mixed`, but in full color the rainbow appears over the plain background. */
 export function mixedReaction(place: LitPlace, lights: Lights, amount: number, seed = 0, base = 0.72) {
   const { rainbow, time, background, level } = lights;
   if (!rainbow) return mixed(place, lights, amount, seed, base);

@@ -10,7 +10,7 @@ import { viaEffect } from "./via";
 const ORANGE = new Color().setRGB(1, 0.5, 0);
 const BLUE = new Color().setRGB(0, 0, 0.2);
 
-/** A key of the third row, a moment after its left neighbour was pressed. */
+/** A key of the third row, a moment after its left neighbor was pressed. */
 const KEY = { index: 41, logicalX: 0.3, logicalY: 0.7 };
 
 function lights(mode: number, changes: Partial<Lights> = {}): Lights {
@@ -43,7 +43,7 @@ const EFFECTS = {
   via: viaEffect,
 };
 
-// Worked out apart from this code
+// Expected values that were calculated without this code
 test.each<[keyof typeof EFFECTS, mode: number, rainbow: boolean, shown: string]>([
   ["he", 0, false, "1.00 0.50 0.00 at 0.500"],
   ["he", 0, true, "0.65 0.95 0.21 at 0.500"],

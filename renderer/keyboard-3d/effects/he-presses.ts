@@ -7,7 +7,7 @@ import { pressDuration } from "./press-duration";
 const SPREAD = 4;
 const GATHER = 5;
 
-/** The press that lights a key most: several never add up. */
+/** Returns the press that lights a key most. Several presses never add up. */
 export function strongestPress(place: LitPlace, lights: Lights): { amount: number; seed: number } {
   let strongest = { amount: 0, seed: 0 };
   for (const press of lights.events) {
@@ -17,16 +17,16 @@ export function strongestPress(place: LitPlace, lights: Lights): { amount: numbe
   return strongest;
 }
 
-/** A key as a press reaches it. */
+/** A key's position relative to a press. */
 interface Reach {
-  /** Rightward and downward from the pressed key, in the keyboard's proportions */
+  /** Distance right and down from the pressed key, in the keyboard's proportions */
   readonly x: number;
   readonly y: number;
   readonly distance: number;
-  /** Along the effect's direction and beside it, not in proportion */
+  /** Distance along the effect's direction and across it, not in proportion */
   readonly ahead: number;
   readonly beside: number;
-  /** Seconds since the press, and the same as a share of its life */
+  /** Seconds since the press, and the same as a share of its duration */
   readonly age: number;
   readonly progress: number;
   readonly fade: number;
@@ -78,7 +78,7 @@ function ripple({ distance, age, progress, rate, fade }: Reach): number {
   return Math.max(ring * fade, 0.78 * flash);
 }
 
-/** Outward, and back to a last spark on the key. */
+/** Moves outward, then back to a last spark on the key. */
 function fireworks({ distance, progress }: Reach): number {
   const radius = 0.92 * (progress < 0.58 ? progress / 0.58 : 1 - (progress - 0.58) / 0.42);
   const ring = ringPulse(distance, radius, 0.07 + 0.045 * progress) * Math.sin(Math.PI * progress);

@@ -6,7 +6,7 @@ import { strongestPress } from "./he-presses";
 
 const TURN = 2 * Math.PI;
 
-/** How far along the effect's way a key lies. */
+/** Returns a key's position along the effect's direction. */
 function along({ logicalX: x, logicalY: y }: LitPlace, direction: number): number {
   const fromMiddle = 1.42 * Math.hypot(x - 0.5, y - 0.5);
   return [x, 1 - x, 1 - y, y, fromMiddle, 1 - fromMiddle][direction] ?? x;
@@ -81,7 +81,7 @@ const LOOKS: Readonly<Record<LightLook, Effect>> = {
   fireworks: reaction,
 };
 
-/** One board's firmware shows these in its own way. */
+/** Looks that one board's firmware shows differently. */
 const MEASURED_LOOKS: Readonly<Partial<Record<LightLook, Effect>>> = {
   static: oneColor,
   stars: stars(mixedReaction),
@@ -93,7 +93,7 @@ export function heEffect(mode: number, measured = false): Effect {
   return (measured && MEASURED_LOOKS[effect.look]) || LOOKS[effect.look];
 }
 
-/** The light rises from the bottom row as one types faster. */
+/** Fills the keyboard with light from the bottom row up, the faster the user types. */
 function typingSpeed(place: LitPlace, lights: Lights) {
   const { pressTimes, time } = lights;
   const presses = pressTimes.reduce((sum, pressedAt) => sum + Math.exp(-(time - pressedAt) / 0.72), 0);

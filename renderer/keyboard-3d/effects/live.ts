@@ -5,7 +5,7 @@ import { DARK, type Effect } from "./effect";
 const DARKEST = 0.002;
 const shown = new Color();
 
-/** What the keyboard shows right now: the colour at its fullest, and how bright it is as opacity. */
+/** Shows the keyboard's present colors, at full strength and with the brightness as opacity. */
 export function liveEffect({
   liveColorOpacity = 1,
   liveColorGamma = 1,

@@ -3,26 +3,26 @@ import type { LitPlace } from "../viewer-state";
 
 const TURN = 2 * Math.PI;
 
-/** Where a key lies from the middle of the board. */
+/** Returns a key's position relative to the middle of the board. */
 export function fromMiddle({ logicalX, logicalY }: LitPlace) {
   const dx = logicalX - 0.5;
   const dy = logicalY - 0.5;
   return { dx, dy, distance: Math.hypot(1.32 * dx, dy), angle: fract(Math.atan2(dy, dx) / TURN + 1) };
 }
 
-/** 0 to 1 and back, once a turn. */
+/** Rises from 0 to 1 and returns, once per turn. */
 export function swell(turns: number): number {
   return 0.5 + 0.5 * Math.sin(TURN * turns);
 }
 
-/** A drop that falls down each column at a pace of its own. */
+/** Returns the light of a drop that falls down each column at its own speed. */
 export function raindrop({ logicalX, logicalY }: LitPlace, run: number, pace: number, width = 0.07) {
   const column = Math.round(14 * logicalX);
   const drop = fract(run * (pace + 0.08 * seededNoise(column)) + seededNoise(7.3 * column));
   return { column, amount: ringPulse(logicalY, drop, width) };
 }
 
-/** How brightly what lies behind a moving head still shines. */
+/** Returns the brightness at a distance behind a moving light. */
 export function trail(behind: number, length: number): number {
   return behind < 0 ? 0 : clamp(1 - behind / length);
 }

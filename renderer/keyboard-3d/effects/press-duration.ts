@@ -10,7 +10,7 @@ const DURATIONS: ReadonlyMap<number, Duration> = new Map([
   [16, [1.85, 0.32, 0.85, 2.4]],
 ]);
 
-/** Seconds that an effect answers a key press for. */
+/** Returns for how many seconds an effect shows a key press. */
 export function pressDuration(mode: number, rate: number): number {
   const [seconds, rest, min, max] = DURATIONS.get(mode) ?? USUAL;
   return clamp(seconds / Math.max(0.55, rate) + rest, min, max);

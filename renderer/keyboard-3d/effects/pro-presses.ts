@@ -2,7 +2,7 @@ import { clamp, ringPulse } from "../curves";
 import type { LitPlace } from "../viewer-state";
 import type { Lights } from "./effect";
 
-/** How much key presses light a key: a disc around each pressed key that fades, or a ring that grows from it. */
+/** Returns how strongly presses light a key. Each press makes a disc that fades, or a ring that grows. */
 export function pressedAmount(place: LitPlace, lights: Lights, shape: "disc" | "ring"): number {
   const { events, mode, time, rate } = lights;
   const life = (shape === "ring" ? 1.8 : 1.15) / rate;

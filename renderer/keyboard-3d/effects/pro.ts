@@ -7,7 +7,7 @@ import { pressedAmount } from "./pro-presses";
 const SATURATION = 0.98;
 const LIGHTNESS = 0.54;
 
-/** How much of the effect's colour a key shows, which colour of the rainbow, and how bright it is at rest. */
+/** Returns a key's share of the effect's color, its color of the rainbow, and its brightness at rest. */
 type Pattern = (
   place: LitPlace,
   run: number,

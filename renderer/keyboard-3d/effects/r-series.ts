@@ -5,7 +5,10 @@ import type { Effect } from "./effect";
 
 const shown = new Color();
 
-/** The boards of the R Series, whose firmware's effects the studio knows already; `pace` is their own measure. */
+/**
+ * Returns the effect for boards of the R Series, whose lighting code calculates the colors. `pace` is the speed on that
+ * series' scale.
+ */
 export function rSeriesEffect(modelKey: string, pace: number): Effect {
   return (place, lights) => {
     const keyColor = lights.keyColors.get(place.index);

@@ -4,7 +4,7 @@ import { DARK, type Effect, hue, type Lights, tinted } from "./effect";
 import { fromMiddle, raindrop, swell } from "./place";
 import { pressedAmount } from "./pro-presses";
 
-/** How bright a key is, and how its colour differs from the chosen one. */
+/** A key's brightness, and the difference between its color and the chosen one. */
 interface Shade {
   readonly brightness?: number;
   readonly turn?: number;
@@ -18,7 +18,7 @@ const shaded =
     return { color: tinted(foreground, turn, saturation), opacity: level * brightness };
   };
 
-/** The rainbow along a way over the board. */
+/** Returns an effect with a rainbow along a path across the board. */
 const rainbow =
   (way: (place: LitPlace) => number, pace: number): Effect =>
   (place, { level, rate, time }) => ({
@@ -63,7 +63,7 @@ function reaction(shape: "disc" | "ring", color: "chosen" | "rainbow"): Effect {
 
 const SOLID: Effect = (_place, { foreground, level }) => ({ color: foreground, opacity: level });
 
-/** The 61-size PRO on VIA firmware, whose effects choose between the rainbow and one colour themselves */
+/** The 61-size PRO on VIA firmware. Each effect has either a rainbow or one color. */
 const EFFECTS: ReadonlyMap<number, Effect> = new Map<number, Effect>([
   [0, () => DARK],
   [1, SOLID],

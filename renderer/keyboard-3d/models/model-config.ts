@@ -1,28 +1,28 @@
-/** What the 3D view knows about one keyboard model. A field that a config leaves out has the viewer's default. */
+/** The 3D view's settings for a keyboard model. Missing fields have the viewer's defaults. */
 export interface KeyboardModelConfig extends ModelFields {
   readonly layoutName: string;
-  /** Named in "Loading … 3D model". */
+  /** The name shown in "Loading … 3D model". */
   readonly label: string;
   readonly defaultSkin: string;
   readonly skins: Readonly<Record<string, KeyboardSkin>>;
 }
 
-/** The fields that a finish with a model file of its own may replace. */
+/** Fields that a finish can replace if it has its own model file. */
 export interface ModelFields {
   readonly modelName?: string;
   readonly modelUrl?: string;
   /** Node whose direct children are the keycaps. */
   readonly keycapGroupName?: string;
-  /** Children whose name doesn't match aren't keycaps. */
+  /** Pattern for the names of keycaps. Other children are ignored. */
   readonly keycapObjectPattern?: RegExp;
   readonly knobObjectName?: string;
-  /** Finds the knob when no node has its name. */
+  /** Material of the knob, for models without a node of that name. */
   readonly knobMaterialName?: string;
   readonly knobKeyCode?: string;
-  /** Pairs keys and keycaps by the nearest centres instead of in reading order. */
+  /** Pairs keys and keycaps by the nearest centers instead of in reading order. */
   readonly mapKeysByPosition?: boolean;
   readonly hiddenObjectNames?: readonly string[];
-  /** Gives a mesh a material of its own, by the node's name. */
+  /** Gives a mesh its own material, by the node's name. */
   readonly isolatedMaterialNames?: Readonly<Record<string, string>>;
   readonly accentLight?: AccentLight;
   readonly render?: RenderProfile;
@@ -36,15 +36,15 @@ export interface ModelFields {
 export interface KeyboardSkin {
   readonly id: string;
   readonly label: string;
-  /** Case and caps are light, which changes how a light on them looks. */
+  /** The case and caps are light, which changes how light on them looks. */
   readonly light?: boolean;
-  /** Picture that takes the place of a material's colour texture. */
+  /** Pictures that replace the materials' color textures. */
   readonly textures?: Readonly<Record<string, string>>;
   readonly materials?: Readonly<Record<string, MaterialOverride>>;
   readonly model?: SkinModel;
 }
 
-/** `accentLight` and `rgb` are laid over the config's own, every other field replaces the config's. */
+/** `accentLight` and `rgb` are merged with the config's own. Every other field replaces the config's. */
 export interface SkinModel extends Omit<ModelFields, "modelUrl"> {
   readonly url: string;
 }
@@ -66,7 +66,7 @@ export interface MaterialOverride {
 export interface RenderProfile {
   readonly toneMappingExposure?: number;
   readonly maxPixelRatio?: number;
-  /** Above 1 the model is shown smaller. */
+  /** Above 1, the model is shown smaller. */
   readonly viewFitScale?: number;
   readonly hemisphereIntensity?: number;
   readonly softboxIntensity?: number;
@@ -75,7 +75,7 @@ export interface RenderProfile {
   readonly rimLightIntensity?: number;
 }
 
-/** The look of the light under the keys, and which firmware's effects it follows. */
+/** The look of the light under the keys, and the firmware whose effects it shows. */
 export interface Underglow {
   readonly depthTest?: boolean;
   readonly depthWrite?: boolean;
@@ -87,7 +87,7 @@ export interface Underglow {
   readonly renderOrder?: number;
   readonly opacityScale?: number;
   readonly colorIntensity?: number;
-  /** Keys at or above this share of the board's height are multiplied by `topRowIntensityScale`. */
+  /** For keys at or above this share of the board's height, the intensity is multiplied by `topRowIntensityScale`. */
   readonly topRowThreshold?: number;
   readonly topRowIntensityScale?: number;
   readonly scaleX?: number;
@@ -95,11 +95,11 @@ export interface Underglow {
   /** Height within the keycap, as a share of the cap's own. */
   readonly heightRatio?: number;
   readonly lift?: number;
-  /** Node whose box no light may leave. */
+  /** Node whose box limits the light. */
   readonly clipObjectName?: string;
   readonly clipInset?: number;
   readonly clipBelowTop?: number;
-  /** Without one, the Hall-effect boards' own modes. */
+  /** The firmware's effects. By default, those of the Hall-effect boards. */
   readonly effectProfile?: "ov75-pro-v2" | "vo61-pro-factory" | "vo61-pro-via" | "r-series";
   readonly measuredEffects?: boolean;
   readonly reactiveModes?: readonly number[];
@@ -129,7 +129,7 @@ export interface AccentLight {
   readonly breathingModes?: readonly number[];
 }
 
-/** A dark panel that closes the case where a light or see-through finish would show its inside. */
+/** A dark panel that closes the case. Otherwise, light and transparent finishes would show its inside. */
 export interface InteriorLiner {
   readonly name?: string;
   readonly referenceObjectName: string;
@@ -148,12 +148,12 @@ export interface RefractionProfile {
   readonly specular: number;
 }
 
-/** Legends that are part of the model and glow in their key's colour. */
+/** Legends that are part of the model and glow in their key's color. */
 export interface AuthoredLegends {
   readonly objectNamePattern?: RegExp;
   readonly materialNamePattern?: RegExp;
   readonly screenSpacePrimaryLabels?: boolean;
-  /** Colour of the unlit legends, by finish. */
+  /** Colors of the unlit legends, by finish. */
   readonly offColors?: Readonly<Record<string, number>>;
   readonly colorIntensity?: number;
   readonly minimumOpacity?: number;
@@ -161,7 +161,7 @@ export interface AuthoredLegends {
   readonly maxDistance?: number;
 }
 
-/** The printed part of a keycap's picture: whatever lies outside it repeats its edge. */
+/** The printed part of a keycap's texture. Outside it, the edge is repeated. */
 export interface DecalBounds {
   readonly materialNamePattern: RegExp;
   readonly min: readonly [u: number, v: number];

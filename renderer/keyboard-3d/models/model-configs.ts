@@ -8,7 +8,7 @@ import { createVo61ProModelConfigs } from "./vo61-pro";
 
 const rgbVisualStyle = IMPROVED_RGB_VISUAL_STYLE;
 
-/** Every keyboard that the 3D view can show, by layout name. */
+/** All keyboards that the 3D view can show, by layout name. */
 export const MODEL_CONFIGS: ModelConfigs = {
   ...createRProModelConfigs({ rgbVisualStyle }),
   VE75VIRADU: OV75_CONFIG,
@@ -25,12 +25,12 @@ export function modelConfigForLayout(
   return MODEL_CONFIGS[layout?.name ?? ""] ?? MODEL_CONFIGS[layout?.product ?? ""];
 }
 
-/** The finish itself when the model has it, else the model's default. */
+/** Returns the finish if the model has it. Otherwise, returns the model's default. */
 export function normalizeSkinId(skin: string, config: KeyboardModelConfig = OV75_CONFIG): string {
   return config.skins[skin] ? skin : config.defaultSkin;
 }
 
-/** The config with what a finish's own model file changes. */
+/** Returns the config with the changes for a finish's own model file. */
 export function modelConfigForSkin(config: KeyboardModelConfig, skin: string): KeyboardModelConfig {
   const model = config.skins[normalizeSkinId(skin, config)]?.model;
   if (!model) return config;

@@ -56,7 +56,7 @@ export const OV75_CONFIG: KeyboardModelConfig = {
 
 const SOLID_KEYCAP = { opacity: 1, transparent: false, alphaTest: 0, depthTest: true, depthWrite: true };
 const FOAM = { color: 0x080809, roughness: 0.92, metalness: 0 };
-/** Parts under the plate that would only cost drawing time. */
+/** Parts under the plate. They are never visible and would only slow down the drawing. */
 const INNER_PARTS = ["Pad_1", "Pad_2", "Pad_3", "Pad_4", "Foot_1", "Foot_2", "Battery", "Receiver", "Board"];
 
 /** The 75-size PRO V2 keyboard. */
@@ -89,7 +89,7 @@ export const OV75_PRO_V2_CONFIG: KeyboardModelConfig = {
     brightnessFloor: 0.05,
     brightnessCeiling: 0.88,
     reactiveModes: [14, 20],
-    liveColorSmoothingMs: 100, // the keyboard's colours are sampled as often
+    liveColorSmoothingMs: 100, // the keyboard's colors are sampled at the same interval
   },
   accentLight: {
     objectName: "Lens_Top",
@@ -98,7 +98,7 @@ export const OV75_PRO_V2_CONFIG: KeyboardModelConfig = {
     bloomScaleX: 3.4,
     bloomScaleY: 1.32,
     lift: 0.0005,
-    breathingModes: [3], // 2 is the spectrum, which flows
+    breathingModes: [3], // 2 is the spectrum, which moves
   },
   skins: {
     black: {

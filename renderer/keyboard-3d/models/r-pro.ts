@@ -6,7 +6,7 @@ interface Size {
   readonly size: 61 | 87 | 100;
   readonly groups: readonly [black: string, white: string];
   readonly keycaps: RegExp;
-  /** The case node that holds the light; the white model's has the same name followed by "001". */
+  /** The case node that limits the light. The white model's node has the same name with "001" at the end. */
   readonly clip: string;
   readonly brightnessMax: number;
   readonly viewFitScale: number;

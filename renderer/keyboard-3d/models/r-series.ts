@@ -28,7 +28,7 @@ const R_SERIES_AUTHORED_LEGENDS: AuthoredLegends = Object.freeze({
   maxDistance: 0.016,
 });
 
-/** What a model file calls the materials that a finish changes. */
+/** Names of the materials that a finish changes, which depend on the model file. */
 interface Materials {
   readonly inside: readonly [name: string, color: number];
   readonly shell: string;
@@ -50,7 +50,7 @@ export function createRSeriesModelConfigs({ rgbVisualStyle }: BuilderOptions = {
       modelName: "OVR61",
       modelUrl: "./assets/models/r-series/ovr61.glb",
       keycapGroupName: "Keycaps_GRP",
-      hiddenObjectNames: ["Keycap139"], // lies on another keycap
+      hiddenObjectNames: ["Keycap139"], // covers another keycap
       rgb: rSeriesRgb(rgbVisualStyle, "Case_Top", [12, 13, 14]),
       interiorLiner: blackInterior("Case_Bot", ["black", "white"]),
       skins: blackAndWhite("r61", {
@@ -95,7 +95,7 @@ export function createRSeriesModelConfigs({ rgbVisualStyle }: BuilderOptions = {
   };
 }
 
-/** Both finishes share one model file; the white one brings its own pictures of case and keycaps. */
+/** Returns both finishes, which share one model file. The white one has its own textures for the case and keycaps. */
 function blackAndWhite(
   files: string,
   { inside: [inside, color], shell, keycaps }: Materials,

@@ -1,6 +1,6 @@
 import type { Underglow } from "./model-config";
 
-/** The look that the light under the keys has on every model. */
+/** The look of the light under the keys, which is the same on every model. */
 export const IMPROVED_RGB_VISUAL_STYLE: Underglow = Object.freeze({
   depthTest: true,
   depthWrite: false,

@@ -19,7 +19,7 @@ const RGB_61: Underglow = {
 
 const TRANSLUCENT: MaterialOverride = { transparent: true, alphaTest: 0, depthWrite: false };
 
-/** The plastic 61-size Hall-effect keyboard, whose keycaps let light through. */
+/** The plastic 61-size Hall-effect keyboard, with translucent keycaps. */
 export const VO61_PL_CONFIG: KeyboardModelConfig = {
   layoutName: "DT61USQMHMHEPLRGB",
   label: "VO61HE-PL",
@@ -194,7 +194,7 @@ function keycapTextures(plain: string): Readonly<Record<string, string>> {
   };
 }
 
-/** The aluminium 61-size Hall-effect keyboard. */
+/** The aluminum 61-size Hall-effect keyboard. */
 export const VO61_AL_CONFIG: KeyboardModelConfig = {
   layoutName: "DT61USQMHMHEARGB",
   label: "VO61HE-AL",

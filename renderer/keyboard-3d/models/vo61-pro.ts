@@ -42,7 +42,7 @@ export function createVo61ProModelConfigs({ rgbVisualStyle }: BuilderOptions = {
   };
 }
 
-/** Model file, keycap group and light belong to the finish: each has its own model. */
+/** Returns the config. The model file, keycap group and light depend on the finish, because each has its own model. */
 function vo61ProConfig(layoutName: string, rgbVisualStyle: Underglow): KeyboardModelConfig {
   const via = layoutName === VO61_PRO_LAYOUT_NAME;
   return {
@@ -73,7 +73,7 @@ function vo61ProConfig(layoutName: string, rgbVisualStyle: Underglow): KeyboardM
       liveStaticModes: [4, 253],
       liveColorOpacity: 1,
       liveColorGamma: 0.28,
-      liveColorSmoothingMs: 180, // just under the 200 ms between two samples
+      liveColorSmoothingMs: 180, // slightly less than the 200 ms between two samples
     },
     accentLight: {
       emissiveIntensity: 2.5,

@@ -1,6 +1,6 @@
 import { OV75RiloViewer } from "../keyboard-viewer";
 
-/** For tests: a viewer that nobody listens to. */
+/** Returns a viewer without event listeners, for tests. */
 export function testViewer(container: HTMLElement = document.createElement("div")): OV75RiloViewer {
   const unused = () => {};
   return new OV75RiloViewer({
