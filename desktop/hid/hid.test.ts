@@ -74,7 +74,8 @@ describe("devices that the user has chosen", () => {
   let computer: Computer;
   let grants: HidGrants;
   let session: SimulatedSession;
-  let answers: (number | null)[];
+  /** Electron answers Escape with the box's own number for it. */
+  let answers: (number | "Escape" | null)[];
   const studio = { isDestroyed: () => false, webContents: { getURL: () => "file:///studio" } };
 
   const file = () => join(computer.folder, "below", "hid-grants.json");
@@ -82,7 +83,12 @@ describe("devices that the user has chosen", () => {
     grants = createHidGrants(file);
     grants.loadHidGrants();
     session = new SimulatedSession();
-    const boxes = { ask: async () => answers.shift() ?? null };
+    const boxes = {
+      async ask({ cancelId = null }: { cancelId?: number | null }) {
+        const answer = answers.shift() ?? null;
+        return answer === "Escape" ? cancelId : answer;
+      },
+    };
     createHidAccess({ window: () => studio as never, boxes, grants }).wire(session as never);
   };
   const choose = (...offered: OfferedDevice[]) => session.selectHidDevice(offered as never);
@@ -97,9 +103,9 @@ describe("devices that the user has chosen", () => {
 
   it("lists our devices first, and chooses a single one without asking", async () => {
     expect(await choose(foreign, keyboard)).toBe(keyboard.deviceId);
-    answers = [1, 2, null];
+    answers = [1, "Escape", null];
     expect(await choose(keyboard, mouse)).toBe(mouse.deviceId);
-    expect(await choose(keyboard, mouse)).toBe(""); // cancelled
+    expect(await choose(keyboard, mouse)).toBe("");
     expect(await choose(keyboard, mouse)).toBe(""); // the window closed
     expect(await choose()).toBe("");
   });

@@ -35,8 +35,8 @@ export function createRangeFields({ triggerUnitMm }: RangeFieldPorts) {
   }
 
   function syncRangeProgress(): void {
-    // The mice's workspace formats its own values.
-    const sliders = 'input[type="range"]:not([data-mouse-range-format])';
+    // The mice's workspace formats its own values, and the headset has sliders whose level isn't known.
+    const sliders = 'input[type="range"]:not([data-mouse-range-format], [aria-valuetext="Unavailable"])';
     for (const slider of document.querySelectorAll<HTMLInputElement>(sliders)) {
       updateRangeProgress(slider);
     }

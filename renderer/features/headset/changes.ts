@@ -20,6 +20,8 @@ export interface HeadsetChanges {
   saveWhenProfileIdle(part: ProfilePart): void;
   /** Returns the profile's data with the changes that aren't saved yet. */
   withUnsavedChanges(data: ProfileData): ProfileData;
+  /** Returns true if the user has changed this part on the page, and the profile doesn't have it yet. */
+  isUnsaved(part: ProfilePart): boolean;
   /** Returns a function that reports whether the user has changed a part since this call. */
   watchChanges(): (part: ProfilePart) => boolean;
 }
@@ -57,7 +59,12 @@ export function createHeadsetChanges({ ports, state, parts }: HeadsetContext): H
     timer = undefined;
     if (unsaved.size === 0) return;
     if (ports.profileBusy()) timer = setTimeout(save, RETRY_MS);
-    else if (ports.saveActiveProfile() || ports.changeProfile(withUnsavedChanges)) unsaved.clear();
+    else {
+      const { output } = parts.currentProfile();
+      if (!ports.saveActiveProfile() && !ports.changeProfile(withUnsavedChanges)) return;
+      state.profile.output = output;
+      unsaved.clear();
+    }
   }
 
   function saveWhenProfileIdle(part: ProfilePart): void {
@@ -80,6 +87,7 @@ export function createHeadsetChanges({ ports, state, parts }: HeadsetContext): H
     track,
     saveWhenProfileIdle,
     withUnsavedChanges,
+    isUnsaved: (part) => unsaved.has(part) || [...running.values()].includes(part),
 
     keep(part, change) {
       void track(

@@ -41,10 +41,22 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
     dom.ovCordaWorkspace?.classList.toggle("is-connected", isConnected);
     dom.ovCordaConnectionBadge?.classList.toggle("is-connected", isConnected);
     setText(dom.ovCordaConnectionLabel, isConnected ? "Connected" : "Disconnected");
+    dom.ovCordaNotice.hidden = isConnected;
+    setText(
+      dom.ovCordaNoticeText,
+      state.connectionProblem || "OV Corda isn't connected. Plug in its USB dongle.",
+    );
+    dom.ovCordaConnectButton.disabled = state.connecting;
     parts.renderProtocolState();
     parts.renderWindowsAudio();
     parts.renderEqualizer();
     ports.onConnectionChange();
+  }
+
+  function refuse(reason: string): false {
+    state.connectionProblem = reason;
+    parts.setActionMessage(reason);
+    return false;
   }
 
   async function tryToConnect(request: boolean, device: HIDDevice | undefined): Promise<boolean> {
@@ -53,16 +65,14 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
     );
     if (!(await ports.acquireHidTabLock())) {
       const reason = "Close the other Orvanta Studio window before connecting OV Corda.";
-      parts.setActionMessage(reason);
       ports.log("OV Corda not connected", reason);
-      return false;
+      return refuse(reason);
     }
     const descriptor = await (device ? session.open(device) : session.connect({ request }));
     if (!descriptor) {
-      parts.setActionMessage(
+      return refuse(
         request ? "No OV Corda dongle selected" : "Open Devices and select OV Corda to approve it in Studio",
       );
-      return false;
     }
     parts.resetProtocolState();
     parts.setActionMessage("Connected · official capability query is ready");
@@ -80,24 +90,25 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
   async function connect({ request = true, device }: { request?: boolean; device?: HIDDevice } = {}) {
     if (state.connecting) return false;
     state.connecting = true;
+    state.connectionProblem = "";
     renderConnection();
     try {
       return await tryToConnect(request, device);
     } catch (error) {
       if (error instanceof Error && error.name === "NotFoundError") {
-        parts.setActionMessage("Chooser closed · no device was changed");
-        return false;
+        return refuse("Chooser closed · no device was changed");
       }
       const reason = readableError(error);
-      parts.setActionMessage(reason);
       ports.log("OV Corda connection failed", reason);
-      return false;
+      return refuse(reason);
     } finally {
       if (!connected()) ports.releaseHidTabLock();
       state.connecting = false;
       renderConnection();
     }
   }
+
+  dom.ovCordaConnectButton.addEventListener("click", () => void ports.connect());
 
   return {
     connect,

@@ -28,6 +28,8 @@ export interface HeadsetWiring {
 
 interface HeadsetPorts extends PeripheralPorts {
   profileBusy(): boolean;
+  /** Lets the user choose the headset, and brings it together with its profile. */
+  connect(): Promise<unknown>;
   /** Returns the finish that the headset had at its last connection. */
   rememberedSkin(): string;
   /** Saves the active profile. Returns false if another device's profiles are in use. */

@@ -89,7 +89,8 @@ export function createHeadsetEqualizer({
       const name = button.dataset.cordaEqPreset;
       button.classList.toggle("is-active", name === preset);
       button.ariaPressed = String(name === preset);
-      button.disabled = !isReady || name === "custom";
+      // Nobody can choose it, but it isn't dimmed while it is what the equalizer plays.
+      button.disabled = !isReady || (name === "custom" && preset !== name);
     }
   }
 

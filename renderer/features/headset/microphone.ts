@@ -66,7 +66,9 @@ export function createMicrophoneMeter({ dom, ports, state, parts }: HeadsetConte
 
   function fail(reason: string): false {
     ports.log("Microphone not tested", reason);
-    return finish(reason);
+    finish(reason);
+    setText(dom.ovCordaMicDevice, reason);
+    return false;
   }
 
   async function startMicrophone(): Promise<boolean> {

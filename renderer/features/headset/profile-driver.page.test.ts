@@ -51,6 +51,37 @@ test("a profile comes onto the dongle, into Windows and its driver, and the one 
   expect(snapshot().ovCorda).toEqual(first.ovCorda);
 });
 
+test("only a profile that the user chooses changes the volume", async () => {
+  const windows = new TestWindows();
+  const {
+    driver,
+    controller,
+    dom,
+    move,
+    settled,
+    snapshot,
+    with: profileWith,
+    take,
+    saveActiveProfile,
+  } = await openProfiles({ windows });
+  const other = profileWith({ output: { enabled: true, volume: 33 } });
+  await take(other);
+  windows.endpoints.render.volume = 12;
+  saveActiveProfile.mockClear();
+  controller.setSection("sound");
+  await settled();
+  await driver.sync({ name: "Other", data: other }, { logResult: true, isChosen: false });
+  expect([windows.endpoints.render.volume, snapshot().ovCorda.output?.volume]).toEqual([12, 33]);
+  expect(saveActiveProfile).not.toHaveBeenCalled();
+
+  move(dom.ovCordaOutputVolume, 20);
+  await settled();
+  expect(saveActiveProfile).toHaveBeenCalledOnce();
+  expect(snapshot().ovCorda.output?.volume).toBe(20);
+  await take(other);
+  expect(windows.endpoints.render.volume).toBe(33);
+});
+
 test("in a browser, a profile keeps the sound that only the desktop app can read", async () => {
   const { driver, snapshot, with: profileWith, take } = await openProfiles({ dongle: true });
   expect(snapshot().ovCorda).toMatchObject({ features: { surround: false }, output: null, equalizer: null });

@@ -1,6 +1,6 @@
 import { OV_CORDA_FEATURES } from "../../devices/headset/features";
 import { OV_CORDA_MODEL_KEY } from "../../registry";
-import type { ProfileDriver } from "../../studio/core/controllers";
+import type { ProfileDriver, SyncOptions } from "../../studio/core/controllers";
 import type { AudioEndpoint, AudioFlow, AudioTarget } from "../../studio/core/desktop-bridge";
 import type { ProfileData } from "../../studio/core/state/profiles";
 import { isRecord } from "../../studio/core/stored";
@@ -48,7 +48,8 @@ export function createCurrentProfile({ state, parts }: HeadsetContext): CurrentP
           surround: feature(surround.id) ?? profile.features.surround,
           aiNoiseReduction: feature(aiNoiseReduction.id) ?? profile.features.aiNoiseReduction,
         },
-        output: endpoint("render") ?? profile.output,
+        // What the user sets in Windows or on the headset is no change of the profile.
+        output: parts.isUnsaved("output") || !profile.output ? endpoint("render") : profile.output,
         input: endpoint("capture") ?? profile.input,
         equalizer: equalizer.isRead ? { enabled, bands: [...bands] } : profile.equalizer,
       };
@@ -80,8 +81,9 @@ export function createProfileDriver(context: HeadsetContext): ProfileDriver {
     }
   }
 
-  async function syncAudio(profile: HeadsetProfile, isChanged: IsChanged): Promise<void> {
-    const output = isChanged("output") ? null : profile.output;
+  async function syncAudio(profile: HeadsetProfile, isChanged: IsChanged, isChosen: boolean): Promise<void> {
+    // The user changes the volume all day, outside of Studio. A profile that nobody chose must not make it louder.
+    const output = isChanged("output") || !isChosen ? null : profile.output;
     const input = isChanged("input") ? null : profile.input;
     if (!desktop.headsetAudio || (!output && !input)) return;
     const found = await parts.applyWindowsAudio({
@@ -126,14 +128,17 @@ export function createProfileDriver(context: HeadsetContext): ProfileDriver {
     return true;
   }
 
-  async function syncProfile({ data }: { data: ProfileData }): Promise<true> {
+  async function syncProfile(
+    { data }: { data: ProfileData },
+    { isChosen = true }: Partial<SyncOptions> = {},
+  ): Promise<true> {
     const profile = normalizedHeadsetProfile(data.ovCorda);
     await parts.settled();
     const isChanged = parts.watchChanges();
     // If one part fails, still restore the others. Otherwise, the next save would lose their settings.
     const failures: unknown[] = [];
     for (const sync of [syncFeatures, syncAudio, syncEqualizer]) {
-      await sync(profile, isChanged).catch((error) => failures.push(error));
+      await sync(profile, isChanged, isChosen).catch((error) => failures.push(error));
     }
     parts.renderConnection();
     if (failures.length > 0) throw failures[0];

@@ -18,6 +18,7 @@ export function createSections({ dom, ports, state, parts }: HeadsetContext): He
       const section = sectionNamed(wanted);
       state.section = section;
       if (!preserveGuide) parts.hideControlGuide();
+      if (section !== "microphone") parts.stopMicrophone();
       for (const panel of document.querySelectorAll<HTMLElement>("[data-corda-panel]")) {
         panel.classList.toggle("is-visible", panel.dataset.cordaPanel === section);
       }

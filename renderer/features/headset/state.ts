@@ -19,6 +19,8 @@ export interface HeadsetWorkspaceState {
   connecting: boolean;
   /** The page is being closed or reloaded. */
   closing: boolean;
+  /** Why there is no headset. */
+  connectionProblem: string;
   /** Studio is connecting without the user. */
   reconnecting: boolean;
   /** The text of the status line. */
@@ -86,6 +88,7 @@ export function createHeadsetState(): HeadsetWorkspaceState {
     guide: null,
     connecting: false,
     closing: false,
+    connectionProblem: "",
     reconnecting: false,
     actionMessage: "OV Corda ready",
     profile: neutralHeadsetProfile(),

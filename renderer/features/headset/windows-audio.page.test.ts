@@ -100,6 +100,6 @@ test("without the headset in Windows, the page says what helps", async () => {
 
 test("a browser has no way to Windows", async () => {
   const { dom } = await openHeadset("sound");
-  expect(dom.ovCordaOutputEndpoint.textContent).toBe("Standalone Windows feature");
+  expect(dom.ovCordaOutputEndpoint.textContent).toBe("Open this page in the Orvanta Studio Windows app.");
   expect([dom.ovCordaOutputVolume.disabled, dom.ovCordaOutputMute.disabled]).toEqual([true, true]);
 });

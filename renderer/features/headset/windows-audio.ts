@@ -25,7 +25,7 @@ export interface WindowsAudio extends VolumeWrites {
 
 type AudioBridge = DesktopBridge["headsetAudio"];
 
-const DESKTOP_ONLY = "Standalone Windows feature";
+const DESKTOP_ONLY = "Open this page in the Orvanta Studio Windows app.";
 const FLOWS = ["render", "capture"] as const satisfies AudioFlow[];
 const MEMBERS = {
   render: { endpoint: "output", status: "outputStatus" },
@@ -109,7 +109,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
         const isTurned = wasTurned(flow, found);
         store(flow, found);
         // Otherwise the profile would restore the old volume.
-        if (isTurned) parts.saveWhenProfileIdle(profilePart(flow));
+        if (isTurned && flow === "capture") parts.saveWhenProfileIdle("input");
       }
     };
     try {

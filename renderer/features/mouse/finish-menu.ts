@@ -44,6 +44,7 @@ export function createFinishMenu({ state, product, parts }: MouseContext): Finis
         option.ariaSelected = String(isCurrent);
       }
       label.textContent = viewer.models[state.skin]?.label ?? "";
+      button.ariaLabel = `Mouse finish: ${label.textContent}`;
     },
   };
 }

@@ -45,8 +45,14 @@ const FAMILIES: [modelKey: string, rate: number, action: Partial<ButtonAssignmen
 
 test.each(FAMILIES)("%s takes a profile as a whole, and the one before comes back", async (...family) => {
   const [modelKey, rate, action, macro] = family;
-  const { mouse, snapshot, settings, profileWith, take } = await openProfiles(modelKey);
+  const { mouse, driver, snapshot, settings, profileWith, take } = await openProfiles(modelKey);
   const first = snapshot();
+  // A new profile's buttons do what they do from the factory.
+  const actions = (data: ProfileData) =>
+    (data.tormakMouse as MouseSettings).buttons.assignments
+      .slice(0, 6)
+      .map(({ type, param }) => [type, param]);
+  expect(actions(driver.neutral() as ProfileData)).toEqual(actions(first));
   const other = profileWith((wanted) => {
     const { dpiStages, buttons, sensor } = wanted;
     wanted.reportRate = rate;

@@ -32,7 +32,7 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
     const isShown = profileSettingsSignature(shown) === settings;
     if (isShown) noteKeyboardProfile(state, profile);
     else await profiles.showActiveProfile(profile);
-    const synced = await profiles.syncProfileToHardware(profile);
+    const synced = await profiles.syncProfileToHardware(profile, { isChosen: false });
     profiles.upgradeProfileAfterVerifiedSync(profile, synced, settings);
     return synced;
   }

@@ -81,7 +81,10 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
   async function restoreProfileHardwareSnapshot(name: string, data: ProfileData): Promise<boolean> {
     await profiles.applyProfileSnapshot(data, { silent: true });
     if (!profiles.profileDeviceConnected(data.layout)) return true;
-    return profiles.syncProfileToHardware({ name: name || "Previous profile", data }, { logResult: false });
+    return profiles.syncProfileToHardware(
+      { name: name || "Previous profile", data },
+      { logResult: false, isChosen: false },
+    );
   }
 
   async function waitForLastEdits(): Promise<void> {

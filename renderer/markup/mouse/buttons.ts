@@ -26,8 +26,8 @@ export function buttonsPanel(): string {
         "Physical button maps stay isolated from keyboard keymaps and from every other mouse model.",
     },
     element(
-      "section",
-      { class: "mouse-assignments", "aria-label": "Button assignments" },
+      "div",
+      { class: "mouse-assignments" },
       element("p", { class: "mouse-note" }, "Choose one hardware action for each physical control."),
       element("div", { id: MOUSE_IDS.assignments }),
     ),

@@ -265,6 +265,12 @@ export interface CleanupController {
 }
 
 /** Connects profiles with a device family: takes settings from its page and device, and writes them there. */
+export interface SyncOptions {
+  readonly logResult: boolean;
+  /** False if the user didn't choose the profile: its device was opened, or the account brought newer settings. */
+  readonly isChosen?: boolean;
+}
+
 export interface ProfileDriver {
   /** Resolves when the device has accepted or refused the last change. */
   settled?(): Promise<void>;
@@ -278,7 +284,7 @@ export interface ProfileDriver {
    * Writes the profile to the device and verifies it. Also returns true without a device. Throws an error
    * that names what the device refused.
    */
-  sync(profile: Pick<ProfileRecord, "name" | "data">, options: { logResult: boolean }): Promise<unknown>;
+  sync(profile: Pick<ProfileRecord, "name" | "data">, options: SyncOptions): Promise<unknown>;
   /** Reads the device again. */
   hydrate(): Promise<unknown>;
   /** If this is missing, the device counts as connected while the family's keyboard is open. */

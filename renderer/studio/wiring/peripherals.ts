@@ -18,6 +18,7 @@ export function wireHeadset(studio: Studio): HeadsetWiring {
       ...peripheralPorts(studio, "headset"),
       profileBusy: () =>
         state.profileBusy || state.profileApplyingId !== "" || page.readIn.settingsAreMixed(),
+      connect: () => page.workspaces.chooseHeadset(),
       rememberedSkin: () =>
         page.discovery.readConnectedDeviceMemory().find(({ family }) => family === "headset")?.skin ?? "",
       saveActiveProfile() {

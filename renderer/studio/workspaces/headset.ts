@@ -9,6 +9,8 @@ export interface HeadsetWorkspace {
   openOvCordaWorkspace(modelKey?: string, skin?: string): Promise<boolean>;
   /** Call this when the headset has come back while its page is open. */
   reconnectHeadset(): Promise<boolean>;
+  /** Opens the device chooser for the headset, whose page is open without it. */
+  chooseHeadset(): Promise<void>;
   /** Opens the headset that the user picked in the chooser. */
   connectSelectedOvCorda(device: HIDDevice): Promise<boolean>;
 }
@@ -105,6 +107,8 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
       await settleProfile(async () => page.headset?.reconnect());
       return page.headset?.connected() ?? false;
     },
+
+    chooseHeadset: () => settleProfile(async () => page.headset?.connect({ request: true })),
 
     async openOvCordaWorkspace(modelKey = OV_CORDA_MODEL_KEY, skin = "black") {
       return modelKey === OV_CORDA_MODEL_KEY && openPage(skin);

@@ -110,7 +110,12 @@ export function bindLighting(context: MouseContext): () => void {
     for (const [id, field] of LIGHTING_LEVEL_FIELDS) show(id, details[field] ?? 0);
     show(MOUSE_IDS.flowDirection, details.flowDirection ?? false);
     for (const [ids, field] of EFFECT_COLORS) {
-      for (const [place, id] of ids.entries()) show(id, details[field]?.[place] ?? BLACK);
+      const used = field === "breathingColors" ? (details.breathingColorCount ?? ids.length) : ids.length;
+      for (const [place, id] of ids.entries()) {
+        show(id, details[field]?.[place] ?? BLACK);
+        const swatch = document.getElementById(id);
+        if (swatch) swatch.hidden = place >= used;
+      }
     }
     renderOtherLights();
     parts.renderLighting();

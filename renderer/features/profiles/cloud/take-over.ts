@@ -63,7 +63,7 @@ export function createTakeOver(context: ProfileContext, { mergeRow, replace }: R
         const complete = change();
         const settings = profileSettingsSignature(profile.data);
         await profiles.showActiveProfile(profile);
-        if (await profiles.syncProfileToHardware(profile)) {
+        if (await profiles.syncProfileToHardware(profile, { isChosen: false })) {
           complete();
           profiles.upgradeProfileAfterVerifiedSync(profile, true, settings);
           profiles.persistProfiles({ syncCloud: false });

@@ -1,5 +1,6 @@
 import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../../../he-workspace/cleanup/holds-keys";
 import { familyForModel } from "../../../registry";
+import type { SyncOptions } from "../../../studio/core/controllers";
 import type { ProfileData, ProfileRecord } from "../../../studio/core/state/profiles";
 import { isRecord } from "../../../studio/core/stored";
 import { errorMessage } from "../../../studio/core/texts";
@@ -22,7 +23,7 @@ export interface ProfileHardware extends VerifiedHardware {
    */
   syncProfileToHardware(
     profile: Pick<ProfileRecord, "name" | "data">,
-    options?: { logResult?: boolean },
+    options?: Partial<SyncOptions>,
   ): Promise<boolean>;
   /** Returns true while the connected keyboard has only a part of a profile, because it refused the rest. */
   keyboardIsUnsettled(): boolean;
@@ -145,7 +146,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
     writeProfilePollRateSnapshot: async (data) => (await loadWriters()).writePollRate(context, data),
     writeProfileLightingSnapshot: async (data) => (await loadWriters()).writeLighting(context, data),
 
-    async syncProfileToHardware({ name, data }, { logResult = true } = {}) {
+    async syncProfileToHardware({ name, data }, { logResult = true, isChosen = true } = {}) {
       const log: typeof page.core.log = (title, detail) => logResult && page.core.log(title, detail);
       const modelKey = profiles.currentProfileModelKey();
       if (data.layout && data.layout !== modelKey) {
@@ -155,7 +156,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
       const driver = profileDriverForModel(page, modelKey);
       if (driver) {
         try {
-          return Boolean(await driver.sync({ name, data }, { logResult }));
+          return Boolean(await driver.sync({ name, data }, { logResult, isChosen }));
         } catch (error) {
           log("Profile hardware sync incomplete", `${name} · ${errorMessage(error)}`);
           return false;
