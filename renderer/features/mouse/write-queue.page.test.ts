@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { SelkaProtocolError } from "../../devices/mouse/errors";
 import type { MouseSettings } from "../../devices/mouse/mouse-settings";
 import type { MouseParts } from "./context";
 import { connectedMouse } from "./test/connected-mouse";
@@ -95,4 +96,17 @@ test("a change that the mouse refused leaves the profile again", async () => {
   });
   await writesSettled();
   expect(savedProfiles.map(({ reportRate }) => reportRate)).toEqual([8000, 1000]);
+});
+
+test("a mouse that fell asleep isn't asked again for every change that waits", async () => {
+  const { mutate, write, writesSettled, mouse, state, done } = await openQueue("SELKA");
+  const { exchanges } = mouse;
+  void mutate("Left click", () => Promise.reject(new SelkaProtocolError("Asleep.", { asleep: true })));
+  void write("Next");
+  await writesSettled();
+  expect([done, mouse.exchanges]).toEqual([[], exchanges]);
+  expect(state.log.map(({ message }) => message)).toContain("Next not saved");
+  expect(document.getElementById("tormakMouseNotice")?.textContent).toContain(
+    "Asleep. Setting was not kept.",
+  );
 });
