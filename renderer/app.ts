@@ -55,8 +55,8 @@ const studio: Studio = { state: createStudioState(), dom, page };
 const activityLog = createActivityLog(studio);
 const late = createLateControllers({
   async gamepad() {
-    const wiring = await import("./studio/wiring/gamepad");
-    return wiring.startGamepad(studio);
+    const controller = await import("./features/gamepad");
+    return controller.createGamepadController(studio);
   },
   async headset() {
     const controller = await import("./features/headset");

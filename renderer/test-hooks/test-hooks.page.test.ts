@@ -9,7 +9,6 @@ import { startStudio } from "../studio/start-up/start-up";
 import { openTestBench } from "../studio/test/bench";
 import { passTimeAtOnce } from "../studio/test/time";
 import { wireFirmware } from "../studio/wiring/firmware";
-import { wireGamepad } from "../studio/wiring/gamepad";
 import type { createTestHooks } from ".";
 
 type TestHooks = ReturnType<typeof createTestHooks>;
@@ -24,7 +23,7 @@ async function openStudio(parts: PageParts = {}) {
     (studio) =>
       addParts(
         {
-          gamepad: createGamepadController(wireGamepad(studio)),
+          gamepad: createGamepadController(studio),
           profiles: createProfileController(studio),
           firmware: createFirmwareController(wireFirmware(studio, images)),
           modes: createFirmwareValidation(studio),

@@ -3,6 +3,7 @@ import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_MODE_VALUES, GAMEPAD_MODES } from "../../devices/he-keyboard/controller-modes";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { modelSupports } from "../../registry";
+import { errorMessage } from "../../studio/core/texts";
 import type { GamepadContext } from "./context";
 
 export interface DeviceMode {
@@ -18,7 +19,7 @@ export interface DeviceMode {
   gamepadModeRefusal(): string;
 }
 
-export function createDeviceMode({ state, page, texts }: GamepadContext): DeviceMode {
+export function createDeviceMode({ state, page }: GamepadContext): DeviceMode {
   let refusal = "";
   const openDevice = () => state.manager?.hidDevice ?? null;
 
@@ -59,9 +60,7 @@ export function createDeviceMode({ state, page, texts }: GamepadContext): Device
           })
           .catch((error) => {
             // The SDK's messages contain the names of its functions.
-            refusal = texts
-              .errorMessage(error)
-              .replace(/\w+ timed out \(\d+ms\)/, "The keyboard didn't answer.");
+            refusal = errorMessage(error).replace(/\w+ timed out \(\d+ms\)/, "The keyboard didn't answer.");
             throw error;
           }),
       );

@@ -1,5 +1,5 @@
 import type { MappedKey } from "../../studio/core/state/keys";
-import type { GamepadTexts } from "./context";
+import { escapeHtml } from "../../studio/core/texts";
 
 type Control = Pick<MappedKey, "code" | "meta" | "shortLabel" | "name">;
 type Direction = "up" | "right" | "down" | "left";
@@ -45,10 +45,7 @@ function gamepadDirection({ code = "" }: Control): Direction | "" {
 }
 
 /** Returns a drawing of the control, for keycaps and lists. */
-export function gamepadGlyphMarkup(
-  control: Control,
-  { escapeHtml }: Pick<GamepadTexts, "escapeHtml">,
-): string {
+export function gamepadGlyphMarkup(control: Control): string {
   const kind = gamepadGlyphType(control);
   const direction = gamepadDirection(control);
   const label = escapeHtml(control.shortLabel || control.name || "");

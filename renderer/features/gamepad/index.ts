@@ -1,5 +1,6 @@
 import type { GamepadController } from "../../studio/core/controllers";
 import type { GamepadContext } from "./context";
+import { bindGamepad } from "./controls";
 import { createDeviceMode } from "./device-mode";
 import { gamepadGlyphMarkup } from "./glyphs";
 import { createMappings } from "./mappings";
@@ -10,7 +11,7 @@ import { createPresets } from "./presets";
 import { createTransitions } from "./transition";
 
 /** Creates controller mode: the keyboard's USB modes, and the controls that its keys play. */
-export function createGamepadController(context: GamepadContext): GamepadController {
+export function createGamepadController(context: GamepadContext) {
   const device = createDeviceMode(context);
   const presets = createPresets(context);
   const panel = createGamepadPanel(context, device, presets);
@@ -18,9 +19,11 @@ export function createGamepadController(context: GamepadContext): GamepadControl
   const mappings = createMappings(context, device, presets, panel.renderGamepadSurface);
   const transitions = createTransitions(context, device, overlay, panel.renderGamepadSurface);
   const parts = { ...device, ...presets, ...panel, ...overlay, ...mappings, ...transitions };
-  return Object.freeze({
+  const gamepad = Object.freeze({
     ...parts,
     ...createModeSwitch(context, parts),
-    gamepadGlyphMarkup: (control) => gamepadGlyphMarkup(control, context.texts),
+    gamepadGlyphMarkup,
   } satisfies GamepadController);
+  bindGamepad(context, gamepad);
+  return gamepad;
 }

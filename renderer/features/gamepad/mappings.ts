@@ -1,5 +1,8 @@
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { gamepadMappingMismatches } from "../../he-workspace/keymap/mapped-keys";
+import { factoryKeyForLayer } from "../../he-workspace/keys/display";
+import { keymapTargetKeys } from "../../he-workspace/keys/roles";
 import type { KeyMapUpdate } from "../../studio/core/state/keys";
 import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
@@ -31,7 +34,7 @@ export interface Mappings {
 }
 
 export function createMappings(
-  { state, page, keys }: GamepadContext,
+  { state, page }: GamepadContext,
   { gamepadModeLabel }: DeviceMode,
   presets: Presets,
   render: () => void,
@@ -80,9 +83,9 @@ export function createMappings(
 
   function standardUpdates(mode: GamepadMode, layer: KeyLayer): KeyMapUpdate[] {
     const standard = layer === "default" ? presets.standardGamepadPresetEntries(mode) : null;
-    return keys.keymapTargetKeys().map((key) => ({
+    return keymapTargetKeys(state).map((key) => ({
       index: key.index,
-      mapping: standard?.get(key.index) ?? keys.factoryKeyForLayer(key, layer),
+      mapping: standard?.get(key.index) ?? factoryKeyForLayer(state, key, layer),
     }));
   }
 
@@ -95,7 +98,7 @@ export function createMappings(
       // If the user has no preset, start one from the controls stored on the keyboard.
       presets.ensureGamepadPresetSeed(mode);
       const updates = presets.gamepadPresetUpdates(mode);
-      if (keys.gamepadMappingMismatches(state.keyMaps.default, updates, "default").length === 0) {
+      if (gamepadMappingMismatches(state, state.keyMaps.default, updates, "default").length === 0) {
         state.gamepadMode = mode;
         state.gamepadMessage = `${label} active · saved mappings in place`;
         render();
@@ -118,7 +121,7 @@ export function createMappings(
 
     async restoreGamepadKeyDefault() {
       const { gamepadMode: mode, gamepadBusy, layer } = state;
-      const selected = keys.keymapTargetKeys();
+      const selected = keymapTargetKeys(state);
       const [first, ...others] = selected;
       if (gamepadBusy || mode === "disabled" || !first) return false;
       const updates = standardUpdates(mode, layer);

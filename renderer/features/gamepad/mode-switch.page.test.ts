@@ -6,7 +6,6 @@ import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-target
 import { deviceArrived } from "../../studio/events/hid-connect";
 import { openTestBench } from "../../studio/test/bench";
 import { passing, until } from "../../studio/test/time";
-import { wireGamepad } from "../../studio/wiring/gamepad";
 import { createGamepadController } from ".";
 
 const OV75 = "VE75VIRADU";
@@ -21,10 +20,9 @@ afterEach(() => {
 });
 
 async function openDesk(modelKey = OV75, options: PlugOptions = {}) {
-  const desk = await openTestBench((studio) => ({ gamepad: createGamepadController(wireGamepad(studio)) }));
+  const desk = await openTestBench((studio) => ({ gamepad: createGamepadController(studio) }));
   const { bench, state, dom, page } = desk;
-  const { gamepad } = page;
-  if (!gamepad) throw new Error("There is no controller.");
+  const gamepad = page.gamepad as ReturnType<typeof createGamepadController>;
   navigator.hid.addEventListener("connect", ({ device }) => void deviceArrived(desk, device));
   const keyboard = await passing(bench.plug(modelKey, options));
   bench.choose(modelKey);

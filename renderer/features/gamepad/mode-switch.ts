@@ -1,5 +1,7 @@
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
+import { applyLocalKeyUpdates } from "../../he-workspace/keymap/mapped-keys";
 import type { GamepadTransition } from "../../studio/core/state/gamepad";
+import { errorMessage } from "../../studio/core/texts";
 import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
 import type { Mappings } from "./mappings";
@@ -28,12 +30,12 @@ interface Parts extends DeviceMode, Presets, Mappings, Overlay, Transitions {
   renderGamepadSurface(): void;
 }
 
-export function createModeSwitch({ state, page, keys, texts }: GamepadContext, parts: Parts): ModeSwitch {
+export function createModeSwitch({ state, page }: GamepadContext, parts: Parts): ModeSwitch {
   const { gamepadModeFromDevice, gamepadModeLabel, setGamepadOverlayPhase, renderGamepadSurface } = parts;
 
   function stage(mode: GamepadMode, { persist, standard = false }: ModeOptions): boolean {
     const updates = parts.gamepadPresetUpdates(mode, { standard });
-    keys.applyLocalKeyUpdates(updates, "default");
+    applyLocalKeyUpdates(state, updates, "default");
     if (standard) parts.replaceGamepadPreset(mode, updates);
     else parts.recordGamepadPresetEntries(mode, updates);
     state.gamepadMode = mode;
@@ -48,7 +50,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
     try {
       return await task();
     } catch (error) {
-      state.gamepadMessage = texts.errorMessage(error);
+      state.gamepadMessage = errorMessage(error);
       page.core.log(failure, state.gamepadMessage);
       return false;
     }
@@ -191,7 +193,7 @@ export function createModeSwitch({ state, page, keys, texts }: GamepadContext, p
       if (finished) await firmware?.finalizeFirmwareUpdateAfterController();
       else await firmware?.markFirmwareControllerSetupError(state.gamepadMessage);
     } catch (error) {
-      await firmware?.markFirmwareControllerSetupError(texts.errorMessage(error));
+      await firmware?.markFirmwareControllerSetupError(errorMessage(error));
     }
   }
 }

@@ -1,5 +1,6 @@
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import type { GamepadOverlayPhase } from "../../studio/core/state/gamepad";
+import { setText } from "../../studio/core/texts";
 import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
 
@@ -72,10 +73,7 @@ const OFF_PHASES: Partial<Record<ShownPhase, Partial<PhaseTexts>>> = {
   done: { title: "Keyboard mode restored", detail: "All keys type normally again." },
 };
 
-export function createOverlay(
-  { state, dom, texts }: GamepadContext,
-  { gamepadModeLabel }: DeviceMode,
-): Overlay {
+export function createOverlay({ state, dom }: GamepadContext, { gamepadModeLabel }: DeviceMode): Overlay {
   const { gamepadTransitionOverlay: overlay, gamepadTransitionSteps: list } = dom;
   const { gamepadTransitionConnectButton: approve, gamepadTransitionCloseButton: close } = dom;
   const { gamepadModeGroup: modes } = dom;
@@ -95,7 +93,7 @@ export function createOverlay(
       step.classList.toggle("is-done", place < done);
       step.classList.toggle("is-active", active);
       const label = off && place === 2 ? OFF_STEP_LABEL : STEP_LABELS[place];
-      texts.setText(step.lastElementChild, label);
+      setText(step.lastElementChild, label);
     }
   }
 
@@ -133,11 +131,8 @@ export function createOverlay(
 
     const off = mode === "disabled";
     const shown = { ...PHASES[phase], ...(off && OFF_PHASES[phase]) };
-    texts.setText(
-      dom.gamepadTransitionTitle,
-      (title || shown.title).replace("{mode}", gamepadModeLabel(mode)),
-    );
-    texts.setText(dom.gamepadTransitionDetail, detail || shown.detail);
+    setText(dom.gamepadTransitionTitle, (title || shown.title).replace("{mode}", gamepadModeLabel(mode)));
+    setText(dom.gamepadTransitionDetail, detail || shown.detail);
     showSteps(phase, shown.done, off);
     if (isNew) (approve.hidden ? close : approve).focus({ preventScroll: true });
     if (phase === "done") hiding = setTimeout(() => setGamepadOverlayPhase(""), DONE_LINGERS_MS);

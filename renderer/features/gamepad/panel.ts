@@ -1,7 +1,11 @@
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_MODES, sameFirmwareMapping } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_TARGET_SETS, type GamepadTarget } from "../../devices/he-keyboard/controller-targets";
+import { followArrows } from "../../he-workspace/keymap/arrow-focus";
+import { getDisplayKey } from "../../he-workspace/keys/display";
+import { keymapTargetKeys } from "../../he-workspace/keys/roles";
 import type { LayoutKey } from "../../registry/key-records";
+import { setText } from "../../studio/core/texts";
 import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
 import { gamepadGlyphMarkup } from "./glyphs";
@@ -31,7 +35,7 @@ const GAMEPAD_MODE_PLATFORMS: Readonly<Record<GamepadMode, readonly Platform[]>>
 const NAMED_KEYS = 3;
 
 export function createGamepadPanel(
-  { state, dom, page, keys, texts, followArrows }: GamepadContext,
+  { state, dom, page }: GamepadContext,
   { gamepadModeLabel, supportsGamepad }: DeviceMode,
   { mappedGamepadEntries }: Presets,
 ): GamepadPanel {
@@ -92,7 +96,7 @@ export function createGamepadPanel(
     control.disabled = isLocked();
     control.title = `${target.name} · ${binding}`;
     control.ariaLabel = `${target.name}. ${binding}`;
-    control.innerHTML = gamepadGlyphMarkup(target, texts);
+    control.innerHTML = gamepadGlyphMarkup(target);
     control.append(element("b", target.shortLabel || target.name), element("small", binding));
     return control;
   }
@@ -100,8 +104,8 @@ export function createGamepadPanel(
   /** Returns the staged control, or else that of a single selected key. */
   function highlightedControl() {
     if (state.pendingKey?.gamepadMode) return state.pendingKey;
-    const [key, ...others] = keys.keymapTargetKeys();
-    return key && others.length === 0 ? keys.getDisplayKey(key) : null;
+    const [key, ...others] = keymapTargetKeys(state);
+    return key && others.length === 0 ? getDisplayKey(state, key) : null;
   }
 
   /** Replaces the buttons of a group. The focus stays at the same place. */
@@ -114,10 +118,10 @@ export function createGamepadPanel(
 
   function showActions(): void {
     const off = !supportsGamepad() || state.gamepadMode === "disabled";
-    const selected = keys.keymapTargetKeys();
+    const selected = keymapTargetKeys(state);
     const [first, ...others] = selected;
     const subject = others.length > 0 ? `${selected.length} keys` : first?.name || first?.code;
-    texts.setText(dom.gamepadResetKeyButton, `Reset ${subject ?? "key"}`);
+    setText(dom.gamepadResetKeyButton, `Reset ${subject ?? "key"}`);
     dom.gamepadResetKeyButton.hidden = off || !first;
     dom.gamepadPresetButton.hidden = off;
     dom.gamepadReadButton.hidden = off;
@@ -174,7 +178,7 @@ export function createGamepadPanel(
       const target = activeGamepadTargets().find((each) => each.code === code);
       if (!target || isLocked()) return;
       page.keymap.selectPendingKey({ ...target });
-      if (keys.keymapTargetKeys().length > 0) await page.keymap.applyKeyMapping();
+      if (keymapTargetKeys(state).length > 0) await page.keymap.applyKeyMapping();
     },
   };
 }

@@ -7,6 +7,9 @@ import {
 } from "../../devices/he-keyboard/controller-modes";
 import type { GamepadTarget } from "../../devices/he-keyboard/controller-targets";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { factoryKeyForLayer } from "../../he-workspace/keys/display";
+import { layoutKeyByIndex } from "../../he-workspace/keys/layout";
+import { layoutTargetKeys } from "../../he-workspace/keys/roles";
 import type { KeyMapUpdate } from "../../studio/core/state/keys";
 import type { GamepadContext } from "./context";
 
@@ -28,7 +31,7 @@ export interface Presets {
   replaceGamepadPreset(mode: GamepadMode, updates: readonly KeyMapUpdate[]): void;
 }
 
-export function createPresets({ state, keys }: GamepadContext): Presets {
+export function createPresets({ state }: GamepadContext): Presets {
   function mappedGamepadEntries(layer = state.layer): { index: number; target: GamepadTarget }[] {
     return [...state.keyMaps[layer]].flatMap(([index, action]) => {
       const target = gamepadTargetForMapping(action);
@@ -38,14 +41,14 @@ export function createPresets({ state, keys }: GamepadContext): Presets {
 
   function resets(layer: KeyLayer, isKept: (index: number) => boolean = () => false): KeyMapUpdate[] {
     return mappedGamepadEntries(layer).flatMap(({ index }) => {
-      const key = isKept(index) ? null : keys.layoutKeyByIndex(index);
-      return key ? [{ index, mapping: keys.factoryKeyForLayer(key, layer) }] : [];
+      const key = isKept(index) ? null : layoutKeyByIndex(state, index);
+      return key ? [{ index, mapping: factoryKeyForLayer(state, key, layer) }] : [];
     });
   }
 
   function storedBindings(mode: GamepadMode): KeyMapUpdate[] {
     if (mode === "disabled") return [];
-    const remappable = new Set(keys.layoutTargetKeys().map(({ index }) => index));
+    const remappable = new Set(layoutTargetKeys(state).map(({ index }) => index));
     return [...state.gamepadPresets[mode]].flatMap(([index, code]) => {
       const target = gamepadTargetByCode(mode, code);
       return target && remappable.has(index) ? [{ index, mapping: { ...target } }] : [];
@@ -53,7 +56,7 @@ export function createPresets({ state, keys }: GamepadContext): Presets {
   }
 
   function standardBindings(mode: GamepadMode): KeyMapUpdate[] {
-    const { mappings, missingCodes } = buildGamepadPreset(keys.layoutTargetKeys(), mode);
+    const { mappings, missingCodes } = buildGamepadPreset(layoutTargetKeys(state), mode);
     if (missingCodes.length > 0) {
       throw new Error(`Preset unavailable: ${missingCodes.join(", ")} missing from this layout.`);
     }
@@ -61,7 +64,7 @@ export function createPresets({ state, keys }: GamepadContext): Presets {
   }
 
   function standardGamepadPresetEntries(mode: GamepadMode): Map<number, GamepadTarget> {
-    const { mappings } = buildGamepadPreset(keys.layoutTargetKeys(), mode);
+    const { mappings } = buildGamepadPreset(layoutTargetKeys(state), mode);
     return new Map(mappings.map(({ layoutKey, target }) => [layoutKey.index, target]));
   }
 

@@ -1,4 +1,4 @@
-import type { Studio } from "./page";
+import type { ActivityLog } from "./activity-log";
 import { errorMessage } from "./texts";
 
 /** A target, an event and the action for it. Missing elements are skipped. */
@@ -11,7 +11,7 @@ export type Binding = readonly [
 
 /** Adds the listeners. Errors of actions are logged, so that the user sees them. */
 export function bindAll(
-  { page }: Studio,
+  { page }: { readonly page: { readonly core: Pick<ActivityLog, "log"> } },
   bindings: readonly Binding[],
   options?: AddEventListenerOptions,
 ): void {

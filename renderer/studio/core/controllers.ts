@@ -221,7 +221,6 @@ export interface GamepadController {
   clearLingeringGamepadMappings(): Promise<boolean>;
   restoreGamepadMappingsAfterReconnect(mode: GamepadMode): Promise<boolean>;
   finishGamepadTransition(transition: GamepadTransition): Promise<boolean>;
-  closeGamepadOverlay(): void;
   setGamepadOverlayPhase(phase: GamepadOverlayPhase, options?: { mode?: GamepadMode; detail?: string }): void;
   renderGamepadControls(): void;
   renderGamepadSurface(): void;
@@ -240,8 +239,6 @@ export interface GamepadController {
    * there are none.
    */
   restoreGamepadKeyDefault(): Promise<boolean>;
-  /** Stages the control and assigns it to the selected keys. */
-  chooseGamepadTarget(code: string): Promise<unknown>;
   /** Lets the user choose the keyboard that has come back as another USB device. */
   approveReturnedKeyboard(): Promise<void>;
   /** Returns a drawing of the control as trusted markup. */

@@ -6,7 +6,6 @@ import type { ProfileData } from "../../../studio/core/state/profiles";
 import { startStudio } from "../../../studio/start-up/start-up";
 import { openTestBench } from "../../../studio/test/bench";
 import { passing, until } from "../../../studio/test/time";
-import { wireGamepad } from "../../../studio/wiring/gamepad";
 import { createCloudRefresh } from "../../../studio/workspaces/cloud-refresh";
 import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";
@@ -50,7 +49,7 @@ afterEach(() => {
 async function openStudio() {
   const desk = await openTestBench(
     (studio) => ({
-      gamepad: createGamepadController(wireGamepad(studio)),
+      gamepad: createGamepadController(studio),
       profiles: createProfileController(studio),
       workspaces: createCloudRefresh(studio),
     }),

@@ -6,7 +6,6 @@ import type { Memory } from "../../../../simulator/he-keyboard/memory";
 import type { ProfileData, ProfileRecord } from "../../../studio/core/state/profiles";
 import { openTestBench } from "../../../studio/test/bench";
 import { passing } from "../../../studio/test/time";
-import { wireGamepad } from "../../../studio/wiring/gamepad";
 import { createCloudRefresh } from "../../../studio/workspaces/cloud-refresh";
 import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";
@@ -39,7 +38,7 @@ async function openStudio() {
   const { client, userId } = await openComputer(backend, email);
   const elsewhere = (await openComputer(backend, email)).client;
   const desk = await openTestBench((studio) => ({
-    gamepad: createGamepadController(wireGamepad(studio)),
+    gamepad: createGamepadController(studio),
     profiles: createProfileController(studio),
     workspaces: createCloudRefresh(studio),
   }));

@@ -2,7 +2,6 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Memory } from "../../../../simulator/he-keyboard/memory";
 import { openTestBench } from "../../../studio/test/bench";
-import { wireGamepad } from "../../../studio/wiring/gamepad";
 import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
@@ -15,7 +14,7 @@ afterEach(() => vi.restoreAllMocks());
 /** Opens the lists for a signed-in user, with a connected keyboard. */
 async function openLists({ connected = true } = {}) {
   const desk = await openTestBench((studio) => ({
-    gamepad: createGamepadController(wireGamepad(studio)),
+    gamepad: createGamepadController(studio),
     profiles: createProfileController(studio),
   }));
   const { bench, page, state, dom } = desk;

@@ -1,6 +1,5 @@
 import { addParts } from "../../../studio/core/test/studio";
 import { openTestBench } from "../../../studio/test/bench";
-import { wireGamepad } from "../../../studio/wiring/gamepad";
 import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
@@ -10,7 +9,7 @@ export async function openProfilesDesk(parts: Parameters<typeof openTestBench>[0
   const desk = await openTestBench((studio) =>
     addParts(
       {
-        gamepad: createGamepadController(wireGamepad(studio)),
+        gamepad: createGamepadController(studio),
         profiles: createProfileController(studio),
       },
       parts(studio),

@@ -3,7 +3,6 @@ import { BACKEND_KEY, BACKEND_URL, Backend } from "../../../../../simulator/back
 import type { PageParts } from "../../../../studio/core/test/studio";
 import { addParts } from "../../../../studio/core/test/studio";
 import { openTestBench } from "../../../../studio/test/bench";
-import { wireGamepad } from "../../../../studio/wiring/gamepad";
 import { createGamepadController } from "../../../gamepad";
 import { createProfileController } from "../..";
 import type { ProfileParts } from "../../context";
@@ -38,7 +37,7 @@ export async function openSignInDesk({
   const desk = await openTestBench((studio) =>
     addParts(
       {
-        gamepad: createGamepadController(wireGamepad(studio)),
+        gamepad: createGamepadController(studio),
         profiles: createProfileController(studio),
       },
       parts,

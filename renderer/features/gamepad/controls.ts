@@ -1,11 +1,16 @@
-import { type Binding, bindAll } from "../core/bind";
-import { keepFocus } from "../core/button-feedback";
-import type { GamepadController } from "../core/controllers";
-import type { Studio } from "../core/page";
+import { type Binding, bindAll } from "../../studio/core/bind";
+import { keepFocus } from "../../studio/core/button-feedback";
+import type { GamepadController } from "../../studio/core/controllers";
+import type { GamepadContext } from "./context";
+import type { Overlay } from "./overlay";
+import type { GamepadPanel } from "./panel";
 
 /** Binds the panel of the game controller modes, and the dialog for a change of the USB mode. */
-export function bindGamepad(studio: Studio, gamepad: GamepadController): void {
-  const { state, dom } = studio;
+export function bindGamepad(
+  context: GamepadContext,
+  gamepad: GamepadController & Overlay & GamepadPanel,
+): void {
+  const { state, dom } = context;
 
   function switchPower(): unknown {
     const { checked } = dom.gamepadPowerToggle;
@@ -44,7 +49,7 @@ export function bindGamepad(studio: Studio, gamepad: GamepadController): void {
     },
   ];
 
-  bindAll(studio, [
+  bindAll(context, [
     [dom.gamepadPowerToggle, "change", switchPower],
     [dom.gamepadModeGroup, "click", choose],
     [dom.gamepadTargetGrid, "click", choose],
