@@ -5,7 +5,7 @@ import { loft, ring, slab } from "../solids";
 const FLUTES = 40;
 /** Height of the metal cap on the knob. */
 const CAP = 1.9;
-/** Runs from the far left, where the lamp stands, to the near right. */
+/** Angle of the line from the far left, where the lamp stands, to the near right. */
 const BRIGHT_RAY = Math.atan2(0.8, 1);
 
 export interface Knob {
@@ -53,7 +53,7 @@ export function knob(radius: number, height: number): Knob {
   return { cap: { ...lit(cap, turned), crease: 38 }, grip: { ...grip, crease: 38 }, line };
 }
 
-/** Turned metal is brightest on the two rays that lie along the lamp's light, and dark between them. */
+/** Returns how bright turned metal is at a point: brightest along the lamp's light, dark across it. */
 function turned([x, , z]: Point): number {
   const along = Math.cos(Math.atan2(z, x) - BRIGHT_RAY) ** 2;
   return Math.hypot(x, z) < 0.5 ? 0.8 : 0.56 + 0.44 * along ** 1.5;

@@ -2,14 +2,14 @@ import type { Model, Part } from "../gltf";
 import { dot, type Mesh, type Point, plus, unit } from "../mesh";
 import { shaded } from "../normals";
 
-/** How much of the lamp's light still reaches the corner that is farthest from it. */
+/** Share of the lamp's light that reaches the corner farthest from it. */
 const FARTHEST = 0.78;
-/** How much a side that looks straight away from the lamp loses. */
+/** Share of the light that a side loses if it faces straight away from the lamp. */
 const TURNED_AWAY = 0.16;
-/** Level, from the board to the lamp. */
+/** Level direction from the board to the lamp. */
 const TO_LAMP = unit([-1, 0, -0.8]);
 
-/** Lights a board as one large lamp beyond its far left corner does: the viewers' own lamps light all of it alike. */
+/** Shades a board as if one large lamp stood beyond its far left corner: the viewers' own lamps light all of it alike. */
 export function lampLit(model: Model): Model {
   const corner = reach(model.parts, [0, 0, 0]);
   const light = ([x, , z]: Point, [nx, , nz]: Point) => {
@@ -40,7 +40,7 @@ function dimmed(mesh: Mesh, place: Point, light: (point: Point, normal: Point) =
   };
 }
 
-/** How far the board reaches towards the lamp. */
+/** Returns how far the board extends toward the lamp. */
 function reach(parts: readonly Part[], at: Point): number {
   return Math.max(
     0,
