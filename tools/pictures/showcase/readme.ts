@@ -6,6 +6,8 @@ import { openStudio } from "./studio";
 
 const FILE = resolve(import.meta.dirname, "../../../docs/studio.webp");
 const WIDTH = 1600;
+/** Longest time for a screenshot with a 3D keyboard, which a busy computer draws in software. */
+const SLOWEST_MS = 180_000;
 
 /** Takes a picture of the whole studio with a live 3D keyboard, for the README. */
 export async function writeReadmePicture(address: string): Promise<void> {
@@ -23,7 +25,7 @@ export async function writeReadmePicture(address: string): Promise<void> {
     const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
     const top = bar?.height ?? 0;
     const picture = await sharp(
-      await page.screenshot({ clip: { x: 0, y: top, width, height: height - top } }),
+      await page.screenshot({ clip: { x: 0, y: top, width, height: height - top }, timeout: SLOWEST_MS }),
     )
       .resize(WIDTH)
       .webp({ quality: 88, effort: 6 })
