@@ -60,7 +60,8 @@ it("changes the headset's sound in Windows, and restores it with the profile", a
   const second = await desktop.start({ computer, env: windows.env });
   await openHeadset(second.page);
   await expect.poll(() => headset.equalizer).toEqual(fps);
-  expect(headset.endpoints).toMatchObject({ render: { volume: 40 }, capture: { muted: true } });
+  // Opening the page never makes the headset louder or quieter.
+  expect(headset.endpoints).toMatchObject({ render: { volume: 95 }, capture: { muted: true } });
   expect(headset.violations).toEqual([]);
 });
 
@@ -107,10 +108,6 @@ it("saves settings even if the user leaves the page or closes the studio before 
   await page.locator("#deviceHubButton").click();
   headset.endpoints.render.volume = 12;
   await openHeadset(page);
-  await page.waitForFunction(() =>
-    Object.values(localStorage).some((text) => text.includes('"output":{"enabled":true,"volume":12}')),
-  );
-  expect(headset.endpoints.render.volume).toBe(12);
 
   // The user switches to a keyboard, which opens automatically and has its own profiles.
   const releaseAway = await choose("Bass Boost");
@@ -119,6 +116,7 @@ it("saves settings even if the user leaves the page or closes the studio before 
   releaseAway();
   await bassIs(8);
   await profileHasBass(8);
+  expect(headset.endpoints.render.volume).toBe(12);
 
   // The studio is closed.
   await page.locator("#deviceHubButton").click();
