@@ -112,17 +112,22 @@ test("a section shows its panel and its rail button, and only keys that it can c
   expect([...marked].map(({ dataset }) => dataset.railItem ?? dataset.panel)).toEqual(["keymap", "keymap"]);
 });
 
-test("every section in a keyboard's rail has its panel", () => {
+test("every section in a rail has its panel", () => {
   openTestPage();
-  const missing = familyNames().flatMap((family) => {
-    if (familyWorkspace(family) !== "studio") return [];
+  const panelOf = (family: string, section: string) => {
+    const workspace = familyWorkspace(family);
+    if (workspace === "mouse") return `[data-mouse-panel="${section}"]`;
+    if (workspace === "headset") return `[data-corda-panel="${section}"]`;
     const kind = isMechanicalFamily(family)
       ? ":is(.mechanical-panel, .typing-panel)"
       : ":not(.mechanical-panel)";
-    return familyRailItems(family)
-      .filter(({ id }) => !document.querySelector(`.panel${kind}[data-panel="${id}"]`))
-      .map(({ id }) => `${family}: ${id}`);
-  });
+    return `.panel${kind}[data-panel="${section}"]`;
+  };
+  const missing = familyNames().flatMap((family) =>
+    familyRailItems(family)
+      .filter(({ id }) => !document.querySelector(panelOf(family, id)))
+      .map(({ id }) => `${family}: ${id}`),
+  );
   expect(missing).toEqual([]);
 });
 
