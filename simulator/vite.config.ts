@@ -1,7 +1,7 @@
 import { resolve } from "node:path";
 import { defineConfig } from "vite";
 
-// One module that the second address loads before the page's own.
+// Builds a single module, which the second address loads before the page's own.
 export default defineConfig({
   root: import.meta.dirname,
   publicDir: false,

@@ -17,8 +17,8 @@ import {
 } from "./usb-identities";
 
 /**
- * What a mouse model has. Only `true` offers a feature to a session; the workspace also tells an explicit `false`
- * from a flag that the declaration leaves out.
+ * A feature that a mouse model may have. A session offers only those that are `true`. The workspace also
+ * distinguishes between `false` and a missing flag.
  */
 export type MouseCapability =
   | "activeDpiStageRequired"
@@ -32,7 +32,7 @@ export type MouseCapability =
   | "debounceRelease"
   | "decorationLighting"
   | "deepSleep"
-  /** Firmware versions and the factory's identity, shown on the overview. */
+  /** Firmware versions and factory information, shown on the overview. */
   | "deviceFacts"
   | "dongleLighting"
   | "dpiColors"
@@ -72,7 +72,7 @@ function mouseCapabilities(flags: {
   });
 }
 
-/** The one table of what each mouse can do, for its session, its page and the rail. */
+/** The features of each mouse, for its session, its page and the rail. */
 export const MOUSE_CAPABILITIES = Object.freeze({
   [PB318_MODEL_KEY]: mouseCapabilities({
     has: [
@@ -185,9 +185,9 @@ export const MOUSE_CAPABILITIES = Object.freeze({
 export interface MouseRecord {
   readonly modelKey: keyof typeof MOUSE_CAPABILITIES;
   readonly displayName: string;
-  /** For the device chooser. */
+  /** Filters for the device chooser. */
   readonly deviceFilters: readonly DeviceFilter[];
-  /** With the name, where other makers' mice have the same ids. */
+  /** USB identities, with the name if other brands' mice have the same ids. */
   readonly identities: readonly UsbIdentity[];
 }
 

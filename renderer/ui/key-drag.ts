@@ -55,7 +55,7 @@ interface Drag {
   readonly startIndex: number | null;
   readonly mode: DragMode;
   readonly base: ReadonlySet<number>;
-  /** What was selected before. */
+  /** The selection before the drag. */
   readonly before: ReadonlySet<number>;
   readonly painted: Set<number>;
   /** Measured once, because keys don't move during a drag. */
@@ -83,7 +83,7 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
   const listeners = new AbortController();
   let drag: Drag | null = null;
   let afterDrag: ReturnType<typeof setTimeout> | undefined;
-  /** The button of a drag that Escape called off is still held. */
+  /** True while the button is still held after Escape has canceled the drag. */
   let isCalledOff = false;
 
   function keyIndex(event: MouseEvent): number | null {
@@ -196,10 +196,10 @@ export function createKeySelectionGesture(options: KeySelectionGestureOptions): 
     }, CLICK_AFTER_DRAG_MS);
   }
 
-  /** Brings back what was selected before the drag. */
+  /** Restores the selection that existed before the drag. */
   function callOff(event: KeyboardEvent): void {
     if (event.key !== "Escape" || !drag?.moved) return;
-    // Elsewhere Escape clears the selection.
+    // Otherwise Escape would also clear the selection.
     event.stopImmediatePropagation();
     event.preventDefault();
     const { mode, before } = drag;

@@ -15,9 +15,9 @@ const NAMES = slotNames(LAYOUT, PLACES);
 const MACRO_BYTES = 338;
 const PROTOCOL = 12;
 
-/** The key does what it does on the layer below. */
+/** The key has the action of the layer below. */
 const TRANSPARENT = 0x0001;
-/** What keys do together with Fn when the board leaves the factory. */
+/** Factory actions of keys that are pressed together with Fn. */
 const FN_KEYS: Readonly<Record<string, number>> = {
   KeyR: 0x7e00,
   KeyQ: 0x7e01,
@@ -30,7 +30,7 @@ const FN_KEYS: Readonly<Record<string, number>> = {
   KeyX: 0x7e0e,
 };
 
-/** Brightness, effect, speed, hue and saturation, as they are numbered. */
+/** Brightness, effect, speed, hue and saturation, by their number. */
 type Light = Record<string, number[]>;
 type Lights = Record<string, Light>;
 
@@ -45,7 +45,10 @@ interface ViaMemory {
   lights: Lights;
 }
 
-/** `firmware`: the number of its VIA protocol, where that isn't the usual one. */
+/**
+ * The 61-size PRO keyboard with VIA firmware. `firmware` is the version of its protocol, if it isn't the
+ * usual one.
+ */
 class ViaFirmware implements Firmware {
   readonly modelKey = VO61_PRO_LAYOUT;
   readonly #board: Board;
@@ -53,7 +56,7 @@ class ViaFirmware implements Firmware {
   #layers = factoryLayers();
   #macros: Uint8Array = new Uint8Array(MACRO_BYTES);
   #saved: Lights = structuredClone(FACTORY_LIGHTS);
-  /** What shines; lost without power until it is saved. */
+  /** The current lighting. Without power, it is lost unless it was saved. */
   #shown: Lights = structuredClone(FACTORY_LIGHTS);
 
   constructor(board: Board, firmware = String(PROTOCOL)) {
@@ -73,7 +76,7 @@ class ViaFirmware implements Firmware {
     ];
   }
 
-  /** The answer is the request itself, with what was asked for written over its end. */
+  /** Answers with the request itself. The requested data replaces its end. */
   output(face: string, _reportId: number, data: Uint8Array): void {
     if (data.length !== 32) this.#board.violation(`A report of ${data.length} bytes`);
     const reply = data.slice();
@@ -81,7 +84,7 @@ class ViaFirmware implements Firmware {
     this.#board.input(face, 0, reply);
   }
 
-  /** False: there is no such command. */
+  /** Runs a command. Returns false if it doesn't exist. */
   #run(report: Uint8Array): boolean {
     const [command = 0, one = 0, two = 0, three = 0, high = 0, low = 0] = report;
     const offset = 256 * one + two;

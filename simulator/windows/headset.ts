@@ -5,14 +5,14 @@ type Flow = "render" | "capture";
 
 const CONTROL = 0xed;
 
-/** The headset as Windows has it: two audio endpoints, a driver with an equalizer, and the dongle itself. */
+/** The headset on Windows: two audio endpoints, a driver with an equalizer, and the dongle itself. */
 export class HeadsetOnWindows {
   readonly endpoints = {
     render: { id: "{0.0.0}.{1}", name: "Speakers (OV Corda)", isDefault: true, volume: 64, muted: false },
     capture: { id: "{0.0.1}.{1}", name: "Microphone (OV Corda)", isDefault: true, volume: 80, muted: false },
   };
   readonly equalizer = { enabled: false, bands: new Array<number>(10).fill(0) };
-  /** Why there is no equalizer. */
+  /** The reason why there is no equalizer, or "". */
   noEqualizer = "";
   readonly violations: string[] = [];
   readonly #dongle = new HeadsetDongle(
@@ -26,12 +26,12 @@ export class HeadsetOnWindows {
     {},
   );
 
-  /** What the dongle keeps itself. */
+  /** Settings that the dongle itself stores. */
   get settings() {
     return this.#dongle.memory();
   }
 
-  /** Plays the scripts that the desktop app runs. */
+  /** Answers the scripts that the desktop app runs. */
   readonly play = (run: ScriptRun): unknown => {
     const { script, parameters } = run;
     if (script === "ov-corda-audio" && parameters.Action === "serve") return this.#serveAudio(run);

@@ -4,30 +4,36 @@ import { tmpdir } from "node:os";
 import { basename, join } from "node:path";
 import { createInterface } from "node:readline";
 
-/** One run of a script, as the test plays it. */
+/** One run of a script, which the test answers. */
 export interface ScriptRun {
-  /** File name without its ending. */
+  /** File name without its extension. */
   readonly script: string;
-  /** What follows the script's own path: names without their dash, and values. */
+  /** The arguments after the script's path: values by name, without the dash. */
   readonly parameters: Readonly<Record<string, string>>;
   readonly arguments: readonly string[];
   print(text: string): void;
   complain(text: string): void;
   exit(code: number): void;
-  /** Each line that the shell writes to the script's input. */
+  /** Called for each line that the desktop app writes to the script's input. */
   onLine(listener: (line: string) => void): void;
   onInputEnd(listener: () => void): void;
 }
 
-/** Gives what the script prints, throws what it complains about, or gives nothing and goes on by itself. */
+/**
+ * Returns what the script prints, or throws what it reports as an error. If it returns nothing, the script
+ * keeps running.
+ */
 export type PlayScript = (run: ScriptRun) => unknown;
 
-/** Whether this system starts the simulated programs, which are scripts. Windows itself doesn't: skip their tests there. */
+/**
+ * True if this system can run the simulated programs, which are scripts. Windows can't, so skip their tests
+ * there.
+ */
 export const PROGRAMS_START = process.platform !== "win32";
 
 /**
- * A folder that stands where Windows stands. Its PowerShell is a real program, with real pipes and exit codes, that
- * asks the test what to say.
+ * A folder that replaces the Windows folder. Its PowerShell is a real program with real pipes and exit codes,
+ * and gets its answers from the test.
  */
 export class SimulatedWindows {
   readonly folder = mkdtempSync(join(tmpdir(), "simulated-windows-"));
@@ -58,7 +64,7 @@ export class SimulatedWindows {
     return windows;
   }
 
-  /** Of a program that was started from a newer PowerShell. */
+  /** Environment of a program that was started from a newer PowerShell. */
   get env(): Record<string, string> {
     return { SystemRoot: this.folder, PSModulePath: "C:\\Program Files\\PowerShell\\7\\Modules" };
   }
@@ -114,7 +120,9 @@ export class SimulatedWindows {
   }
 }
 
-/** What the script is given, or what Windows PowerShell would say instead of running it. */
+/**
+ * Returns the script and its arguments, or the error with which Windows PowerShell would refuse to run it.
+ */
 function readArguments(
   args: readonly string[],
 ): Pick<ScriptRun, "script" | "parameters" | "arguments"> | string {
@@ -133,7 +141,7 @@ function readArguments(
   return { script: basename(file, ".ps1"), parameters, arguments: own };
 }
 
-/** Relays its arguments and its input to the test, and does what it is told. */
+/** Returns a program that sends its arguments and input to the test, and follows its instructions. */
 function program(port: number): string {
   return `#!${process.execPath}
 const socket = require("net").connect(${port}, "127.0.0.1");

@@ -85,7 +85,7 @@ const TARGETS: readonly Omit<FirmwareTarget, "sha256">[] = HE_BOARDS.map(
   },
 );
 
-const WITHOUT_IMAGE = "This version of the studio comes without the firmware for this keyboard.";
+const WITHOUT_IMAGE = "This version of Studio doesn't include the firmware for this keyboard.";
 
 export function createFirmwareManifest(images: ShippedImages, known = TARGETS): FirmwareManifest {
   const targets = Object.freeze(

@@ -37,6 +37,6 @@ test("a device that is let go while it opens is closed again", async () => {
   const held = new HeldDevice();
   const opening = held.open(bench.hid, device, {});
   held.release();
-  await expect(opening).rejects.toThrow("let go while it was being opened");
+  await expect(opening).rejects.toThrow("disconnected while it was being opened");
   expect(device.opened).toBe(false);
 });

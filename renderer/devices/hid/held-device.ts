@@ -44,7 +44,7 @@ export class HeldDevice {
     await openHidDevice(device);
     if (!hold || this.#hold !== hold) {
       await device.close();
-      throw new Error("The device was let go while it was being opened.");
+      throw new Error("The device was disconnected while it was being opened.");
     }
     hold.stop();
     hold.stop = followDevice(hid, device, follower);

@@ -46,7 +46,7 @@ export class ReplySlot<Frame = Uint8Array> {
    * If sending fails, only its own wait ends.
    */
   ask<Answer>(reply: AwaitedReply<Frame, Answer>, send: () => PromiseLike<unknown>): Promise<Answer> {
-    if (this.#wait) return Promise.reject(new Error("Another reply is still awaited."));
+    if (this.#wait) return Promise.reject(new Error("The device hasn't answered the last request yet."));
     return new Promise<Answer>((resolve, reject) => {
       const end = () => {
         clearTimeout(timer);

@@ -61,7 +61,8 @@ export class OrderedExchange {
       await Promise.allSettled(this.#readings);
       await this.#quietMoment();
       if (this.#surplus === before) return result;
-      if (attempt === READ_ATTEMPTS) throw new Error(`${this.#label()} answers out of order. Try again.`);
+      if (attempt === READ_ATTEMPTS)
+        throw new Error(`${this.#label()} sent its answers in the wrong order. Try again.`);
     }
   }
 

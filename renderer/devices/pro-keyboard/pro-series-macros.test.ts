@@ -41,6 +41,6 @@ test("macros that don't fit are refused in words, and never written in part", ()
     ...[120, 120, 0],
     ...[0, 0, 0, 0, 0],
   ]);
-  expect(() => assertProSeriesMacrosFit([taps(65)])).toThrow("M1 is too long: this keyboard keeps 128");
+  expect(() => assertProSeriesMacrosFit([taps(65)])).toThrow("M1 is too long: this keyboard stores 128");
   expect(() => assertProSeriesMacrosFit([taps(64), taps(64)])).not.toThrow();
 });

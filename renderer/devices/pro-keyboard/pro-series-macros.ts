@@ -27,7 +27,7 @@ export function assertProSeriesMacrosFit(macros: readonly (readonly MacroEvent[]
   const long = slots.findIndex(({ length }) => length > EVENTS_PER_MACRO);
   if (long >= 0) {
     throw new Error(
-      `M${long + 1} is too long: this keyboard keeps ${EVENTS_PER_MACRO} presses and releases.`,
+      `M${long + 1} is too long: this keyboard stores ${EVENTS_PER_MACRO} presses and releases.`,
     );
   }
   assertMacrosFit(slots, PRO_SERIES_MACRO_MEMORY_BYTES);

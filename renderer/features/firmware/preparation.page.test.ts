@@ -128,7 +128,7 @@ describe("the update's dialog", () => {
   test.each([
     ["the latest", "3.22.13", true, /already reports the latest/],
     ["a newer", "3.30.00", true, /newer than this bundled release/],
-    ["an old", OLD, false, /comes without the firmware/],
+    ["an old", OLD, false, /doesn't include the firmware/],
   ])("doesn't offer anything for %s version (%s; images: %s)", async (_case, version, images, reason) => {
     const desk = await openFirmwareDesk({ images });
     await desk.connect(OV75, { firmware: version });

@@ -2,7 +2,7 @@ import { errorMessage } from "../../studio/core/texts";
 
 /** Errors from the server, the client or the browser, and what they mean for the user. */
 const MEANINGS: readonly (readonly [pattern: RegExp, meaning: string])[] = [
-  [/token has expired or is invalid/i, "This code is wrong or too old. Send a new one."],
+  [/token has expired or is invalid/i, "This code is wrong or has expired. Send a new one."],
   [
     /failed to fetch|networkerror|failed to send a request|json|jwt|session missing|permission denied|row-level security/i,
     "Your account can't be reached.",

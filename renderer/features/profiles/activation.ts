@@ -9,8 +9,8 @@ export interface ProfileActivation {
   /** Activates the model's last profile. A new model gets a Default profile. */
   activateProfileForLayout(modelKey?: string, options?: { apply?: boolean }): Promise<ProfileRecord>;
   /**
-   * Brings a device that was just read together with its profile: fills a placeholder from the device, or writes the
-   * profile to it. Returns true if the device now holds the profile.
+   * Reconciles a device that was just read with its profile: fills a placeholder from the device, or writes
+   * the profile to it. Returns true if the device now has the profile.
    */
   reconcileActiveProfileAfterHydration(profile: ProfileRecord | null): Promise<boolean>;
   /**

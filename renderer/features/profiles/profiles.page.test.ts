@@ -165,7 +165,7 @@ test("what was tuned while the keyboard was away is on it once it is back", asyn
 test("a keyboard that wasn't read in full doesn't become a profile, nor does an edit make it one", async () => {
   const studio = await openStudio();
   const first = await studio.connect(undefined, (keyboard) => keyboard.fail("busy", { after: 15 }));
-  expect(studio.logged()).toContain("Keyboard not read in full");
+  expect(studio.logged()).toContain("Some settings couldn't be read");
   await studio.setActuation("KeyA", 7);
   expect(studio.active()?.data.needsDeviceSeed).toBe(true);
   await studio.unplug();

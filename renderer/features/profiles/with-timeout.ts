@@ -8,7 +8,7 @@ export async function withTimeout<T>(answer: PromiseLike<T>, giveUp = () => {}):
   let timer: ReturnType<typeof setTimeout> | undefined;
   const silence = new Promise<never>((_, fail) => {
     timer = setTimeout(() => {
-      fail(new Error("Your account's server didn't answer."));
+      fail(new Error("The account server didn't answer. Try again later."));
       giveUp();
     }, ANSWER_WITHIN_MS);
   });

@@ -12,7 +12,7 @@ const ADVICE: readonly (readonly [error: RegExp, advice: string])[] = [
   [/user gesture/i, "The browser couldn't open its device list. Click again."],
   [
     /dynamically imported module|has not been loaded/i,
-    "A part of Orvanta Studio is missing. Reload the page.",
+    "Part of Orvanta Studio didn't load. Reload the page.",
   ],
 ];
 

@@ -100,7 +100,7 @@ test("what wasn't read is told, and doesn't count as read", async () => {
   keyboard.fail("busy", { after: 15 });
   expect(await connect()).toBe(true);
   expect(state.log[0]).toMatchObject({
-    message: "Keyboard not read in full",
+    message: "Some settings couldn't be read",
     detail: "SOCD read failed. Use Read Device in Performance to try again.",
   });
   const { groups, complete } = page.readIn.readSettings();
@@ -130,7 +130,7 @@ describe("a keyboard that keeps the studio waiting", () => {
 
   it("is named while it hangs", async () => {
     const { status } = await connectPlastic({ after: 4, times: 100 });
-    await until(() => status() === "VO61HE-PL is slow to answer. Unplug it and plug it in again.", 15_000);
+    await until(() => status() === "VO61HE-PL is responding slowly. Unplug it and plug it in again.", 15_000);
   });
 });
 

@@ -88,7 +88,7 @@ export async function enterHeWorkspace(
 async function readKeyboard({ page }: Studio, slowFrom: number): Promise<boolean> {
   const timer = setTimeout(() => {
     const name = page.identity.deviceDisplayName();
-    page.gate.setGateState("connecting", `${name} is slow to answer. Unplug it and plug it in again.`);
+    page.gate.setGateState("connecting", `${name} is responding slowly. Unplug it and plug it in again.`);
   }, slowFrom - Date.now());
   return page.readIn.hydrateFromDevice().finally(() => clearTimeout(timer));
 }

@@ -345,10 +345,10 @@ interface PeripheralController {
   setBackgrounded(backgrounded: boolean, options?: SuspendOptions): void;
 }
 
-/** The parts of the page that such a workspace uses. */
+/** The parts of the page that a mouse's or headset's workspace uses. */
 export interface PeripheralPorts {
   log(message: string, detail?: string): void;
-  /** Keeps other tabs of the browser from writing to the device. Returns false if another tab does so now. */
+  /** Prevents other browser tabs from writing to the device. Returns false if one of them is doing so now. */
   acquireHidTabLock(): Promise<boolean>;
   releaseHidTabLock(): void;
   rememberPeripheral(record: PeripheralRecord): void;
@@ -377,7 +377,9 @@ export interface MouseController extends PeripheralController {
   /** Returns true if the user closed the chooser without a choice. */
   connectionCancelled(): boolean;
   connectionAsleep(): boolean;
-  /** Returns true if the open interface can't reach the mouse: it sleeps, or has moved to its cable. */
+  /**
+   * Returns true if the open interface can't reach the mouse because it sleeps or is now connected by cable.
+   */
   lostItsMouse(): Promise<boolean>;
   /** Returns the profile's data with the DPI stage that the user selected on the mouse itself. */
   withOwnDpiStage(data: ProfileData): ProfileData;

@@ -83,7 +83,7 @@ export function createBackgroundConnect(
       // If a mouse's page is open, connect only that mouse, so that the page doesn't switch to another one.
       const isAwaited = isOpen(family) && state.deviceLibrary.modelKey === modelKey;
       if (!modelKey || (isOpen(family) && !isAwaited)) return false;
-      // Its cable was plugged in beside its receiver.
+      // The mouse's cable was plugged in while its receiver is connected.
       const isHeld = page.mouse?.connected() && page.mouse.modelKey() === modelKey;
       if (page.mouse?.connected() && !(isHeld && (await page.mouse.lostItsMouse()))) return false;
       return connectPeripheralInBackground({ family, modelKey, skin }, async (entry) => {

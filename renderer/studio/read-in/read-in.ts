@@ -147,7 +147,7 @@ export function createReadIn(studio: Studio): ReadIn {
     // Later entries have pushed each read's own error out of the log.
     if (unanswered.length > 0) {
       const advice = "Use Read Device in Performance to try again.";
-      page.core.log("Keyboard not read in full", `${unanswered.join(", ")} failed. ${advice}`);
+      page.core.log("Some settings couldn't be read", `${unanswered.join(", ")} failed. ${advice}`);
     }
 
     page.performance.renderPerformanceControls();

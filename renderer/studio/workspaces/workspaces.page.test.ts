@@ -208,7 +208,7 @@ test.each([
   });
   page.gate.setGateState("connecting", "Opening device chooser");
   expect(await page.workspaces[open]({} as HIDDevice)).toBe(false);
-  expect(dom.gateStatus.textContent).toBe("A part of Orvanta Studio is missing. Reload the page.");
+  expect(dom.gateStatus.textContent).toBe("Part of Orvanta Studio didn't load. Reload the page.");
   expect(dom.gateConnectButton?.disabled).toBe(false);
 });
 

@@ -25,6 +25,6 @@ export function freeSlot(size: number, used: readonly number[], behindKeys: read
   const open = Array.from({ length: size }, (_, slot) => slot).filter((slot) => !behindKeys.includes(slot));
   const slot = open.find((slot) => !used.includes(slot)) ?? open[0];
   if (slot === undefined)
-    throw new Error(`Keys use all ${size} slots. Give one of these keys another action.`);
+    throw new Error(`Keys use all ${size} slots. Assign another action to one of these keys first.`);
   return slot;
 }

@@ -26,8 +26,8 @@ export async function checkProfile(board: Board, sections: Sections): Promise<vo
     const bytes = sections.get(id);
     return bytes && fits(bytes);
   });
-  if (!model || !isWhole) throw new Error("The file doesn't hold a complete hardware profile.");
-  if (model !== (await readModel(board))) throw new Error(`The file belongs to another keyboard (${model}).`);
+  if (!model || !isWhole) throw new Error("This file doesn't contain a complete hardware profile.");
+  if (model !== (await readModel(board))) throw new Error(`This file is for another keyboard (${model}).`);
   if (!sameBytes(sections.get(TRAVEL) ?? [], await board.read(COMMAND.travel, READ))) {
     throw new Error("This file comes from a keyboard that measures key travel differently.");
   }

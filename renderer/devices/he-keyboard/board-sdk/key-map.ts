@@ -57,8 +57,8 @@ export const KEY_MAP = {
   },
 
   async setComboKey(board: Board, { keyIndex, keys, layer }: ComboKey) {
-    if (keys.length < 2 || keys.length > 3) throw new Error("A combo takes two or three keys.");
-    if (keys.some(({ code1 }) => code1 !== 0)) throw new Error("A combo takes plain keys only.");
+    if (keys.length < 2 || keys.length > 3) throw new Error("A combo needs two or three keys.");
+    if (keys.some(({ code1 }) => code1 !== 0)) throw new Error("A combo can contain only normal keys.");
     // The key map can be written on every keyboard, but only open commands support combos in it.
     if (!(await board.knowsOpenCommands())) throw new ForeignKeyboard();
     const [hidCode = 0, code3 = 0, code4 = 0] = keys.map((key) => key.hidCode);

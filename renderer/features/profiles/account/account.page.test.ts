@@ -80,7 +80,7 @@ test("who mistypes the code can type it again at once", async () => {
   dom.profileAuthOtp.value = backend.mails[0]?.code === "111111" ? "222222" : "111111";
   expect(await profiles.verifyProfileEmailOtp()).toBe(false);
   expect([dom.profileAuthStatus.textContent, document.activeElement]).toEqual([
-    "This code is wrong or too old. Send a new one.",
+    "This code is wrong or has expired. Send a new one.",
     dom.profileAuthOtp,
   ]);
   expect(await signIn()).toBe(true);

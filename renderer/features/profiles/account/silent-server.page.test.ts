@@ -75,7 +75,7 @@ async function leaveStudioWithProfile(brightness: number): Promise<string> {
   await profiles.sendProfileEmailOtp();
   dom.profileAuthOtp.value = backend.mails.at(-1)?.code ?? "";
   await profiles.verifyProfileEmailOtp();
-  // Refused as long as what the account brought is still being written to the keyboard.
+  // The profile can't be created while settings from the account are still being written to the keyboard.
   const profile = await vi.waitFor(async () => {
     const created = await profiles.requestNewProfile();
     if (!created) throw new Error("There is no new profile.");

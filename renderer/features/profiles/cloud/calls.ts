@@ -70,7 +70,7 @@ async function dataOf(request: CloudRequest): Promise<unknown> {
 
 async function rowsOf(request: CloudRequest): Promise<CloudProfileRow[]> {
   const data = await dataOf(request);
-  if (!Array.isArray(data)) throw new Error("Your account's server gave an answer that can't be read.");
+  if (!Array.isArray(data)) throw new Error("The account server sent an unexpected reply. Try again later.");
   return data;
 }
 

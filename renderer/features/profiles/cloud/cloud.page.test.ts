@@ -530,7 +530,7 @@ test("a server that doesn't answer holds nothing up for long", async () => {
   expect(await passing(page.workspaces.refreshCloudProfilesBeforeDeviceApply())).toBe(false);
   expect(Date.now() - asked).toBeLessThan(5000);
   expect(await passing(pass)).toBe(false);
-  expect(logged("Cloud profile sync paused")).toBe("Your account's server didn't answer.");
+  expect(logged("Cloud profile sync paused")).toBe("The account server didn't answer. Try again later.");
 });
 
 test("a profile is deleted everywhere, or stays as it is everywhere", async () => {

@@ -106,7 +106,7 @@ export function createRowMerging(
   function keep(copy: ProfileRecord | null, whose: string): void {
     if (!copy) return;
     state.profiles.push(copy);
-    page.core.log(`Settings of ${whose} kept`, copy.name);
+    page.core.log(`Settings from ${whose} saved`, copy.name);
   }
 
   function changesSettings(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean {

@@ -38,7 +38,7 @@ export interface KeyboardViewerOptions {
 /** The functions that the page calls on the loaded 3D view of a keyboard. */
 export interface KeyboardViewer {
   setLayout(layout: LayoutRecord): void;
-  /** `retry` loads a finish again whose picture couldn't be loaded. */
+  /** Shows a finish. `retry` also loads one again whose picture couldn't be loaded. */
   setSkin(skin: string, options?: { retry?: boolean }): void;
   setKeyLabels(legends: ReadonlyMap<number, KeyLegend>): void;
   setLegendsVisible(visible: boolean): void;
