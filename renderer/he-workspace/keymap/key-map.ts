@@ -4,10 +4,11 @@ import { isObject, parseNumericCode } from "../../devices/he-keyboard/numbers";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutRecord } from "../../registry/key-records";
 import type { Studio } from "../../studio/core/page";
-import type { KeyMapUpdate } from "../../studio/core/state/keys";
+import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
 import type { KeyMapRead } from "./layer-io";
 import {
   applyLocalKeyUpdates,
+  gamepadMappingMismatches,
   keyMapSource,
   normalizedKeyMapEntries,
   normalizeMappedKey,
@@ -24,9 +25,9 @@ export interface KeyMap {
   ingestFnKeyData(data: object | null): void;
   /**
    * Shows an edit before the keyboard has it. Until the returned function is called, reads don't replace it on the
-   * page.
+   * page. That function takes whether the edit stays. If not, the keys get the actions back that the keyboard had.
    */
-  holdKeyUpdates(updates: readonly KeyMapUpdate[], layer: KeyLayer): () => void;
+  holdKeyUpdates(updates: readonly KeyMapUpdate[], layer: KeyLayer): (stays: boolean) => void;
   /** Updates the names of keys on both layers after macros or slots of the pool have changed. */
   renameBindings(): void;
   /** Logs a layer's bytes, by the firmware's slots. */
@@ -41,18 +42,37 @@ interface HeldEdit {
 
 export function createKeyMap({ state, page }: Studio): KeyMap {
   const held = new Set<HeldEdit>();
+  /** The layers without held edits. */
+  const settled: Partial<Record<KeyLayer, ReadonlyMap<number, MappedKey>>> = {};
+
+  const heldEdits = (layer: KeyLayer) =>
+    [...held].filter((edit) => edit.layer === layer && edit.layout === state.layout);
+
+  function showHeldEdits(layer: KeyLayer): void {
+    for (const { updates } of heldEdits(layer)) applyLocalKeyUpdates(state, updates, layer);
+  }
+
+  /** Gives keys their former actions back, unless something else has changed them since. */
+  function undo(updates: readonly KeyMapUpdate[], layer: KeyLayer): void {
+    const shown = state.keyMaps[layer];
+    const changed = new Set(gamepadMappingMismatches(state, shown, updates, layer));
+    for (const update of updates) {
+      if (changed.has(update)) continue;
+      const former = settled[layer]?.get(update.index);
+      if (former) shown.set(update.index, former);
+      else shown.delete(update.index);
+    }
+    showHeldEdits(layer);
+  }
 
   return {
     ingestKeyMap(data, layer) {
       const source = keyMapSource(data);
       if (!source) return;
       const { map, detectedGamepadMode } = normalizedKeyMapEntries(state, [...source], layer);
+      settled[layer] = new Map(map);
       state.keyMaps[layer] = map;
-      for (const edit of held) {
-        if (edit.layer === layer && edit.layout === state.layout) {
-          applyLocalKeyUpdates(state, edit.updates, layer);
-        }
-      }
+      showHeldEdits(layer);
       // The keyboard's USB identity is more reliable than the actions that it stores.
       if (detectedGamepadMode && page.gamepad?.gamepadModeFromDevice() === "") {
         state.gamepadMode = detectedGamepadMode;
@@ -73,9 +93,13 @@ export function createKeyMap({ state, page }: Studio): KeyMap {
 
     holdKeyUpdates(updates, layer) {
       const edit = { layout: state.layout, layer, updates };
+      if (heldEdits(layer).length === 0) settled[layer] = new Map(state.keyMaps[layer]);
       held.add(edit);
       applyLocalKeyUpdates(state, updates, layer);
-      return () => held.delete(edit);
+      return (stays) => {
+        held.delete(edit);
+        if (!stays && edit.layout === state.layout) undo(updates, layer);
+      };
     },
 
     renameBindings() {

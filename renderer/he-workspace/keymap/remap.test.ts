@@ -45,6 +45,7 @@ describe("on the 75-size board", () => {
     ["skipped-key", undefined, "Tab", 0],
     // The read after it fails too.
     ["refuse-write", undefined, "Tab", 0, 2],
+    ["refuse-write", undefined, "Tab", 0, 99],
     ["lose-reply", "Tab", undefined, 1],
   ])(
     "after a failed write (%s), the page shows what the keyboard has",
