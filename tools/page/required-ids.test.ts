@@ -1,4 +1,4 @@
-import { readFileSync } from "node:fs";
+import { existsSync, readFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { expect, test } from "vitest";
 import { assemblePage } from "./assemble";
@@ -9,6 +9,12 @@ const page = assemblePage(readFileSync(`${renderer}index.html`, "utf8"), `${rend
 
 test("the page has every element that the studio expects", () => {
   expect(elementFaults(page)).toEqual([]);
+});
+
+test("every picture on the page exists", () => {
+  const pictures = [...page.matchAll(/"(\/assets\/[^"\s]+\.(?:webp|svg|png))/g)].map(([, path]) => path);
+  expect(pictures.length).toBeGreaterThan(0);
+  expect(pictures.filter((path) => !existsSync(`${renderer}public${path}`))).toEqual([]);
 });
 
 test.each([
