@@ -38,7 +38,7 @@ test.each<[running: Partial<StudioState>, firmware: boolean, reason: RegExp | ""
   );
 });
 
-test("changes keep their order past a failed one, and a refused hide wakes the page again", async () => {
+test("changes keep their order after a failed one, and a refused hide resumes the page", async () => {
   const steps: string[] = [];
   let broken = true;
   const { page } = openTestPage({

@@ -83,7 +83,7 @@ describe("a profile", () => {
   });
 });
 
-test("the setup that Linux needs is out of the way once its last step, plugging in again, has connected the keyboard", async () => {
+test("the Linux setup closes when plugging the keyboard in again has connected it", async () => {
   vi.spyOn(navigator, "platform", "get").mockReturnValue("Linux x86_64");
   const { bench, dom, page, connect, keyboard } = await openWith();
   keyboard.fail("refuse-open");
@@ -95,7 +95,7 @@ test("the setup that Linux needs is out of the way once its last step, plugging 
   expect(dom.linuxSetupOverlay?.hidden).toBe(true);
 });
 
-test("what wasn't read is told, and doesn't count as read", async () => {
+test("settings that weren't read are reported, and don't count as read", async () => {
   const { state, page, connect, keyboard } = await openWith();
   keyboard.fail("busy", { after: 15 });
   expect(await connect()).toBe(true);
@@ -242,7 +242,7 @@ test("a keyboard's page opens although the device list was just opening", async 
   expect([state.deviceLibrary.view, state.deviceLibrary.family]).toEqual(["studio", "he-keyboard"]);
 });
 
-test("the device list says that a keyboard has left, on the way to its page and from there", async () => {
+test("the device list reports a keyboard that disconnects while connecting or from its page", async () => {
   vi.stubGlobal("ovDesktop", { getPublicAuthConfig: async () => ({}) });
   const { bench, state, page, connect, keyboard } = await openWith();
   const status = () => document.querySelector("#deviceHubStatus")?.textContent;
@@ -316,7 +316,7 @@ describe("a keyboard that restarts is waited for", () => {
   });
 });
 
-test("going over to another keyboard: not in the middle of a profile, not to one that can't be opened", async () => {
+test("switching keyboards is refused while a profile is written, and for one that can't be opened", async () => {
   const openHeKeyboardWorkspace = vi.fn(async () => true);
   const { state, page, connect, free } = await openWith({ workspaces: { openHeKeyboardWorkspace } });
   await connect();
@@ -349,7 +349,7 @@ test.each([
   expect(state.deviceLibrary.view).toBe("studio");
 });
 
-test("of two cards that are clicked while the first keyboard is connecting, the later one counts", async () => {
+test("if two cards are clicked while the first keyboard is connecting, the later one wins", async () => {
   const { state, page, bench } = await openWith({}, OV75, { granted: true });
   await bench.plug(ALUMINIUM, { granted: true });
   vi.stubGlobal("ovDesktop", { getPublicAuthConfig: async () => ({}) });

@@ -26,7 +26,7 @@ function fakeBrowser() {
   return { request, openPage, settle: () => new Promise((done) => setTimeout(done, 5)) };
 }
 
-test("one page owns the devices until its last one is gone", async () => {
+test("one page owns the devices until it has disconnected the last one", async () => {
   const { openPage, settle } = fakeBrowser();
   const [first, second] = [openPage(), openPage()];
   expect(await first.acquireHidTabLock("keyboard")).toBe(true);
@@ -41,7 +41,7 @@ test("one page owns the devices until its last one is gone", async () => {
   expect(await first.acquireHidTabLock("keyboard")).toBe(false);
 });
 
-test("acquired again while it is still being handed back, it is really owned", async () => {
+test("a lock that is acquired again during its release is really held", async () => {
   const { openPage, settle } = fakeBrowser();
   const [page, other] = [openPage(), openPage()];
   for (const pause of [0, 1, 2, 3]) {
@@ -56,7 +56,7 @@ test("acquired again while it is still being handed back, it is really owned", a
   }
 });
 
-test("users that come together ask once; one that connects keeps the lock from being given away", async () => {
+test("parallel requests ask once, and a running connection keeps the lock", async () => {
   const { openPage, request } = fakeBrowser();
   const page = openPage();
   const both = [page.acquireHidTabLock("mouse"), page.acquireHidTabLock("keyboard")];

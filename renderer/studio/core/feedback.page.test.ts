@@ -7,7 +7,7 @@ import { testStudio } from "./test/studio";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-test("the log keeps five entries, and only the time of one that repeats", async () => {
+test("the log keeps five entries, and updates the time of a repeated one", async () => {
   const activityLog = document.createElement("div");
   const studio = testStudio({ dom: { activityLog } });
   const { log } = createActivityLog(studio);
@@ -28,7 +28,7 @@ test("the log keeps five entries, and only the time of one that repeats", async 
   expect(studio.state.log.map(({ message }) => message)).toEqual(["D", "C", "B", "A", "B"]);
 });
 
-test("a button is busy, then done for a moment, and its owner decides what follows", async () => {
+test("a button shows that it is busy, then done, and then its own state", async () => {
   const log = vi.fn();
   const sync = vi.fn();
   const { runButtonFeedback } = createButtonFeedback(testStudio({ page: { core: { log } } }));

@@ -13,7 +13,7 @@ beforeEach(() => {
   studio.state.hardwareProfile = verified;
 });
 
-test("without a keyboard nothing is sent and nothing forgotten", async () => {
+test("without a keyboard nothing is sent, and verified settings are kept", async () => {
   hasDevice.mockReturnValue(false);
   const task = vi.fn();
   expect(await writeHardware("Trigger", task)).toBeNull();

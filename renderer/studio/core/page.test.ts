@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createPage, type PageFunctions } from "./page";
 
-test("a room that is used too early is named, and the page is put together once", () => {
+test("using a room too early names it, and the page is created only once", () => {
   const { page, fill } = createPage();
   expect(() => page.core.log("early")).toThrow(/^page.core was used/);
   const functions = { core: { hasDevice: () => true } } as PageFunctions;

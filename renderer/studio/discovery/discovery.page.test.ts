@@ -39,7 +39,7 @@ function fakeMouse() {
   return { controller, finish: (connected: boolean) => finish(connected) };
 }
 
-test("the start connects the mouse that was used last, once, and shows it on its card meanwhile", async () => {
+test("the start connects the mouse that was used last, once, and shows this on its card", async () => {
   localStorage.setItem(CONNECTED_DEVICE_MEMORY_KEY, JSON.stringify([entry("SELKA"), entry("TORMAK_V2")]));
   const mouse = fakeMouse();
   const { bench, page, state } = await openTestBench(() => ({ mouse: mouse.controller }));
@@ -58,7 +58,7 @@ test("the start connects the mouse that was used last, once, and shows it on its
   expect(state.log[0]).toMatchObject({ message: "OV TORMAK V2 is asleep" });
 });
 
-test("a keyboard is looked for until its turn has come", async () => {
+test("the library shows that it looks for a keyboard until that can connect", async () => {
   localStorage.setItem(
     CONNECTED_DEVICE_MEMORY_KEY,
     JSON.stringify([
@@ -78,7 +78,7 @@ test("a keyboard is looked for until its turn has come", async () => {
   expect(page.discovery.deviceDiscovery).toMatchObject({ keyboardSearching: false, keyboardEntry: null });
 });
 
-test("a failing connection in the background is told once and gives way to the next", async () => {
+test("a failed connection in the background is reported once and doesn't block the next", async () => {
   const { page, state } = await openTestBench();
   const fail = () => Promise.reject(new Error("unplugged"));
   expect(await page.discovery.connectPeripheralInBackground(entry("SELKA"), fail)).toBe(false);
@@ -86,7 +86,7 @@ test("a failing connection in the background is told once and gives way to the n
   expect(await page.discovery.connectPeripheralInBackground(entry("SELKA"), () => "connected")).toBe(true);
 });
 
-test("the gate takes back why a device couldn't be opened when it connects after all", async () => {
+test("the gate clears a device's error when the device connects after all", async () => {
   const { page, status } = await openTestBench();
   page.gate.setGateState("error", "The mouse could not be opened.");
   await page.discovery.connectPeripheralInBackground(entry("SELKA"), () => false);

@@ -95,7 +95,7 @@ test.each([
   expect(clearSelection).toHaveBeenCalledTimes(keeps ? 0 : 1);
 });
 
-test("Escape belongs to the typing test first, then ends the selection", async () => {
+test("Escape goes to the typing test first, then clears the selection", async () => {
   clearSelection.mockClear();
   dom.triggerPalette.hidden = true;
   handleKeydown.mockReturnValueOnce(true);
@@ -105,7 +105,7 @@ test("Escape belongs to the typing test first, then ends the selection", async (
   expect(clearSelection).toHaveBeenCalledOnce();
 });
 
-test("a key that is held while another window comes to the front doesn't stay down on the drawn keyboard", async () => {
+test("a key that is held while the user changes windows doesn't stay down on the keyboard on screen", async () => {
   vi.spyOn(page.view, "isRilo3dActive").mockReturnValue(true);
   const depths = new Map([[9, 2]]); // key 9 is down on the real keyboard
   const setKeyDepth = (index: number, depth: number) => depths.set(index, depth);
@@ -133,7 +133,7 @@ test("a sign-in code has six digits, and Escape keeps an account that was to be 
   dom.deleteAccountFinalOverlay.hidden = true;
 });
 
-test("a hidden tab leaves a keyboard that was plugged in to the tab in front, and takes what is left", async () => {
+test("a hidden tab lets the visible tab connect a new keyboard first", async () => {
   const device = {} as HIDDevice;
   const plugIn = () => navigator.hid.dispatchEvent(Object.assign(new Event("connect"), { device }));
   vi.useFakeTimers();
@@ -151,7 +151,7 @@ test("a hidden tab leaves a keyboard that was plugged in to the tab in front, an
   vi.useRealTimers();
 });
 
-test("a failure that nobody waits for is told", async () => {
+test("an error that nothing waits for is reported", async () => {
   await vi.waitFor(() => expect(state.deviceLibrary.switching).toBe(false));
   const failing = vi.spyOn(dom.deviceHub, "hidden", "set").mockImplementation(() => {
     throw new Error("broken page");
@@ -164,7 +164,7 @@ test("a failure that nobody waits for is told", async () => {
   failing.mockRestore();
 });
 
-test("the account is asked when the computer is online again, and at a look at the page after a while", () => {
+test("profiles sync when the computer is online again, and when the user returns after a while", () => {
   const asks = (event: string, syncedBefore: number) => {
     state.auth.cloudProfilesSyncedAt = Date.now() - syncedBefore;
     asked.length = 0;

@@ -8,7 +8,7 @@ const phase = () => [document.body.dataset.gatePhase, document.body.dataset.gate
 const shown = () =>
   [...document.body.classList].filter((name) => name.includes("visible") || name.includes("open"));
 
-test("the ripple runs while a device is chosen and settles afterwards; a later message starts that anew", () => {
+test("the ripple runs while the user chooses a device, then settles; a later message restarts that", () => {
   const { page, dom } = openTestPage();
   const button = dom.gateConnectButton;
 
@@ -30,7 +30,7 @@ test("the ripple runs while a device is chosen and settles afterwards; a later m
   expect(phase()).toEqual(["error", "idle"]);
 });
 
-test("after a connection that failed, the button that began it has the focus again, unless something else has", () => {
+test("after a failed connection, its button gets the focus back, unless something else has it", () => {
   const { page, dom } = openTestPage();
   for (const [focused, expected] of [
     [null, dom.gateConnectButton],
@@ -46,7 +46,7 @@ test("after a connection that failed, the button that began it has the focus aga
   }
 });
 
-test("gate and studio change over, and going back in the middle leaves the gate", () => {
+test("the gate fades to the rest of Studio, and going back during that returns to the gate", () => {
   const { page } = openTestPage();
   page.gate.enterStudio();
   vi.advanceTimersByTime(519);

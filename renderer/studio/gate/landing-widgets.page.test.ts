@@ -53,7 +53,7 @@ describe("feature showcase", () => {
     expect(open()).toBe(4);
   });
 
-  test("a card is named by its title, or by its place", () => {
+  test("a card is identified by its title or its position", () => {
     cards()[1]?.querySelector("h3")?.remove();
     initFeatureAccordion();
     expect(cards()[0]?.ariaLabel).toBe("Tune every press. — open preview");
@@ -61,7 +61,7 @@ describe("feature showcase", () => {
   });
 });
 
-test("one header menu is open at a time; Escape closes it and reaches nobody else", async () => {
+test("one header menu is open at a time; Escape closes only that menu", async () => {
   const add = (name: string) => {
     const menu = document.createElement("details");
     menu.className = "landing-menu-dropdown";

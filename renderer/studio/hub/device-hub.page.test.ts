@@ -53,7 +53,7 @@ test("cards of open devices move to the top and back to their place, with the fo
   expect(document.activeElement).toBe(card("VE75VIRADU", "rilo"));
 });
 
-test("another finish of the open keyboard is what the device list shows, and what the next start and the account expect", () => {
+test("another finish of the open keyboard is shown in the device list, at the next start and in the account", () => {
   const rememberConnectedDeviceCards = vi.fn();
   const rememberConnectedPeripheral = vi.fn(async () => true);
   const profiles = { saveActiveProfile: () => true, rememberConnectedPeripheral };
@@ -69,7 +69,7 @@ test("another finish of the open keyboard is what the device list shows, and wha
   expect(rememberConnectedPeripheral).toHaveBeenCalledOnce();
 });
 
-test("what the account used last comes first, in the finish that it used", () => {
+test("the device that the account used last comes first, in the same finish", () => {
   const { state, page } = openTestPage();
   const record = (model_key: string, display_name: string, last_connected_at: string) => ({
     peripheral_type: "keyboard",

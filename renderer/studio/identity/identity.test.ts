@@ -79,7 +79,7 @@ describe("which model a device can be", () => {
   });
 });
 
-test("the model on screen is picked before others, and a receiver counts as its keyboard once it was asked", () => {
+test("the model on screen is preferred, and a receiver counts as its keyboard once that is known", () => {
   const ov75 = face("OV75HE");
   const ovr87 = face("", { vendorId: 0x36ae, productId: 0x0265, usagePage: 0xff1c, usage: 0x92 });
   const { pickConfigDevice, hidDeviceMatchesEntry } = identity();
@@ -94,7 +94,7 @@ test("the model on screen is picked before others, and a receiver counts as its 
   expect(identity({ rProReceivers } as PageParts).pickConfigDevice([receiver])).toBe(receiver);
 });
 
-test("devices are named for what they are, never after the model on screen", () => {
+test("devices get their own names, never that of the model on screen", () => {
   const { describeDevices } = identity({}, "OVR87");
   const devices = [
     face("OV75HE ARGB"),
@@ -107,7 +107,7 @@ test("devices are named for what they are, never after the model on screen", () 
   expect(describeDevices(devices)).toBe("RI75 RO | VO61 HE | OV87R PRO | Some Mouse | Unknown device");
 });
 
-test("the firmware that decides about slots is found among what the keyboard says", () => {
+test("the firmware that decides the slots is found in the keyboard's device data", () => {
   const { state, connectedFirmwareAddressModel } = identity();
   expect(connectedFirmwareAddressModel()).toBe("");
   state.deviceData = {

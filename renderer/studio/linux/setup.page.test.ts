@@ -29,7 +29,7 @@ afterEach(() => {
   document.body.replaceChildren();
 });
 
-test("the copy button answers, and a late timer never wipes out a newer answer", async () => {
+test("the copy button shows its result, and a late timer never clears a newer one", async () => {
   const { dom, log, copyLinuxSetupCommand } = setUp();
   const button = dom.copyLinuxSetupButton;
   const write = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
@@ -50,7 +50,7 @@ test("the copy button answers, and a late timer never wipes out a newer answer",
   expect(log).toHaveBeenCalledExactlyOnceWith("Copy failed", "Not focused");
 });
 
-test("the focus returns to where it was, also when the dialog was called for twice", async () => {
+test("the focus returns to where it was, even if the dialog was opened twice", async () => {
   const { dom, openLinuxSetup, closeLinuxSetup } = setUp();
   dom.linuxSetupButton.focus();
   openLinuxSetup();

@@ -7,7 +7,7 @@ import { openTestPage } from "../test/page";
 import { createFamilySwitch } from "./family-switch";
 import { createSurfaces } from "./surfaces";
 
-test("profile menu and activity log go with the device on screen and find their way home", () => {
+test("the profile menu and activity log move to the device on screen and back", () => {
   const peripheral = () => ({ setVisible: vi.fn(), matchesCard: () => false });
   const [mouse, headset] = [peripheral(), peripheral()];
   const studio = openTestPage({
@@ -47,7 +47,7 @@ test("one switch at a time; a failed one doesn't lock the page", async () => {
   expect(await transitionDeviceFamily("headset", second)).toBe(true);
 });
 
-test("going back in the middle of a switch ends where the address says", async () => {
+test("going back during a switch shows the page of the new address", async () => {
   const { state, page, route } = openTestPage();
   state.connected = true;
   // A keyboard that has just connected replaces the open page.
@@ -63,7 +63,7 @@ test("going back in the middle of a switch ends where the address says", async (
   expect([state.deviceLibrary.view, state.deviceLibrary.family]).toEqual(["studio", "he-keyboard"]);
 });
 
-test("going back to the gate takes no word from a connection that is being made or was refused", async () => {
+test("going back to the gate keeps the status of a running or refused connection", async () => {
   let inFlight = 1;
   const { page, dom, route } = openTestPage({ connection: { keyboardConnectionsInFlight: () => inFlight } });
   page.gate.setGateState("connecting", "Opening device chooser", true);
@@ -84,7 +84,7 @@ test("going back to the gate takes no word from a connection that is being made 
   expect(dom.gateStatus.textContent).toBe("Ready for WebHID");
 });
 
-test("Clean up mode keeps its switch on screen; the way back follows when it ends", async () => {
+test("Clean up mode keeps its switch on screen, and going back waits until it ends", async () => {
   const { state, page } = openTestPage();
   Object.assign(state, { connected: true, cleanupModeActive: true });
   await page.workspaces.showStudioWorkspace();

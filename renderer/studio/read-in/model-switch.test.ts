@@ -28,7 +28,7 @@ function openOv75(ensureSdkForModel = async (_modelKey?: string) => null) {
   return { state, page, ...createModelSwitch({ ...testStudio(), state, page }) };
 }
 
-test("another model starts empty; what belongs to the person or to the keyboard stays", async () => {
+test("another model starts empty; fields of the user and of the keyboard are kept", async () => {
   const { state, setLayout } = openOv75();
   state.triggers.set(3, { mode: 0, travel: 1, interval1: 1, interval2: 1 });
   state.keyMaps.fn.set(3, { code1: 0, hidCode: 4, code3: 0, code4: 0 });
@@ -62,7 +62,7 @@ test("a model without its layout or its SDK changes nothing", async () => {
   expect(state).toEqual(before);
 });
 
-test("of two quick switches the later one counts, also when its SDK came first", async () => {
+test("after two quick switches the later one wins, even if its SDK arrived first", async () => {
   let loaded = () => {};
   const slow = new Promise<null>((resolve) => {
     loaded = () => resolve(null);

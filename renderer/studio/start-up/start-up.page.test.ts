@@ -35,7 +35,7 @@ test("a receiver whose keyboard was used last, but is off, doesn't keep the star
   expect([studio.state.connected, studio.state.layoutName]).toEqual([true, "VE75VIRADU"]);
 });
 
-test("a keyboard that is chosen early waits for the saved profiles, and goes on without them", async () => {
+test("a keyboard that is chosen early waits for the saved profiles, and connects even if they fail to load", async () => {
   let failLoading = (_error: Error) => {};
   const loadStoredProfiles = vi.fn(
     () =>
@@ -96,7 +96,7 @@ test.each([
   await expect.poll(studio.status).toBe(status);
 });
 
-test("who opens the device list during the start stays there, also where pages have no addresses", async () => {
+test("users who open the device list during the start stay there, even if pages have no addresses", async () => {
   vi.stubGlobal("ovDesktop", { getPublicAuthConfig: async () => ({}) });
   const studio = await openTestBench(
     ({ page }) => ({
@@ -114,7 +114,7 @@ test("who opens the device list during the start stays there, also where pages h
   expect(deviceListIsOpen(studio.state)).toBe(true);
 });
 
-test("devices that connect before the account is known are remembered then, each with its latest record", async () => {
+test("devices that connect before the account is known are saved later, each with its latest record", async () => {
   const rememberPeripheral = vi.fn(async () => true);
   const { page, start } = await openUnstarted({ rememberPeripheral });
   const record = (peripheralType: string, modelKey: string) => ({
@@ -133,7 +133,7 @@ test("devices that connect before the account is known are remembered then, each
   );
 });
 
-test("keyboards connect when firmware updates can't be had, and the person is told", async () => {
+test("keyboards connect if firmware updates fail to load, and the user is informed", async () => {
   const studio = await openUnstarted();
   const { loadFirmware } = createLateFirmware(studio, () => Promise.reject(new Error("offline")));
   await studio.bench.plug("VE75VIRADU", { granted: true });

@@ -8,7 +8,7 @@ const ports = (parts: object = {}) => {
   return testStudio({ page });
 };
 
-test("what a mouse takes after its page was left is kept in its own profile", () => {
+test("changes that a mouse accepts after its page was left are saved in its own profile", () => {
   vi.stubGlobal("window", {});
   const profiles = { saveActiveProfile: vi.fn(), persistProfiles: vi.fn() };
   const profileDriver = { snapshot: () => ({ layout: "SELKA", tormakMouse: "new" }) };
@@ -28,7 +28,7 @@ test("what a mouse takes after its page was left is kept in its own profile", ()
   expect(profiles.persistProfiles).toHaveBeenCalledOnce();
 });
 
-test("an action that fails is told, and its control can be used again", async () => {
+test("a failed action is reported, and its control can be used again", async () => {
   const studio = ports();
   const { runAction } = wireMechanicalKeyboard(studio).ports;
   const control = { disabled: false };

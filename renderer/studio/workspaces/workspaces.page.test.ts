@@ -56,7 +56,7 @@ describe("whose profile the page saves", () => {
     expect(state.riloSkin).toBe("rilo");
   });
 
-  test("a page that can't open yet takes nothing over", async () => {
+  test("a page that can't open yet changes nothing", async () => {
     const { state, page } = openWith();
     Object.assign(state, { connected: true, activeProfileId: "mouse profile", riloSkin: "rilo" });
     state.deviceLibrary.profileModelKey = "SELKA";
@@ -152,7 +152,7 @@ describe("headset", () => {
     expect(saved).toEqual(clicked ? ["VE75VIRADU", "OVCORDA"] : ["VE75VIRADU"]);
   });
 
-  test("a headset that connects after its page was left doesn't bring its profile along", async () => {
+  test("a headset that connects after its page was left doesn't switch to its profile", async () => {
     const device = headset();
     const { state, page, activated } = openWith({ headset: device as unknown as HeadsetController });
     vi.spyOn(device, "connect").mockImplementation(async () => {
@@ -272,7 +272,7 @@ describe("a click on a card", () => {
       ({ dataset }) => dataset.deviceModel === model && dataset.deviceSkin === skin,
     ) as HTMLButtonElement;
 
-  test("goes over to another keyboard only when it can be told apart from the connected one", async () => {
+  test("switches to another keyboard only if that can be distinguished from the connected one", async () => {
     const studio = openWith({ connection: { switchKeyboardTo: vi.fn(async () => true) } });
     Object.assign(studio.state, { connected: true, layoutName: "DT61USQMHMHEARGB", riloSkin: "pellam" });
     await openDeviceCard(studio, card("VE75VIRADU", "rilo"));
@@ -286,7 +286,7 @@ describe("a click on a card", () => {
     expect(studio.state.log[0]?.message).toBe("Keyboard model locked");
   });
 
-  test("doesn't cost the keyboard whose page is just coming back", async () => {
+  test("doesn't disconnect a keyboard whose page is just opening", async () => {
     const studio = openWith({ connection: { switchKeyboardTo: vi.fn(async () => true) } });
     const { state, page } = studio;
     Object.assign(state, { connected: true, layoutName: "DT61USQMHMHEARGB", riloSkin: "pellam" });
@@ -300,7 +300,7 @@ describe("a click on a card", () => {
     expect(page.connection.switchKeyboardTo).not.toHaveBeenCalled();
   });
 
-  test("closing the chooser gives back the mouse that had to make way", async () => {
+  test("closing the chooser reconnects the mouse that was disconnected for it", async () => {
     const mouse = {
       connect: async () => false,
       connected: () => model === "PB318",
@@ -328,7 +328,7 @@ describe("a click on a card", () => {
     expect(connectMouseInBackground).not.toHaveBeenCalled();
   });
 
-  test("closing the chooser stays with the library; a mouse that fails tells why on its own page", async () => {
+  test("closing the chooser keeps the library open; a mouse that fails shows why on its own page", async () => {
     let cancelled = true;
     const mouse = {
       connect: async () => false,
