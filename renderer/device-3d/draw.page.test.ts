@@ -56,7 +56,7 @@ function shownView() {
   };
 }
 
-test("a model turns to its view, stands there exactly, and is drawn no more", () => {
+test("a model turns exactly to its view, and then isn't drawn again", () => {
   const { view, pictures } = shownView();
   setView(view, "back");
   vi.advanceTimersByTime(200);
@@ -71,7 +71,7 @@ test("a model turns to its view, stands there exactly, and is drawn no more", ()
   expect(pictures).toHaveLength(length);
 });
 
-test("changing light is drawn thirty times a second, and not at all out of sight", () => {
+test("changing light is drawn thirty times a second, and not at all while hidden", () => {
   const { view, pictures, animate } = shownView();
   animate(true);
   vi.advanceTimersByTime(1000);

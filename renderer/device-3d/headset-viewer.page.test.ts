@@ -56,7 +56,7 @@ async function shownHeadset({ width = 400, view = "profile" } = {}) {
   return { viewer, stage, parts, clicked, bounds };
 }
 
-test("a control answers behind other parts, and to a click that only just misses it", async () => {
+test("a control can be clicked behind other parts, and by a click that just misses it", async () => {
   const { stage, clicked, bounds } = await shownHeadset();
   const { center, top } = bounds("volume");
   const power = bounds("power");
@@ -68,7 +68,7 @@ test("a control answers behind other parts, and to a click that only just misses
   expect(clicked).toEqual(["volume", "volume", "power"]);
 });
 
-test("all parts of the control under the pointer light up, and nothing else", async () => {
+test("only the parts of the control under the pointer are highlighted", async () => {
   const { stage, parts, viewer, bounds } = await shownHeadset();
   const glow = ({ material }: Mesh) => (material as MeshStandardMaterial).emissive.getHex();
   const glows = () => [parts.foam, parts.arm, parts.power, parts.band].map(glow);
@@ -84,7 +84,7 @@ test("all parts of the control under the pointer light up, and nothing else", as
   expect(new Set(glows())).toEqual(new Set([0x000011]));
 });
 
-test("a drag tips the headset only so far, and back at once", async () => {
+test("a drag tips the headset up to a limit, and back at once", async () => {
   const { stage, bounds } = await shownHeadset({ width: 150 });
   const heightAfter = async (y: number) => {
     stage.point("pointermove", 70, y, 1);

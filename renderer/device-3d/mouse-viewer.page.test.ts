@@ -57,7 +57,7 @@ async function readyViewer() {
   return open;
 }
 
-test("buttons are pointed at and clicked on the model; a drag only turns it", async () => {
+test("the user can point at and click buttons on the model, and a drag only turns it", async () => {
   const { viewer, told, tooltip, point, click } = await readyViewer();
   const left = viewer.controlClientPoint("left") ?? { x: 0, y: 0 };
   const wheel = viewer.controlClientPoint("wheel") ?? { x: 0, y: 0 };
@@ -98,7 +98,7 @@ test("the keyboard reaches the buttons that the view shows", async () => {
   expect(told).toEqual(["forward on the hotspot"]);
 });
 
-test("only the finish that is wanted at last is fetched, and none for a hidden view", async () => {
+test("only the last chosen finish is loaded, and none for a hidden view", async () => {
   const { viewer, isReady } = openViewer();
   viewer.setSkin("white");
   await vi.advanceTimersByTimeAsync(100);
@@ -122,7 +122,7 @@ test("only the finish that is wanted at last is fetched, and none for a hidden v
   expect([fetched().length, isReady()]).toEqual([2, true]);
 });
 
-test("a model that arrives late doesn't replace the one that was chosen since", async () => {
+test("a model that loads late doesn't replace one that was chosen since", async () => {
   const { viewer, status, isReady } = openViewer();
   let arrive = () => {};
   loadGltf.mockImplementationOnce(async () => {
@@ -141,7 +141,7 @@ test("a model that arrives late doesn't replace the one that was chosen since", 
   expect([isReady(), status.textContent]).toEqual([true, ""]);
 });
 
-test("a model that can't be loaded is named, and tried again", async () => {
+test("a model that can't be loaded is reported, and loaded again later", async () => {
   const { viewer, status, isReady } = openViewer();
   vi.spyOn(console, "error").mockReturnValueOnce();
   loadGltf.mockRejectedValueOnce(new Error("no network"));

@@ -61,7 +61,7 @@ function dressed() {
   };
 }
 
-test("a finish dresses keycaps too and leaves nothing behind", async () => {
+test("a finish also changes the keycaps, and the next one replaces all of it", async () => {
   const { wear, looks, rest, picture } = dressed();
   const before = looks();
   await wear("red");
@@ -74,13 +74,13 @@ test("a finish dresses keycaps too and leaves nothing behind", async () => {
   expect(rest()).toBe(0);
 });
 
-test("of two finishes chosen in a row only the second arrives", async () => {
+test("if two finishes are chosen quickly, only the second is applied", async () => {
   const { wear, looks, own } = dressed();
   await Promise.all([wear("red"), wear("blue")]);
   expect(looks()[0]).toMatchObject({ map: own, color: 0x0000ff, opacity: 1 });
 });
 
-test("a finish whose picture is missing says so and changes nothing, until the picture is there", async () => {
+test("a finish without its texture reports an error and changes nothing until it can be loaded", async () => {
   const { viewer, wear, looks } = dressed();
   await wear("blue");
   const before = looks();

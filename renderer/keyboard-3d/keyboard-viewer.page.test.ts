@@ -3,7 +3,7 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { modelConfigForLayout } from "./models/model-configs";
 import { testViewer } from "./test/viewer";
 
-test("a finish whose picture couldn't be loaded can be chosen again", async () => {
+test("a finish whose texture couldn't be loaded can be chosen again", async () => {
   const load = vi.spyOn(TextureLoader.prototype, "loadAsync").mockRejectedValue(new Event("error"));
   const report = vi.spyOn(console, "error").mockReturnValue();
   onTestFinished(() => void vi.restoreAllMocks());

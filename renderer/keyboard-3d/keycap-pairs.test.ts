@@ -25,7 +25,7 @@ test.each([
 const key = (name: string, x: number, y: number, height = 35) => ({ name, x, y, width: 35, height });
 const cap = (name: string, x: number, z: number, middleZ = z) => ({ name, x, z, middleX: x, middleZ });
 
-test("by position, a cap two rows high whose node stands between its rows still finds its key", () => {
+test("by position, a keycap that is two rows high is paired with its key", () => {
   const keys = [key("7", 0, 0), key("Plus", 38, 0, 73), key("4", 0, 38)];
   const caps = [cap("4", 0, 0.019), cap("Plus", 0.019, 0.0095), cap("7", 0, 0)];
   const pairs = pairKeycaps(keys, caps, true);
@@ -36,7 +36,7 @@ test("by position, a cap two rows high whose node stands between its rows still 
   ]);
 });
 
-test("in reading order, what one side has too many stays without a partner", () => {
+test("in reading order, extra keys or keycaps stay unpaired", () => {
   const keys = [key("A", 0, 0), key("B", 38, 0), key("C", 76, 0)];
   const pairs = pairKeycaps(keys, [cap("b", 0.019, 0), cap("a", 0, 0.008)], false);
   expect(pairs.map(([found, own]) => found.name + own.name)).toEqual(["Aa", "Bb"]);

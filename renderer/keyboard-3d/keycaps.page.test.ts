@@ -74,7 +74,7 @@ function endIntro(viewer: OV75RiloViewer): void {
   expect(animateKeycaps(viewer, viewer.introStartedAt + 5000)).toBe(false);
 }
 
-test("keys mapped anew while caps fall or are held find the model as it was loaded", () => {
+test("keys that are mapped again while caps fall or are held start with the model as loaded", () => {
   const viewer = mappedViewer();
   const look = () =>
     [...viewer.keyRecords.values()].map(({ baseY, baseZ, modelBounds, authoredLegendMaterials, root }) => ({
@@ -107,7 +107,7 @@ test("keys mapped anew while caps fall or are held find the model as it was load
   expect(recordOf(viewer, 0).targetPress).toBeCloseTo(0.0042);
 });
 
-test("a selected key shines, or gets a frame where keys show their own colours", () => {
+test("a selected key glows, or gets a frame if keys show their own colors", () => {
   const viewer = mappedViewer();
   viewer.scene = new Scene();
   endIntro(viewer);
@@ -126,7 +126,7 @@ test("a selected key shines, or gets a frame where keys show their own colours",
   expect(framed()).toEqual([]);
 });
 
-test("a held key that is told anew isn't pressed again, a released one is", () => {
+test("if a key's depth is reported again, only a released key counts as pressed again", () => {
   const viewer = mappedViewer();
   endIntro(viewer);
   const press = () => {
@@ -143,7 +143,7 @@ test("a held key that is told anew isn't pressed again, a released one is", () =
   expect(press()).toEqual([1, 2]);
 });
 
-test("a legend stays in its place while its key goes down", () => {
+test("a legend stays in place while its key goes down", () => {
   const viewer = mappedViewer();
   endIntro(viewer);
   const { labelNode } = recordOf(viewer, 1);

@@ -52,7 +52,7 @@ test.each([
   expect(moves).toEqual([true, true, false]);
 });
 
-test("ripples that come by themselves, on the boards that have them", () => {
+test("some boards have ripples without key presses", () => {
   const viewer = keyboard("VE75VIRADU", 14);
   const starts = () => viewer.rgbEvents.map(({ startedAt }) => startedAt);
   for (const time of [1, 1.7, 1.73]) updateLightEvents(viewer, time);
@@ -66,7 +66,7 @@ test("ripples that come by themselves, on the boards that have them", () => {
   expect(pro.rgbEvents).toEqual([]);
 });
 
-test("typing speed moves while one types", () => {
+test("the typing speed effect moves while the user types", () => {
   const viewer = keyboard("VE75VIRADU", 12);
   registerKeyPress(viewer, place(4), 1000);
   const moves = [2.6, 2.61].map((time) => {

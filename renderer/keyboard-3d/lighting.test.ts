@@ -57,7 +57,7 @@ function shown({ rgbGlowMesh }: ViewerState): number[][] {
 const BLACK = [0, 0, 0];
 const RED = { power: 0, mode: 0, brightness: 4, fullColor: 0, foregroundColor: { r: 255, g: 0, b: 0 } };
 
-test("no light leaves the case, however wide", () => {
+test("light never extends beyond the case", () => {
   const viewer = keyboard({
     clipInset: 0.001,
     bloomIntensity: 1,
@@ -103,7 +103,7 @@ test("only what changes counts, and lights that are off are dark", () => {
   expect([shown(viewer), viewer.rgbGlowMesh?.visible]).toEqual([[BLACK, BLACK], false]);
 });
 
-test("a keyboard without steps of its own isn't measured by those of the one before", () => {
+test("a keyboard without its own steps doesn't use the previous keyboard's", () => {
   const viewer = keyboard({});
   mergeLighting(viewer, { ...RED, brightnessMax: 85, speedMax: 4 }, [], null);
   const before = shown(viewer);
@@ -114,7 +114,7 @@ test("a keyboard without steps of its own isn't measured by those of the one bef
   ]);
 });
 
-test("live colours flow into one another", () => {
+test("live colors fade into one another", () => {
   const viewer = keyboard({ liveColorSmoothingMs: 100 });
   const show = (color: string, at: number) => {
     viewer.lightingState = { ...viewer.lightingState, liveColors: true };

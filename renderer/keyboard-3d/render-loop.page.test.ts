@@ -21,7 +21,7 @@ function shownViewer() {
   return { viewer, pictures };
 }
 
-test("changes of one moment give one picture, and nothing is drawn at rest or out of sight", () => {
+test("changes at the same moment share one frame, and nothing is drawn while the keyboard is still or hidden", () => {
   const { viewer, pictures } = shownViewer();
   viewer.setLightingState(STILL);
   viewer.setSelected([1]);
@@ -40,7 +40,7 @@ test("changes of one moment give one picture, and nothing is drawn at rest or ou
   expect(pictures).toHaveLength(1);
 });
 
-test("moving light is drawn thirty times a second, and at once when something else changes", () => {
+test("moving light is drawn thirty times a second, and at once if something else changes", () => {
   const { viewer, pictures } = shownViewer();
   viewer.setLightingState(BREATHING);
   vi.advanceTimersByTime(1000);

@@ -4,7 +4,7 @@ import { setupRenderer } from "./renderer-setup";
 import { setRenderReady } from "./status";
 import { testViewer } from "./test/viewer";
 
-test("legends leave with the picture when the graphics card resets, and come back with it", async () => {
+test("when the graphics card resets, the legends are hidden until the keyboard is drawn again", async () => {
   const container = document.createElement("div");
   const viewer = testViewer(container);
   expect(setupRenderer(viewer)).toBe(true);

@@ -35,7 +35,7 @@ test("lit parts show the mouse's lighting, and their own look without it", () =>
   expect([glow("Logo"), glow("Wheel")]).toEqual(["00ff00 1", "00ff00 1"]);
 });
 
-test("a lit button keeps its highlight while the lighting changes, and has the new light afterwards", () => {
+test("a highlighted button keeps its highlight while the lighting changes, and then shows the new light", () => {
   const { mouse, glow, show } = preparedMouse();
   show(RED);
   highlight(mouse, "wheel", 0.7);
@@ -82,7 +82,7 @@ test("a flow runs from one end to the other, or back", () => {
   expect([end(false), end(true)]).toEqual(["7cff00", "7c00ff"]);
 });
 
-test("a single colour needs no pictures of its own", () => {
+test("a single color needs no further frames", () => {
   const flash = (...colors: string[]) => changes(effectOf({ effect: "flash", colors }));
   expect([flash("#ff0000"), flash("#ff0000", "#00ff00"), changes(effectOf(RED))]).toEqual([
     false,

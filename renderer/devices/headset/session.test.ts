@@ -26,14 +26,14 @@ async function dongle(plug: PlugOptions = {}, options: HeadsetSessionOptions = {
 const directions = (session: OvCordaHidSession) =>
   session.reports.map(({ direction }) => direction).filter((direction) => direction !== "feature-read");
 
-test("the list of features leaves out what the studio doesn't know", async () => {
+test("the list of features leaves out those that Studio doesn't know", async () => {
   const { session } = await dongle();
   const manifest = await session.readCapabilities();
   expect(manifest.featureIds).toEqual([0x01, 0x02, 0x08, 0x0b, 0x0c, 0x0e]);
   expect(session.capabilities).toEqual(manifest.featureIds);
 });
 
-test("a switch keeps the other parameters, and counts once the dongle has confirmed it", async () => {
+test("switching a feature keeps its other parameters, and takes effect once the dongle confirms it", async () => {
   const { session, held, events } = await dongle();
   await session.readCapabilities();
   const { params } = await session.setFeatureEnabled(SURROUND, true);
@@ -50,7 +50,7 @@ test("a switch keeps the other parameters, and counts once the dongle has confir
   ]);
 });
 
-test("a write that the dongle doesn't keep is taken back", async () => {
+test("a write that the dongle doesn't keep is undone", async () => {
   const { session } = await dongle({ firmware: "forgetful" });
   await session.readCapabilities();
   await expect(session.setFeatureEnabled(SURROUND, true)).rejects.toThrow(
@@ -65,7 +65,7 @@ test("a write that the dongle doesn't keep is taken back", async () => {
   expect(session.featureStates.get(SURROUND)).toEqual([0, 2, 5]);
 });
 
-test("operations wait for one another, so that no answer is taken for another question's", async () => {
+test("operations run one after another, so that each gets its own answer", async () => {
   const { session } = await dongle();
   const answers = await Promise.all([
     session.queryFeature(SURROUND),
@@ -118,14 +118,14 @@ test.each<[what: string, run: (session: OvCordaHidSession) => Promise<unknown>, 
   expect(directions(session)).not.toContain("verified-feature-write");
 });
 
-test("a transport that only gives the list of features can't read one", async () => {
+test("a transport that only returns the list of features can't read a single one", async () => {
   const { session } = await dongle({ firmware: "mute" });
   await expect(session.queryFeature(SURROUND)).rejects.toThrow(
     "Xear Surround Headphone is advertised, but this transport returned the capability manifest instead of feature readback.",
   );
 });
 
-test("a dongle that is pulled out takes what was known of it along", async () => {
+test("unplugging the dongle clears everything that was read from it", async () => {
   const { session, device, events } = await dongle();
   await session.readCapabilities();
   const running = session.setFeatureEnabled(SURROUND, true);
@@ -135,7 +135,7 @@ test("a dongle that is pulled out takes what was known of it along", async () =>
   expect([session.descriptor(), session.capabilities, session.featureStates.size]).toEqual([null, [], 0]);
 });
 
-test("settings are found on an interface of their own", async () => {
+test("the settings interface is found if it is a separate device", async () => {
   const { session } = await dongle({ link: "split" });
   expect(session.descriptor()?.featureReportIds).toEqual([0xaa, 0xed]);
   const [media] = (await session.authorizedDevices()).filter((device) => device !== session.device);
@@ -144,7 +144,7 @@ test("settings are found on an interface of their own", async () => {
   expect((await session.readCapabilities()).featureIds).toContain(SURROUND);
 });
 
-test("the desktop app asks and writes itself; WebHID reads on when its answer isn't the awaited one", async () => {
+test("the desktop app reads and writes by itself, and WebHID reads again if the answer is a different one", async () => {
   const sent: number[][] = [];
   const answers = [
     [3, 0, 2, 0x0e],

@@ -33,7 +33,7 @@ test.each<[vendorId: number | string, productId: number | string, productName: s
   expect(found.filter(Boolean).join(" ")).toBe(expected);
 });
 
-test("no device, or one without collections, is no mouse", () => {
+test("a missing device, or one without collections, isn't a mouse", () => {
   expect([isPb318Identity(null), isTormakV2Identity(undefined), isSelkaIdentity(null)]).not.toContain(true);
   expect([
     hasPb318ConfigCollection({}),

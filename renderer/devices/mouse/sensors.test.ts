@@ -12,7 +12,7 @@ test.each([
   ["3955", 1601, 1601],
   ["3327", 850, 900],
   ["selka", 16020, 16000],
-])("sensor %s holds %s as %i DPI", (sensor, requested, dpi) =>
+])("sensor %s stores %s as %i DPI", (sensor, requested, dpi) =>
   expect(normalizeTormakDpi(sensor, requested)).toBe(dpi),
 );
 
@@ -21,7 +21,7 @@ test.each([
   ["3955", 0x3ffff],
   ["3327", 0xff],
   ["selka", 0x3ff],
-])("sensor %s: every DPI survives its code, which fits the store", (sensor, highestCode) => {
+])("sensor %s: every DPI can be decoded from its code, which fits the store", (sensor, highestCode) => {
   const { ranges } = tormakSensorSpec(sensor);
   for (const { min, max, step } of ranges) {
     for (let dpi = min; dpi <= max; dpi += step) {

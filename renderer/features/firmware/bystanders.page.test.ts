@@ -36,7 +36,7 @@ async function openRestarted() {
   };
 }
 
-test("one that is plugged in during the transfer is left alone", async () => {
+test("a second keyboard that is plugged in during the transfer isn't touched", async () => {
   const { choose, plugSecond, keyboard, phase } = await openRestarted();
   await choose();
   const second = await plugSecond();
@@ -48,7 +48,7 @@ test("one that is plugged in during the transfer is left alone", async () => {
   ]);
 });
 
-test("of two that appear after the transfer the user unplugs the other one", async () => {
+test("if two keyboards appear after the transfer, the user unplugs the other one", async () => {
   const { choose, plugSecond, keyboard, phase, dom, state } = await openRestarted();
   await choose();
   await until(() => state.firmwareUpdate.message.startsWith("Final packet sent"));
@@ -60,7 +60,7 @@ test("of two that appear after the transfer the user unplugs the other one", asy
   expect(memoryOf(keyboard).pollRate).toBe(OWN_RATE);
 });
 
-test("one that appears while the first waits in its bootloader doesn't replace what was saved", async () => {
+test("a second keyboard doesn't replace the saved settings while the first is in its bootloader", async () => {
   const { choose, plugSecond, keyboard, phase, state, dom, press, stage } = await openRestarted();
   const saved = state.firmwareUpdate.session?.localProfileSnapshot;
   const second = await plugSecond(OLD);

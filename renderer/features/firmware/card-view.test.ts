@@ -34,7 +34,7 @@ test.each([
   },
 );
 
-test("a board with its sibling's firmware is told which one it runs", () => {
+test("the card of a 61-size board with the other model's firmware names that firmware", () => {
   const facts = { layout: ALUMINIUM, appModel: PLASTIC_PROGRAM, currentVersion: "3.22.04" };
   const { status, description } = firmwareCardView(WITH_IMAGES.resolveFirmwareIdentity(facts), READ);
   expect(status).toBe("RE61 ZU-RU firmware correction");

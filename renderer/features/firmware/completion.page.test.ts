@@ -153,8 +153,8 @@ test.each([
   expect(keyboard.violations()).toEqual([]);
 });
 
-describe("what only the keyboard's own memory had", () => {
-  test("is back, also when answers get lost, and what can't be is named", async () => {
+describe("an action that is stored only on the keyboard", () => {
+  test("is restored even if answers get lost, or named if it can't be", async () => {
     const { plugIn, phase, dom, state } = await openReturning({}, bindKeys);
     const keyboard = await plugIn();
     await until(() => state.firmwareUpdate.message.startsWith("Restoring macros"));
@@ -167,7 +167,7 @@ describe("what only the keyboard's own memory had", () => {
     expect(keyboard.violations()).toEqual([]);
   });
 
-  test("is named when the keyboard doesn't take it, and the update ends all the same", async () => {
+  test("is named if the keyboard refuses it, and the update still ends", async () => {
     const { plugIn, phase, dom, state } = await openReturning({}, bindKeys);
     const keyboard = await plugIn();
     await until(() => state.firmwareUpdate.message.startsWith("Restoring macros"));
@@ -176,7 +176,7 @@ describe("what only the keyboard's own memory had", () => {
     expect(dom.firmwareUpdateDetail.textContent).toContain("L-Ctrl+C on A, Macro S on S, DKS #0 on D (Fn)");
   });
 
-  test("comes back later when the cable is pulled in the middle", async () => {
+  test("is restored later if the cable is pulled", async () => {
     const { plugIn, phase, state } = await openReturning({}, bindKeys);
     const first = await plugIn();
     await until(() => state.firmwareUpdate.message.startsWith("Restoring macros"));
@@ -188,7 +188,7 @@ describe("what only the keyboard's own memory had", () => {
   });
 });
 
-test("a controller mode is set up again, and the update ends with it", async () => {
+test("the controller mode is set up again before the update ends", async () => {
   const { plugIn, phase, state, page, bench } = await openReturning({ gamepadModeBefore: "xbox" });
   const keyboard = await plugIn();
   await until(() => state.gamepadOverlay.phase === "approve");
@@ -200,7 +200,7 @@ test("a controller mode is set up again, and the update ends with it", async () 
   expect([memoryOf(keyboard).usbMode, controls.length > 10]).toEqual(["xbox", true]);
 });
 
-test("what is changed is saved although the controller mode couldn't be set up", async () => {
+test("later changes are saved although the controller mode couldn't be set up", async () => {
   const { plugIn, stage, state, page, saved, indexOf } = await openReturning({ gamepadModeBefore: "xbox" });
   const { hidProtocol } = state.manager as HeSdkManager;
   vi.spyOn(hidProtocol, "setGamePadMode").mockRejectedValue(new Error("No answer"));
@@ -212,7 +212,7 @@ test("what is changed is saved although the controller mode couldn't be set up",
   expect(saved()).toEqual([2, true]);
 });
 
-test("a cable that is pulled in the middle of the restore only delays it", async () => {
+test("pulling the cable during the restore only delays it", async () => {
   const { plugIn, phase, stage, state, saved } = await openReturning();
   const first = await plugIn();
   await until(() => stage() === "restoring");
@@ -224,7 +224,7 @@ test("a cable that is pulled in the middle of the restore only delays it", async
   expect(settingsOf(again)).toEqual(OWN);
 });
 
-test("settings that the keyboard refuses: factory settings end the update, and nothing that was saved is lost", async () => {
+test("if the keyboard refuses settings, factory settings end the update and no saved settings are lost", async () => {
   const { plugIn, phase, stage, state, dom, saved, profiles, page, indexOf } = await openReturning(
     {},
     bindKeys,
@@ -233,7 +233,7 @@ test("settings that the keyboard refuses: factory settings end the update, and n
   await until(() => stage() === "restoring");
   keyboard.fail("ignore-write", { times: 100 });
   await until(() => phase() === "restore-error");
-  expect(dom.firmwareUpdateDetail.textContent).toContain("your profiles stay saved");
+  expect(dom.firmwareUpdateDetail.textContent).toContain("Your profiles are safe");
 
   // After closing the dialog, the user can use the keyboard, but its present settings aren't saved in any profile.
   dom.firmwareUpdateCloseButton.click();
@@ -253,13 +253,13 @@ test("settings that the keyboard refuses: factory settings end the update, and n
   ]);
   expect(boundOf(keyboard)).toEqual(BOUND);
   expect(dom.firmwareUpdateDetail.textContent).toContain(
-    "Macros, combos and advanced keys were kept. Your former settings are in the profile Before firmware update.",
+    "Macros, combos and advanced keys were kept. Your previous settings are in the profile Before firmware update.",
   );
   const former = state.profiles.find(({ name }) => name === "Before firmware update");
   expect(former?.data.socdPower).toBe(true);
 });
 
-test("settings that the keyboard didn't take at first come with a later try", async () => {
+test("settings that the keyboard refused at first are restored by a later attempt", async () => {
   const { plugIn, phase, stage, dom } = await openReturning({}, bindKeys);
   const keyboard = await plugIn();
   await until(() => stage() === "restoring");
@@ -272,7 +272,7 @@ test("settings that the keyboard didn't take at first come with a later try", as
   expect([settingsOf(keyboard), boundOf(keyboard)]).toEqual([OWN, BOUND]);
 });
 
-test("both layers of key colors are back, and the effect that ran over them shows", async () => {
+test("both layers of key colors are restored, and the previous effect is shown", async () => {
   const paint = async ({ page, state, indexOf }: Desk) => {
     await passing(
       page.keymap.inDeviceTurn(async (manager) => {
@@ -300,7 +300,7 @@ test("both layers of key colors are back, and the effect that ran over them show
   expect([lighting.layer, (keyboard.firmware as HeKeyboard).light]).toEqual([1, "effect"]);
 });
 
-test("a recovery of the same model brings back what only the saved update had", async () => {
+test("a recovery of the same model restores settings that only the saved update had", async () => {
   const desk = await openReturning({ stage: "transfer-error" }, bindKeys);
   const { bench, dom, firmware, phase, press } = desk;
   firmware.setFirmwareRuntime({ phase: "error", busy: false, error: "It stopped." });

@@ -254,12 +254,9 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
         return true;
       }
       if (!manifest.targets.some(({ sha256 }) => sha256)) {
-        const advice = "Unplug it and plug it in again without holding a key.";
+        const advice = "Unplug the keyboard, then plug it in again without holding a key.";
         page.gate.setGateState("error", `This keyboard is in recovery mode. ${advice}`);
-        page.core.log(
-          "Recovery not available",
-          `This version of the studio comes without firmware. ${advice}`,
-        );
+        page.core.log("Recovery not available", `This version of Studio comes without firmware. ${advice}`);
         return true;
       }
       state.firmwareUpdate.bootloaderDevice = device;

@@ -15,7 +15,7 @@ export function discardQuestion({ waitsFor, hasKeyboard, session }: DiscardFacts
   // A keyboard that was never restarted still has all its settings.
   const deleted = session && session.stage !== "prepared" ? unrestoredSettings(session) : [];
   if (deleted.length > 0) {
-    lines.push(`This also deletes the settings that no profile has: ${deleted.join(", ")}.`);
+    lines.push(`This also deletes these settings, which aren't in any profile: ${deleted.join(", ")}.`);
   }
   if (session?.backupBlob) {
     lines.push(
@@ -38,7 +38,7 @@ export function unrestoredSettings({ onBoardActions = [], lostActions, keyColors
   if (lostActions) return [];
   const names = onBoardActions.map(({ name }) => name);
   return keyColors.some(({ colors }) => colors.length > 0)
-    ? [...names, "colors of single keys on both lighting layers"]
+    ? [...names, "key colors on both lighting layers"]
     : names;
 }
 

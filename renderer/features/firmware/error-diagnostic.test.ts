@@ -12,6 +12,6 @@ test.each([
   [new DOMException("The device was closed.", "NetworkError"), "The device was closed."],
   ["Unplugged", "Unplugged"],
   [new Error("x".repeat(200)), "x".repeat(180)],
-])("%s is diagnosed in a line", (error, line) => {
+])("%s is described in one line", (error, line) => {
   expect(firmwareErrorDiagnostic(error)).toBe(line);
 });

@@ -48,7 +48,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test("a reloaded page finds the update with its image and its backup as they were last changed", async () => {
+test("a reloaded page finds the update, its image and its backup as last saved", async () => {
   const store = createFirmwareSessionStore();
   await expect(store.update({ stage: "flashing" })).rejects.toThrow("No firmware recovery session exists.");
   await store.write(SESSION);
@@ -85,12 +85,12 @@ test.each([
   expect(await store.read()).toBeNull();
 });
 
-test("a database that can't be opened is tried again, and so is one that the browser has closed", async () => {
+test("the database is opened again after a failure, and after the browser has closed it", async () => {
   const store = createFirmwareSessionStore();
   vi.spyOn(indexedDB, "open").mockImplementationOnce(() => {
     throw new DOMException("The disk is full.", "QuotaExceededError");
   });
-  await expect(store.write(SESSION)).rejects.toThrow("Free some space on its disk");
+  await expect(store.write(SESSION)).rejects.toThrow("Free some disk space");
   await store.write(SESSION);
   await new Promise((resolve) => {
     indexedDB.deleteDatabase("ov-he-firmware-update").onsuccess = resolve;

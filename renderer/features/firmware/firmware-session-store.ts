@@ -23,8 +23,7 @@ const KEY = "active";
 const SCHEMA_VERSION = 1;
 
 /** The browser's own message says what failed, but not what to do. */
-const NOT_SAVED =
-  "The update could not be saved on this computer. Free some space on its disk, then try again.";
+const NOT_SAVED = "Couldn't save the update on this computer. Free some disk space, then try again.";
 
 export function createFirmwareSessionStore(): FirmwareSessionStore {
   const queue = new SerialQueue();

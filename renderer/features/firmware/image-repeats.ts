@@ -7,7 +7,7 @@ import type { FirmwareSession } from "../../studio/core/state/firmware";
 const REPEATS = 1;
 
 export const NEVER_STARTS =
-  "The keyboard doesn't start this firmware. Check that the model below is the one printed on it.";
+  "The keyboard doesn't start with this firmware. Check that the model below matches the label on the keyboard.";
 
 export function neverStarts({ failedStarts = 0 }: Pick<FirmwareSession, "failedStarts">): boolean {
   return failedStarts > REPEATS;

@@ -37,7 +37,7 @@ export async function writeKeyColors({ state, page }: Page, layers: readonly Key
         const board = page.lighting.customLightingPayloadFromState(new Map([...dark, ...wanted]));
         await manager.setCustomLighting(board);
         if (!isSame(await readLayer(page, manager, layer), wanted)) {
-          throw new Error("The keyboard didn't keep the colors of its keys.");
+          throw new Error("The keyboard didn't keep its key colors.");
         }
       });
     }

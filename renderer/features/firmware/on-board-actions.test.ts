@@ -41,7 +41,7 @@ test.each<[string, MappedKey | null, AdvancedKeySlot[], string[]]>([
   expect(missingActions(actions, actions).map(({ name }) => name)).toEqual(lost);
 });
 
-test("a key misses its advanced key when another one is in the slot, and not when only the slot is another", () => {
+test("a key lacks its advanced key if the slot has another one, but not if only the slot's number differs", () => {
   const wanted = held(bound(23, 3), [{ ...DKS, bindings }]).slice(0, 1);
   const other = held(bound(23, 3), [{ ...DKS, bindings, travelPoints: [10, 20, 15, 6] }]);
   const moved = held(bound(23, 9), [{ ...DKS, bindings, index: 9 }]);

@@ -92,7 +92,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
   ): Promise<unknown> {
     const layer = key?.layer ?? "default";
     const target = state.layout?.keys.find(({ index }) => index === key?.index);
-    if (!target) throw new Error("The keyboard has no such key.");
+    if (!target) throw new Error("The keyboard doesn't have this key.");
     if (combo) {
       const keys = combo.map((hidCode) =>
         sdkKey(remapKeyByCode(state, keyCodeByHidCode(state, hidCode)) ?? { hidCode }),
@@ -106,7 +106,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
       return manager.setMacroValue(spec, layer);
     }
     const index = places.get(slot?.index ?? -1);
-    if (index === undefined) throw new Error("Its settings weren't saved.");
+    if (index === undefined) throw new Error("The advanced key's settings weren't saved.");
     return manager.setAdvancedKeys({ key: sdkKey(target), advKey: { index }, layer });
   }
 

@@ -71,8 +71,8 @@ export function createFirmwarePanel({ state, dom, page, manifest, parts }: Firmw
         ? null
         : {
             key: `unfinished@${createdAt}`,
-            title: `The firmware update of ${target?.displayName ?? "a keyboard"} isn't finished`,
-            detail: "The keyboard's settings are saved, and come back with the update.",
+            title: `The firmware update for ${target?.displayName ?? "a keyboard"} isn't finished`,
+            detail: "The keyboard's settings are saved. Finish the update to restore them.",
             button: "Resume firmware update",
           },
     );

@@ -31,12 +31,12 @@ test.each<[phase: FirmwarePhase, facts: Partial<DialogFacts>, primary: string, s
   ["restore-error", {}, "connect-app"],
   ["restore-error", { hasKeyboard: true }, "retry-profile-restore", "discard-profile-restore"],
   ["error", { waitsFor: "bootloader", neverStarts: true }, "new-recovery"],
-])("the way on from %s, %o", (phase, facts, primary, secondary) => {
+])("the buttons for %s, %o", (phase, facts, primary, secondary) => {
   const copy = PHASES[phase].copy({ ...FACTS, ...facts });
   expect([copy.primary[1], copy.secondary?.[1]]).toEqual([primary, secondary]);
 });
 
-test("a factory reset that failed is told with what to do", () => {
+test("a failed factory reset is shown with advice", () => {
   const error = "Factory settings could not be loaded: no answer.";
   const { detail } = PHASES["restore-error"].copy({ ...FACTS, error, hasKeyboard: true });
   expect(detail).toBe(`${error} Keep the keyboard connected and press Use factory settings again.`);

@@ -59,7 +59,7 @@ interface Phase {
 
 const UPDATE = "Firmware update";
 const MEANWHILE =
-  "This takes a few minutes, and the keyboard can't type until it is done. A pulled cable does no harm: plug the keyboard in again, and the update continues.";
+  "This takes a few minutes, and you can't type on the keyboard until it is done. If the cable comes loose, plug it in again and the update continues.";
 
 /** Everything that the dialog needs to know about each step of an update. */
 export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
@@ -134,7 +134,7 @@ export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
       eyebrow: "Connect keyboard updater",
       title: "Restart the keyboard into update mode",
       detail: cameAnew
-        ? "A keyboard of this model was plugged in. If it isn't the one that is being updated, unplug it. If it is, restart it to continue."
+        ? "A keyboard of this model was plugged in. If it isn't the one that is being updated, unplug it. Otherwise, restart it to continue."
         : error ||
           "The keyboard is still in normal mode. Restart it once more; no firmware has been written.",
       primary: ["Restart keyboard", "retry-enter-bootloader"],
@@ -351,8 +351,8 @@ function unrestoredDetail({ error, hasKeyboard }: DialogFacts): string {
     return `${error} Keep the keyboard connected and press Use factory settings again.`;
   }
   return hasKeyboard
-    ? "The new firmware is installed, but the keyboard didn't take all of your saved settings. Try again, or finish with factory settings: your profiles stay saved in Studio."
-    : "The new firmware is installed, but the keyboard didn't take all of your saved settings. Reconnect the keyboard to try again.";
+    ? "The new firmware is installed, but some of your saved settings couldn't be restored. Try again, or finish with factory settings. Your profiles are safe."
+    : "The new firmware is installed, but some of your saved settings couldn't be restored. Reconnect the keyboard to try again.";
 }
 
 const STEPS = ["backup", "bootloader", "flash", "restore"] as const;

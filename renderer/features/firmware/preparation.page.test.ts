@@ -112,7 +112,7 @@ test.each([
   },
 );
 
-test("a keyboard that pauses during its backup is asked again", async () => {
+test("the backup is repeated if the keyboard doesn't answer for a while", async () => {
   const desk = await openFirmwareDesk();
   const keyboard = await desk.connect(ALUMINIUM, { firmware: OLD });
   desk.dom.firmwareUpdateButton.click();
@@ -150,7 +150,7 @@ describe("the update's dialog", () => {
   });
 });
 
-test("as long as a keyboard runs, only its own model can be recovered", async () => {
+test("while a keyboard runs normally, only its own model can be recovered", async () => {
   const { firmware, dom, connect, press, phase } = await openFirmwareDesk();
   await connect(PLASTIC);
   firmware.openFirmwareRecoveryDialog();
@@ -171,7 +171,7 @@ describe("a keyboard that is in its bootloader", () => {
     return { ...desk, keyboard };
   };
 
-  test("gets the firmware of the model that the person names", async () => {
+  test("gets the firmware for the model that the user chooses", async () => {
     const { dom, bench, press, phase, keyboard } = await chosen(true);
     expect(phase()).toBe("recovery-select");
     dom.firmwareRecoveryModel.value = "vo61he-pl";
@@ -187,7 +187,7 @@ describe("a keyboard that is in its bootloader", () => {
     expect(keyboard.violations()).toEqual([]);
   });
 
-  test("and doesn't start the image of another model isn't given it for ever", async () => {
+  test("and doesn't start with another model's image stops getting it", async () => {
     const { dom, press, phase, keyboard } = await chosen(true);
     await until(() => dom.firmwareRecoveryModel.value === "vo61he-pl");
     dom.firmwareRecoveryModel.value = "ov75he";
@@ -205,13 +205,13 @@ describe("a keyboard that is in its bootloader", () => {
     expect(keyboard.violations()).toEqual(Array(2).fill("An image that doesn't start on this keyboard"));
   });
 
-  test("is left alone by a studio without images", async () => {
+  test("isn't touched if Studio has no images", async () => {
     const { phase, status } = await chosen(false);
     expect(phase()).toBe("");
     expect(status()).toMatch(/is in recovery mode\. Unplug it/);
   });
 
-  test("and isn't the one that was prepared gets nothing", async () => {
+  test("but isn't the prepared one gets no image", async () => {
     const desk = await openFirmwareDesk();
     const keyboard = await desk.connect(OV75, { firmware: OLD });
     desk.dom.firmwareUpdateButton.click();

@@ -92,7 +92,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
       : `Firmware ${version} is installed. Factory settings were selected; reconnect once to load them into the Default profile.`;
     const kept = [
       onBoard.length > lost.length ? " Macros, combos and advanced keys were kept." : "",
-      formerName ? ` Your former settings are in the profile ${formerName}.` : "",
+      formerName ? ` Your previous settings are in the profile ${formerName}.` : "",
     ].join("");
     parts.showFirmwareOutcome(
       withLost(`${outcome}${kept}`, lost),

@@ -33,13 +33,13 @@ async function openReloaded({ damage = (_image: Uint8Array) => {}, ...saved }: S
   return { ...desk, resume: () => passing(firmware.restorePendingFirmwareSession()) };
 }
 
-test("an interrupted update shows its keyboard's model, and where it goes on", async () => {
+test("an interrupted update shows its keyboard's model, and how it continues", async () => {
   const { resume, phase, state, dom } = await openReloaded();
   expect([await resume(), phase(), state.layoutName]).toEqual([true, "awaiting-bootloader", OV75]);
   expect(dom.firmwareUpdateOverlay.hidden).toBe(false);
 });
 
-test("a saved image that was damaged is never sent: the person gets a fresh one", async () => {
+test("a damaged image is never sent, and the user gets a new one", async () => {
   const { resume, phase, state, logged } = await openReloaded({
     damage: (image) => void image.fill(0, 1000, 1010),
   });
@@ -47,7 +47,7 @@ test("a saved image that was damaged is never sent: the person gets a fresh one"
   expect(logged("Firmware recovery session failed")).toMatch(/SHA-256 mismatch/);
 });
 
-test("an update that was saved and not resumed has no say about another keyboard", async () => {
+test("a saved update that wasn't resumed doesn't affect other keyboards", async () => {
   const { connect, phase, state, stage } = await openReloaded({ stage: "awaiting-app" });
   await connect(ALUMINIUM);
   expect([phase(), state.connected, state.layoutName, stage()]).toEqual([
@@ -58,7 +58,7 @@ test("an update that was saved and not resumed has no say about another keyboard
   ]);
 });
 
-test("meanwhile another keyboard can be used, and the update discarded", async () => {
+test("during an unfinished update, the user can use another keyboard or discard the update", async () => {
   const { resume, phase, state, dom, page, bench, firmware } = await openReloaded();
   await resume();
   await passing(bench.plug(ALUMINIUM, { granted: true }));
@@ -97,7 +97,7 @@ test("an update that can't be discarded stays, and the dialog says why", async (
   expect(state.firmwareUpdate.session).not.toBeNull();
 });
 
-test("an update whose image was replaced by a newer one is deleted when its keyboard runs", async () => {
+test("an update whose image was replaced by a newer one is deleted if its keyboard runs normally", async () => {
   const { bench, firmware, phase, page } = await openReloaded({
     damage: (image) => void image.fill(0),
   });
@@ -106,7 +106,7 @@ test("an update whose image was replaced by a newer one is deleted when its keyb
   expect([phase(), await passing(firmware.storedFirmwareSession())]).toEqual(["", null]);
 });
 
-test("a recovery that another window began later shows the unfinished update in place of a new one", async () => {
+test("if an update is already saved, a recovery shows it instead of a new one", async () => {
   const { firmware, dom, phase, press, state } = await openReloaded();
   const before = await passing(firmware.storedFirmwareSession());
   firmware.openFirmwareRecoveryDialog();

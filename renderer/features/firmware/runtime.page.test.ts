@@ -14,7 +14,7 @@ function openRuntime() {
   return { ...runtime, state, update: state.firmwareUpdate };
 }
 
-test("an error goes with the line that explains it", () => {
+test("an error disappears together with its explanation", () => {
   const { setFirmwareRuntime, update } = openRuntime();
   setFirmwareRuntime({ error: "Stopped.", diagnostic: "ack-timeout" });
   setFirmwareRuntime({ message: "Wait." });
@@ -36,7 +36,7 @@ test.each([
   expect(update.phase).toBe(stays ? phase : "");
 });
 
-test("the keyboard's own word counts before what its SDK tells", () => {
+test("the keyboard's own identity is used before the one from its SDK", () => {
   const { firmwareAppModel, installedFirmwareVersion, state } = openRuntime();
   expect([firmwareAppModel(), installedFirmwareVersion()]).toEqual(["", ""]);
   state.deviceData = { infos: ["", "", "", "", "ve75viradu", "3.21.8"] };

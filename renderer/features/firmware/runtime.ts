@@ -114,7 +114,7 @@ export function createFirmwareRuntime({ state, page, manifest, parts }: Firmware
     // Another window may be running it.
     if (runs && bootloaders.length === 0 && (await page.connection.acquireHidTabLock("firmware"))) {
       await store.clear().finally(() => page.connection.releaseHidTabLock("firmware"));
-      page.core.log("Saved firmware update deleted", "Its keyboard runs without it.");
+      page.core.log("Saved firmware update deleted", "The keyboard runs normally without it.");
     }
     return null;
   }

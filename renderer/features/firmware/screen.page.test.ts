@@ -10,7 +10,7 @@ afterEach(() => {
   vi.restoreAllMocks();
 });
 
-test("an update is offered until the person dismisses it, and leads to its card", async () => {
+test("an update is offered until the user dismisses it, and the notice leads to its card", async () => {
   const { dom, page, state, connect } = await openFirmwareDesk();
   const keyboard = await connect(OV75, { firmware: OLD });
   const notice = dom.firmwareAvailableNotice;
@@ -42,7 +42,7 @@ test("without an image nothing is offered and nothing is locked", async () => {
   expect(phase()).not.toBe("confirm");
 });
 
-test("firmware is corrected only on a board that the person has named, and confirmed each time", async () => {
+test("firmware is only corrected if the user has named the model, and confirms it each time", async () => {
   const { bench, dom, page, state, phase, connect } = await openFirmwareDesk();
   const status = () => dom.firmwareUpdateStatus.textContent;
   const unnamed = await passing(bench.plug(ALUMINIUM, { firmware: PLASTIC_PROGRAM }));
@@ -82,7 +82,7 @@ test("firmware is corrected only on a board that the person has named, and confi
   expect(primary.disabled).toBe(true);
 });
 
-test("a keyboard that doesn't answer what it runs is connected all the same, and its data tell", async () => {
+test("a keyboard that doesn't report its firmware is still connected, and identified by its device data", async () => {
   const { bench, dom, page, state, status } = await openFirmwareDesk();
   const keyboard = await passing(bench.plug(OV75, { firmware: OLD }));
   // The first report of a connection only opens the interface.

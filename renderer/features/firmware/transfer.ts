@@ -63,7 +63,7 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
     const { status, reportedTarget } = manifest.resolveFirmwareIdentity(facts);
     if (status !== "model-conflict" || session.bootloaderModel === model) return true;
     return window.confirm(
-      `This keyboard calls itself ${reportedTarget?.displayName}. Install the firmware of ${displayName}?`,
+      `This keyboard identifies itself as ${reportedTarget?.displayName}. Install the firmware for ${displayName} anyway?`,
     );
   }
 

@@ -31,7 +31,7 @@ async function chooseBootloader({ bench, press }: Desk, modelKey: string): Promi
   await press();
 }
 
-test("an aluminium board with the plastic one's program gets its own, also when the cable is pulled in the middle", async () => {
+test("an aluminum board with the plastic one's firmware gets its own, even if the cable is pulled", async () => {
   const desk = await openFirmwareDesk();
   const { state, dom, page, bench, phase, stage } = desk;
   const keyboard = await desk.connect(ALUMINIUM, { firmware: PLASTIC_FIRMWARE });
@@ -77,7 +77,7 @@ test("an aluminium board with the plastic one's program gets its own, also when 
   expect(bystander.exchanges).toBe(0);
 }, 120_000);
 
-test("who has only such a board can say which one it is, and needn't again when the cable is pulled", async () => {
+test("the user can name the model of a 61-size board, and doesn't have to again after pulling the cable", async () => {
   const desk = await openFirmwareDesk();
   const { state, dom, bench, phase, page } = desk;
   const firmware = PLASTIC_FIRMWARE;
@@ -133,7 +133,7 @@ describe("a restart into the bootloader", () => {
     ["that never answers", /stopped answering/, "lose-reply", { times: 3 }],
     ["that can't be asked for it", /still connected in normal mode/, "refuse-write", { after: 3 }],
     ["that only says it restarts", /did not start and no firmware was written/, "ignore-write", { after: 3 }],
-  ])("of a keyboard %s can be tried again, with the settings of then", async (_case, advice, ...fault) => {
+  ])("of a keyboard %s can be tried again, with its present settings", async (_case, advice, ...fault) => {
     const { state, page, phase, stage, press, dom } = await restarting(fault);
     expect([phase(), stage()]).toEqual(["bootloader-entry-error", "prepared"]);
     expect(dom.firmwareUpdateDetail.textContent).toMatch(advice);
@@ -144,7 +144,7 @@ describe("a restart into the bootloader", () => {
     expect(page.core.hasDevice()).toBe(false);
   });
 
-  test("keeps the saved settings when the keyboard was only half read since", async () => {
+  test("keeps the saved settings if the keyboard wasn't fully read since", async () => {
     const { state, page, stage, press } = await restarting(["ignore-write", { after: 3 }]);
     const saved = state.firmwareUpdate.session?.localProfileSnapshot;
     page.readIn.forgetReadSettings();
@@ -154,7 +154,7 @@ describe("a restart into the bootloader", () => {
     expect(state.firmwareUpdate.session?.localProfileSnapshot).toEqual(saved);
   });
 
-  test("that fails can be left alone", async () => {
+  test("that failed can be discarded by closing the dialog", async () => {
     const { page, dom, firmware, stage } = await restarting(["ignore-write", { after: 3 }]);
     expect(page.connection.keyboardSwitchBlockedReason()).toBe("Finish the firmware update first.");
     dom.firmwareUpdateCloseButton.click();

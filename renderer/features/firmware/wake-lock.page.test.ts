@@ -21,7 +21,7 @@ function openLocks() {
   return { request, locks, held: () => locks.filter(({ released }) => !released).length };
 }
 
-test("one lock is held however often it is asked for, and none once the update ends", async () => {
+test("several requests share one lock, and it is released when the update ends", async () => {
   const { locks, held } = openLocks();
   const wakeLock = createWakeLock();
   await Promise.all([wakeLock.acquire(), wakeLock.acquire()]);
@@ -37,7 +37,7 @@ test("one lock is held however often it is asked for, and none once the update e
   expect(held()).toBe(0);
 });
 
-test("an update goes on without a lock", async () => {
+test("an update continues without a lock", async () => {
   const { request } = openLocks();
   request.mockRejectedValue(new DOMException("Battery low.", "NotAllowedError"));
   const wakeLock = createWakeLock();

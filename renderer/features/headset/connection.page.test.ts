@@ -8,7 +8,7 @@ const toggles = ({ dom: { ovCordaSurroundToggle, ovCordaAiNrToggle } }: Headset)
     disabled ? "off limits" : checked ? "on" : "off",
   );
 
-test("a setting of the headset is switched, read back and kept in the profile", async () => {
+test("a headset setting is switched, read back and saved in the profile", async () => {
   const page = await openHeadset("sound", { dongle: true });
   const { dom, controller, headset, settled, saveActiveProfile, status } = page;
   expect(status()).toMatch(/^Capabilities: 1 \(Equalizer\), .* · supported settings are ready$/);
@@ -42,13 +42,13 @@ test("a setting that the headset doesn't keep returns to what it was", async () 
   expect(page.saveActiveProfile).not.toHaveBeenCalled();
 });
 
-test("what can't be read can't be switched", async () => {
+test("settings that can't be read can't be switched", async () => {
   const page = await openHeadset("sound", { dongle: { firmware: "mute" } });
   expect(page.status()).toMatch(/ · parameter readback is unavailable on this transport$/);
   expect(toggles(page)).toEqual(["off limits", "off limits"]);
 });
 
-test("a headset that is pulled out comes back by itself, and other windows may have it meanwhile", async () => {
+test("an unplugged headset reconnects by itself, and other windows can use it until then", async () => {
   const page = await openHeadset("sound", { dongle: true });
   const { bench, controller, dom, headset, devicesAreFree } = page;
   expect([controller.connected(), devicesAreFree()]).toEqual([true, false]);

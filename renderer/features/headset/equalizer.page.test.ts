@@ -27,7 +27,7 @@ async function openEqualizer(windows: TestWindows, dongle = false) {
 
 const FPS = "+4 +2 -2 -3 -1 +1 +4 +6 +5 +3";
 
-test("a preset switches the equalizer on, and a band of its own makes it custom", async () => {
+test("a preset switches the equalizer on, and changing a band makes it custom", async () => {
   const windows = new TestWindows();
   windows.equalizer.enabled = false;
   const { dom, preset, band, shown, move, settled, saveActiveProfile } = await openEqualizer(windows);
@@ -47,7 +47,7 @@ test("a preset switches the equalizer on, and a band of its own makes it custom"
   expect(saveActiveProfile).toHaveBeenCalledTimes(2);
 });
 
-test("what is chosen while the driver still writes is shown at once, and written together", async () => {
+test("changes made while the driver is writing are shown at once and written together", async () => {
   const windows = new TestWindows();
   const { dom, band, shown, move, settled, saveActiveProfile } = await openEqualizer(windows);
   windows.holdAnswers();
@@ -66,7 +66,7 @@ test("what is chosen while the driver still writes is shown at once, and written
   expect(saveActiveProfile).toHaveBeenCalled();
 });
 
-test("a drag that ends where it began leaves nothing behind", async () => {
+test("a slider dragged back to its old value changes nothing", async () => {
   const windows = new TestWindows();
   const { band, move, shown, preset, settled } = await openEqualizer(windows);
   move(band(2), 5, false);
@@ -76,7 +76,7 @@ test("a drag that ends where it began leaves nothing behind", async () => {
   expect(shown()[0]).toBe("Bass Boost");
 });
 
-test("what the driver refuses is said, and the page shows what it holds", async () => {
+test("if the driver refuses a change, the page says so and shows the driver's settings", async () => {
   const windows = new TestWindows();
   const { dom, state, settled, saveActiveProfile } = await openEqualizer(windows);
   windows.failure = "The driver is busy.";
@@ -122,7 +122,7 @@ test("an installation that failed says why", async () => {
   expect(dom.ovCordaEqDriverHelp.textContent).toBe("The download was cut off.");
 });
 
-test("a headset that was plugged in again is found by checking again, and by its coming back", async () => {
+test("the equalizer is found when the user checks again, and when the headset reconnects", async () => {
   const windows = new TestWindows();
   windows.away = "endpoint-unplugged";
   const { controller, dom, driver, status } = await openEqualizer(windows, true);

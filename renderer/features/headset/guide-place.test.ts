@@ -14,6 +14,6 @@ test.each([
   expect(guidePlace(STAGE, CARD, point)).toEqual(place);
 });
 
-test("a stage that is hardly wider than the card shows its beginning", () => {
+test("on a stage that is hardly wider than the card, the card's left edge is visible", () => {
   expect(guidePlace({ width: 300, height: 700 }, CARD, { x: 150, y: 300 }).left).toBe(14);
 });

@@ -48,7 +48,7 @@ async function openMicrophone() {
   };
 }
 
-test("the meter hears the headset's own microphone, as raw as it is", async () => {
+test("the meter uses the headset's own microphone, without processing", async () => {
   const { asked, listening } = plugMicrophones("Webcam", "Microphone (USB Advanced Audio Device)");
   const { controller, dom, press, shown, status } = await openMicrophone();
   await press();
@@ -71,7 +71,7 @@ test("the meter hears the headset's own microphone, as raw as it is", async () =
   expect([shown()[0], listening()]).toEqual(["0%", []]);
 });
 
-test("a page that is left while the browser asks for permission never listens", async () => {
+test("the microphone stays closed if the user leaves the page while the browser asks for permission", async () => {
   const { getUserMedia, listening } = plugMicrophones("OV Corda");
   const open = getUserMedia.getMockImplementation();
   let allow = () => {};

@@ -56,7 +56,7 @@ async function openModel(options = {}) {
   };
 }
 
-test("a click on a control opens its guide beside it, with its section and a way to try it out", async () => {
+test("clicking a control opens its guide next to it, its section, and a button to try it", async () => {
   const { card, tryOut, status, clickControl, shownPanel } = await openModel();
   clickControl("volume");
   expect(card.textContent).toContain("Volume wheel");
@@ -97,7 +97,7 @@ test("a guide closes with its button, and when another view or section is chosen
   expect([view.state.view, controlsView?.ariaPressed]).toEqual(["controls", "true"]);
 });
 
-test("a finish goes to the model and into the profile", async () => {
+test("a chosen finish is shown on the model and saved in the profile", async () => {
   const { dom, controller, saveActiveProfile } = await openModel({ dongle: true });
   dom.ovCordaSkinSelectButton.click();
   expect(dom.ovCordaSkinSelectButton.ariaExpanded).toBe("true");

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { oneAtATime } from "./one-at-a-time";
 
-test("two that waited don't run together, and of the changes only the newest is made", async () => {
+test("waiting operations don't run together, and only the newest change is made", async () => {
   const state = { busy: false };
   const operations = oneAtATime(state, () => {});
   const events: string[] = [];
@@ -22,7 +22,7 @@ test("two that waited don't run together, and of the changes only the newest is 
   expect(events).toEqual(["first", "other", "three"].flatMap((name) => [`${name} begins`, `${name} ends`]));
 });
 
-test("after one that failed, the next runs", async () => {
+test("after a failed operation, the next one runs", async () => {
   const operations = oneAtATime({ busy: false }, () => {});
   const failing = operations.run(() => Promise.reject(new Error("No answer.")));
   const next = operations.change(async () => true);

@@ -33,7 +33,7 @@ const OTHER: Partial<HeadsetProfile> = {
   equalizer: { enabled: true, bands: [8, 7, 5, 3, 1, 0, -1, -1, 0, 1] },
 };
 
-test("a profile comes onto the dongle, into Windows and its driver, and the one before comes back", async () => {
+test("a profile is written to the dongle, Windows and the driver, and so is the previous one", async () => {
   const windows = new TestWindows();
   const { headset, snapshot, with: profileWith, take } = await openProfiles({ windows, dongle: true });
   const first = snapshot();
@@ -90,7 +90,7 @@ test("in a browser, a profile keeps the sound that only the desktop app can read
   expect(driver.connected?.()).toBe(true);
 });
 
-test("a profile that is chosen while the headset is away keeps its settings", async () => {
+test("a profile that is chosen while the headset is disconnected keeps its settings", async () => {
   const { headset, controller, snapshot, with: profileWith, take } = await openProfiles({ dongle: true });
   headset?.unplug();
   await expect.poll(controller.connected).toBe(false);
@@ -98,7 +98,7 @@ test("a profile that is chosen while the headset is away keeps its settings", as
   expect(snapshot().ovCorda).toMatchObject(OTHER);
 });
 
-test("a profile without sound leaves that of Windows alone", async () => {
+test("a profile without sound settings doesn't change those of Windows", async () => {
   const windows = new TestWindows();
   const { driver, take, snapshot } = await openProfiles({ windows });
   expect(driver.connected?.()).toBe(true);
@@ -107,7 +107,7 @@ test("a profile without sound leaves that of Windows alone", async () => {
   expect(snapshot().ovCorda.output).toEqual({ enabled: true, volume: 64 });
 });
 
-test("an equalizer that can't be changed fails no profile, and doesn't flatten it", async () => {
+test("if the equalizer can't be changed, the profile still loads and keeps its levels", async () => {
   const windows = new TestWindows();
   windows.noEqualizer = "driver-read-only";
   const { with: profileWith, take, snapshot } = await openProfiles({ windows });
@@ -127,7 +127,7 @@ test("a driver that is installed later gets the profile's equalizer", async () =
   expect(snapshot().ovCorda.equalizer).toEqual(OTHER.equalizer);
 });
 
-test("what isn't taken is named, and the rest is written all the same", async () => {
+test("refused settings are named, and the others are still written", async () => {
   const windows = new TestWindows();
   const { headset, with: profileWith, take } = await openProfiles({ windows, dongle: true });
   const other = profileWith(OTHER);
@@ -137,7 +137,7 @@ test("what isn't taken is named, and the rest is written all the same", async ()
   expect(windows.equalizer.bands).toEqual(OTHER.equalizer?.bands);
 });
 
-test("data of another device isn't taken", async () => {
+test("another device's data is refused", async () => {
   const { driver, snapshot } = await openProfiles();
   const before = snapshot().ovCorda;
   expect(driver.apply({ layout: "PB318" }, { silent: false })).toBe(false);

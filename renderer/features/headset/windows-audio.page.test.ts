@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import { openHeadset } from "./test/open-headset";
 import { TestWindows } from "./test/windows";
 
-test("a quick drag ends at its last level, without a write for each between", async () => {
+test("after a quick drag, only a few levels are written, and the last one is set", async () => {
   const windows = new TestWindows();
   const { dom, move, settled, status, saveActiveProfile } = await openHeadset("sound", { windows });
   const slider = dom.ovCordaOutputVolume;
@@ -65,7 +65,7 @@ test("a read that began before a change doesn't bring the old level back", async
   expect(dom.ovCordaOutputVolume.value).toBe("30");
 });
 
-test("a switch keeps the focus, and shows what Windows has", async () => {
+test("a switch keeps the focus, and shows the state in Windows", async () => {
   const windows = new TestWindows();
   const { dom, settled, status, saveActiveProfile } = await openHeadset("sound", { windows });
   const output = dom.ovCordaOutputMute;
@@ -98,7 +98,7 @@ test("without the headset in Windows, the page says what helps", async () => {
   expect(dom.ovCordaOutputVolume.getAttribute("aria-valuetext")).toBe("Unavailable");
 });
 
-test("a browser has no way to Windows", async () => {
+test("in a browser, the sound settings of Windows are unavailable", async () => {
   const { dom } = await openHeadset("sound");
   expect(dom.ovCordaOutputEndpoint.textContent).toBe("Open this page in the Orvanta Studio Windows app.");
   expect([dom.ovCordaOutputVolume.disabled, dom.ovCordaOutputMute.disabled]).toEqual([true, true]);

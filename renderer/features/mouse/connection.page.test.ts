@@ -4,7 +4,7 @@ import { connectedMouse } from "./test/connected-mouse";
 
 const read = (model: string) => `OV ${model} connected · settings verified`;
 
-test("a mouse that sleeps is no failure to be told again and again, and wakes up connected", async () => {
+test("a sleeping mouse is reported once, and connects when it wakes up", async () => {
   const { bench, controller, mouse, status, state, devicesAreFree } = await connectedMouse("SELKA", "dpi");
   mouse.unplug();
   await expect.poll(status).toBe("OV SELKA disconnected");
@@ -29,7 +29,7 @@ test("a mouse that sleeps is no failure to be told again and again, and wakes up
   expect([status(), controller.connectionError()]).toEqual([read("SELKA"), ""]);
 });
 
-test("closing the chooser is no failure of a mouse", async () => {
+test("closing the browser's device list isn't shown as an error", async () => {
   const { bench, controller, mouse, status } = await connectedMouse("PB318", "dpi");
   mouse.unplug();
   await expect.poll(() => controller.connected()).toBe(false);
@@ -42,7 +42,7 @@ test("closing the chooser is no failure of a mouse", async () => {
   expect([controller.connectionCancelled(), status()]).toEqual([false, controller.connectionError()]);
 });
 
-test("another model begins anew, after what was changed on the one before", async () => {
+test("another model starts with its own state, after the last changes were written to the previous one", async () => {
   const { controller, mouse, workspace, status } = await connectedMouse("TORMAK_V2", "lighting");
   const speed = () => (mouse.memory() as { profiles: { lighting: Uint8Array }[] }).profiles[0]?.lighting;
   const before = speed()?.slice();
@@ -57,7 +57,7 @@ test("another model begins anew, after what was changed on the one before", asyn
   expect(workspace.querySelector<HTMLElement>('[data-mouse-panel="overview"]')?.hidden).toBe(false);
 });
 
-test("the card of another finish doesn't stand for the connected mouse", async () => {
+test("another finish's card isn't shown as the connected mouse", async () => {
   const { controller } = await connectedMouse("PB318", "overview");
   controller.setSkin("white");
   const matches = (skin?: string) => controller.matchesCard("PB318", skin);
@@ -65,7 +65,7 @@ test("the card of another finish doesn't stand for the connected mouse", async (
   expect(controller.matchesCard("SELKA", "white")).toBe(false);
 });
 
-test("after the mouse has changed its onboard profile, the page shows that one's settings", async () => {
+test("after the user switches the onboard profile on the mouse, the page shows its settings", async () => {
   const { controller, mouse } = await connectedMouse("TORMAK_V2", "dpi");
   const memory = mouse.memory() as { profiles: { lighting: Uint8Array }[] };
   // Both axes of the third stage
@@ -77,7 +77,7 @@ test("after the mouse has changed its onboard profile, the page shows that one's
   await expect.poll(() => settings().dpiStages[2]?.x).toBe(1200);
 });
 
-test("a Garrow PRO's own profile switch reaches the page, which writes no stage of the former profile", async () => {
+test("if the user switches the profile on a Garrow PRO, the page shows it and writes no stage of the previous one", async () => {
   const { controller, mouse, workspace } = await connectedMouse("PB318", "dpi");
   const { stores } = mouse.firmware.memory() as { stores: Uint8Array[] };
   // The first stage of the second profile has 1000 on both axes.
@@ -100,7 +100,7 @@ test("a Garrow PRO's own profile switch reaches the page, which writes no stage 
   await controller.profileDriver.settled?.();
 });
 
-test("a Garrow PRO on its cable is found beside its receiver", async () => {
+test("a Garrow PRO on its cable is found although its receiver is connected too", async () => {
   const { bench, controller, mouse: receiver } = await connectedMouse("PB318", "dpi", { link: "receiver" });
   expect(await controller.lostItsMouse()).toBe(false);
   const cable = await bench.plug("PB318", { granted: true });

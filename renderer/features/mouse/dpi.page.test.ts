@@ -47,7 +47,7 @@ async function openStages(modelKey: string) {
   };
 }
 
-test("stages as each model has them", async () => {
+test("each model shows its own stages", async () => {
   expect((await openStages("PB318")).stages()).toEqual([
     "400 400 #ff0000",
     "*800 800 #00ffff",
@@ -99,7 +99,7 @@ test("quick changes of one stage all reach the mouse", async () => {
   expect(stages().slice(1, 3)).toEqual(["on 900 1000 #123456", "on 1700 1600 #0a84ff"]);
 });
 
-test("the mouse's own button changes the stage, and not what somebody is typing", async () => {
+test("the mouse's DPI button changes the stage, but not the field that the user is typing in", async () => {
   const { mouse, stages, field } = await openStages("TORMAK_V2");
   const y = field("1 Y axis");
   y.focus();

@@ -41,7 +41,7 @@ test.each<[Partial<MouseLighting>, group: string, preview: object]>([
   expect(tormakV2LightingPreview(settings)).toEqual(preview);
 });
 
-test("a Garrow PRO glows in the colour of its DPI stage", () => {
+test("a Garrow PRO glows in the color of its DPI stage", () => {
   const settings = defaultSettings(PB318);
   expect(pb318LightingPreview(settings)).toEqual({ effect: "static", colors: ["#00ffff"], brightness: 1 });
   expect(pb318LightingPreview({ ...settings, currentDpiStage: 9 })).toBeNull();

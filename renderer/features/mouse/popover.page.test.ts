@@ -35,7 +35,7 @@ test("an action is written from the popover, which stays open and keeps the focu
   expect(isOpen()).toBe(false);
 });
 
-test("the primary button offers nothing but the left click that it has", async () => {
+test("the primary button only offers Left click", async () => {
   const { options, now } = await openButton("TORMAK_V2", "Left click");
   expect(now()).toBe(PRIMARY_CLICK_LOCKED_MESSAGE);
   expect(options().map(({ textContent, disabled }) => [textContent, disabled])).toEqual([
@@ -52,7 +52,7 @@ test("the wheel has a tab for each of its actions", async () => {
   expect(now()).toBe("Now: Middle click");
 });
 
-test("an action that has to be made first opens its editor", async () => {
+test("an action that needs an editor opens it", async () => {
   const { workspace, option, isOpen } = await openButton("TORMAK_V2", "DPI up button");
   option("Macro…")?.click();
   expect(isOpen()).toBe(false);
@@ -60,7 +60,7 @@ test("an action that has to be made first opens its editor", async () => {
   expect(workspace.querySelector<HTMLSelectElement>("#tormakMouseActionButton")?.value).toBe("5");
 });
 
-test("without a mouse the popover says what it needs", async () => {
+test("without a mouse, the popover says how to connect one", async () => {
   const { mouse, options, now } = await openButton("PB318", "Right click");
   mouse.unplug();
   await expect.poll(now).toBe("Connect OV GARROW PRO to change this button.");

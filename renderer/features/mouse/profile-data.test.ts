@@ -75,7 +75,7 @@ test.each<[string, object, (settings: MouseSettings) => unknown, unknown]>([
   expect(found(normalizedProfile(stored, PB318))).toEqual(expected);
 });
 
-test("an action that was stored without bytes doesn't get those of another", () => {
+test("an action that was stored without bytes doesn't get another action's bytes", () => {
   const stored = { buttons: { assignments: [null, { type: 0x11, param: 4 }] } };
   expect(normalizedProfile(stored, TORMAK_V2).buttons.assignments[1]).toEqual({
     index: 1,

@@ -43,7 +43,7 @@ const FAMILIES: [modelKey: string, rate: number, action: Partial<ButtonAssignmen
   ],
 ];
 
-test.each(FAMILIES)("%s takes a profile as a whole, and the one before comes back", async (...family) => {
+test.each(FAMILIES)("%s gets a whole profile, and the previous one again", async (...family) => {
   const [modelKey, rate, action, macro] = family;
   const { mouse, driver, snapshot, settings, profileWith, take } = await openProfiles(modelKey);
   const first = snapshot();
@@ -72,7 +72,7 @@ test.each(FAMILIES)("%s takes a profile as a whole, and the one before comes bac
   expect(settings()).toEqual(first.tormakMouse);
 });
 
-test("a macro that a profile doesn't know isn't played with the keys of the profile before", async () => {
+test("if a profile lacks a button's macro, the button doesn't play the previous profile's", async () => {
   const { mouse, profileWith, take } = await openProfiles("TORMAK_V2");
   const withMacro = (macro: ContextMacro | null) =>
     profileWith(({ buttons }) => {
@@ -87,14 +87,14 @@ test("a macro that a profile doesn't know isn't played with the keys of the prof
   expect(actions()).toBe(0);
 });
 
-test("a profile that the mouse was just read to hold costs nothing", async () => {
+test("a profile that the mouse already has isn't written again", async () => {
   const { mouse, snapshot, take } = await openProfiles("SELKA");
   const { exchanges } = mouse;
   expect(await take(snapshot())).toBe(true);
   expect(mouse.exchanges).toBe(exchanges);
 });
 
-test("the DPI stage that was chosen on the mouse stays when its profile comes back", async () => {
+test("a DPI stage that was chosen on the mouse is kept when its profile loads", async () => {
   const { mouse, controller, settings, snapshot, take } = await openProfiles("SELKA");
   const saved = snapshot();
   mouse.press("dpi");
@@ -103,14 +103,14 @@ test("the DPI stage that was chosen on the mouse stays when its profile comes ba
   expect(settings()).toEqual({ ...(saved.tormakMouse as object), currentDpiStage: 2 });
 });
 
-test("fewer DPI stages than the mouse has reached", async () => {
+test("a profile can have fewer DPI stages than the active one's number", async () => {
   const { settings, profileWith, take } = await openProfiles("PB318");
   await take(profileWith((wanted) => Object.assign(wanted, { dpiStageCount: 5, currentDpiStage: 4 })));
   await take(profileWith((wanted) => Object.assign(wanted, { dpiStageCount: 2, currentDpiStage: 1 })));
   expect(settings()).toMatchObject({ dpiStageCount: 2, currentDpiStage: 1 });
 });
 
-test("what the mouse doesn't take fails, and the page shows what it holds", async () => {
+test("if the mouse refuses a setting, the profile fails and the page shows the mouse's settings", async () => {
   const { mouse, driver, settings, profileWith } = await openProfiles("TORMAK_V2");
   const data = profileWith((wanted) => Object.assign(wanted, { reportRate: 250 }));
   await driver.apply(data, { silent: true });
@@ -120,7 +120,7 @@ test("what the mouse doesn't take fails, and the page shows what it holds", asyn
   expect(settings().reportRate).toBe(1000);
 });
 
-test("a profile of another device isn't taken, and without a mouse it waits on the page", async () => {
+test("another device's profile is refused, and without a mouse a profile is only shown", async () => {
   const { mouse, controller, driver, snapshot, settings, profileWith, take } = await openProfiles("SELKA");
   const wanted = profileWith((settings) => Object.assign(settings, { reportRate: 250 }));
   expect(await take({ ...wanted, layout: "PB318" })).toBe(false);
@@ -134,13 +134,13 @@ test("a profile of another device isn't taken, and without a mouse it waits on t
   expect([await take(wanted), settings().reportRate, driver.connected?.()]).toEqual([true, 250, false]);
 });
 
-test("a rate that the connection can't carry leaves the mouse's own", async () => {
+test("if the connection doesn't support a profile's rate, the mouse keeps its own", async () => {
   const { settings, profileWith, take } = await openProfiles("SELKA");
   await take(profileWith((wanted) => Object.assign(wanted, { reportRate: 8000 })));
   expect(settings().reportRate).toBe(1000);
 });
 
-test("a mouse that comes back in another onboard slot keeps the settings in it", async () => {
+test("a mouse that reconnects in another onboard slot keeps that slot's settings", async () => {
   const { bench, mouse, controller, snapshot, take } = await openProfiles("TORMAK_V2");
   controller.keepProfileSlot();
   const saved = snapshot();

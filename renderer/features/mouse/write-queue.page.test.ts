@@ -22,7 +22,7 @@ async function openQueue(modelKey: string) {
   };
 }
 
-test("of the changes that wait, the last of each kind is written, in the order in which they were made", async () => {
+test("only the last waiting change of each setting is written, in the order of the changes", async () => {
   const { write, writesSettled, done, mutate, changeLighting, lighting, mouse, bench, controller } =
     await openQueue("SELKA");
   for (const label of ["First", "A", "B", "A"]) void write(label);
@@ -54,7 +54,7 @@ test("quick changes of the lighting don't undo one another", async () => {
   expect(lighting()).toMatchObject({ mode: 3, extended: { breathingSpeed: 4, breathingColorCount: 5 } });
 });
 
-test("a change that fails says so, and those behind it are made", async () => {
+test("a failed change is reported, and the next ones are still written", async () => {
   const { mutate, write, writesSettled, state, done } = await openQueue("PB318");
   void mutate("Left click", () => Promise.reject(new Error("Not that one.")));
   void write("Next");
@@ -63,7 +63,7 @@ test("a change that fails says so, and those behind it are made", async () => {
   expect(state.log.find(({ message }) => message === "Left click failed")?.detail).toBe("Not that one.");
 });
 
-test("what is changed while the mouse is being read is written afterwards", async () => {
+test("changes made while the mouse is being read are written afterwards", async () => {
   const { refresh, write, writesSettled, done } = await openQueue("PB318");
   const reading = refresh();
   expect([await refresh(), await write("Change"), done]).toEqual([false, true, []]);
@@ -72,7 +72,7 @@ test("what is changed while the mouse is being read is written afterwards", asyn
   expect(done).toEqual(["Change"]);
 });
 
-test("a page that is left before the mouse was written has the changes for its profile", async () => {
+test("if the user leaves the page before a change is written, it is still saved in the profile", async () => {
   const { controller, workspace } = await connectedMouse("SELKA", "buttons");
   const settings = () => controller.profileDriver.snapshot()?.tormakMouse as MouseSettings;
   const { motionSync } = settings().sensor;
@@ -87,7 +87,7 @@ test("a page that is left before the mouse was written has the changes for its p
   await controller.profileDriver.settled?.();
 });
 
-test("a change that the mouse refused leaves the profile again", async () => {
+test("a change that the mouse refused is removed from the profile", async () => {
   const { state, savedProfiles, mutate, write, writesSettled } = await openQueue("PB318");
   state.deviceLibrary.profileModelKey = "PB318";
   void write("First");

@@ -120,7 +120,7 @@ test.each([
   }
 });
 
-test("of several presses the strongest lights a key", () => {
+test("if several presses reach a key, the strongest lights it", () => {
   const press = { index: 41, mode: 8, x: 0.3, y: 0.7, startedAt: 7.3, seed: 0.1 };
   const weaker = { ...press, x: 0.36, seed: 0.9 };
   const alone = shownBy(heEffect(8), 8, { rainbow: true, events: [press] });
@@ -128,7 +128,7 @@ test("of several presses the strongest lights a key", () => {
   expect(shownBy(heEffect(8), 8, { rainbow: true, events: [weaker, press] })).toBe(alone);
 });
 
-test("the keys' own colours, on each family", () => {
+test("each family can show per-key colors", () => {
   const keyColors = new Map([[KEY.index, new Color(0x336699)]]);
   const shown = (effect: Effect, mode: number) => shownBy(effect, mode, { keyColors });
   expect(shown(heEffect(10), 10)).toBe("0.03 0.13 0.32 at 0.525");
@@ -136,7 +136,7 @@ test("the keys' own colours, on each family", () => {
   expect(shown(rSeriesEffect("OVR61", 1), 16)).toBe("0.03 0.13 0.32 at 0.500");
 });
 
-test("live colours carry their brightness in the opacity", () => {
+test("live colors have their brightness in the opacity", () => {
   const live = liveEffect({ liveColorGamma: 0.28, opacityScale: 2 });
   const sample = (r: number, g: number, b: number) => ({
     keyColors: new Map([[KEY.index, new Color().setRGB(r, g, b)]]),

@@ -21,7 +21,7 @@ test("every keyboard offered in 3D has a config with its finishes, each with a m
   }
 });
 
-test("a finish with its own model replaces names whole, and light field by field", () => {
+test("a finish with its own model replaces all names, but only some fields of the light", () => {
   const black = config("OV87RPRO");
   const white = modelConfigForSkin(black, "white");
   expect(white.modelUrl).toBe("./assets/models/r-pro/r87-pro-white.glb");

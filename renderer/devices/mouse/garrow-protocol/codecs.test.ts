@@ -32,7 +32,7 @@ test("request packets", () => {
   expect(() => requestPacket(0x07, new Uint8Array(11), {}, wire)).toThrow("carries at most 10 data bytes");
 });
 
-test("a pair of stored bytes tells whether the firmware keeps the value", () => {
+test("a pair of stored bytes shows whether the firmware supports the value", () => {
   expect(valuePair(1)).toEqual([0x01, 0x54]);
   expect(["01 54", "00 00", "FF FF"].map((pair) => tormakValueIsSupported(bytes(pair), 0))).toEqual([
     true,
@@ -62,7 +62,7 @@ test.each([
   ["fast", 1],
 ])("a report rate of %s has the code %i", (rate, code) => expect(encodeTormakReportRate(rate)).toBe(code));
 
-test("report rates and indicator brightness read back", () => {
+test("report rates and indicator brightness are decoded as they were encoded", () => {
   expect([0, 1, 2, 8, 0x10, 0x40].map(decodeTormakReportRate)).toEqual([1000, 1000, 500, 125, 2000, 8000]);
   for (let level = 1; level <= 10; level += 1) {
     expect(decodeIndicatorBrightness(encodeIndicatorBrightness(level))).toBe(level);
@@ -74,9 +74,9 @@ test.each([
   [" #00FF80 ", "#00ff80"],
   ["RGB( 255 , 8 , 300 )", "#ff08ff"],
   ["blue", "#ff0000"],
-])("the colour %s is %s", (text, color) => expect(normalizeGarrowColor(text)).toBe(color));
+])("the color %s is %s", (text, color) => expect(normalizeGarrowColor(text)).toBe(color));
 
-test("actions of old profiles with swapped bytes are put right", () => {
+test("swapped bytes in the actions of old profiles are corrected", () => {
   const params = [
     [0x01, 0x0800],
     [0x0a, 0x0c00],
@@ -101,7 +101,7 @@ test("shortcuts press in order and release in reverse", () => {
   expect(() => encodeTormakShortcut([])).toThrow("at least one HID context");
 });
 
-test("macros: the name is no part of the check, the delay stands high byte first", () => {
+test("a macro's checksum leaves out the name, and its delays begin with the high byte", () => {
   const macro = {
     name: "A",
     contexts: [
@@ -118,7 +118,7 @@ test("macros: the name is no part of the check, the delay stands high byte first
   expect(() => encodeTormakMacro({ name: `${"€".repeat(10)}x` })).toThrow("at most 30 UTF-8 bytes");
 });
 
-test("a sensor with long codes shows by the blocks of every stage in use", () => {
+test("a sensor with long codes is recognized by the blocks of all stages in use", () => {
   const spec = { ...PB318_SPEC, sensorCandidates: ["3950", "3955"] };
   const flash = new Uint8Array(256);
   flash[2] = 3;

@@ -69,7 +69,7 @@ test.each<[string, FaultOptions, outcome: string, kept: number]>([
 test.each<[string, number, (session: TormakMouseSession) => unknown, unknown]>([
   ["unknown", VERSION, (session) => session.lastSettings?.version.device, "—"],
   ["unknown", PROFILE, (session) => session.lastSettings?.hardwareProfile, null],
-])("a settings read lives with an answer %s at exchange %i", async (fault, after, read, expected) => {
+])("a settings read succeeds in spite of %s at exchange %i", async (fault, after, read, expected) => {
   const { session, mouse } = await desk();
   await session.connect({ request: false });
   mouse.fail(fault, { after });
@@ -77,7 +77,7 @@ test.each<[string, number, (session: TormakMouseSession) => unknown, unknown]>([
   expect(read(session)).toBe(expected);
 });
 
-test("a damaged macro and a silent battery don't spoil the rest", async () => {
+test("the settings can be read in spite of a damaged macro and a battery that doesn't answer", async () => {
   const { session, mouse } = await connected({ link: "receiver" });
   await session.setMacro(3, { name: "x", contexts: [{ status: 0, type: 1, value: 4, delay: 10 }] });
   await session.writeEeprom(0x300 + 3 * 384 + 33, [5]);
@@ -93,7 +93,7 @@ test("a damaged macro and a silent battery don't spoil the rest", async () => {
   ]);
 });
 
-test("an unplugged mouse ends its command at once, without another attempt", async () => {
+test("unplugging the mouse ends a command at once, without another attempt", async () => {
   const { session, mouse, events } = await connected();
   mouse.fail("lose-reply", { times: 9 });
   const before = performance.now();
@@ -110,7 +110,7 @@ test("an unplugged mouse ends its command at once, without another attempt", asy
   await expect(session.readVersion()).rejects.toThrow("Connect OV GARROW PRO before changing settings.");
 });
 
-test("what was meant for one mouse never reaches the next", async () => {
+test("commands for one mouse never reach the next one", async () => {
   const { session, mouse, bench } = await connected();
   const second = await bench.plug(PB318_MODEL_KEY, { granted: true });
   const target = (await bench.hid.getDevices()).at(-1);
@@ -146,7 +146,7 @@ test("the pointer interface leads to the configuration interface, if that is all
   );
 });
 
-test("nothing chosen, nothing approved, no WebHID, a device in use", async () => {
+test("connecting fails if no device was chosen or approved, without WebHID, and if the device is in use", async () => {
   const { session, mouse, bench } = await desk();
   bench.choose(null);
   expect(await session.connect()).toBeNull();

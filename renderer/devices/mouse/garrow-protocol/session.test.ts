@@ -37,7 +37,7 @@ function stored(mouse: DeviceHandle, address: number, length: number): string {
   return bytes.map((byte) => byte.toString(16).padStart(2, "0")).join(" ");
 }
 
-test("reads a mouse on its cable", async () => {
+test("reads a mouse that is connected by cable", async () => {
   const { session, mouse, events } = await desk();
   expect(await session.connect({ request: false })).toMatchObject({ productName: "OV GARROW PRO" });
   const settings = await session.readSettings();
@@ -65,7 +65,7 @@ test("reads a mouse on its cable", async () => {
   expect(events.filter((type) => type !== "report")).toEqual(["connect", "settings"]);
 });
 
-test("reads a mouse behind its receiver, and says when it sleeps", async () => {
+test("reads a mouse through its receiver, and reports when it is asleep", async () => {
   const { session, mouse } = await connected({ link: "receiver" });
   expect(session.lastSettings).toMatchObject({
     connection: { online: true, address: [0x11, 0x22, 0x33] },
@@ -82,7 +82,7 @@ test("reads a mouse behind its receiver, and says when it sleeps", async () => {
 
 type Act = (session: TormakMouseSession) => Promise<unknown>;
 
-describe("what a setting leaves in the store", () => {
+describe("a setting writes these bytes to the store", () => {
   test.each<[string, Act, number, string]>([
     ["report rate", (s) => s.setPollRate(8000), 0x00, "40 15"],
     ["stage count", (s) => s.setDpiStageCount(3), 0x02, "03 52"],
@@ -141,7 +141,7 @@ describe("what a setting leaves in the store", () => {
   });
 });
 
-test("what a fully fitted mouse is told, it tells again", async () => {
+test("a mouse with all features reports its settings as they were written", async () => {
   const { session } = await connected(FITTED);
   const motor = { mode: 2, levels: [1, 2, 3], buttons: [0, 1, 2, 0, 1, 2], switches: 5 };
   const fourK = { mode: 3, colors: ["#010203", "#040506", "#070809"] };
@@ -169,7 +169,7 @@ test("what a fully fitted mouse is told, it tells again", async () => {
   expect((await session.readSettings()).buttons.macros[3]).toBeNull();
 });
 
-test("a DPI lock that was read goes back as it was", async () => {
+test("a DPI lock is written back as it was read", async () => {
   const { session, mouse } = await connected();
   await session.setButtonAssignment(4, { type: 10, param: 1600 });
   const [, , , , lock] = (await session.readSettings()).buttons.assignments;
@@ -222,7 +222,7 @@ test.each<[string, Act, string]>([
   expect(mouse.exchanges).toBe(before);
 });
 
-test("what the connected firmware doesn't keep can't be set", async () => {
+test("settings that the connected firmware doesn't support can't be changed", async () => {
   const { session } = await connected({}, { ...PB318_SPEC, capabilities: FITTED_SPEC.capabilities });
   await expect(session.setSensorSetting("fps20k", 1)).rejects.toThrow(
     "unavailable on the connected firmware",
@@ -230,7 +230,7 @@ test("what the connected firmware doesn't keep can't be set", async () => {
   await expect(session.setDebounce("wheel", 20)).rejects.toThrow("unavailable on the connected firmware");
 });
 
-test("a slow connection caps the rate", async () => {
+test("a slow connection limits the report rate", async () => {
   const { session, mouse } = await connected({ link: "receiver" });
   await session.setPollRate(8000);
   (mouse.firmware as GarrowFirmware).connectionType = 0;

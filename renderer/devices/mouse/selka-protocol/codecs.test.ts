@@ -50,7 +50,7 @@ test("payloads have the full length, without their report id", () => {
   ]);
 });
 
-test("frames come with their report id and without it", () => {
+test("frames are read with and without their report id", () => {
   const padded = new Uint8Array(131);
   padded.set(DPI.subarray(1));
   expect(normalizeSelkaFrame(padded, 4, 52)).toEqual(DPI);
@@ -85,7 +85,7 @@ test.each([
   ["07 80 02 00", { type: "profile", profile: 2 }],
 ])("the event %s", (hex, event) => expect(decodeSelkaEvent(bytes(hex))).toEqual({ modelId: 7, event }));
 
-test("tables read as the mouse means them", () => {
+test("tables are decoded into settings", () => {
   expect(parseSelkaDpiTable(DPI)).toMatchObject({
     lod: 1,
     motionSync: true,
@@ -188,7 +188,7 @@ describe("macros", () => {
     return Uint8Array.of(9, 131, pages[0]?.[2] ?? 0, ...content, sum & 0xff, sum >> 8);
   }
 
-  test("three pages, one sum", () => {
+  test("three pages share one checksum", () => {
     const pages = encodeSelkaMacro(9, macro);
     const [first, , last] = pages;
     expect([...(first?.subarray(0, 12) ?? [])]).toEqual([9, 64, 9, 0, 0, 0, 0, 0, 2, 0x48, 0x69, 0]);
@@ -201,7 +201,7 @@ describe("macros", () => {
     expect(parseSelkaMacro(frame.fill(0xff, 3))).toBeNull();
   });
 
-  test("every delay comes back as it was stored, however long the macro", () => {
+  test("every delay is read as it was written, however long the macro is", () => {
     const delays = [10, 14, 15, 1270, 1280, 1999, 2000, 49_990, 50_000, 70_000];
     const events = delays.map((delay) => ({ code: 0xf1, delay }));
     const stored = parseSelkaMacro(readFrame(encodeSelkaMacro(1, { events })));
@@ -221,7 +221,7 @@ describe("macros", () => {
     expect(() => encodeSelkaMacro(1, { events: [{ code: 0 }] })).toThrow("Add at least one macro event.");
   });
 
-  test("a name ends before the character that has no room", () => {
+  test("a name is cut before the first character that doesn't fit", () => {
     const named = { name: `${"a".repeat(18)}€bc`, events: [{ code: 4 }] };
     const stored = parseSelkaMacro(readFrame(encodeSelkaMacro(1, named)));
     expect(stored?.name).toBe("a".repeat(18));
@@ -242,7 +242,7 @@ test.each([
   ["02 00 01", "Action 0x02"],
 ])("the action %s is %s", (hex, label) => expect(describeSelkaAction([...bytes(hex)])).toBe(label));
 
-test("keys have one number in labels, shortcuts and recordings", () => {
+test("keys have the same code in labels, shortcuts and recordings", () => {
   expect([SELKA_KEYS.length, SELKA_BUTTON_ASSIGNMENTS.length]).toEqual([116, 45]);
   expect(selkaShortcutLabel({ modifiers: 0x0f, key: 0x2c })).toBe("Ctrl + Shift + Alt + Win + Space");
   const codes = {

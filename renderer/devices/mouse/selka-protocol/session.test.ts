@@ -34,7 +34,7 @@ const macro = {
   events: [{ action: "press" as const, code: 4, delay: 30 }],
 };
 
-test("reads the mouse, then answers from what it knows, until the mouse changes its profile", async () => {
+test("reads the mouse once, and again only after its profile was switched", async () => {
   const { session, mouse, events } = await connected();
   const settings = await session.readSettings();
   expect(settings).toMatchObject({
@@ -67,7 +67,7 @@ test("reads the mouse, then answers from what it knows, until the mouse changes 
   expect(events).toEqual(["connect", "battery", "dpi", "profile"]);
 });
 
-test("a stage or a profile that is switched while the tables are read is the one that is shown", async () => {
+test("if the user switches the stage or profile during a read, the new one is shown", async () => {
   const { session, mouse } = await connected();
   const reading = session.readSettings({ fresh: true });
   await pause(1000);
@@ -94,7 +94,7 @@ test.each<[string, Act, table: number, Record<number, number>]>([
   ["a button", (s) => s.setButtonAssignment(4, { type: 0x0f, param: 0x0102 }), 8, { 15: 0x0f, 16: 1, 17: 2 }],
   ["a macro button", (s) => s.setButtonAssignment(5, { bytes: [0x12, 0, 0] }), 8, { 27: 0x12, 29: 9 }],
   ["a shortcut", (s) => s.setShortcut(3, { modifiers: 0x13, key: 6 }), 8, { 12: 0x11, 13: 3, 14: 6 }],
-])("sets %s with one write, and knows it then", async (_name, act, table, expected) => {
+])("sets %s with one write, and returns it without another read", async (_name, act, table, expected) => {
   const { session, mouse } = await connected();
   await act(session);
   for (const [byte, value] of Object.entries(expected)) expect(held(mouse, table, Number(byte))).toBe(value);
@@ -129,7 +129,7 @@ describe("macros", () => {
     expect(mouse.exchanges - before).toBe(6);
   });
 
-  test("that the mouse never got whole aren't taken for written", async () => {
+  test("that reach the mouse incomplete are reported as failed", async () => {
     const { session, mouse } = await connected();
     mouse.fail("unheard", { after: 2 });
     await expect(session.setMacro(5, macro)).rejects.toThrow("OV SELKA did not keep the macro.");
@@ -138,7 +138,7 @@ describe("macros", () => {
     expect(firmwareOf(mouse).memory().macros[9]?.[0]).toBe(2);
   });
 
-  test("that are missing or damaged leave the other settings readable", async () => {
+  test("that are missing or damaged don't affect the other settings", async () => {
     const { session, mouse } = await connected();
     await session.setButtonAssignment(4, { type: 0x12 });
     expect((await session.readSettings({ fresh: true })).buttons.macros[4]).toBeNull();
@@ -177,7 +177,7 @@ describe("a whole profile", () => {
     expect(mouse.exchanges - 15).toBe(5 + 6 + 3 * 3 + 4);
   });
 
-  test("goes on when the mouse changes its profile on the way", async () => {
+  test("continues if the user switches the profile on the mouse", async () => {
     const { session, mouse } = await connected();
     const desired: MouseSettings = await session.readSettings();
     Object.assign(desired, { reportRate: 250 });
@@ -189,7 +189,7 @@ describe("a whole profile", () => {
   });
 });
 
-describe("a change that meets a fault", () => {
+describe("a change during a fault", () => {
   /** The change of the report rate from 1000 to 500 Hz: request the table, write it, request it. */
   test.each<[string, FaultOptions, outcome: string, rate: number, exchanges: number]>([
     ["refuse-write", { after: 1, times: 3 }, "done", 500, 3],
@@ -239,7 +239,7 @@ describe("a change that meets a fault", () => {
     expect(session.cache).toBeNull();
   });
 
-  test("a rejected change isn't shown, although the receiver holds it for a while", async () => {
+  test("a rejected change isn't shown, although the receiver reports it for a while", async () => {
     const { session, mouse } = await connected();
     await pause(4000);
     mouse.fail("rejected", { after: 1 });
@@ -247,7 +247,7 @@ describe("a change that meets a fault", () => {
     expect((await session.readSettings()).buttons.assignments[4]?.type).toBe(6);
   });
 
-  test("a table that was written but can't be read back is read anew before it is shown", async () => {
+  test("a table that can't be read back after a write is read again before it is shown", async () => {
     const { session, mouse } = await connected();
     mouse.fail("unheard", { after: 2, times: 40 });
     await expect(session.setPollRate(500)).rejects.toThrow("OV SELKA did not answer.");
@@ -263,7 +263,7 @@ describe("a change that meets a fault", () => {
     ["before it is written", 500, 3],
     ["while it is on its way, which undoes the press", 650, 2],
     ["once it is written", 700, 3],
-  ])("the DPI button, pressed %s, costs no change", async (_name, moment, stage) => {
+  ])("pressing the DPI button %s loses no change", async (_name, moment, stage) => {
     const { session, mouse } = await connected();
     const change = session.setDpiStage(0, { x: 900 });
     await pause(moment);
@@ -282,7 +282,7 @@ describe("a change that meets a fault", () => {
     expect([held(mouse, 4, 24), held(mouse, 4, 5)]).toEqual([2, 0x3b]);
   });
 
-  test("what was meant for one mouse never reaches the next", async () => {
+  test("commands for one mouse never reach the next one", async () => {
     const { session, bench } = await connected();
     const second = await bench.plug(SELKA_MODEL_KEY, { granted: true });
     const target = (await bench.hid.getDevices()).at(-1);
@@ -299,7 +299,7 @@ describe("a change that meets a fault", () => {
 });
 
 describe("a sleeping mouse", () => {
-  test("is waited for, and told about once", async () => {
+  test("is waited for, and reported once", async () => {
     const { session, mouse, events } = await connected();
     mouse.press("power");
     const reading = session.readSettings({ fresh: true });
@@ -309,7 +309,7 @@ describe("a sleeping mouse", () => {
     expect(events.slice(2)).toEqual(["waking", "battery", "awake"]);
   });
 
-  test("that stays asleep ends the read with a word of advice", async () => {
+  test("that stays asleep ends the read with advice for the user", async () => {
     const { session, mouse, events } = await connected();
     mouse.press("power");
     const started = performance.now();
@@ -321,7 +321,7 @@ describe("a sleeping mouse", () => {
     expect(events.slice(2)).toEqual(["waking"]);
   });
 
-  test("is looked at with one short request", async () => {
+  test("is checked with one short request", async () => {
     const { session, mouse, events } = await connected();
     mouse.press("power");
     await pause(1000);
@@ -336,7 +336,7 @@ describe("a sleeping mouse", () => {
   });
 });
 
-test("tells a foreign receiver and a pointer interface from the mouse", async () => {
+test("tells the mouse apart from another brand's receiver and from a pointer interface", async () => {
   const foreign = await desk({
     models: disguised(SELKA_MODEL_KEY, () => ({ productName: "2.4G Receiver" })),
   });

@@ -25,7 +25,7 @@ test("short and long payloads", () => {
   expect(() => createTormakV2LongPayload(0x30, new Uint8Array(513))).toThrow("cannot exceed 512 bytes");
 });
 
-test("answers are good with their report id and without it, but must be whole and for this command", () => {
+test("answers are valid with and without their report id, if they are complete and for this command", () => {
   const values = [1, 0, 0, 0];
   expect([...parseShortAnswer([5, 2, ...values], 2)]).toEqual(values);
   expect([...parseShortAnswer(new DataView(Uint8Array.of(2, ...values).buffer), 2)]).toEqual(values);
@@ -57,7 +57,7 @@ function fullTable(): Uint8Array<ArrayBuffer> {
   return table;
 }
 
-test("a table that is parsed and encoded over itself stays as it is", () => {
+test("a table that is decoded and encoded again doesn't change", () => {
   const table = fullTable();
   expect(encodeTormakV2LightingTable(parseTormakV2LightingTable(table), table)).toEqual(table);
 });

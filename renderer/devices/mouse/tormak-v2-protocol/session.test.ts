@@ -32,7 +32,7 @@ async function connected(options?: DeskOptions) {
   return table;
 }
 
-test("reads the mouse, once slowly and then from what it knows", async () => {
+test("reads the mouse once, then reuses the slow values", async () => {
   const { session, mouse, events } = await connected();
   const before = [mouse.exchanges, performance.now()] as const;
   const settings = await session.readSettings();
@@ -57,7 +57,7 @@ test("reads the mouse, once slowly and then from what it knows", async () => {
 
 type Act = (session: TormakV2MouseSession) => Promise<unknown>;
 
-describe("what a setting changes in the mouse", () => {
+describe("a setting changes these bytes in the mouse", () => {
   test.each<[string, Act, Record<number, number>]>([
     ["report rate", (s) => s.setPollRate(500), { 2: 0x23 }],
     ["stage count", (s) => s.setDpiStageCount(0), { 3: 0x11 }],
@@ -112,7 +112,7 @@ describe("what a setting changes in the mouse", () => {
   });
 });
 
-test("macros are remembered, since the mouse can't be asked", async () => {
+test("macros are remembered, because the mouse can't report them", async () => {
   const { session, mouse } = await connected();
   const macro = { name: "Wave", contexts: [{ status: 1, type: 2, value: 3, delay: 40 }] };
   await session.setMacro(3, macro);
@@ -127,7 +127,7 @@ test("macros are remembered, since the mouse can't be asked", async () => {
   expect((await session.readSettings()).buttons.macros[3]).toBeNull();
 });
 
-test("a profile or stage that was switched on the mouse is the one that is changed next", async () => {
+test("after the user switches the profile or stage on the mouse, changes go to the new one", async () => {
   const { session, mouse, events } = await connected();
   mouse.press("profile");
   mouse.press("dpi-up");
@@ -149,7 +149,7 @@ test("a macro, which can't be read back, waits until the mouse has saved its own
   expect(firmwareOf(mouse).memory().macros[1]).toBeDefined();
 });
 
-test("a switch on the mouse during a slow read is newer than what the read brings", async () => {
+test("a switch on the mouse during a slow read is newer than the read's result", async () => {
   const { session, mouse } = await connected();
   const reading = session.readSettings({ fresh: true });
   await pause(600);
@@ -218,7 +218,7 @@ describe("faults", () => {
     }
   });
 
-  test("a mouse that stays empty is shown, but never written over", async () => {
+  test("a mouse whose table stays empty is shown, but never overwritten", async () => {
     const { session, mouse } = await connected();
     firmwareOf(mouse).memory().profiles[0]?.buttons.fill(0);
     expect((await session.readSettings()).buttons.assignments[0]?.type).toBe(0);
@@ -258,7 +258,7 @@ describe("faults", () => {
     expect(await session.readSettings()).toMatchObject({ password: [0x12, 0x34, 0x56, 0x78] });
   });
 
-  test("what was meant for one mouse never reaches the next", async () => {
+  test("commands for one mouse never reach the next one", async () => {
     const { session, mouse, bench } = await connected();
     const second = await bench.plug(TORMAK_V2_MODEL_KEY, { granted: true });
     const target = (await bench.hid.getDevices()).at(-1);
@@ -278,7 +278,7 @@ describe("faults", () => {
   });
 });
 
-test("finds the interface that can be configured, or says why there is none", async () => {
+test("finds the interface that can be configured, or reports why there is none", async () => {
   const { session, bench } = await desk();
   const [pointer] = await bench.hid.getDevices();
   const opened = await session.connect({ request: false, device: pointer ?? null });

@@ -32,7 +32,7 @@ test.each([
   expect(actionLabel(product, settings, 3)).toBe(label);
 });
 
-test("a macro goes by its name, a button that the mouse lacks by none", () => {
+test("a macro is shown by its name, and a missing button has no text", () => {
   const settings = settingsWith("SELKA", { type: 0x12, bytes: [0x12, 0, 4] });
   settings.buttons.macros[3] = { name: "Heal", mode: "repeat", repeat: 1, events: [] };
   expect(actionLabel(MOUSE_PRODUCTS.SELKA, settings, 3)).toBe("Macro · Heal");

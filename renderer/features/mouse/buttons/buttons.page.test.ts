@@ -96,7 +96,7 @@ test.each([
   expect([list(0).disabled, list(0).title]).toEqual([true, PRIMARY_CLICK_LOCKED_MESSAGE]);
 });
 
-test("a Left click that another program took away can be put back", async () => {
+test("if another program has replaced Left click, the user can restore it", async () => {
   const { list, mouse, onBoard, saved, controller } = await openButtons("PB318");
   const { stores } = mouse.firmware.memory() as Memory;
   stores?.[0]?.set([1, 2, 0, 0x52], 0x60);
@@ -137,7 +137,7 @@ test.each([
   expect(byId<HTMLSelectElement>("ActionButton").value).toBe("1");
 });
 
-test("the editor writes to the button that it names, once the user has turned to it", async () => {
+test("the editor writes to the button that it shows, once the user has opened it", async () => {
   const { byId, click, onBoard, saved, list, rows, field } = await openButtons("PB318");
   const writes = () =>
     [byId("SaveAction"), byId("DisableAction")].map((button) => !(button as HTMLButtonElement).disabled);
@@ -170,7 +170,7 @@ test("the editor writes to the button that it names, once the user has turned to
   expect(onBoard("action", 1)).toEqual([1, 2, 0]);
 });
 
-test("bytes that the mouse can't hold aren't written", async () => {
+test("values that don't fit into a byte aren't written", async () => {
   const { byId, click, onBoard } = await openButtons("TORMAK_V2");
   const before = onBoard("action", 1);
   choose(byId("ActionKind"), "Advanced raw action");
@@ -179,7 +179,7 @@ test("bytes that the mouse can't hold aren't written", async () => {
   expect([byId("RawByte1").matches(":invalid"), onBoard("action", 1)]).toEqual([true, before]);
 });
 
-test("a Selka takes a shortcut by name", async () => {
+test("a Selka's shortcut is chosen by the key's name", async () => {
   const { byId, click, onBoard, saved, list } = await openButtons("SELKA");
   expect(byId("ShortcutPreview").textContent).toBe("Ctrl + C");
   for (const chip of byId("ShortcutModifiers").querySelectorAll("input")) {
@@ -236,7 +236,7 @@ function utf8(text: string): number[] {
   return [...new TextEncoder().encode(text)];
 }
 
-test("what was typed stays until it is saved, or the editor turns to another button", async () => {
+test("unsaved input is kept until the editor opens for another button", async () => {
   const { byId, click, rows, field, list, mouse, saved, onBoard, controller } = await openButtons("PB318");
   choose(byId("ActionKind"), "Macro");
   await click("Add event");
@@ -309,7 +309,7 @@ test("a Selka's macro is recorded from the keyboard, with its pauses", async () 
   expect(reached).toBe(3);
 });
 
-test("a recording stops when the mouse has no room for more", async () => {
+test("a recording stops when the macro is full", async () => {
   const { byId, click, rows } = await openButtons("SELKA");
   choose(byId("ActionKind"), "Macro");
   await click("Record keys");

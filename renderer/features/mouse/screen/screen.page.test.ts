@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { connectedMouse } from "../test/connected-mouse";
 
-test("another model brings its own names, texts and lists", async () => {
+test("another model has its own names, texts and lists", async () => {
   const { controller, workspace } = await connectedMouse("SELKA", "dpi");
   const description = workspace.querySelector<HTMLElement>(
     '[data-mouse-panel="dpi"] .panel-head > p:last-child',
@@ -46,7 +46,7 @@ test("another model brings its own names, texts and lists", async () => {
   });
 });
 
-test("a page of another device keeps its section", async () => {
+test("another device's page keeps its section", async () => {
   const { controller, state } = await connectedMouse("PB318", "overview");
   const item = document.body.appendChild(document.createElement("button"));
   item.dataset.railItem = "dpi";

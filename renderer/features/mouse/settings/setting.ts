@@ -88,7 +88,7 @@ export function controlValue(id: string): Value {
 
 /** Replaces a function that the mouse's family lacks. Its control is hidden, so this should never be called. */
 export function unsupported(): never {
-  throw new Error("This mouse doesn't have the setting.");
+  throw new Error("This mouse doesn't have this setting.");
 }
 
 function setRange(id: string, { min, max, step = 1, format }: SliderRange): void {

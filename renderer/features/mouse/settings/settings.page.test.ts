@@ -158,7 +158,7 @@ test.each([
   ).toEqual([wanted]);
 });
 
-test("a setting that the mouse refuses shows what it really holds, also under the focus", async () => {
+test("if the mouse refuses a setting, its control shows the real value, even with the focus", async () => {
   const { mouse, set, byId, status, idle } = await openSettings("PB318", "dpi");
   byId("MotionSync").focus();
   mouse.fail("ignore-write", { times: 20 });
@@ -170,7 +170,7 @@ test("a setting that the mouse refuses shows what it really holds, also under th
   expect([byId("MotionSync").checked, document.activeElement?.id]).toEqual([false, "tormakMouseMotionSync"]);
 });
 
-test("an access code is sent only as it was typed", async () => {
+test("an access code is only sent exactly as typed", async () => {
   const { mouse, byId, set, saved } = await openSettings("TORMAK_V2");
   const code = () => (mouse.memory() as { short: Record<number, number[]> }).short[1];
   const before = code();
