@@ -67,7 +67,7 @@ export type FeaturePicture = (typeof CARDS)[number]["picture"];
 export const FEATURE_PICTURE_SIZE = { width: 1164, height: 384 } as const;
 
 export function featurePicture(name: FeaturePicture): string {
-  return `/assets/feature-showcase/${name}.webp`;
+  return `./assets/feature-showcase/${name}.webp`;
 }
 
 /** Returns the feature cards of the landing page. Each card is a strip until it opens. */

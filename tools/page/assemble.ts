@@ -11,6 +11,8 @@ const INCLUDE = /^([ \t]*)<!-- include ([\w./-]+) -->[ \t]*$/gm;
 const GENERATE = /^([ \t]*)<!-- generate ([\w-]+) -->[ \t]*$/gm;
 const ICON = /<!-- icon ([\w-]+) -->/g;
 const COMMENT = /^[ \t]*<!--[\s\S]*?-->\n|<!--[\s\S]*?-->/gm;
+/** The bundler finds the page's pictures by addresses from the root, and makes them relative again. */
+const PICTURE = /(?<=[" ])\.\/assets\//g;
 const VALUE = /\{\{([\w-]+)\}\}/g;
 
 const require = createRequire(import.meta.url);
@@ -31,7 +33,8 @@ export function assemblePage(skeleton: string, markupFolder: string): string {
       if (value === undefined) throw new Error(`The page asks for an unknown value: "${name}".`);
       return value;
     })
-    .replace(COMMENT, "");
+    .replace(COMMENT, "")
+    .replace(PICTURE, "/assets/");
   const faults = [...markupFaults(page), ...elementFaults(page)];
   if (faults.length > 0) throw new Error(`The page has faults.\n${faults.join("\n")}`);
   return page;
