@@ -35,7 +35,7 @@ describe("an update that can't be prepared changes nothing:", () => {
     ],
     [
       "the disk is full",
-      /Free some space/,
+      /Free some disk space/,
       () =>
         vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
           throw new DOMException("The quota has been exceeded.", "QuotaExceededError");
@@ -198,9 +198,9 @@ describe("a keyboard that is in its bootloader", () => {
     await until(() => phase() === "error");
     await vi.advanceTimersByTimeAsync(30_000);
     expect(ask.mock.calls).toEqual([
-      ["This keyboard calls itself RI61 VO-ZE. Install the firmware of RI75 RO?"],
+      ["This keyboard identifies itself as RI61 VO-ZE. Install the firmware for RI75 RO anyway?"],
     ]);
-    expect(dom.firmwareUpdateDetail.textContent).toMatch(/doesn't start this firmware/);
+    expect(dom.firmwareUpdateDetail.textContent).toMatch(/doesn't start with this firmware/);
     expect(dom.firmwareUpdatePrimaryButton.textContent).toBe("Choose recovery model");
     expect(keyboard.violations()).toEqual(Array(2).fill("An image that doesn't start on this keyboard"));
   });
@@ -208,7 +208,7 @@ describe("a keyboard that is in its bootloader", () => {
   test("isn't touched if Studio has no images", async () => {
     const { phase, status } = await chosen(false);
     expect(phase()).toBe("");
-    expect(status()).toMatch(/is in recovery mode\. Unplug it/);
+    expect(status()).toMatch(/is in recovery mode\. Unplug the keyboard/);
   });
 
   test("but isn't the prepared one gets no image", async () => {
