@@ -89,7 +89,7 @@ export function createHeadsetEqualizer({
       const name = button.dataset.cordaEqPreset;
       button.classList.toggle("is-active", name === preset);
       button.ariaPressed = String(name === preset);
-      // Nobody can choose it, but it isn't dimmed while it is what the equalizer plays.
+      // Users can't choose "custom", but it isn't dimmed while it is active.
       button.disabled = !isReady || (name === "custom" && preset !== name);
     }
   }

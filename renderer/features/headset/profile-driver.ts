@@ -48,7 +48,7 @@ export function createCurrentProfile({ state, parts }: HeadsetContext): CurrentP
           surround: feature(surround.id) ?? profile.features.surround,
           aiNoiseReduction: feature(aiNoiseReduction.id) ?? profile.features.aiNoiseReduction,
         },
-        // What the user sets in Windows or on the headset is no change of the profile.
+        // Volume changes made in Windows or on the headset don't change the profile.
         output: parts.isUnsaved("output") || !profile.output ? endpoint("render") : profile.output,
         input: endpoint("capture") ?? profile.input,
         equalizer: equalizer.isRead ? { enabled, bands: [...bands] } : profile.equalizer,
@@ -82,7 +82,8 @@ export function createProfileDriver(context: HeadsetContext): ProfileDriver {
   }
 
   async function syncAudio(profile: HeadsetProfile, isChanged: IsChanged, isChosen: boolean): Promise<void> {
-    // The user changes the volume all day, outside of Studio. A profile that nobody chose must not make it louder.
+    // Users change the volume outside of Studio all day. A profile that loads without being chosen must not make it
+    // louder.
     const output = isChanged("output") || !isChosen ? null : profile.output;
     const input = isChanged("input") ? null : profile.input;
     if (!desktop.headsetAudio || (!output && !input)) return;

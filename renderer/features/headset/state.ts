@@ -19,7 +19,7 @@ export interface HeadsetWorkspaceState {
   connecting: boolean;
   /** The page is being closed or reloaded. */
   closing: boolean;
-  /** Why there is no headset. */
+  /** The reason why no headset is connected. */
   connectionProblem: string;
   /** Studio is connecting without the user. */
   reconnecting: boolean;

@@ -70,7 +70,7 @@ export function createControlPopover(context: MouseContext): ControlPopover {
     const enabled = [...options.querySelectorAll<HTMLElement>("button:enabled")];
     const chosen = enabled.find((option) => option.classList.contains("is-selected")) ?? enabled[0];
     (chosen ?? popover).focus({ preventScroll: true });
-    // The list may still be where it was scrolled to for another button.
+    // The list may still be scrolled for another button.
     options.scrollTop = 0;
     chosen?.scrollIntoView({ block: "nearest" });
     return true;

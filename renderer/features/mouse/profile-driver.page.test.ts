@@ -47,7 +47,7 @@ test.each(FAMILIES)("%s gets a whole profile, and the previous one again", async
   const [modelKey, rate, action, macro] = family;
   const { mouse, driver, snapshot, settings, profileWith, take } = await openProfiles(modelKey);
   const first = snapshot();
-  // A new profile's buttons do what they do from the factory.
+  // The buttons of a new profile have their factory actions.
   const actions = (data: ProfileData) =>
     (data.tormakMouse as MouseSettings).buttons.assignments
       .slice(0, 6)
