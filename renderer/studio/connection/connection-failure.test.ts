@@ -8,6 +8,8 @@ test.each([
   [new DOMException("Must be handling a user gesture to show a permission request."), /Click again/],
   [new TypeError("Failed to fetch dynamically imported module: x.js"), /Reload the page/],
   [new Error("The layout of VE75VIRADU has not been loaded yet."), /Reload the page/],
+  [new Error("OVR87 did not answer command 0x2C."), /wake it/],
+  [new Error("OVR61 did not answer the HID command."), /wake it/],
   [new Error("OVR87 requires firmware 12 or newer."), /requires firmware 12/],
   ["", /^Connection failed$/],
 ])("%s is told in words that help", (error, advice) => {

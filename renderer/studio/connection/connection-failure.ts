@@ -8,6 +8,10 @@ const ADVICE: readonly (readonly [error: RegExp, advice: string])[] = [
     /failed to (write (the )?report|open the device)/i,
     "Keyboard interface is busy. Close other Studio tabs or the desktop app, reconnect USB, then try again.",
   ],
+  [
+    /did not answer (the HID |VIA )?command/i,
+    "The keyboard didn't answer. Press one of its keys to wake it, or reconnect it, then try again.",
+  ],
   // Browsers open a chooser only shortly after a click.
   [/user gesture/i, "The browser couldn't open its device list. Click again."],
   [
