@@ -41,8 +41,10 @@ it("asks which keyboard to use, and remembers the answer", async () => {
   const box = await desk.box("Select keyboard");
   expect(box.buttons).toEqual(["OV75HE (0x2e3c:0xc365)", "OV75HE (0x2e3c:0xc365)", "Cancel"]);
   box.press("Cancel");
-  // If the page doesn't know yet, another click on the card counts as a double click.
+  // Looking at another model costs nobody the own keyboard: its page comes back.
   await page.locator("#activityLog", { hasText: "No config device selected" }).waitFor({ state: "attached" });
+  await opens(page, "RI75 RO");
+  await page.locator("#deviceHubButton").click();
   await absent.click();
   (await desk.box("Select keyboard")).press("OV75HE (0x2e3c:0xc365)");
   await expect.poll(() => grants(studio)).toEqual(["11836|50021|no-serial|OV75HE|no-page:no-usage"]);
