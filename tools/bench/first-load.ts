@@ -20,10 +20,36 @@ export function loadedBeforeGate({ open }: Bench): Promise<number> {
 }
 
 /** Returns the median time from the request for the page to its first content, over several first visits. */
-export async function firstPicture({ open }: Bench): Promise<number> {
-  const times: number[] = [];
-  for (let run = 0; run < RUNS; run++) times.push(await open(firstPaint));
-  return times.sort((one, other) => one - other)[Math.floor(RUNS / 2)] ?? Number.NaN;
+export function firstPicture({ open }: Bench): Promise<number> {
+  return medianVisit(() => open(firstPaint));
+}
+
+/**
+ * Returns the median of the longest task while the page starts, over several first visits. Browsers report only tasks of
+ * 50 ms and more: 0 when there is none.
+ */
+export function longestStartTask({ open }: Bench): Promise<number> {
+  return medianVisit(() =>
+    open(async (page) => {
+      await page.waitForLoadState("networkidle");
+      return page.evaluate(
+        () =>
+          new Promise<number>((found) => {
+            let longest = 0;
+            new PerformanceObserver((list) => {
+              for (const { duration } of list.getEntries()) longest = Math.max(longest, duration);
+            }).observe({ type: "longtask", buffered: true });
+            setTimeout(() => found(longest), 100);
+          }),
+      );
+    }),
+  );
+}
+
+async function medianVisit(visit: () => Promise<number>): Promise<number> {
+  const values: number[] = [];
+  for (let run = 0; run < RUNS; run++) values.push(await visit());
+  return values.sort((one, other) => one - other)[Math.floor(RUNS / 2)] ?? Number.NaN;
 }
 
 function firstPaint(page: Page): Promise<number> {

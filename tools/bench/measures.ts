@@ -1,6 +1,6 @@
 import type { Page } from "playwright";
 import { connectingExchanges, connectingTime } from "./connect-keyboard";
-import { firstPicture, loadedBeforeGate } from "./first-load";
+import { firstPicture, loadedBeforeGate, longestStartTask } from "./first-load";
 import { FULL_READS, fullRead } from "./full-reads";
 import { slowestOperation } from "./keyboard-sdk";
 import { longestLiveFrame, sliderStep } from "./live-keyboard";
@@ -38,6 +38,7 @@ const FRAME = 16.7;
 export const MEASURES: readonly Measure[] = [
   { name: "Scripts and styles before the gate is usable", unit: "kB", limit: 150, take: loadedBeforeGate },
   { name: "First picture of the page", unit: "ms", limit: 500, take: firstPicture },
+  { name: "Longest task at the start", unit: "ms", limit: 50, take: longestStartTask },
   { name: "All keys of a keyboard drawn again", unit: "ms", limit: FRAME / 2, take: boardRedraw },
   { name: "Frame while ten keys move", unit: "ms", limit: FRAME, take: longestLiveFrame },
   { name: "Step of the actuation slider", unit: "ms", limit: FRAME / 2, take: sliderStep },

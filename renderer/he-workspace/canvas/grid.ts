@@ -18,7 +18,8 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
   const buttons = new Map<number, HTMLButtonElement>();
   /** Content of each button, so that only changed ones are laid out again. */
   const contents = new Map<number, string>();
-  const sizeThatFits = legendFitter(getComputedStyle(dom.keyboardCanvas).fontFamily);
+  /** Made with the first keys: asking for the face makes the browser style the whole page. */
+  let sizeThatFits: ReturnType<typeof legendFitter>;
   let drawn: LayoutRecord | null = null;
   let tabStop: HTMLButtonElement | null = null;
 
@@ -34,6 +35,7 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
 
   function build(layout: LayoutRecord): void {
     const layer = layKeyboard(dom.keyboardCanvas, dom.keyboardWrap, layout);
+    sizeThatFits ??= legendFitter(getComputedStyle(dom.keyboardCanvas).fontFamily);
     buttons.clear();
     contents.clear();
     for (const key of layout.keys) {

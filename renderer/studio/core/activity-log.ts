@@ -49,13 +49,15 @@ export function createActivityLog({ state, dom }: Studio): ActivityLog {
  * dozen entries.
  */
 function createClock(): () => string {
-  const format = new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" });
+  /** Made with the first entry, since it takes longer than most of what the page starts with. */
+  let format: Intl.DateTimeFormat | undefined;
   let minute = Number.NaN;
   let text = "";
   return () => {
     const now = Math.floor(Date.now() / 60_000);
     if (now !== minute) {
       minute = now;
+      format ??= new Intl.DateTimeFormat(undefined, { hour: "2-digit", minute: "2-digit" });
       text = format.format(now * 60_000);
     }
     return text;
