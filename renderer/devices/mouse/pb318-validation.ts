@@ -15,7 +15,15 @@ const READS: readonly number[] = [
   TORMAK_COMMANDS.dongleVersion,
 ];
 
-/** Reads a mouse of the Garrow PRO's maker that Studio may not know yet. Never changes it. */
+/**
+ * Reads a mouse of the Garrow PRO's maker that Studio may not know yet. Never changes it.
+ *
+ * To use it, run `npm run dev`, open the first address and paste this into the page's console:
+ *
+ *     const { captureGarrowIdentity } = await import("/devices/mouse/pb318-validation.ts");
+ *     const interfaces = await navigator.hid.requestDevice({ filters: [] });
+ *     for (const device of interfaces) await captureGarrowIdentity(device).then(console.log, console.warn);
+ */
 export async function captureGarrowIdentity(
   device: HIDDevice,
   { navigatorRef = navigator }: { navigatorRef?: HidNavigator } = {},

@@ -31,7 +31,7 @@ export interface TormakV2Capture {
   profiles?: { profile: number; lighting: number[]; buttons: number[] }[];
 }
 
-/** Reads a mouse's stored settings. Never changes them. */
+/** Reads a mouse's stored settings. Never changes them. `pb318-validation.ts` says how to run a capture. */
 export async function captureTormakV2Identity(
   device: HIDDevice,
   { navigatorRef = navigator }: { navigatorRef?: HidNavigator } = {},
