@@ -1,4 +1,5 @@
 import type { LayoutKey } from "../../registry/key-records";
+import type { ActivityLog } from "../../studio/core/activity-log";
 import type { StudioDom } from "../../studio/core/dom";
 import type { TypingState } from "../../studio/core/state/typing";
 
@@ -6,6 +7,7 @@ import type { TypingState } from "../../studio/core/state/typing";
 export interface TypingTestContext {
   readonly typing: TypingState;
   readonly dom: StudioDom;
+  readonly page: { readonly core: Pick<ActivityLog, "log"> };
   setText(node: Node | null, value: unknown): void;
   /** Returns true if the test is on screen and nothing covers it. */
   isActive(): boolean;
@@ -16,6 +18,4 @@ export interface TypingTestContext {
   getLayout(): { readonly keys: readonly LayoutKey[] } | null;
   getLiveDepths(): ReadonlyMap<number, number>;
   getTravelMax(): number;
-  /** Reports that the test's files couldn't be loaded. The browser requests them only once for each page. */
-  reportMissing(): void;
 }

@@ -11,7 +11,16 @@ import { showResults } from "./results";
 /** Longest time between two frames while the window is on screen and the computer is awake. */
 const LONGEST_FRAME_MS = 1000;
 
-export function createTypingTest(context: TypingTestContext): TypingTestController {
+/** The loaded test, with what its own controls do. */
+export interface TypingTest extends TypingTestController {
+  focusInput(): void;
+  /** Handles text that was typed or composed in the test's field. */
+  handleText(event: InputEvent | CompositionEvent): void;
+  /** Restarts with the same text, unless `regenerate` asks for a new one. */
+  restart(options?: { regenerate?: boolean; focus?: boolean }): void;
+}
+
+export function createTypingTest(context: TypingTestContext): TypingTest {
   const { typing, dom, setText, isActive } = context;
   const wrap = dom.typingWrap;
   const pressure = createPressureMeter(context);

@@ -2,7 +2,6 @@ import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import "../../styles.css";
 import { bindKeys } from "../../studio/events/keys";
-import { bindTypingTest } from "../../studio/events/typing-test";
 import { createSurfaces } from "../../studio/navigation/surfaces";
 import { openTestPage } from "../../studio/test/page";
 import { wireTypingTest } from "../../studio/wiring/typing-test";
@@ -25,7 +24,6 @@ const looks = () =>
 beforeAll(() => {
   document.body.classList.add("is-studio-open");
   bindKeys(studio);
-  bindTypingTest(studio);
   page.navigation.setTab("typing");
 });
 

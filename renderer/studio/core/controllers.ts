@@ -401,13 +401,8 @@ export interface MouseController extends PeripheralController {
 export interface TypingTestController {
   /** Call this when the test's section has opened. */
   show(): void;
-  focusInput(): void;
   /** Returns true if the test used the key. */
   handleKeydown(event: KeyboardEvent): boolean;
-  /** Handles text that was typed or composed in the test's field. */
-  handleText(event: InputEvent | CompositionEvent): void;
-  /** Restarts with the same text, unless `regenerate` asks for a new one. */
-  restart(options?: { regenerate?: boolean; focus?: boolean }): void;
   /** Call this when a key of a Hall-effect keyboard has moved. `depth` is in steps. */
   updatePressureFromDepth(index: number, depth: number): void;
 }

@@ -11,7 +11,6 @@ import { bindLinuxSetup } from "./linux-setup";
 import { bindOutsideClicks } from "./outside-clicks";
 import { bindProfiles } from "./profiles";
 import { bindRail } from "./rail";
-import { bindTypingTest } from "./typing-test";
 import { bindVisibility } from "./visibility";
 import { bindWindow } from "./window";
 
@@ -34,7 +33,6 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindLinuxSetup,
   bindHidConnect,
   bindVisibility,
-  bindTypingTest,
   bindDrawers,
   bindCalibrationKeys,
 ];

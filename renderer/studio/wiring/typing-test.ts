@@ -10,11 +10,11 @@ export function wireTypingTest({ state, dom, page }: Studio): TypingTestContext 
     /** Shared, because the page reads the test's state too. */
     typing: state.typing,
     dom,
+    page,
     setText,
     getTravelMax: () => page.trigger.getTravelMax(),
     getLayout: () => state.layout,
     getLiveDepths: () => state.liveDepths,
     isActive: () => state.activeTab === "typing" && keyboardPageIsOpen(state) && !dialogIsOpen(),
-    reportMissing: () => page.core.log("Typing test didn't load", "Reload the page to try again."),
   };
 }
