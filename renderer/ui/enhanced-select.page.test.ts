@@ -18,7 +18,10 @@ function addSelect(label: string, options: string): HTMLSelectElement {
 
 beforeEach(() => {
   form = document.body.appendChild(document.createElement("form"));
-  output = addSelect("Output", "<option>A<option selected>B<option disabled>C<option>D");
+  output = addSelect(
+    "Output <small hidden>Not stored</small>",
+    "<option>A<option selected>B<option disabled>C<option>D",
+  );
   output.tabIndex = 3;
   slot = addSelect("Slot", "<option>One<option>Two");
   selects.enhanceAll();

@@ -269,5 +269,7 @@ function labelText(select: HTMLSelectElement): string {
   // Reading `labels` searches the whole page, so try this first.
   const label = select.closest("label") ?? select.labels[0];
   const caption = label?.contains(select) ? label.querySelector(":scope > span") : label;
-  return select.ariaLabel ?? caption?.textContent?.trim() ?? "";
+  const isShown = (node: Node) => !(node instanceof HTMLElement && node.hidden);
+  const shown = [...(caption?.childNodes ?? [])].filter(isShown).map((node) => node.textContent);
+  return select.ariaLabel ?? shown.join("").trim();
 }
