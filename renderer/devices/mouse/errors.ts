@@ -15,6 +15,11 @@ export class TormakProtocolError extends MouseError {
   override name = "TormakProtocolError";
 }
 
+/** Returns the error of a Garrow PRO whose receiver answers, but not the mouse itself. */
+export function asleepGarrowError(): TormakProtocolError {
+  return new TormakProtocolError("The wireless mouse is offline. Wake it and try again.", { asleep: true });
+}
+
 export class TormakUnsupportedCommandError extends TormakProtocolError {
   override name = "TormakUnsupportedCommandError";
 

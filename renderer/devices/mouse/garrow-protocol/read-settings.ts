@@ -1,6 +1,6 @@
 import { clampWhole } from "../../hid/bytes";
 import { absentDongleLighting } from "../absent-features";
-import { TormakProtocolError } from "../errors";
+import { asleepGarrowError } from "../errors";
 import type {
   ContextMacro,
   DongleLighting,
@@ -76,9 +76,7 @@ export async function readSettings(
   const optional = optionalReads(session);
   const identity = await session.readIdentity();
   const connection = await session.readOnline();
-  if (!connection.online) {
-    throw new TormakProtocolError("The wireless mouse is offline. Wake it and try again.", { asleep: true });
-  }
+  if (!connection.online) throw asleepGarrowError();
   const flash = await session.readBaseFlash();
   const sixByteStages = sensorCandidates?.includes("3955")
     ? await optional(session.readEeprom(TORMAK_EEPROM.sensor3955Dpi, 6 * dpiStages), null)

@@ -76,6 +76,10 @@ test("reads a mouse through its receiver, and reports when it is asleep", async 
   const before = mouse.exchanges;
   await expect(session.readSettings()).rejects.toThrow("The wireless mouse is offline.");
   expect(mouse.exchanges - before).toBe(2);
+  await expect(session.setDebounce("press", 4)).rejects.toMatchObject({
+    message: "The wireless mouse is offline. Wake it and try again.",
+    details: { asleep: true },
+  });
   mouse.press("power");
   await session.readSettings();
 });

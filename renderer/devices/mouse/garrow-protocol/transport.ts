@@ -6,7 +6,13 @@ import { pause } from "../../hid/pause";
 import { ReplySlot, ReplyTimeout } from "../../hid/reply-slot";
 import { SerialQueue } from "../../hid/serial-queue";
 import { matchesUsbIdentity } from "../../hid/usb-identity";
-import { hexByte, messageOf, TormakProtocolError, TormakUnsupportedCommandError } from "../errors";
+import {
+  asleepGarrowError,
+  hexByte,
+  messageOf,
+  TormakProtocolError,
+  TormakUnsupportedCommandError,
+} from "../errors";
 import { listDevices } from "../find-device";
 import { MouseListeners } from "../mouse-listeners";
 import type { ConnectOptions, DisconnectOptions, HidNavigator, MouseEvent } from "../mouse-session";
@@ -216,7 +222,13 @@ export class GarrowTransport {
   async exchange(packet: Uint8Array<ArrayBuffer>, options: ExchangeOptions = {}): Promise<Uint8Array> {
     const device = this.#held.lease();
     if (!device()) throw this.#notConnected();
-    const reply = await this.enqueue(() => this.#attempts(device, packet, options));
+    const reply = await this.enqueue(async () => {
+      try {
+        return await this.#attempts(device, packet, options);
+      } catch (error) {
+        throw (await this.#isAsleep(device, error)) ? asleepGarrowError() : error;
+      }
+    });
     this.emit({ type: "report", direction: "in", packet: reply.slice() });
     return reply;
   }
@@ -334,10 +346,22 @@ export class GarrowTransport {
         );
       } catch (error) {
         if (error instanceof TormakUnsupportedCommandError) throw error;
-        failure = error instanceof ReplyTimeout ? new TormakProtocolError(timeoutText, { attempt }) : error;
+        failure =
+          error instanceof ReplyTimeout
+            ? new TormakProtocolError(timeoutText, { attempt, timedOut: true })
+            : error;
       }
     }
     throw device() ? failure : disconnected();
+  }
+
+  /** Asks the receiver whether a command had no answer because the mouse is asleep. */
+  async #isAsleep(device: () => HIDDevice | null, error: unknown): Promise<boolean> {
+    const isSilent = error instanceof TormakProtocolError && error.details.timedOut === true;
+    if (!isSilent || !device()) return false;
+    const question = this.commandPacket(TORMAK_COMMANDS.online);
+    const reply = await this.#attempts(device, question, {}).catch(() => null);
+    return reply !== null && replyData(reply)[0] === 0;
   }
 
   #hid(): HID {
