@@ -1,7 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { pause } from "../../devices/hid/pause";
 import type { MouseController } from "../core/controllers";
+import { bindHidConnect } from "../events/hid-connect";
 import { openTestBench } from "../test/bench";
 import { CONNECTED_DEVICE_MEMORY_KEY } from "./device-memory";
+import { createDiscovery } from "./discovery";
 
 const remembered = () => JSON.parse(localStorage.getItem(CONNECTED_DEVICE_MEMORY_KEY) ?? "null");
 const entry = (modelKey: string, skin = "white", family = "tormak-mouse") => ({ family, modelKey, skin });
@@ -56,6 +59,26 @@ test("the start connects the mouse that was used last, once, and shows this on i
   expect(mouse.controller.connect).toHaveBeenCalledOnce();
   expect(page.hub.connectingDeviceCards()).toEqual([]);
   expect(state.log[0]).toMatchObject({ message: "OV TORMAK V2 is asleep" });
+});
+
+test("when a mouse's cable is unplugged, its receiver is connected, if there is one", async () => {
+  const connected: string[] = [];
+  const studio = await openTestBench((studio) => ({
+    discovery: {
+      ...createDiscovery(studio),
+      connectMouseInBackground: async (modelKey) => connected.push(modelKey) > 0,
+    },
+  }));
+  const receiver = await studio.bench.plug("PB318", { granted: true, link: "receiver" });
+  const cable = await studio.bench.plug("PB318", { granted: true });
+  const other = await studio.bench.plug("SELKA", { granted: true });
+  bindHidConnect(studio);
+  other.unplug();
+  cable.unplug();
+  await expect.poll(() => connected).toEqual(["PB318"]);
+  receiver.unplug();
+  await pause(20);
+  expect(connected).toEqual(["PB318"]);
 });
 
 test("the library shows that it looks for a keyboard until that can connect", async () => {

@@ -13,16 +13,33 @@ import { isIllumiConfigDevice, isRProReceiver, mouseModelForHidDevice } from "..
  */
 const HIDDEN_TAB_WAITS_MS = 1000;
 
-/** Handles approved devices that were plugged in or came back in another USB mode. */
+/**
+ * Handles approved devices that were plugged in or came back in another USB mode, and mice that continue on their
+ * receiver after their cable was unplugged.
+ */
 export function bindHidConnect(studio: Studio): void {
-  const arrived = async ({ device }: HIDConnectionEvent) => {
+  const arrived = async ({ device }: Pick<HIDConnectionEvent, "device">) => {
     if (document.hidden) {
       await pause(HIDDEN_TAB_WAITS_MS);
       if (!(await navigator.hid.getDevices()).includes(device)) return;
     }
     await deviceArrived(studio, device);
   };
-  bindAll(studio, [[navigator.hid, "connect", arrived]]);
+  const left = async ({ device }: HIDConnectionEvent) => {
+    const other = otherMouseInterface(device, await navigator.hid.getDevices());
+    if (other) await arrived({ device: other });
+  };
+  bindAll(studio, [
+    [navigator.hid, "connect", arrived],
+    [navigator.hid, "disconnect", left],
+  ]);
+}
+
+/** Returns another device through which an unplugged mouse may be reached. */
+function otherMouseInterface(unplugged: HIDDevice, approved: readonly HIDDevice[]): HIDDevice | undefined {
+  const model = mouseModelForHidDevice(unplugged);
+  if (!model) return undefined;
+  return approved.find((device) => device !== unplugged && mouseModelForHidDevice(device) === model);
 }
 
 export function deviceArrived({ state, page }: Studio, device: HIDDevice): unknown {
