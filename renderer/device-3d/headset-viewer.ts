@@ -50,7 +50,7 @@ const PICK_MARGIN_PIXELS = 12;
 export class OvCordaViewer {
   private readonly device: DeviceView;
   private controls: HeadsetControls = { meshes: new Map(), glows: [] };
-  /** The control that is highlighted while the pointer is on no other. */
+  /** The control or side that is highlighted while the pointer is on no other. */
   private marked: string | null = null;
 
   constructor(private readonly options: HeadsetViewerOptions) {

@@ -32,6 +32,12 @@ export const OV_CORDA_CONTROLS = frozen({
   microphone: { label: "Detachable microphone", meshPrefixes: ["MICKE313", "MICZUO313", "MIGUAN313"] },
 });
 
+/** The sides that light up during their test tone, with their nodes' names. */
+export const OV_CORDA_SIDES = frozen({
+  left: ["HOUSING_LEFT", "LID_LEFT"],
+  right: ["HOUSING_RIGHT", "LID_RIGHT"],
+});
+
 /** Largest extent of the model as drawn, and its offset from the view's axis. */
 export const OV_CORDA_MODEL_SCALE = 0.306;
 export const OV_CORDA_MODEL_OFFSET_X = -0.018;

@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { HeadsetViewerOptions } from "../../device-3d/headset-viewer";
 import "../../styles.css";
 import { openHeadset } from "./test/open-headset";
@@ -71,6 +71,26 @@ test("clicking a control opens its guide next to it, its section, and a button t
   expect([card.hidden, card.querySelectorAll("li").length, tryOut.hidden]).toEqual([false, 3, true]);
   clickControl("cable");
   expect(card.textContent).toContain("Power button");
+});
+
+test("the side that plays a test tone lights up, and only for that time", async () => {
+  const { dom } = await openModel();
+  const context = new AudioContext();
+  onTestFinished(() => context.close());
+  vi.stubGlobal("AudioContext", function SilentContext() {
+    return Object.assign(context, { resume: async () => {}, close: async () => {} });
+  });
+  const tones: OscillatorNode[] = [];
+  vi.spyOn(OscillatorNode.prototype, "start").mockImplementation(function start(this: OscillatorNode) {
+    tones.push(this);
+  });
+  vi.spyOn(OscillatorNode.prototype, "stop").mockImplementation(() => {});
+  for (const side of ["left", "right"]) {
+    dom.ovCordaWorkspace.querySelector<HTMLElement>(`[data-corda-channel="${side}"]`)?.click();
+    await expect.poll(() => view.state.lit).toBe(side);
+    tones.at(-1)?.dispatchEvent(new Event("ended"));
+    expect(view.state.lit).toBe(null);
+  }
 });
 
 test("a guide follows its control when the stage changes its size", async () => {

@@ -16,7 +16,7 @@ export interface HeadsetModelView {
   syncViewer(): void;
   /** Suspends the viewer while the window is in the background. `releaseResources` frees the graphics memory. */
   suspendViewer(suspended: boolean, options?: SuspendOptions): void;
-  /** Highlights a control of the model while the pointer isn't on another one. */
+  /** Highlights a control or side ("left", "right") of the model while the pointer isn't on another control. */
   markControl(control: string | null): void;
 }
 

@@ -2,7 +2,7 @@ import type { HeadsetContext } from "./context";
 import { readableError } from "./texts";
 
 export interface TestTones {
-  /** Plays a short tone in one ear. */
+  /** Plays a short tone in one ear, and highlights that side of the model. */
   playChannel(channel: string): Promise<boolean>;
 }
 
@@ -10,7 +10,9 @@ const LEFT = { side: "Left", hertz: 440, input: 0 };
 const RIGHT = { side: "Right", hertz: 554.37, input: 1 };
 const SILENCE = 0.0001;
 
-export function createTestTones({ ports, parts }: HeadsetContext): TestTones {
+export function createTestTones({ ports, state, parts }: HeadsetContext): TestTones {
+  let latest: AudioContext | null = null;
+
   function fail(reason: string): false {
     parts.setActionMessage(reason);
     ports.log("Test tone not played", reason);
@@ -24,9 +26,15 @@ export function createTestTones({ ports, parts }: HeadsetContext): TestTones {
     const ear = channel === "left" ? LEFT : RIGHT;
     let context: AudioContext | undefined;
     try {
-      context = new AudioContext();
-      await context.resume();
-      playTone(context, ear);
+      const output = new AudioContext();
+      context = output;
+      await output.resume();
+      latest = output;
+      parts.markControl(channel);
+      playTone(output, ear).onended = () => {
+        void output.close();
+        if (latest === output) parts.markControl(state.guide);
+      };
     } catch (error) {
       void context?.close();
       return fail(readableError(error));
@@ -42,7 +50,7 @@ export function createTestTones({ ports, parts }: HeadsetContext): TestTones {
   return { playChannel };
 }
 
-function playTone(context: AudioContext, { hertz, input }: typeof LEFT): void {
+function playTone(context: AudioContext, { hertz, input }: typeof LEFT): OscillatorNode {
   const now = context.currentTime;
   const tone = new OscillatorNode(context, { type: "sine", frequency: hertz });
   const loudness = new GainNode(context);
@@ -51,7 +59,7 @@ function playTone(context: AudioContext, { hertz, input }: typeof LEFT): void {
   loudness.gain.exponentialRampToValueAtTime(0.045, now + 0.035);
   loudness.gain.exponentialRampToValueAtTime(SILENCE, now + 0.52);
   tone.connect(loudness).connect(ears, 0, input).connect(context.destination);
-  tone.onended = () => context.close();
   tone.start();
   tone.stop(now + 0.55);
+  return tone;
 }
