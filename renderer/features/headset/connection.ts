@@ -77,7 +77,7 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
     parts.resetProtocolState();
     parts.setActionMessage("Connected · official capability query is ready");
     const ids = [descriptor.vendorId, descriptor.productId].map((id) => hexId(id, 4)).join(":");
-    ports.log("OV Corda connected", `${ids} · isolated control session`);
+    ports.log("OV Corda connected", ids);
     void ports.rememberPeripheral({
       peripheralType: "headset",
       modelKey: OV_CORDA_MODEL_KEY,

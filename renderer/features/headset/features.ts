@@ -89,7 +89,7 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
       if (manifest.featureIds.includes(featureId)) await probeNow(featureId).catch(() => {});
     }
     const labels = manifest.features.map(({ id, label }) => `${id} (${label})`).join(", ") || "none";
-    ports.log("OV Corda capabilities", labels);
+    ports.log("OV Corda capabilities", `${manifest.features.length} found`);
     const outcome = protocol.probeErrors.size
       ? "parameter readback is unavailable on this transport"
       : "supported settings are ready";

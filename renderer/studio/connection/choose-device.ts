@@ -82,12 +82,7 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
       const thisChooser = choosers;
       page.gate.setGateState("connecting", "Opening device chooser", true);
       const name = peripheralModel(requestedModel)?.displayName ?? "the requested keyboard";
-      page.core.log(
-        "Opening chooser",
-        requestedModel
-          ? `Select ${name}.`
-          : "Select a supported keyboard, mouse or OV Corda in Orvanta Studio.",
-      );
+      page.core.log("Opening chooser", requestedModel ? `Select ${name}.` : "Select your device.");
       // Also list keyboards that are stuck in their bootloader, so that their card can recover them.
       const mayRecover = !requestedModel || familyForModel(requestedModel) === "he-keyboard";
       const filters = requestedModel

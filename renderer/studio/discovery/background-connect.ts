@@ -96,7 +96,7 @@ export function createBackgroundConnect(
         if (!connected && mouse.connectionAsleep()) {
           page.workspaces.forgetSleepingMousePage();
           const name = peripheralModel(modelKey)?.displayName ?? "Mouse";
-          page.core.log(`${name} is asleep`, "Studio connects it when you move it over this window.");
+          page.core.log(`${name} is asleep`, "Move it to connect it.");
         }
         if (connected && isAwaited) await page.workspaces.settleMouseProfile();
         return connected;
