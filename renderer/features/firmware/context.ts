@@ -50,6 +50,8 @@ export interface FirmwareContext {
   readonly dom: StudioDom;
   readonly page: FirmwarePage;
   readonly manifest: FirmwareManifest;
+  /** Returns true if a keyboard's page is on screen, not the gate or another device. */
+  isKeyboardPageOpen(): boolean;
   /** The functions of all parts of the controller. Each part calls the others through this. */
   readonly parts: FirmwareParts;
 }
@@ -103,7 +105,7 @@ export type FirmwarePage = Room<
     | "localFirmwareValidationTarget"
   > &
   Room<"navigation", "familySwitchSettled" | "setTab" | "syncAppRoute"> &
-  Room<"workspaces", "showStudioWorkspace"> &
+  Room<"workspaces", "openHeKeyboardWorkspace" | "showStudioWorkspace"> &
   Room<"rail", "button"> &
   Room<"selects", "refresh"> & {
     readonly gamepad?: Pick<
@@ -122,6 +124,7 @@ export type FirmwareProfiles = Pick<
   ProfileController,
   | "activateProfileForLayout"
   | "currentProfile"
+  | "downloadFirmwareProfileBackup"
   | "persistProfiles"
   | "reconcileActiveProfileAfterHydration"
   | "resetDefaultProfileAfterFirmware"

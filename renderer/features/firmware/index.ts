@@ -9,6 +9,7 @@ import { createFirmwareBoard } from "./board";
 import { createFirmwareBootloader } from "./bootloader";
 import { createFirmwareCompletion } from "./completion";
 import type { FirmwareContext, FirmwareParts } from "./context";
+import { bindFirmware } from "./controls";
 import { createFirmwareDialogs } from "./dialogs";
 import { createFirmwareIdentities } from "./identity";
 import { createFirmwareKeyboards } from "./keyboards";
@@ -26,7 +27,7 @@ import { createFirmwareRuntime } from "./runtime";
 export function createFirmwareController(page: Omit<FirmwareContext, "parts">): FirmwareController {
   const parts = {} as FirmwareParts;
   const context: FirmwareContext = { ...page, parts };
-  return Object.freeze(
+  const firmware = Object.freeze(
     Object.assign(parts, page.manifest, {
       firmwareLocalValidationIsActionable,
       isFirmwareAppDevice,
@@ -51,4 +52,6 @@ export function createFirmwareController(page: Omit<FirmwareContext, "parts">): 
       ...createFirmwareResume(context),
     }),
   );
+  bindFirmware(context);
+  return firmware;
 }

@@ -169,22 +169,9 @@ export interface FirmwareController {
   acquireFirmwareWakeLock(): Promise<unknown>;
   releaseFirmwareWakeLock(): Promise<unknown>;
   hideFirmwareAvailableNotice(options?: { immediate?: boolean }): void;
-  /** Hides the notice until a newer version is available. */
-  dismissFirmwareAvailableNotice(): void;
-  openFirmwarePanelFromNotice(): void;
   renderFirmwarePanel(): void;
-  openFirmwareUpdateDialog(): Promise<unknown>;
-  openFirmwareRecoveryDialog(): void;
   renderFirmwareOverlay(): void;
   closeFirmwareOverlay(): void;
-  /** Lets the user name the model that is printed on the keyboard, if its firmware names another one. */
-  nameOtherFirmwareBoard(): Promise<unknown>;
-  /** Asks for confirmation first. */
-  discardFirmwareUpdate(): Promise<unknown>;
-  /** Handles the dialog's buttons. What they do depends on the progress of the update. */
-  handleFirmwarePrimaryAction(): Promise<unknown>;
-  handleFirmwareSecondaryAction(): Promise<unknown>;
-  downloadFirmwareBackup(): void;
 
   // Manifest of firmware images
   firmwareTargetById(id: string): FirmwareTarget | null;

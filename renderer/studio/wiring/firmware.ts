@@ -3,7 +3,7 @@ import { createFirmwareController } from "../../features/firmware";
 import type { FirmwareContext } from "../../features/firmware/context";
 import type { FirmwareController } from "../core/controllers";
 import type { Studio } from "../core/page";
-import { bindFirmware } from "../events/firmware";
+import { keyboardPageIsOpen } from "../navigation/surfaces";
 
 const IMAGES_FILE = "./firmware/images.json";
 /** Time limit for loading the list of images, because keyboards wait for the controller. */
@@ -18,16 +18,16 @@ export function wireFirmware(
     dom,
     page,
     manifest: createFirmwareManifest(images),
+    isKeyboardPageOpen: () => keyboardPageIsOpen(state),
   };
 }
 
-/** Creates the controller of firmware updates and binds its controls. */
+/** Creates the controller of firmware updates. */
 export async function startFirmware(studio: Studio): Promise<FirmwareController> {
   const { dom } = studio;
   const context = wireFirmware(studio, await readShippedImages());
   const { manifest } = context;
   const firmware = createFirmwareController(context);
-  bindFirmware(studio, firmware);
   // Without an image, a keyboard can't be recovered.
   const canRecover = manifest.targets.some(({ sha256 }) => sha256);
   dom.gateFirmwareRecoveryButton.disabled = !canRecover;

@@ -4,7 +4,6 @@ import type { DeviceHandle } from "../../../../simulator/handle";
 import type { Memory } from "../../../../simulator/he-keyboard/memory";
 import { answerFirmware } from "../../../../simulator/he-keyboard/update-files";
 import { createCleanup } from "../../../he-workspace/cleanup";
-import { bindFirmware } from "../../../studio/events/firmware";
 import { deviceArrived } from "../../../studio/events/hid-connect";
 import { createFirmwareValidation } from "../../../studio/modes/firmware-validation";
 import { passing, until } from "../../../studio/test/time";
@@ -36,7 +35,6 @@ export async function openFirmwareDesk({ images = true } = {}) {
   const { bench, dom, state, page } = desk;
   const firmware = page.firmware as unknown as FirmwareParts;
   state.auth.localProfilesReady = true;
-  if (page.firmware) bindFirmware(desk, page.firmware);
   navigator.hid.addEventListener("connect", ({ device }) => void deviceArrived(desk, device));
 
   return {
