@@ -130,6 +130,7 @@ export type FirmwareProfiles = Pick<
   | "resetDefaultProfileAfterFirmware"
   | "saveActiveProfile"
   | "snapshotProfileState"
+  | "waitForLastEdits"
   | "writeProfileKeyMapSnapshot"
   | "writeProfileLightingSnapshot"
   | "writeProfilePollRateSnapshot"

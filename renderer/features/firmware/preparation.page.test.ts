@@ -88,6 +88,33 @@ test("another keyboard that is plugged in during the download doesn't get the im
   expect(other.violations()).toEqual([]);
 });
 
+test("an update waits for changes and reads that are still running", async () => {
+  const desk = await openFirmwareDesk();
+  const { dom, page, state } = desk;
+  const keyboard = await desk.connect(OV75, { firmware: OLD });
+  dom.firmwareUpdateButton.click();
+  await until(() => desk.phase() === "confirm");
+  keyboard.fail("late-reply", { times: 3, delay: 4000 });
+  void page.performance.setPollRate(8);
+  void page.readIn.readDevice();
+  await desk.press();
+  await until(() => desk.stage() === "awaiting-bootloader" || desk.phase() === "error");
+  expect(state.firmwareUpdate.error).toBe("");
+  expect(state.firmwareUpdate.session?.localProfileSnapshot?.pollRate).toBe(8);
+});
+
+test("and says so if they take too long", async () => {
+  const desk = await openFirmwareDesk();
+  const { dom, page, state } = desk;
+  await desk.connect(OV75, { firmware: OLD });
+  dom.firmwareUpdateButton.click();
+  await until(() => desk.phase() === "confirm");
+  void page.readIn.whileSettingsAreMixed(() => new Promise(() => {}));
+  await desk.press();
+  await until(() => desk.phase() === "error");
+  expect(state.firmwareUpdate.error).toMatch(/still reading or changing/);
+});
+
 test.each([
   [1, "awaiting-bootloader", ""],
   [2, "error", "couldn't read some of"],

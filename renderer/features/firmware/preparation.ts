@@ -16,6 +16,7 @@ import type { FirmwareContext } from "./context";
 import { FIRMWARE_POST_FLASH_POLICY } from "./firmware-post-flash";
 import { KEYBOARD_LEFT, takeHardwareBackup } from "./hardware-backup";
 import { readKeyColors } from "./key-colors";
+import { settingsSettle } from "./settled";
 
 export interface FirmwarePreparation {
   fetchVerifiedFirmware(target: FirmwareTarget): Promise<VerifiedImage>;
@@ -41,6 +42,9 @@ export const OTHER_TAB =
 
 const UNREAD =
   "Studio couldn't read some of this keyboard's settings, and the update would erase them. Unplug the keyboard, plug it in again, then retry the update. No firmware was written.";
+
+const UNSETTLED =
+  "Studio is still reading or changing this keyboard's settings. No firmware was written. Wait until it has finished, then retry the update.";
 
 const PREPARING: Partial<FirmwareUpdateState> = {
   phase: "preparing",
@@ -69,8 +73,6 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
       return "Finish the current controller-mode transition before updating firmware.";
     }
     if (parts.firmwareSessionIsActive()) return "A firmware recovery session is already active.";
-    // The settings saved for restoring must be the keyboard's own, not a mixture.
-    if (state.profileBusy || page.readIn.settingsAreMixed()) return "Wait for the profile to finish loading.";
     return "";
   }
 
@@ -228,8 +230,10 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
         if (!page.core.hasDevice() || state.manager?.hidDevice !== device) throw new Error(KEYBOARD_LEFT);
       };
 
-      const message = "Downloading and verifying the official firmware…";
-      parts.setFirmwareRuntime({ ...PREPARING, message });
+      parts.setFirmwareRuntime({ ...PREPARING, message: "Finishing your last changes…" });
+      if (!(await settingsSettle(context))) throw new Error(UNSETTLED);
+      checkKeyboard();
+      parts.setFirmwareRuntime({ message: "Downloading and verifying the official firmware…" });
       if (await showsSavedUpdate()) return null;
       void parts.acquireFirmwareWakeLock();
       const image = await fetchVerifiedFirmware(target);

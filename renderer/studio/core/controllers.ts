@@ -67,6 +67,8 @@ export interface ProfileController {
 
   // Used by firmware updates, which leave the keyboard with factory settings
   currentProfile(): ProfileRecord | null;
+  /** Waits until earlier edits have reached the device and are shown as it has taken them. */
+  waitForLastEdits(): Promise<void>;
   /** Returns the settings on the page. */
   snapshotProfileState(): ProfileData;
   /**
