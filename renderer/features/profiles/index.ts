@@ -3,6 +3,7 @@ import { createAccount } from "./account";
 import { createProfileActivation } from "./activation";
 import { createCloudSync } from "./cloud";
 import type { ProfileContext, ProfileParts } from "./context";
+import { bindProfileControls } from "./controls";
 import { createProfileDefaults } from "./defaults";
 import { createFactoryReset } from "./factory-reset";
 import { createProfileFiles } from "./files";
@@ -21,7 +22,7 @@ import { createProfileSwitching } from "./switching";
 export function createProfileController(page: Omit<ProfileContext, "profiles">): ProfileController {
   const profiles = {} as ProfileParts;
   const context: ProfileContext = { ...page, profiles };
-  return Object.freeze(
+  const controller = Object.freeze(
     Object.assign(profiles, {
       ...createProfileRecords(context),
       ...createProfileDefaults(context),
@@ -41,4 +42,6 @@ export function createProfileController(page: Omit<ProfileContext, "profiles">):
       ...createAccount(context),
     } satisfies ProfileParts),
   );
+  bindProfileControls(context);
+  return controller;
 }

@@ -54,14 +54,8 @@ export interface ProfileController {
   setProfileSelectOpen(open: boolean): void;
   closeProfileIconPicker(options?: { restoreFocus?: boolean }): void;
   closeProfileManager(): void;
-  requestNewProfile(options: { keepManagerOpen: boolean }): Promise<unknown>;
-  /** Saves the active profile as a file. */
-  exportProfile(): void;
-  importProfile(file: File): Promise<unknown>;
   /** Downloads the profile that the keyboard had before its firmware update. */
   downloadFirmwareProfileBackup(): void;
-  dismissProfileStorageNotice(): void;
-  dismissSignedOutNotice(): void;
   scheduleAccountSettingsSave(): void;
   factoryResetKeyboard(): Promise<unknown>;
 
@@ -95,22 +89,7 @@ export interface ProfileController {
   openProfileAuth(options: { createProfile: boolean }): void;
   closeProfileAuth(): void;
   syncProfileAuthPlacement(): void;
-  /** Returns false if the sign-in form isn't on the gate. */
-  focusGateAuthPanel(): boolean;
-  continueProfileAuthWithGoogle(): Promise<unknown>;
-  sendProfileEmailOtp(): Promise<unknown>;
-  verifyProfileEmailOtp(): Promise<unknown>;
-  /** Also redraws the sign-in form. */
-  setProfileAuthMessage(message: string): void;
-  openAccountManager(): void;
   closeAccountManager(): void;
-  toggleAccountEmailVisibility(): void;
-  requestAccountAvatarUpload(): void;
-  signOutProfileAccount(): Promise<unknown>;
-  /** Asks twice. `final` deletes the account. */
-  requestDeleteProfileAccount(options?: { final: boolean }): Promise<unknown>;
-  /** Enables the last button once the confirmation is typed. */
-  syncDeleteAccountConfirmation(): void;
   closeDeleteAccountFinalConfirmation(): void;
   rememberPeripheral(record: PeripheralRecord): Promise<boolean> | boolean;
   rememberConnectedPeripheral(): Promise<boolean> | boolean;

@@ -119,11 +119,7 @@ test("a key that is held while the user changes windows doesn't stay down on the
   vi.restoreAllMocks();
 });
 
-test("a sign-in code has six digits, and Escape keeps an account that was to be deleted", async () => {
-  dom.profileAuthOtp.value = "12a 34-5678";
-  dom.profileAuthOtp.dispatchEvent(new Event("input"));
-  expect(dom.profileAuthOtp.value).toBe("123456");
-
+test("Escape keeps an account that was to be deleted", async () => {
   await userEvent.keyboard("{Escape}");
   expect(asked).not.toContain("closeDeleteAccountFinalConfirmation");
   dom.deleteAccountFinalOverlay.hidden = false;

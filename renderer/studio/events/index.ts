@@ -1,6 +1,5 @@
 import type { Studio } from "../core/page";
 import { bindAccount } from "./account";
-import { bindAccountButtons } from "./account-buttons";
 import { bindCalibrationKeys } from "./calibration-keys";
 import { bindCleanupGuard } from "./cleanup-guard";
 import { bindDrawers } from "./drawers";
@@ -23,7 +22,6 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindCleanupGuard,
   bindRail,
   bindHeader,
-  bindAccountButtons,
   bindProfiles,
   // Must come before the listener that closes everything else on Escape.
   bindAccount,

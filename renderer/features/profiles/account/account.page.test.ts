@@ -77,6 +77,9 @@ test("who mistypes the code can type it again at once", async () => {
   dom.profileAuthEmail.value = EMAIL;
   await profiles.sendProfileEmailOtp();
   await expect.poll(() => document.activeElement).toBe(dom.profileAuthOtp);
+  dom.profileAuthOtp.value = "12a 34-5678";
+  dom.profileAuthOtp.dispatchEvent(new Event("input"));
+  expect(dom.profileAuthOtp.value).toBe("123456");
   dom.profileAuthOtp.value = backend.mails[0]?.code === "111111" ? "222222" : "111111";
   expect(await profiles.verifyProfileEmailOtp()).toBe(false);
   expect([dom.profileAuthStatus.textContent, document.activeElement]).toEqual([
@@ -253,7 +256,7 @@ test("an account is deleted only by the typed word", async () => {
   await profiles.requestNewProfile();
   for (const word of ["delete", "DELETE "]) {
     dom.deleteAccountConfirmationInput.value = word;
-    profiles.syncDeleteAccountConfirmation();
+    dom.deleteAccountConfirmationInput.dispatchEvent(new Event("input"));
     expect(dom.confirmDeleteAccountButton.disabled).toBe(true);
     expect(await profiles.requestDeleteProfileAccount({ final: true })).toBe(false);
   }

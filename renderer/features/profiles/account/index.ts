@@ -14,27 +14,26 @@ const SETTINGS_SAVE_DELAY_MS = 600;
 /** The account functions that the page and other parts of the profiles use. */
 export interface Account
   extends Pick<
-    ProfileController,
-    | "closeAccountManager"
-    | "closeDeleteAccountFinalConfirmation"
-    | "continueProfileAuthWithGoogle"
-    | "dismissSignedOutNotice"
-    | "focusGateAuthPanel"
-    | "initializeProfileAuth"
-    | "openAccountManager"
-    | "prefetchPublicAuthConfig"
-    | "rememberConnectedPeripheral"
-    | "rememberPeripheral"
-    | "requestDeleteProfileAccount"
-    | "scheduleAccountSettingsSave"
-    | "sendProfileEmailOtp"
-    | "setProfileAuthMessage"
-    | "signOutProfileAccount"
-    | "syncDeleteAccountConfirmation"
-    | "syncProfileAuthPlacement"
-    | "toggleAccountEmailVisibility"
-    | "verifyProfileEmailOtp"
-  > {
+      ProfileController,
+      | "closeAccountManager"
+      | "closeDeleteAccountFinalConfirmation"
+      | "initializeProfileAuth"
+      | "prefetchPublicAuthConfig"
+      | "rememberConnectedPeripheral"
+      | "rememberPeripheral"
+      | "scheduleAccountSettingsSave"
+      | "syncProfileAuthPlacement"
+    >,
+    Pick<
+      AccountParts,
+      | "requestDeleteProfileAccount"
+      | "sendProfileEmailOtp"
+      | "signOutProfileAccount"
+      | "verifyProfileEmailOtp"
+    > {
+  openAccountManager(): Promise<void>;
+  /** Returns false if the sign-in form isn't on the gate. */
+  focusGateAuthPanel(): boolean;
   handleProfileAuthSession(session: AuthState["session"]): Promise<void>;
   openProfileAuth(options?: SignInOptions): Promise<void>;
   closeProfileAuth(options?: { cancelPending?: boolean; restoreFocus?: boolean }): void;
@@ -98,8 +97,6 @@ export function createAccount(context: ProfileContext): Account {
     openProfileAuth: async (options) => (await load()).openProfileAuth(options),
     closeProfileAuth: (options) => loaded?.closeProfileAuth(options),
     renderProfileAuthState: () => loaded?.renderProfileAuthState(),
-    setProfileAuthMessage: (message) => loaded?.setProfileAuthMessage(message),
-    continueProfileAuthWithGoogle: async () => (await load()).continueProfileAuthWithGoogle(),
     sendProfileEmailOtp: async () => (await load()).sendProfileEmailOtp(),
     verifyProfileEmailOtp: async () => (await load()).verifyProfileEmailOtp(),
     // The form is always in its own dialog.
@@ -108,11 +105,8 @@ export function createAccount(context: ProfileContext): Account {
 
     openAccountManager: async () => (await load()).openAccountManager(),
     closeAccountManager: () => loaded?.closeAccountManager(),
-    dismissSignedOutNotice: () => loaded?.showSignedOutNotice(false),
-    toggleAccountEmailVisibility: () => loaded?.toggleAccountEmailVisibility(),
     signOutProfileAccount: async () => (await load()).signOutProfileAccount(),
     requestDeleteProfileAccount: async (options) => (await load()).requestDeleteProfileAccount(options),
-    syncDeleteAccountConfirmation: () => loaded?.syncDeleteAccountConfirmation(),
     closeDeleteAccountFinalConfirmation: () => loaded?.closeDeleteAccountFinalConfirmation(),
 
     profileAccountName() {

@@ -5,6 +5,7 @@ import { createSignInDialog, type SignInDialog } from "../sign-in/dialog";
 import { createPendingAction, type PendingAction } from "../sign-in/pending";
 import { type AccountSession, createAccountSession } from "../sign-in/session";
 import { createSignedOutNotice, type SignedOutNotice } from "../sign-in/signed-out-notice";
+import { bindAccountControls } from "./controls";
 import { type AccountDeletion, createAccountDeletion } from "./deletion";
 import { type AccountLibrary, createAccountLibrary } from "./library";
 import { type AccountManager, createAccountManager } from "./manager";
@@ -25,7 +26,7 @@ export interface AccountParts
 
 export function createAccountParts(context: ProfileContext): AccountParts {
   const parts = {} as AccountParts;
-  return Object.assign(parts, {
+  Object.assign(parts, {
     ...createAccountManager(context, parts),
     ...createAccountDeletion(context, parts),
     ...createAccountLibrary(context),
@@ -37,4 +38,6 @@ export function createAccountParts(context: ProfileContext): AccountParts {
     ...createSignedOutNotice(context),
     ...createPendingAction(context),
   });
+  bindAccountControls(context, parts);
+  return parts;
 }

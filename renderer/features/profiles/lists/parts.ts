@@ -1,6 +1,7 @@
 import type { ProfileContext } from "../context";
 import { type AccountAvatar, createAccountAvatar } from "./account-avatar";
 import { createProfileAvatars, type ProfileAvatars } from "./avatars";
+import { bindListControls } from "./controls";
 import { type CustomProfiles, createCustomProfiles } from "./custom-profiles";
 import { createIconPicker, type IconPicker } from "./icon-picker";
 import type { ProfileLists } from "./index";
@@ -30,7 +31,7 @@ export interface ListContext extends Omit<ProfileContext, "profiles"> {
 export function createListParts(page: ProfileContext): ListParts {
   const profiles = { ...page.profiles } as unknown as ListContext["profiles"];
   const context: ListContext = { ...page, profiles };
-  return Object.assign(profiles, {
+  Object.assign(profiles, {
     ...createProfileMenuRows(context),
     ...createProfileManager(context),
     ...createProfileRenaming(context),
@@ -40,4 +41,6 @@ export function createListParts(page: ProfileContext): ListParts {
     ...createIconPicker(context),
     ...createAccountAvatar(context),
   } satisfies ListParts);
+  bindListControls(context);
+  return profiles;
 }

@@ -9,7 +9,7 @@ export interface SignInActions {
   continueProfileAuthWithGoogle(): Promise<boolean>;
 }
 
-const CODE_DIGITS = 6;
+export const CODE_DIGITS = 6;
 
 export function createSignInActions(context: ProfileContext, parts: AccountParts): SignInActions {
   const { state, dom } = context;
