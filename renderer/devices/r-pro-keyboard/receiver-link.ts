@@ -4,6 +4,12 @@ import { ReplyTimeout } from "../hid/reply-slot";
 import { SerialQueue } from "../hid/serial-queue";
 import { COMMAND, type ProRequest, SessionExpired } from "../pro-keyboard/pro-frames";
 
+/**
+ * Time limit of the first attempt to start the session. It is short, because a sleeping keyboard doesn't answer, and the
+ * link's status can't be read before the attempt ends.
+ */
+const FIRST_START_TIMEOUT = 2000;
+/** Time limit of the second attempt. The link is then known to be stable. */
 const SESSION_START_TIMEOUT = 10_000;
 /** Time in which the session is still valid. The keyboard ends it after about five idle seconds. */
 const SESSION_FRESH = 4000;
@@ -88,7 +94,7 @@ export class ReceiverLink {
     const request = { command: COMMAND.startSession };
     let reply: Uint8Array;
     try {
-      reply = await this.#send(request, SESSION_START_TIMEOUT);
+      reply = await this.#send(request, FIRST_START_TIMEOUT);
     } catch (error) {
       if (!(error instanceof ReplyTimeout) || !(await this.#stillStands())) throw error;
       await this.waitReceiverReady();

@@ -1,5 +1,5 @@
 import { sameBytes } from "../../devices/hid/bytes";
-import { setText } from "../../studio/core/texts";
+import { errorMessage, setText } from "../../studio/core/texts";
 import { createApplyQueue, type Turn } from "./apply-queue";
 import type { MechanicalContext } from "./context";
 
@@ -54,7 +54,7 @@ export function createMacroSaving(context: MechanicalContext): MacroSaving {
       }
       runtime.macros = decode(read);
     } catch (error) {
-      if (isCurrent()) showMacroStatus("Not saved", "error");
+      if (isCurrent()) showMacroStatus(`Not saved. ${errorMessage(error)}`, "error");
       throw error;
     }
     showMacroStatus("Saved", "saved");

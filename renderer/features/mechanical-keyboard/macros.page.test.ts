@@ -111,7 +111,7 @@ test("a macro whose write was interrupted by a pulled cable is still in the prof
   };
   keyboard.fail("refuse-write", { times: 9 });
   add("A");
-  await expect.poll(status).toBe("Not saved");
+  await expect.poll(status).toContain("Not saved");
   expect(saved()).toEqual([4, 4]);
   keyboard.unplug();
   await expect.poll(() => state.connected).toBe(false);
@@ -123,7 +123,7 @@ test("macros that don't fit are reported, and the keyboard keeps its old ones", 
   add("A");
   await expect.poll(status).toBe("Saved");
   for (let step = 0; step < 40; step += 1) add("B");
-  await expect.poll(status).toBe("Not saved");
+  await expect.poll(status).toBe("Not saved. VO61 Pro macro data exceeds 338 bytes.");
   expect(told()).toContain("VO61 Pro macro data exceeds 338 bytes.");
   expect(played()).toHaveLength(2);
   for (let step = 0; step < 30; step += 1) {

@@ -6,6 +6,7 @@ import { openTestBench } from "../../studio/test/bench";
 import { passing, until } from "../../studio/test/time";
 import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";
 import { createMechanicalKeyboardController } from ".";
+import { buttonIn } from "./test/connected-keyboard";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -122,6 +123,20 @@ test("a keyboard that its receiver has lost is disconnected, and the page says h
   }
   expect(state.connected).toBe(false);
   expect(dom.gateStatus.textContent).toContain("press a key to wake it");
+});
+
+test("an edit doesn't delay the advice to wake a sleeping keyboard, which keeps its own effect", async () => {
+  const { keyboard, wait, dom, page } = await connect("OV87RPRO", { link: "receiver" });
+  page.mechanical?.setTab("lighting");
+  const shown = () => dom.mechanicalLightModes.querySelector(".is-active")?.textContent;
+  const effect = shown();
+  keyboard.fail("link-down", { times: 20 });
+  buttonIn(dom.mechanicalLightModes, "Ripple").click();
+  expect(shown()).toBe("Ripple");
+  await wait(9000);
+  expect(dom.gateStatus.textContent).toContain("press a key to wake it");
+  // The keyboard wakes up, and the page connects it again.
+  await until(() => shown() === effect, 60_000);
 });
 
 test("a factory reset isn't mistaken for a change on the keyboard", async () => {
