@@ -28,7 +28,7 @@ function headset() {
     band: box("Band", [0.3, 0.26, 0.01], [0, 0, 0.03]),
     power: box("ANJIAN-POW", [0.01, 0.01, 0.01], [0.1, -0.02, 0]),
     foam: box("MICKE313", [0.02, 0.02, 0.02], [-0.1, -0.1, 0]),
-    leftSide: box("HOUSING_LEFT", [0.01, 0.1, 0.08], [0.09, 0, 0]),
+    leftSide: box("LID_LEFT", [0.01, 0.1, 0.08], [0.09, 0, 0]),
     arm: box("MIGUAN313", [0.005, 0.005, 0.005], [-0.06, -0.1, 0]),
   };
   return { scene: new Group().add(wheel, ...Object.values(parts)), parts };

@@ -34,8 +34,8 @@ export const OV_CORDA_CONTROLS = frozen({
 
 /** The sides that light up during their test tone, with their nodes' names. */
 export const OV_CORDA_SIDES = frozen({
-  left: ["HOUSING_LEFT", "LID_LEFT"],
-  right: ["HOUSING_RIGHT", "LID_RIGHT"],
+  left: ["LID_LEFT", "CUSHION_LEFT"],
+  right: ["LID_RIGHT", "CUSHION_RIGHT"],
 });
 
 /** Largest extent of the model as drawn, and its offset from the view's axis. */

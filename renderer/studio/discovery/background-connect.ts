@@ -96,7 +96,7 @@ export function createBackgroundConnect(
         if (!connected && mouse.connectionAsleep()) {
           page.workspaces.forgetSleepingMousePage();
           const name = peripheralModel(modelKey)?.displayName ?? "Mouse";
-          page.core.log(`${name} is asleep`, "Move it to connect it.");
+          page.core.log(`${name} is asleep`, "Move it to connect.");
         }
         if (connected && isAwaited) await page.workspaces.settleMouseProfile();
         return connected;
