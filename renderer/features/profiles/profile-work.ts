@@ -10,7 +10,7 @@ export interface ProfileWork {
   profileWorkEnded(): Promise<unknown>;
 }
 
-export function createProfileWork({ state, profiles }: ProfileContext): ProfileWork {
+export function createProfileWork({ state, page, profiles }: ProfileContext): ProfileWork {
   let ended: Promise<unknown> = Promise.resolve();
   return {
     profileWorkEnded: () => ended,
@@ -25,6 +25,8 @@ export function createProfileWork({ state, profiles }: ProfileContext): ProfileW
       } finally {
         state.profileBusy = false;
         state.profileApplyingId = "";
+        // The device list disables the cards of other keyboards while a profile is being written.
+        page.hub.renderDeviceHub();
         if (state.auth.syncPending) profiles.scheduleCloudProfileSync();
         void profiles.flushDeferredCloudApply();
       }

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, it, test, vi } from "vitest";
 import type { FaultOptions } from "../../../simulator/faults";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { openProfilesDesk } from "../../features/profiles/test/profiles-desk";
 import type { FirmwareController, GamepadController, ProfileController } from "../core/controllers";
 import type { FirmwareSession } from "../core/state/firmware";
 import type { PageParts } from "../core/test/studio";
@@ -350,14 +351,19 @@ test.each([
 });
 
 test("if two cards are clicked while the first keyboard is connecting, the later one wins", async () => {
-  const { state, page, bench } = await openWith({}, OV75, { granted: true });
+  localStorage.clear();
+  const { state, page, bench, profiles } = await openProfilesDesk();
+  await bench.plug(OV75, { granted: true });
   await bench.plug(ALUMINIUM, { granted: true });
   vi.stubGlobal("ovDesktop", { getPublicAuthConfig: async () => ({}) });
+  // Once the sign-in is loaded, it redraws the device list while a new keyboard's profile is being filled.
+  await profiles.openProfileAuth();
+  profiles.closeProfileAuth();
   await page.hub.openDeviceHub();
-  cardOf(OV75).click();
-  await vi.waitFor(() => expect(page.connection.keyboardConnectionsInFlight()).toBe(1), { interval: 1 });
   cardOf(ALUMINIUM).click();
+  await vi.waitFor(() => expect(page.connection.keyboardConnectionsInFlight()).toBe(1), { interval: 1 });
+  cardOf(OV75).click();
   await expect
-    .poll(() => [state.connected, state.layoutName, state.deviceLibrary.opening])
-    .toEqual([true, ALUMINIUM, null]);
+    .poll(() => [state.connected, state.layoutName, state.deviceLibrary.opening], { timeout: 5000 })
+    .toEqual([true, OV75, null]);
 });
