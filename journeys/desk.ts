@@ -30,3 +30,16 @@ export async function chooseOption(panel: Locator, field: string, option: string
   await panel.getByRole("button", { name: new RegExp(`^${field}: `) }).click();
   await panel.page().getByRole("option", { name: option, exact: true }).click();
 }
+
+/** Waits for an entry in the activity log. */
+export const log = (page: Page, text: string | RegExp) =>
+  page.locator("#activityLog", { hasText: text }).waitFor();
+
+/** Returns the depth at which the keyboard itself reports A as pressed. */
+export const actuation = (page: Page) =>
+  page.evaluate(() => {
+    const memory = simulator.devices()[0]?.memory() as
+      | { keys: Record<string, { trigger: { actuation: number } }> }
+      | undefined;
+    return memory?.keys.KeyA?.trigger.actuation;
+  });

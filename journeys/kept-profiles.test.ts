@@ -1,13 +1,11 @@
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
-import { plug, plugInstead, unplugAll } from "./desk";
+import { log, plug, plugInstead, unplugAll } from "./desk";
 import { useStudio } from "./studio";
 
 const OV75 = "VE75VIRADU";
 const SELKA = "SELKA";
 const studio = useStudio();
-
-const log = (page: Page, text: string | RegExp) => page.locator("#activityLog", { hasText: text }).waitFor();
 
 /** Returns the settings of A that the keyboard has. */
 const keyA = (page: Page) =>

@@ -1,22 +1,12 @@
 import { readFile } from "node:fs/promises";
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
-import { plugInstead } from "./desk";
+import { actuation, log, plugInstead } from "./desk";
 import { addSecondProfile, chooseProfile } from "./profile-menu";
 import { useStudio } from "./studio";
 
 const OV75 = "VE75VIRADU";
 const studio = useStudio();
-
-const log = (page: Page, text: string | RegExp) => page.locator("#activityLog", { hasText: text }).waitFor();
-
-const actuation = (page: Page) =>
-  page.evaluate(() => {
-    const memory = simulator.devices()[0]?.memory() as
-      | { keys: Record<string, { trigger: { actuation: number } }> }
-      | undefined;
-    return memory?.keys.KeyA?.trigger.actuation;
-  });
 
 const plugOv75 = (page: Page, firmware: string) => plugInstead(page, OV75, { firmware });
 

@@ -1,22 +1,12 @@
 import type { Page } from "playwright";
 import { expect, it } from "vitest";
-import { plugInstead } from "./desk";
+import { actuation, log, plugInstead } from "./desk";
 import { signIn } from "./profile-menu";
 import { useStudio } from "./studio";
 
 const ACCOUNTS = "simulated-account:backend";
 const ADDRESS = "mara@player.example";
 const studio = useStudio();
-
-const log = (page: Page, text: string | RegExp) => page.locator("#activityLog", { hasText: text }).waitFor();
-
-const actuation = (page: Page) =>
-  page.evaluate(() => {
-    const memory = simulator.devices()[0]?.memory() as
-      | { keys: Record<string, { trigger: { actuation: number } }> }
-      | undefined;
-    return memory?.keys.KeyA?.trigger.actuation;
-  });
 
 async function tune(page: Page, preset: string): Promise<void> {
   await page.locator('.keycap[title^="A ("]').click();
@@ -44,7 +34,7 @@ const uploaded = (page: Page, text: string) =>
 it("a change on a second computer doesn't affect the first one's settings and is kept as a copy", async () => {
   const home = await openComputer();
   await tune(home, "Hairline");
-  await home.getByRole("button", { name: "Log in" }).first().click();
+  await home.locator(".topbar").getByRole("button", { name: "Log in" }).click();
   await signIn(home, ADDRESS);
   await uploaded(home, '"Default profile"');
   const tuned = await actuation(home);
@@ -53,7 +43,7 @@ it("a change on a second computer doesn't affect the first one's settings and is
   await tune(office, "Stable");
   const tried = await actuation(office);
   await carryAccounts(home, office);
-  await office.getByRole("button", { name: "Log in" }).first().click();
+  await office.locator(".topbar").getByRole("button", { name: "Log in" }).click();
   await signIn(office, ADDRESS);
   await uploaded(office, "Default profile - Copy");
   expect([tuned, tried, await actuation(office)]).toEqual([8, 22, 8]);
