@@ -2,7 +2,7 @@ import { expect, it, test } from "vitest";
 import { testStudio } from "../../studio/core/test/studio";
 import type { ProfileParts } from "./context";
 import { createProfileDefaults } from "./defaults";
-import { createProfileRecords } from "./records";
+import { createProfileRecords, distinctProfileName } from "./records";
 
 const OV75 = "VE75VIRADU";
 const context = { ...testStudio(), profiles: {} as ProfileParts };
@@ -89,4 +89,14 @@ it.each<[placeholder: boolean, what: string, data: object]>([
 ])("waits for its device: %s for a Default that is %s", (placeholder, _what, data) => {
   const profile = { id: `default:${OV75}`, name: "", data: { layout: OV75, ...data } };
   expect(profileNeedsDeviceSeed(profile)).toBe(placeholder);
+});
+
+it.each([
+  ["Aim", ["Default profile"], "Aim"],
+  ["Aim - Copy", ["Aim - copy"], "Aim - Copy 2"],
+  ["Aim - Copy", ["Aim - Copy", "Aim - Copy 2"], "Aim - Copy 3"],
+  ["Profile 3", ["Profile 3"], "Profile 4"],
+  [`${"n".repeat(71)}🎮 - Copy`, [`${"n".repeat(71)}🎮 - Copy`], `${"n".repeat(71)} - Copy 2`],
+])("a profile named %s beside %j becomes %s", (name, taken, distinct) => {
+  expect(distinctProfileName(name, taken)).toBe(distinct);
 });

@@ -27,6 +27,8 @@ export interface ProfileRecords {
   /** Returns the profile that was last active on the model, or else its first one. */
   profileInUse(modelKey?: string): ProfileRecord | undefined;
   rememberActiveProfile(profile: ProfileRecord | null): void;
+  /** Adds a number to the profile's name if another profile of its model has the same one. */
+  nameDistinctly(profile: ProfileRecord): void;
   /** Reads a profile from the store or from a cloud row. Returns null if it isn't valid. */
   normalizeProfileRecord(input: unknown, position?: number): ProfileRecord | null;
 }
@@ -34,7 +36,8 @@ export interface ProfileRecords {
 export const DEFAULT_PROFILE_NAME = "Default profile";
 /** The server's limit for a model. It is checked here first, to show a clear message. */
 export const MAX_CLOUD_PROFILES_PER_MODEL = 20;
-const COPIED_NAME_LENGTH = 73;
+export const MAX_PROFILE_NAME_LENGTH = 80;
+const COPY_ENDING = " - Copy";
 
 export function defaultProfileId(modelKey: string): string {
   return `default:${modelKey}`;
@@ -101,13 +104,29 @@ export function profileSettingsAgree(one: ProfileData, other: ProfileData): bool
   return signature(one) === signature(other);
 }
 
+/** Joins both texts. Cuts the start if the name would be too long. */
+function nameWithEnding(start: string, ending: string): string {
+  // Don't cut a character in half, because servers refuse such text.
+  const cut = start.slice(0, MAX_PROFILE_NAME_LENGTH - ending.length).replace(/[\uD800-\uDBFF]$/, "");
+  return cut + ending;
+}
+
+/** Returns the name, with the next free number if it is taken: "Aim - Copy 2" after "Aim - Copy". */
+export function distinctProfileName(name: string, takenNames: readonly string[]): string {
+  const taken = new Set(takenNames.map((other) => other.toLowerCase()));
+  const [, start = "", copied = "", last] = /^(.*?)( - Copy)?(?: (\d{1,4}))?$/s.exec(name) ?? [];
+  let distinct = name;
+  for (let number = Number(last ?? 1) + 1; taken.has(distinct.toLowerCase()); number += 1) {
+    distinct = nameWithEnding(start, `${copied} ${number}`);
+  }
+  return distinct;
+}
+
 /** Returns a new profile with the same settings. */
 export function copyOfProfile({ name, data, avatarPreset }: ProfileRecord): ProfileRecord {
-  // Don't cut a character in half, because servers refuse such text.
-  const start = (name || "Profile").slice(0, COPIED_NAME_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
   return {
     id: createProfileId(),
-    name: `${start} - Copy`,
+    name: nameWithEnding(name || "Profile", COPY_ENDING),
     data: cloneProfileValue(data),
     ...(avatarPreset && { avatarPreset }),
     updatedAt: new Date().toISOString(),
@@ -185,6 +204,14 @@ export function createProfileRecords({ state, page }: ProfileContext): ProfileRe
       state.activeProfileId = profile.id;
       const modelKey = profileLayout(profile);
       if (modelKey) state.activeProfileIds[modelKey] = profile.id;
+    },
+
+    nameDistinctly(profile) {
+      const others = profilesForLayout(profileLayout(profile)).filter((other) => other !== profile);
+      profile.name = distinctProfileName(
+        profile.name,
+        others.map(({ name }) => name),
+      );
     },
 
     normalizeProfileRecord(input, position = 0) {

@@ -392,6 +392,28 @@ test.each([
   expect(state.auth.syncErrorProfileKeys.size).toBe(0);
 });
 
+test("copies and profiles that several computers made have distinct names", async () => {
+  const { sync, add, edit, elsewhere, backend } = await openStudio();
+  add("work", 1);
+  await sync();
+  for (const [id, name] of [
+    ["copied-there", "work - Copy"],
+    ["created-there", "Profile 2"],
+  ] as const) {
+    await elsewhere.create(id, 5, { name });
+  }
+  add("created-here", 4, { name: "Profile 2" });
+  for (const brightness of [2, 3]) {
+    await elsewhere.edit("work", brightness);
+    edit("work", brightness + 2, LONG_AGO);
+    await sync();
+  }
+  await sync();
+  expect(backend.rows(TABLE).map(({ name }) => name)).toEqual(
+    expect.arrayContaining(["work - Copy", "work - Copy 2", "work - Copy 3", "Profile 2", "Profile 3"]),
+  );
+});
+
 test("an edit that is undone before its turn costs no upload, and revives nothing", async () => {
   const { sync, add, edit, elsewhere, during, row, local, requests } = await openStudio();
   for (const id of ["first", "undone", "undone-and-deleted"]) add(id, 1);

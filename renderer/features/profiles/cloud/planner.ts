@@ -66,12 +66,13 @@ export function planCloudProfileSync({
   const plan = (key: string, action: CloudProfileAction | null, row?: RemoteSyncDescriptor) => {
     if (action) actions.push({ key, action, revision: positiveRevision(row?.revision) });
   };
+  // Profiles of other computers come first, so that copies made here get other names.
+  for (const row of remote) {
+    if (!known.has(row.key) && !row.deleted) plan(row.key, CREATE, row);
+  }
   for (const profile of local) {
     const row = rows.get(profile.key);
     plan(profile.key, actionFor(profile, row), row);
-  }
-  for (const row of remote) {
-    if (!known.has(row.key) && !row.deleted) plan(row.key, CREATE, row);
   }
   const needPayload = actions.filter(({ action }) => action === RESOLVE || action === CREATE);
   return { actions, payloadKeys: [...new Set(needPayload.map(({ key }) => key))] };

@@ -85,6 +85,7 @@ export function createReset(context: ProfileContext): FactoryReset {
       data: cloneProfileValue(former.data),
     };
     touchProfile(copy);
+    profiles.nameDistinctly(copy);
     state.profiles.push(copy);
     page.core.log("Previous Default profile saved", copy.name);
   }

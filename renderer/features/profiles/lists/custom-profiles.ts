@@ -67,6 +67,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
   function add(profile: ProfileRecord, ownerId: string): ProfileRecord {
     profile.ownerId = ownerId;
     profile.updatedAt = new Date().toISOString();
+    context.profiles.nameDistinctly(profile);
     state.profiles.push(profile);
     return profile;
   }
@@ -93,12 +94,12 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     const data = profiles.snapshotProfileState();
     // The device hasn't been read yet, so fill this profile from it instead of overwriting it.
     if (!profiles.profileDeviceWasRead()) data.needsDeviceSeed = true;
-    const name = `Profile ${profiles.profilesForLayout().length + 1}`;
-    const profile = add({ id: createProfileId(), name, data }, user.id);
+    const number = profiles.profilesForLayout().length + 1;
+    const profile = add({ id: createProfileId(), name: `Profile ${number}`, data }, user.id);
     profiles.rememberActiveProfile(profile);
     noteKeyboardProfile(state, profile);
     show(keepManagerOpen);
-    page.core.log("Profile created", name);
+    page.core.log("Profile created", profile.name);
     return profile;
   }
 

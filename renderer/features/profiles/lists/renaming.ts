@@ -1,9 +1,13 @@
 import type { ProfileRecord } from "../../../studio/core/state/profiles";
-import { profileIsDefault, profileNameIsReservedForDefault, touchProfile } from "../records";
+import {
+  MAX_PROFILE_NAME_LENGTH,
+  profileIsDefault,
+  profileNameIsReservedForDefault,
+  touchProfile,
+} from "../records";
 import type { ListContext } from "./parts";
 import { createProfileActionButton } from "./row-controls";
 
-const MAX_NAME_LENGTH = 80;
 const RESERVED = "Default profile is reserved for the device's built-in profile.";
 
 export interface ProfileRenaming {
@@ -73,7 +77,7 @@ export function createProfileRenaming(context: ListContext): ProfileRenaming {
       editor.className = "profile-rename";
       const field = document.createElement("input");
       field.className = "text-input";
-      field.maxLength = MAX_NAME_LENGTH;
+      field.maxLength = MAX_PROFILE_NAME_LENGTH;
       field.value = name;
       field.ariaLabel = `Rename ${name}`;
       const fault = document.createElement("p");
