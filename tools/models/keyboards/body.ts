@@ -3,7 +3,7 @@ import type { Mesh } from "../mesh";
 import type { Case } from "./case";
 import { material, ORANGE } from "./colours";
 import { knob } from "./knob";
-import { KNOB_CODES, type Plan } from "./plan";
+import { knobPlace, type Plan } from "./plan";
 import { switches } from "./switches";
 
 /** Returns the surfaces under the keycaps, which every board has. */
@@ -45,10 +45,8 @@ export const KNOB_SURFACES: Readonly<Record<string, Surface>> = {
 
 /** Returns the volume knob on the case, at the position of its key in the layout. */
 export function knobPart(plan: Plan, name: string, surface: string, { surface: level }: Case): Part {
-  const key = plan.keys.find(({ code }) => KNOB_CODES.includes(code));
-  if (!key) throw new Error("The layout has no knob.");
-  const { cap, grip, line } = knob(8.6, 9.4);
-  const [x, z] = [key.left + key.width / 2, key.far + key.depth / 2 + 1];
+  const { cap, grip, line } = knob();
+  const [x, z] = knobPlace(plan);
   return {
     name,
     at: [x, level(x, z) - 0.6, z],

@@ -4,8 +4,9 @@ import { innerParts, innerSurfaces, KNOB_SURFACES, knobPart, part } from "./body
 import { boardKeys, capNode } from "./caps";
 import { keyboardCase } from "./case";
 import { material, ORANGE } from "./colours";
+import { underKnob } from "./knob-shadow";
 import { isLetter } from "./legends";
-import { boardPlan, type PlannedKey } from "./plan";
+import { boardPlan, knobPlace, type PlannedKey } from "./plan";
 import { strap, strapPicture } from "./strap";
 
 const plan = boardPlan("VE75VIRADU");
@@ -47,7 +48,7 @@ async function he75(): Promise<Model> {
           capNode(`Key_${key.key.code}`, key, [["PBT Keycap Black", printed(plan, key)]]),
         ),
       },
-      part("Case_Top_75HE", "Case Plastic Black", shell.top),
+      part("Case_Top_75HE", "Case Plastic Black", underKnob(shell.top, knobPlace(plan))),
       part("Case_Bottom", "Case Base", shell.bottom),
       ...innerParts(plan, shell),
       knobPart(plan, "Knob_Volume", "Black Knob", shell),

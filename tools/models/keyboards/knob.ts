@@ -2,6 +2,8 @@ import { lit, type Mesh, type Point } from "../mesh";
 import { type Outline, rectangle, rounded } from "../outlines";
 import { loft, ring, slab } from "../solids";
 
+/** Size of the volume knob in millimeters. */
+export const KNOB = { radius: 8.6, height: 9.4 } as const;
 const FLUTES = 40;
 /** Height of the metal cap on the knob. */
 const CAP = 1.9;
@@ -16,7 +18,7 @@ export interface Knob {
 }
 
 /** Returns a volume knob with a curved metal cap and a grooved grip. Its bottom is at height 0. */
-export function knob(radius: number, height: number): Knob {
+export function knob({ radius, height } = KNOB): Knob {
   const outline = (size: number, depth = 0): Outline =>
     Array.from({ length: FLUTES * 3 }, (_, step) => {
       const angle = (-2 * Math.PI * step) / (FLUTES * 3);

@@ -7,7 +7,7 @@ const FARTHEST = 0.78;
 /** Share of the light that a side loses if it faces straight away from the lamp. */
 const TURNED_AWAY = 0.16;
 /** Level direction from the board to the lamp. */
-const TO_LAMP = unit([-1, 0, -0.8]);
+export const TO_LAMP = unit([-1, 0, -0.8]);
 
 /** Shades a board as if one large lamp stood beyond its far left corner: the viewers' own lamps light all of it alike. */
 export function lampLit(model: Model): Model {

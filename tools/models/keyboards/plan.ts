@@ -23,6 +23,13 @@ const PIXEL = 0.5;
 export const UNIT = 38 * PIXEL;
 export const KNOB_CODES = ["RotaryKnob", "AudioVolumeMute"];
 
+/** Returns the center of the volume knob. */
+export function knobPlace({ keys }: Plan): readonly [x: number, z: number] {
+  const key = keys.find(({ code }) => KNOB_CODES.includes(code));
+  if (!key) throw new Error("The layout has no knob.");
+  return [key.left + key.width / 2, key.far + key.depth / 2 + 1];
+}
+
 /** Returns the center of the free space above the arrow keys. */
 export function aboveArrows({ keys }: Plan): readonly [x: number, z: number] {
   const up = keys.find(({ code }) => code === "ArrowUp");

@@ -7,10 +7,11 @@ import { innerParts, innerSurfaces, KNOB_SURFACES, knobPart, part } from "./body
 import { boardKeys, capNode } from "./caps";
 import { type Case, keyboardCase } from "./case";
 import { material, ORANGE } from "./colours";
+import { underKnob } from "./knob-shadow";
 import { isLetter } from "./legends";
 import { lens, lensPart } from "./lens";
 import { lidMeshes } from "./lid";
-import { boardPlan, KNOB_CODES, type PlannedKey } from "./plan";
+import { boardPlan, knobPlace, type PlannedKey } from "./plan";
 
 /** Returns the 75-size board. Its case closes around each group of keys, and a curved light is next to the knob. */
 async function pro75(white: boolean): Promise<Model> {
@@ -18,8 +19,7 @@ async function pro75(white: boolean): Promise<Model> {
   const keys = boardKeys(plan, { firstRow: 0 });
   const shell = keyboardCase(plan, { rim: [23.5, 20.5], corner: 8, bevel: 1.2, tight: true });
   const suffix = white ? "001" : "";
-  const dial = plan.keys.find(({ code }) => KNOB_CODES.includes(code));
-  const [x, z] = [(dial?.left ?? 0) + (dial?.width ?? 0) / 2, (dial?.far ?? 0) + (dial?.depth ?? 0) / 2 + 1];
+  const dial = knobPlace(plan);
   const [caps, top, bottom] = white
     ? ["WHT_Keycap", "OV75PRO_White_Case_Top", "OV75PRO_White_Case_Bot"]
     : ["BLK_Keycap_Dark", "OV75PRO_Black_Case_Top", "OV75PRO_Black_Case_Bot"];
@@ -44,12 +44,12 @@ async function pro75(white: boolean): Promise<Model> {
         name: white ? "Keycaps_GRP004" : "Keycaps_GRP003",
         parts: keys.map((key) => capNode(`Key_${key.key.code}`, key, [[caps, printed(plan, key)]])),
       },
-      part(`Case_Top_ProV2${suffix}`, top, shell.top),
+      part(`Case_Top_ProV2${suffix}`, top, underKnob(shell.top, dial)),
       part(`Case_Bottom${suffix}`, bottom, shell.bottom),
       part(`Foam${suffix}`, "Foam Silicone", foam(shell)),
       ...innerParts(plan, shell),
       knobPart(plan, `Knob_ProV2${suffix}`, "Knob", shell),
-      lensPart(`Lens_Top${suffix}`, crescent(shell, x, z)),
+      lensPart(`Lens_Top${suffix}`, crescent(shell, dial)),
       ...innards(suffix),
     ],
   };
@@ -62,7 +62,7 @@ function foam(shell: Case): Mesh {
 }
 
 /** Returns a narrow light to the right of the knob, at the height of the case. */
-function crescent(shell: Case, x: number, z: number): Mesh {
+function crescent(shell: Case, [x, z]: readonly [x: number, z: number]): Mesh {
   const arc = (radius: number, turned: boolean) => {
     const spots = Array.from({ length: 13 }, (_, step) => {
       const angle = ((step - 6) / 6) * 0.66;
