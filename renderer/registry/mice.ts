@@ -182,9 +182,15 @@ export const MOUSE_CAPABILITIES = Object.freeze({
   }),
 });
 
+export type MouseModelKey = keyof typeof MOUSE_CAPABILITIES;
+
+/** The protocols that mice have, named after the folders of `devices/mouse/`. */
+export type MouseProtocol = "garrow" | "selka" | "tormak-v2";
+
 export interface MouseRecord {
-  readonly modelKey: keyof typeof MOUSE_CAPABILITIES;
+  readonly modelKey: MouseModelKey;
   readonly displayName: string;
+  readonly protocol: MouseProtocol;
   /** Filters for the device chooser. */
   readonly deviceFilters: readonly DeviceFilter[];
   /** USB identities, with the name if other brands' mice have the same ids. */
@@ -196,18 +202,21 @@ export const MICE: readonly MouseRecord[] = Object.freeze([
   {
     modelKey: PB318_MODEL_KEY,
     displayName: PB318_DISPLAY_NAME,
+    protocol: "garrow",
     deviceFilters: PB318_USB_FILTERS,
     identities: PB318_USB_IDENTITIES,
   },
   {
     modelKey: TORMAK_V2_MODEL_KEY,
     displayName: TORMAK_V2_DISPLAY_NAME,
+    protocol: "tormak-v2",
     deviceFilters: TORMAK_V2_USB_FILTERS,
     identities: TORMAK_V2_USB_IDENTITIES,
   },
   {
     modelKey: SELKA_MODEL_KEY,
     displayName: SELKA_DISPLAY_NAME,
+    protocol: "selka",
     deviceFilters: [SELKA_USB_FILTER],
     identities: SELKA_USB_IDENTITIES.map((identity) => ({
       ...identity,

@@ -32,6 +32,7 @@ import { TORMAK_V2_LIGHTING_MODES } from "../../devices/mouse/tormak-v2-protocol
 import { createTormakV2MouseSession } from "../../devices/mouse/tormak-v2-protocol/session";
 import { TORMAK_V2_VIEWER_CONFIG } from "../../devices/mouse/tormak-v2-viewer-config";
 import type { MouseLightingPreview, MouseViewerConfig } from "../../devices/mouse/viewer-config";
+import type { MouseModelKey } from "../../registry/mice";
 import { GARROW_STEPS, SELKA_STEPS, type StepFields, TORMAK_V2_STEPS } from "./buttons/step-fields";
 import type { MouseWiring } from "./context";
 import { pb318LightingPreview, tormakV2LightingGroup, tormakV2LightingPreview } from "./lighting-preview";
@@ -138,7 +139,7 @@ export const MOUSE_PRODUCTS = Object.freeze({
       "Plug in the OV SELKA 2.4 GHz receiver and switch the mouse on. Move the mouse if it has gone to sleep.",
     panelCopy: { dpi: "" },
   } satisfies MouseProduct),
-});
+} satisfies Record<MouseModelKey, MouseProduct>);
 
 export function mouseProduct(modelKey: string): MouseProduct | undefined {
   return Object.hasOwn(MOUSE_PRODUCTS, modelKey)

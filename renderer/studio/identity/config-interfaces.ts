@@ -1,10 +1,8 @@
+import { matchesUsbIdentity } from "../../devices/hid/usb-identity";
 import {
   hasPb318ConfigCollection,
   hasSelkaConfigCollection,
   hasTormakV2ConfigCollection,
-  isPb318Identity,
-  isSelkaIdentity,
-  isTormakV2Identity,
 } from "../../devices/mouse/identity";
 import {
   BOOTLOADER_FILTER,
@@ -14,17 +12,16 @@ import {
   ILLUMI_CONFIG_USAGE_PAGE,
   ILLUMI_VENDOR_ID,
   isMechanicalFamily,
+  MICE,
+  type MouseProtocol,
   modelDeviceFilters,
   OV_CORDA_USB_FILTER,
   OV_PRO_CONFIG_USAGE,
   OV_PRO_CONFIG_USAGE_PAGE,
   OV_PRO_VENDOR_ID,
   OV_R_PRO_RECEIVER_PRODUCT_ID,
-  PB318_MODEL_KEY,
   PERIPHERAL_MOUSE,
   peripheralModels,
-  SELKA_MODEL_KEY,
-  TORMAK_V2_MODEL_KEY,
 } from "../../registry";
 
 /**
@@ -84,12 +81,17 @@ interface MouseIdentity {
   takesSettings(device: HidRecord): boolean;
 }
 
-/** Mice, in the order in which a device is checked. */
-export const MOUSE_IDENTITIES: readonly MouseIdentity[] = [
-  { modelKey: SELKA_MODEL_KEY, isMouse: isSelkaIdentity, takesSettings: hasSelkaConfigCollection },
-  { modelKey: TORMAK_V2_MODEL_KEY, isMouse: isTormakV2Identity, takesSettings: hasTormakV2ConfigCollection },
-  { modelKey: PB318_MODEL_KEY, isMouse: isPb318Identity, takesSettings: hasPb318ConfigCollection },
-];
+const TAKES_SETTINGS: Readonly<Record<MouseProtocol, MouseIdentity["takesSettings"]>> = {
+  garrow: hasPb318ConfigCollection,
+  selka: hasSelkaConfigCollection,
+  "tormak-v2": hasTormakV2ConfigCollection,
+};
+
+export const MOUSE_IDENTITIES: readonly MouseIdentity[] = MICE.map(({ modelKey, identities, protocol }) => ({
+  modelKey,
+  isMouse: (device) => matchesUsbIdentity(device, identities),
+  takesSettings: TAKES_SETTINGS[protocol],
+}));
 
 /** Returns the mouse model, or "" for anything but a mouse's configuration interface. */
 export function mouseModelForHidDevice(device: HidRecord): string {
