@@ -1,6 +1,7 @@
 import type { StudioDom } from "../../studio/core/dom";
 import type { PageFunctions } from "../../studio/core/page";
 import type { StudioState } from "../../studio/core/state";
+import type { HeSettingsState } from "../../studio/core/state/he-settings";
 import type { Account } from "./account";
 import type { ProfileActivation } from "./activation";
 import type { CloudSync } from "./cloud";
@@ -23,53 +24,39 @@ import type { ProfileSwitching } from "./switching";
  * when you call them.
  */
 export interface ProfileContext {
-  readonly state: Pick<
-    StudioState,
-    | "activeProfileId"
-    | "activeProfileIds"
-    | "activeTab"
-    | "advancedKeys"
-    | "auth"
-    | "cleanupModeActive"
-    | "cleanupModeBusy"
-    | "cleanupModeBackupOf"
-    | "connected"
-    | "customLightLayer"
-    | "deadband"
-    | "deviceInfo"
-    | "deviceLibrary"
-    | "firmwareUpdate"
-    | "fixedFnIndexes"
-    | "fixedGroups"
-    | "gamepadMode"
-    | "gamepadPresets"
-    | "hardwareProfile"
-    | "keyAxis"
-    | "keyboardProfileId"
-    | "keyboardRecords"
-    | "keyboardView"
-    | "keyColors"
-    | "keyMaps"
-    | "layer"
-    | "layout"
-    | "layoutName"
-    | "lighting"
-    | "macroProfile"
-    | "macros"
-    | "manager"
-    | "pollRate"
-    | "profileApplyingId"
-    | "profileBusy"
-    | "profiles"
-    | "rawLayouts"
-    | "riloLegendsVisible"
-    | "riloSkin"
-    | "sideLighting"
-    | "socdList"
-    | "socdPower"
-    | "triggers"
-    | "winLock"
-  >;
+  readonly state: HeSettingsState &
+    Pick<
+      StudioState,
+      | "activeProfileId"
+      | "activeProfileIds"
+      | "activeTab"
+      | "auth"
+      | "cleanupModeActive"
+      | "cleanupModeBusy"
+      | "cleanupModeBackupOf"
+      | "connected"
+      | "deviceInfo"
+      | "deviceLibrary"
+      | "firmwareUpdate"
+      | "fixedFnIndexes"
+      | "fixedGroups"
+      | "gamepadMode"
+      | "gamepadPresets"
+      | "hardwareProfile"
+      | "keyboardProfileId"
+      | "keyboardRecords"
+      | "keyboardView"
+      | "layer"
+      | "layout"
+      | "layoutName"
+      | "manager"
+      | "profileApplyingId"
+      | "profileBusy"
+      | "profiles"
+      | "rawLayouts"
+      | "riloLegendsVisible"
+      | "riloSkin"
+    >;
   readonly dom: StudioDom;
   readonly page: Pick<
     PageFunctions,
