@@ -123,7 +123,7 @@ const MECHANICAL_RAIL: readonly RailItemRecord[] = [
   { id: "typing", label: "TYPING TEST", ariaLabel: "Typing test", icon: { glyph: "typing" } },
 ];
 
-const MOUSE_RAIL: readonly RailItemRecord[] = [
+const MOUSE_RAIL = [
   { id: "overview", label: "OVERVIEW", ariaLabel: "Overview", icon: { glyph: "mouse" } },
   { id: "buttons", label: "BUTTONS", ariaLabel: "Buttons", icon: { glyph: "grid" } },
   { id: "dpi", label: "DPI", ariaLabel: "DPI", icon: { glyph: "target" } },
@@ -142,7 +142,9 @@ const MOUSE_RAIL: readonly RailItemRecord[] = [
     icon: { glyph: "vibration" },
     requires: "haptics",
   },
-];
+] as const satisfies readonly RailItemRecord[];
+
+export type MouseSection = (typeof MOUSE_RAIL)[number]["id"];
 
 const HEADSET_RAIL: readonly RailItemRecord[] = [
   { id: "sound", label: "SOUND", ariaLabel: "Sound", icon: { glyph: "sound" } },

@@ -1,6 +1,9 @@
 import { existsSync, readFileSync } from "node:fs";
 import { fileURLToPath } from "node:url";
 import { expect, test } from "vitest";
+import { OV_CORDA_MODELS } from "../../renderer/devices/headset/model";
+import { MOUSE_PRODUCTS } from "../../renderer/features/mouse/products";
+import { MODEL_CONFIGS } from "../../renderer/keyboard-3d/models/model-configs";
 import { assemblePage } from "./assemble";
 import { elementFaults } from "./required-ids";
 
@@ -11,10 +14,13 @@ test("the page has every element that the studio expects", () => {
   expect(elementFaults(page)).toEqual([]);
 });
 
-test("every picture on the page exists", () => {
-  const pictures = [...page.matchAll(/"(\/assets\/[^"\s]+\.(?:webp|svg|png))/g)].map(([, path]) => path);
-  expect(pictures.length).toBeGreaterThan(0);
-  expect(pictures.filter((path) => !existsSync(`${renderer}public${path}`))).toEqual([]);
+test.each([
+  ["picture on the page", page],
+  ["file of a 3D model", JSON.stringify([MODEL_CONFIGS, MOUSE_PRODUCTS, OV_CORDA_MODELS])],
+])("every %s exists", (_kind, text) => {
+  const files = [...text.matchAll(/"\.?(\/[^"\s?]+\.(?:webp|svg|png|glb))/g)].map(([, path]) => path);
+  expect(files.length).toBeGreaterThan(0);
+  expect(files.filter((path) => !existsSync(`${renderer}public${path}`))).toEqual([]);
 });
 
 test.each([

@@ -1,3 +1,5 @@
+import type { MouseSection } from "../../registry/families";
+
 /** Builders for the controls of the mouse panels. Controls that write to the mouse start disabled. */
 
 export type Attributes = Readonly<Record<string, string | number | boolean | undefined>>;
@@ -176,7 +178,7 @@ export function card({ id, title, note, ...gated }: Card, ...children: string[])
 }
 
 export interface Panel {
-  section: string;
+  section: MouseSection;
   eyebrow: string;
   title: string;
   description: string;

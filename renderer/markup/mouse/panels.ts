@@ -1,3 +1,4 @@
+import type { MouseSection } from "../../registry/families";
 import { buttonsPanel } from "./buttons";
 import { dpiPanel } from "./dpi";
 import { hapticsPanel } from "./haptics";
@@ -5,9 +6,18 @@ import { lightingPanel } from "./lighting";
 import { overviewPanel } from "./overview";
 import { pollingPanel } from "./polling";
 
-/** Returns the panels of the mouse workspace, in the order of their sections. */
+const PANELS: Readonly<Record<MouseSection, () => string>> = {
+  overview: overviewPanel,
+  buttons: buttonsPanel,
+  dpi: dpiPanel,
+  polling: pollingPanel,
+  haptics: hapticsPanel,
+  lighting: lightingPanel,
+};
+
+/** Returns the panels of the mouse workspace. */
 export function mousePanels(): string {
-  return [overviewPanel, buttonsPanel, dpiPanel, pollingPanel, hapticsPanel, lightingPanel]
+  return Object.values(PANELS)
     .map((panel) => panel())
     .join("\n");
 }

@@ -1,3 +1,4 @@
+import type { MouseSection } from "../../../registry/families";
 import type { MouseContext } from "../context";
 import { bindButtonSettings } from "./buttons";
 import { bindHaptics } from "./haptics";
@@ -11,15 +12,18 @@ export interface SettingsPanels {
   renderSettingsPanels(): void;
 }
 
+/** Functions that bind the settings on a section's panel. Each returns the function that fills them. */
+const BINDERS: Readonly<Record<MouseSection, (context: MouseContext) => () => void>> = {
+  overview: bindOverview,
+  buttons: bindButtonSettings,
+  dpi: bindSensorSettings,
+  polling: bindPolling,
+  haptics: bindHaptics,
+  lighting: bindLighting,
+};
+
 export function createSettingsPanels(context: MouseContext): SettingsPanels {
-  const panels = [
-    bindOverview(context),
-    bindButtonSettings(context),
-    bindSensorSettings(context),
-    bindPolling(context),
-    bindHaptics(context),
-    bindLighting(context),
-  ];
+  const panels = Object.values(BINDERS).map((bind) => bind(context));
   return {
     renderSettingsPanels() {
       for (const render of panels) render();
