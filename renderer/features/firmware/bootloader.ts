@@ -187,8 +187,8 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     }
     if (session.mode === "recovery") return false;
     const [keyboard, ...more] = await parts.returnedFirmwareApps(session);
-    if (session.stage === "prepared" && more.length === 0) {
-      return keyboard ? parts.connectFirmwareApp(true, keyboard) : false;
+    if (keyboard && session.stage === "prepared" && more.length === 0) {
+      return parts.connectFirmwareApp(true, keyboard);
     }
     // The keyboard has restarted since, so a running one may be another. Only the user knows. Don't hurry them.
     const isAsked = firmwareUpdate.phase === "bootloader-entry-error";

@@ -197,6 +197,8 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
 
   /** Returns the keyboard's device, which may have been plugged in again. Returns null if there is none. */
   async function reconnected(session: FirmwareSession): Promise<HIDDevice | null> {
+    // The search may be connecting it right now.
+    await page.connection.keyboardConnectionsSettled();
     const connected = await parts.connectedFirmwareAppDevice();
     if (connected) return connected;
     const [device, ...others] = await parts.returnedFirmwareApps(session);

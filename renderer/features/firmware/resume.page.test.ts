@@ -27,6 +27,8 @@ async function openReloaded({ damage = (_image: Uint8Array) => {}, ...saved }: S
   if (!session) throw new Error("Nothing was prepared.");
   damage(new Uint8Array(session.firmwareBytes));
   await passing(firmware.persistFirmwareSession({ ...session, ...saved }));
+  // It hasn't been restarted yet.
+  if (saved.stage === "prepared") await passing(desk.bench.plug(OV75, { firmware: OLD, granted: true }));
   firmware.clearFirmwareReconnectTimer();
   Object.assign(state.firmwareUpdate, { session: null, phase: "", mode: "" });
   await passing(desk.page.readIn.setLayout(ALUMINIUM));
@@ -37,6 +39,20 @@ test("an interrupted update shows its keyboard's model, and how it continues", a
   const { resume, phase, state, dom } = await openReloaded();
   expect([await resume(), phase(), state.layoutName]).toEqual([true, "awaiting-bootloader", OV75]);
   expect(dom.firmwareUpdateOverlay.hidden).toBe(false);
+});
+
+test("after a reload just before the restart, the dialog offers the restart, which works at once", async () => {
+  const { resume, phase, stage, press, dom, state } = await openReloaded({ stage: "prepared" });
+  await resume();
+  expect([phase(), dom.firmwareUpdatePrimaryButton.textContent]).toEqual([
+    "bootloader-entry-error",
+    "Restart keyboard",
+  ]);
+  // Studio is connecting the keyboard by itself.
+  await until(() => state.firmwareUpdate.appConnecting);
+  await press();
+  await until(() => stage() === "awaiting-bootloader" || phase() === "bootloader-entry-error");
+  expect(phase()).toBe("awaiting-bootloader");
 });
 
 test("a damaged image is never sent, and the user gets a new one", async () => {

@@ -27,6 +27,10 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
     return true;
   }
 
+  /** Returns true if the keyboard still has to be restarted. Its bootloader would be missing in the browser's list. */
+  const stillRuns = async (session: FirmwareSession) =>
+    session.stage === "prepared" && (await parts.returnedFirmwareApps(session)).length > 0;
+
   async function resume(session: FirmwareSession): Promise<boolean> {
     if (await dropStaleTrial(session)) return false;
 
@@ -36,7 +40,7 @@ export function createFirmwareResume(context: FirmwareContext): FirmwareResume {
       await page.readIn.setLayout(selectedLayout);
       await page.profiles?.activateProfileForLayout(selectedLayout);
     }
-    const phase = parts.firmwareResumePhase(session);
+    const phase = (await stillRuns(session)) ? "bootloader-entry-error" : parts.firmwareResumePhase(session);
     parts.setFirmwareRuntime({
       mode: session.mode,
       phase,
