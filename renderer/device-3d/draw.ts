@@ -61,7 +61,7 @@ function stepLength(view: DeviceView, time: number): number {
 }
 
 /** Turns the model and places the camera. */
-export function applyPose({ pose, shift, modelRoot, camera }: DeviceView): void {
+function applyPose({ pose, shift, modelRoot, camera }: DeviceView): void {
   modelRoot?.rotation.set(pose.pitch.value, pose.yaw.value, 0);
   modelRoot?.updateMatrixWorld();
   camera?.position.set(shift.value, pose.height.value, pose.distance.value);

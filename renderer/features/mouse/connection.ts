@@ -37,7 +37,7 @@ export interface MouseDevice {
   session: MouseSession;
 }
 
-export function deviceFor(product: MouseProduct, ports: MouseWiring["ports"]): MouseDevice {
+function deviceFor(product: MouseProduct, ports: MouseWiring["ports"]): MouseDevice {
   return { product, session: lockPrimaryClick(product.createSession(ports), product) };
 }
 

@@ -1,6 +1,5 @@
 import type { MouseCapability } from "../../../registry/mice";
 import { clampWhole, sameBytes, spans } from "../../hid/bytes";
-import { HeldDevice } from "../../hid/held-device";
 import { hasReportPair, type InputReport } from "../../hid/hid-device";
 import { pause } from "../../hid/pause";
 import { ReplySlot, ReplyTimeout } from "../../hid/reply-slot";
@@ -14,11 +13,10 @@ import {
   TormakUnsupportedCommandError,
 } from "../errors";
 import { listDevices } from "../find-device";
-import { MouseListeners } from "../mouse-listeners";
-import type { ConnectOptions, DisconnectOptions, HidNavigator, MouseEvent } from "../mouse-session";
+import { HeldMouse } from "../held-mouse";
+import type { ConnectOptions, DisconnectOptions, HidNavigator } from "../mouse-session";
 import type { MouseSettings } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
-import { closeMouse, openMouse } from "../open-mouse";
 import {
   DATA_BYTES,
   type PacketFields,
@@ -58,7 +56,7 @@ interface ExchangeOptions {
  * Opens the mouse, and reads and writes its store in requests and replies of 16 bytes. Only one exchange runs at a
  * time, but longer operations may alternate.
  */
-export class GarrowTransport {
+export class GarrowTransport extends HeldMouse {
   readonly spec: MouseSpec;
   readonly navigator: HidNavigator;
   readonly timeoutMs: number;
@@ -71,12 +69,11 @@ export class GarrowTransport {
   protected readonly followStatus: () => void = () => {};
   readonly #reportId: number;
   readonly #packetSize: number;
-  readonly #held = new HeldDevice();
   readonly #reply = new ReplySlot();
   readonly #queue = new SerialQueue();
-  readonly #listeners = new MouseListeners();
 
   constructor({ spec, navigatorRef = navigator, timeoutMs, retries }: GarrowSessionOptions) {
+    super();
     if (!spec?.usbFilters?.length || !spec.reportId) {
       throw new Error("A Tormak mouse product spec is required.");
     }
@@ -89,12 +86,8 @@ export class GarrowTransport {
     this.#packetSize = spec.packetSize ?? 16;
   }
 
-  get connected(): boolean {
-    return this.#held.opened;
-  }
-
   get device(): HIDDevice | null {
-    return this.#held.device;
+    return this.held.device;
   }
 
   requireCapability(capability: MouseCapability, label: string): void {
@@ -105,18 +98,6 @@ export class GarrowTransport {
   requireButton(index: number): void {
     if (this.spec.buttons.some((button) => button.index === Number(index))) return;
     throw new TormakProtocolError("Unknown physical button.");
-  }
-
-  descriptor() {
-    return this.#held.describe();
-  }
-
-  subscribe(listener: unknown): () => void {
-    return this.#listeners.subscribe(listener);
-  }
-
-  emit(event: MouseEvent): void {
-    this.#listeners.emit(event);
   }
 
   matchesIdentity(device: HIDDevice): boolean {
@@ -173,13 +154,13 @@ export class GarrowTransport {
         "The mouse or receiver could not be opened. Close any other Orvanta Studio tab or mouse configuration app, then reconnect the USB cable or dongle and try again.",
         { cause, causeMessage: messageOf(cause) },
       );
-    await openMouse(this, this.#held, this.#hid(), device, failure);
+    await this.openDevice(this.#hid(), device, failure);
     this.emit({ type: "connect", device: this.descriptor() });
     return device;
   }
 
   async disconnect(options: DisconnectOptions = {}): Promise<void> {
-    const closed = closeMouse(this.#held, options);
+    const closed = this.closeDevice(options);
     this.#reply.cancel(disconnected());
     this.lastSettings = null;
     this.activeSensorId = this.spec.sensor;
@@ -212,7 +193,7 @@ export class GarrowTransport {
    * exchanges check this themselves.
    */
   sameDevice(): () => void {
-    const device = this.#held.lease();
+    const device = this.held.lease();
     if (!device()) throw this.#notConnected();
     return () => {
       if (!device()) throw disconnected();
@@ -220,7 +201,7 @@ export class GarrowTransport {
   }
 
   async exchange(packet: Uint8Array<ArrayBuffer>, options: ExchangeOptions = {}): Promise<Uint8Array> {
-    const device = this.#held.lease();
+    const device = this.held.lease();
     if (!device()) throw this.#notConnected();
     const reply = await this.enqueue(async () => {
       try {
@@ -310,7 +291,7 @@ export class GarrowTransport {
   }
 
   async factoryReset(): Promise<true> {
-    const device = this.#held.lease();
+    const device = this.held.lease();
     if (!device()) throw this.#notConnected();
     const packet = this.commandPacket(TORMAK_COMMANDS.factoryReset);
     await this.enqueue(async () => {

@@ -1,15 +1,14 @@
-import { DeviceTasks, HeldDevice } from "../../hid/held-device";
+import { DeviceTasks } from "../../hid/held-device";
 import type { InputReport } from "../../hid/hid-device";
 import { pause } from "../../hid/pause";
 import { ReplySlot, ReplyTimeout } from "../../hid/reply-slot";
 import { messageOf, SelkaProtocolError } from "../errors";
 import { candidates, listDevices } from "../find-device";
+import { HeldMouse } from "../held-mouse";
 import { hasSelkaConfigCollection, isSelkaIdentity, isSelkaUsbIdentity, SELKA_REPORTS } from "../identity";
-import { MouseListeners } from "../mouse-listeners";
-import type { ConnectOptions, DisconnectOptions, HidNavigator, MouseEvent } from "../mouse-session";
+import type { ConnectOptions, DisconnectOptions, HidNavigator } from "../mouse-session";
 import type { MouseSettings } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
-import { closeMouse, openMouse } from "../open-mouse";
 import { SELKA_FRAME_LENGTHS, SELKA_SPEC } from "../selka";
 import {
   createSelkaFeaturePayload,
@@ -51,7 +50,7 @@ export interface ReceiverFacts {
  * The radio link to the mouse through its receiver. The receiver requests every table from the mouse, which has to be
  * awake. The mouse itself acknowledges writes, but a read may return the receiver's own copy. Both need pauses.
  */
-export class SelkaTransport {
+export class SelkaTransport extends HeldMouse {
   readonly spec: MouseSpec;
   readonly navigator: HidNavigator;
   readonly timing: SelkaTiming;
@@ -69,33 +68,16 @@ export class SelkaTransport {
    */
   lastSendAt = 0;
   lastWriteAt = 0;
-  readonly #held = new HeldDevice();
-  readonly #tasks = new DeviceTasks(this.#held);
-  readonly #listeners = new MouseListeners();
+  readonly #tasks = new DeviceTasks(this.held);
   readonly #acknowledgement = new ReplySlot<Acknowledgement>();
   /** The table that is being written, as it must read back. */
   #expected: Frame | null = null;
 
   constructor({ spec = SELKA_SPEC, navigatorRef = navigator, timing }: SelkaSessionOptions = {}) {
+    super();
     this.spec = spec;
     this.navigator = navigatorRef;
     this.timing = { ...SELKA_TIMING, ...timing };
-  }
-
-  get connected(): boolean {
-    return this.#held.opened;
-  }
-
-  descriptor() {
-    return this.#held.describe();
-  }
-
-  subscribe(listener: unknown): () => void {
-    return this.#listeners.subscribe(listener);
-  }
-
-  emit(event: MouseEvent): void {
-    this.#listeners.emit(event);
   }
 
   async connect({ request = true, device = null }: ConnectOptions = {}): Promise<HIDDevice | null> {
@@ -122,14 +104,14 @@ export class SelkaTransport {
         "The receiver could not be opened. Close any other Orvanta Studio tab or mouse app and try again.",
         { causeMessage: messageOf(cause) },
       );
-    await openMouse(this, this.#held, this.#hid(), device, failure);
+    await this.openDevice(this.#hid(), device, failure);
     this.cache = null;
     this.emit({ type: "connect", descriptor: this.descriptor() });
     return device;
   }
 
   async disconnect(options: DisconnectOptions = {}): Promise<void> {
-    const closed = closeMouse(this.#held, options);
+    const closed = this.closeDevice(options);
     this.cache = null;
     this.#acknowledgement.cancel(this.#notConnected());
     if (await closed) this.emit({ type: "disconnect", reason: options.reason ?? "closed" });

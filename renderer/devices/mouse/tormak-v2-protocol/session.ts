@@ -1,18 +1,17 @@
 import { clampWhole } from "../../hid/bytes";
-import { DeviceTasks, HeldDevice } from "../../hid/held-device";
+import { DeviceTasks } from "../../hid/held-device";
 import type { InputReport } from "../../hid/hid-device";
 import { pause } from "../../hid/pause";
 import { matchesUsbIdentity } from "../../hid/usb-identity";
 import { messageOf, TormakV2ProtocolError, TormakV2UnsupportedError } from "../errors";
 import { candidates, listDevices } from "../find-device";
+import { HeldMouse } from "../held-mouse";
 import { hasTormakV2ConfigCollection, isTormakV2Identity } from "../identity";
-import { MouseListeners } from "../mouse-listeners";
 import type {
   ConnectOptions,
   DebounceKind,
   DisconnectOptions,
   HidNavigator,
-  MouseEvent,
   MouseSession,
   SensorSettingName,
   StageChange,
@@ -26,7 +25,6 @@ import type {
   MouseSettings,
 } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
-import { closeMouse, openMouse } from "../open-mouse";
 import { TORMAK_V2_FIRMWARE_MESSAGE } from "../tormak-v2";
 import { ENTRY_BYTES, entryBytes } from "./button-table";
 import {
@@ -70,7 +68,7 @@ export function createTormakV2MouseSession(options: TormakV2SessionOptions): Tor
  * profiles. The mouse confirms nothing, so everything that can be read is read back. Every public operation is one task
  * of the queue. The functions named "raw" are steps of a task and never use the queue themselves.
  */
-export class TormakV2MouseSession implements MouseSession {
+export class TormakV2MouseSession extends HeldMouse implements MouseSession {
   readonly spec: MouseSpec;
   readonly navigator: HidNavigator;
   readonly shortFeatureReader: ShortFeatureReader | null;
@@ -81,34 +79,17 @@ export class TormakV2MouseSession implements MouseSession {
   /** Time before which no write and no table read may start. */
   busyUntil = 0;
   readonly macroCache = new Map<number, ContextMacro>();
-  readonly #held = new HeldDevice();
-  readonly #tasks = new DeviceTasks(this.#held);
-  readonly #listeners = new MouseListeners();
+  readonly #tasks = new DeviceTasks(this.held);
   #notices = 0;
 
   constructor({ spec, navigatorRef = navigator, shortFeatureReader }: TormakV2SessionOptions) {
+    super();
     if (!spec?.modelKey || !spec.shortReportId || !spec.longReportId) {
       throw new Error("A TORMAK V2 product spec is required.");
     }
     this.spec = spec;
     this.navigator = navigatorRef;
     this.shortFeatureReader = typeof shortFeatureReader === "function" ? shortFeatureReader : null;
-  }
-
-  get connected(): boolean {
-    return this.#held.opened;
-  }
-
-  descriptor() {
-    return this.#held.describe();
-  }
-
-  subscribe(listener: unknown): () => void {
-    return this.#listeners.subscribe(listener);
-  }
-
-  emit(event: MouseEvent): void {
-    this.#listeners.emit(event);
   }
 
   matchesIdentity(device: HIDDevice): boolean {
@@ -148,14 +129,14 @@ export class TormakV2MouseSession implements MouseSession {
         "The mouse could not be opened. Close any other Orvanta Studio tab or mouse configuration app and try again.",
         { causeMessage: messageOf(cause) },
       );
-    await openMouse(this, this.#held, this.#hid(), device, failure);
+    await this.openDevice(this.#hid(), device, failure);
     this.#forget();
     this.emit({ type: "connect", descriptor: this.descriptor() });
     return device;
   }
 
   async disconnect(options: DisconnectOptions = {}): Promise<void> {
-    const closed = closeMouse(this.#held, options);
+    const closed = this.closeDevice(options);
     this.#forget();
     if (await closed) this.emit({ type: "disconnect", reason: options.reason ?? "closed" });
   }

@@ -7,7 +7,7 @@ import type { ActionKind } from "../state";
 const MIN_ACTION_BYTES = 3;
 
 /** Returns the presets, without those for features that the mouse lacks. */
-export function offeredPresets({ spec, assignments }: MouseProduct, settings: MouseSettings): ButtonPreset[] {
+function offeredPresets({ spec, assignments }: MouseProduct, settings: MouseSettings): ButtonPreset[] {
   const { decorationLighting, hardwareProfiles } = spec.capabilities;
   const lacking: Readonly<Partial<Record<string, boolean>>> = {
     lighting: decorationLighting !== true,

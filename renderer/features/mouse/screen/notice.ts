@@ -9,7 +9,7 @@ interface Notice {
 }
 
 /** Returns the text of the strip below all panels: why there is no mouse, or why the last change failed. */
-export function noticeView(
+function noticeView(
   state: Pick<MouseWorkspaceState, "actionMessage" | "connecting" | "lastConnectionError" | "problem">,
   connected: boolean,
   { name, hint = "" }: { name: string; hint?: string | undefined },
