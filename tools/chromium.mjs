@@ -2,6 +2,30 @@ import { accessSync, constants } from "node:fs";
 import { posix, win32 } from "node:path";
 
 /**
+ * Features that are switched off. With the first two, every new page also loads the browser's own address bar, which
+ * takes as long as Studio does. The others are the ones that Playwright switches off, because this list replaces its own.
+ */
+const WITHOUT_FEATURES = [
+  "WebUIOmniboxPopup",
+  "WebUIOmniboxAimPopup",
+  "AimEnabled",
+  "AvoidCorsURLLoaderRestartOnRedirect",
+  "AvoidUnnecessaryBeforeUnloadCheckSync",
+  "DestroyProfileOnBrowserClose",
+  "HttpsFirstBalancedModeAutoEnable",
+  "HttpsUpgrades",
+  "LensOverlay",
+  "MediaRouter",
+  "NetworkTimeServiceQuerying",
+  "OptimizationHints",
+  "PaintHolding",
+  "PreconnectToSearch",
+  "SuppressFullscreenFromUnfocusedView",
+  "TcpPortRandomizationWin",
+  "ThirdPartyStoragePartitioning",
+];
+
+/**
  * Switches that make Chromium draw 3D in software, so that it looks the same everywhere. The page itself is drawn
  * without a graphics card too, because a simulated one would take ten times as long.
  */
@@ -9,6 +33,7 @@ export const CHROMIUM_SWITCHES = [
   "--use-angle=swiftshader",
   "--enable-unsafe-swiftshader",
   "--disable-gpu-compositing",
+  `--disable-features=${WITHOUT_FEATURES.join()}`,
 ];
 
 /** Switch that keeps keyboards in 2D. In software, a picture of the live 3D keyboard takes almost a second. */
