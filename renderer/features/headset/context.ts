@@ -7,7 +7,6 @@ import type { HeadsetChanges } from "./changes";
 import type { HeadsetConnection } from "./connection";
 import type { DriverInstall } from "./driver-install";
 import type { HeadsetEqualizer } from "./equalizer";
-import type { HeadsetFeatures } from "./features";
 import type { FinishMenu } from "./finishes";
 import type { ControlGuide } from "./guide";
 import type { MicrophoneMeter } from "./microphone";
@@ -15,6 +14,7 @@ import type { HeadsetModelView } from "./model-view";
 import type { CurrentProfile } from "./profile-driver";
 import type { HeadsetSections } from "./sections";
 import type { HeadsetWorkspaceState } from "./state";
+import type { HeadsetFeatures } from "./surround-and-noise";
 import type { TestTones } from "./tones";
 import type { WindowsAudio } from "./windows-audio";
 

@@ -6,7 +6,6 @@ import { createConnection } from "./connection";
 import type { HeadsetContext, HeadsetParts, HeadsetWiring } from "./context";
 import { createDriverInstall } from "./driver-install";
 import { createHeadsetEqualizer } from "./equalizer";
-import { createFeatures } from "./features";
 import { createFinishMenu } from "./finishes";
 import { createControlGuide } from "./guide";
 import { createMicrophoneMeter } from "./microphone";
@@ -14,6 +13,7 @@ import { createHeadsetModelView } from "./model-view";
 import { createCurrentProfile, createProfileDriver } from "./profile-driver";
 import { createSections } from "./sections";
 import { createHeadsetState } from "./state";
+import { createFeatures } from "./surround-and-noise";
 import { createTestTones } from "./tones";
 import { createWindowsAudio } from "./windows-audio";
 

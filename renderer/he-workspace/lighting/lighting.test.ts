@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import { HE_LIGHT_EFFECTS } from "../../devices/he-keyboard/light-effects";
 import { DT61_AL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import { stateWithLayout } from "../keys/test/state";
-import { offeredEffects } from "./effects";
 import { boardColors, keyColorsFrom } from "./key-colors";
+import { offeredEffects } from "./offered-effects";
 
 test("the list has the keyboard's own effects, whatever their names, and those that are always offered", () => {
   const lightList = [{ value: 2, title: "Tide" }, { id: 8 }, 13, { name: "Broken" }];

@@ -2,7 +2,7 @@ import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { Studio } from "../../studio/core/page";
 import { followArrows } from "../keymap/arrow-focus";
 import { normalizeColorHex } from "../keys/colors";
-import { type LightEffect, offeredEffects } from "./effects";
+import { type LightEffect, offeredEffects } from "./offered-effects";
 import type { KeyPainting } from "./painting";
 
 interface LightingPreset {

@@ -1,14 +1,9 @@
+import { tormakSensorSpec } from "../../devices/mouse/sensors";
 import { MOUSE_IDS } from "../../features/mouse/control-ids";
 import { element, panel, range, select, toggle } from "./controls";
 
-/** Lift-off levels that are shown until the controller knows the sensor. */
-const LIFT_OFF = [
-  [1, "0.7 mm"],
-  [2, "0.9 mm"],
-  [3, "1.2 mm"],
-  [4, "1.4 mm"],
-  [5, "1.5 mm"],
-] as const;
+/** Lift-off levels of the most common sensor. They are shown until the controller knows the mouse's own. */
+const LIFT_OFF = tormakSensorSpec("").lod;
 
 const SENSOR_MODES = [
   [0, "LP"],
