@@ -73,7 +73,7 @@ function entryElement({ message, detail, time }: LogEntry): HTMLElement {
     const dim = document.createElement("span");
     dim.textContent = detail;
     block.append(" ", dim);
-    // The panel cuts off text that is longer than its line.
+    // Older entries are cut off at the end of their line.
     block.title = detail;
   }
   return block;

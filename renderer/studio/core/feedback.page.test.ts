@@ -1,5 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { nextTask } from "../../devices/hid/next-task";
+import { openTestPage } from "../test/page";
+import "../../styles.css";
 import { createActivityLog } from "./activity-log";
 import { createButtonFeedback } from "./button-feedback";
 import { testStudio } from "./test/studio";
@@ -57,4 +59,20 @@ test("a button shows that it is busy, then done, and then its own state", async 
   button.disabled = false;
   expect(await runButtonFeedback(button, () => Promise.reject(new Error("gone")))).toBe(false);
   expect(log).toHaveBeenCalledExactlyOnceWith("Action failed", "gone");
+});
+
+test("the newest entry is readable in full, and all entries while the log has the focus", async () => {
+  const { dom } = openTestPage();
+  const log = dom.activityLog;
+  log.style.width = "300px";
+  const { log: report } = createActivityLog({ ...testStudio(), dom });
+  const reason = "The previous settings were restored. Reconnect the keyboard and choose the profile again.";
+  report("Profile switch canceled", reason);
+  report("Profile import failed", reason);
+  await nextTask();
+  document.body.replaceChildren(log);
+  const isCut = () => [...log.children].map(({ scrollWidth, clientWidth }) => scrollWidth > clientWidth);
+  expect(isCut()).toEqual([false, true]);
+  log.focus();
+  expect(isCut()).toEqual([false, false]);
 });
