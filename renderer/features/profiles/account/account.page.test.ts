@@ -199,21 +199,30 @@ test("signing out needs no server, also when the session has expired", async () 
   expect(Object.keys(localStorage).filter((key) => key.endsWith("-auth-token"))).toEqual([]);
 });
 
-test("a sign-in that ends by itself says so, until the next one", async () => {
-  const { dom, state, profiles, signIn, backend } = await openSignInDesk();
-  await signIn();
-  letHoursPass();
-  backend.next(
-    ({ url }) => url.includes("refresh_token"),
-    async () => Response.json({ code: "refresh_token_not_found", message: "Not found" }, { status: 400 }),
-  );
-  await profiles.synchronizeCloudProfiles();
-  await expect.poll(() => dom.signedOutNotice.hidden).toBe(false);
-  expect(state.auth.user).toBeNull();
-  await profiles.openProfileAuth();
-  expect(dom.signedOutNotice.hidden).toBe(true);
-  expect(await signIn()).toBe(true);
-});
+test.each(["has expired", "was ended by the server"])(
+  "a session that %s says so, until the next one",
+  async (end) => {
+    const { dom, state, profiles, signIn, backend } = await openSignInDesk();
+    await signIn();
+    if (end === "has expired") letHoursPass();
+    else {
+      backend.next(
+        ({ url }) => url.includes("device_profiles"),
+        async () => Response.json({ message: "JWT expired" }, { status: 401 }),
+      );
+    }
+    backend.next(
+      ({ url }) => url.includes("refresh_token"),
+      async () => Response.json({ code: "refresh_token_not_found", message: "Not found" }, { status: 400 }),
+    );
+    await profiles.synchronizeCloudProfiles();
+    await expect.poll(() => dom.signedOutNotice.hidden).toBe(false);
+    expect(state.auth.user).toBeNull();
+    await profiles.openProfileAuth();
+    expect(dom.signedOutNotice.hidden).toBe(true);
+    expect(await signIn()).toBe(true);
+  },
+);
 
 test("a full storage keeps nobody from signing in", async () => {
   const { profiles, signIn, state } = await openSignInDesk();

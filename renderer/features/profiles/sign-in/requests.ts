@@ -26,7 +26,10 @@ export function createRequests(client: () => SupabaseClient): Fetch {
     if (response.ok && OPENS_SESSION.test(address)) return withoutServerTime(response);
     if (response.status !== 401 || address.includes("/auth/v1/")) return response;
     // The computer's clock was set back since the session began.
-    const { data } = await client().auth.refreshSession();
+    const { auth } = client();
+    const { data, error } = await auth.refreshSession();
+    // The client keeps a session that should still be valid, even if the server has ended it.
+    if (error?.status === 400) await auth.signOut({ scope: "local" });
     if (!data.session) return response;
     const headers = new Headers(init?.headers);
     headers.set("Authorization", `Bearer ${data.session.access_token}`);
