@@ -1,5 +1,5 @@
 import { isObject } from "../../devices/he-keyboard/numbers";
-import { errorMessage } from "../../studio/core/texts";
+import { technicalMessage } from "../../studio/core/texts";
 
 const LONGEST = 180;
 
@@ -7,7 +7,7 @@ const LONGEST = 180;
 export function firmwareErrorDiagnostic(error: unknown): string {
   const deepest = deepestCause(error);
   const code = codeOf(error) || codeOf(deepest);
-  const message = errorMessage(deepest).replace(/\s+/g, " ").trim();
+  const message = technicalMessage(deepest).replace(/\s+/g, " ").trim();
   const isNamed = message.toLowerCase().startsWith(code.toLowerCase());
   return (isNamed ? message : `${code}: ${message}`).slice(0, LONGEST);
 }

@@ -59,8 +59,7 @@ export function createDeviceMode({ state, page }: GamepadContext): DeviceMode {
             return true;
           })
           .catch((error) => {
-            // The SDK's messages contain the names of its functions.
-            refusal = errorMessage(error).replace(/\w+ timed out \(\d+ms\)/, "The keyboard didn't answer.");
+            refusal = errorMessage(error);
             throw error;
           }),
       );

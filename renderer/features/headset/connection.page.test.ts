@@ -78,7 +78,7 @@ test.each<[what: string, prepare: (page: Headset) => unknown, request: boolean, 
     "headset that another program holds",
     async ({ bench }) => (await bench.plug("OVCORDA", { granted: true })).fail("refuse-open"),
     false,
-    "Failed to open the device.",
+    "The device is in use or not ready. Close other Studio windows and reconnect it.",
   ],
 ])("a %s leaves the devices to others", async (_what, prepare, request, says) => {
   const page = await openHeadset("sound");

@@ -1,8 +1,8 @@
 import { OV_CORDA_MODEL_KEY } from "../../registry";
 import type { HeadsetController } from "../../studio/core/controllers";
-import { setText } from "../../studio/core/texts";
+import { errorMessage, setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
-import { hexId, readableError } from "./texts";
+import { hexId } from "./texts";
 
 export interface HeadsetConnection
   extends Pick<
@@ -98,7 +98,7 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
       if (error instanceof Error && error.name === "NotFoundError") {
         return refuse("Chooser closed · no device was changed");
       }
-      const reason = readableError(error);
+      const reason = errorMessage(error);
       ports.log("OV Corda connection failed", reason);
       return refuse(reason);
     } finally {
@@ -124,7 +124,7 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
     async disconnect() {
       await session
         .disconnect()
-        .catch((error) => ports.log("OV Corda disconnect failed", readableError(error)));
+        .catch((error) => ports.log("OV Corda disconnect failed", errorMessage(error)));
       ports.releaseHidTabLock();
       parts.resetProtocolState();
       parts.setActionMessage("HID session closed · Windows audio remains available");

@@ -1,8 +1,8 @@
 import type { DriverInstallation } from "../../studio/core/desktop-bridge";
+import { errorMessage } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
 import { driverCanRepair } from "./driver-view";
 import type { EqualizerPanelState } from "./state";
-import { readableError } from "./texts";
 
 export interface DriverInstall {
   installEqualizerDriver(): Promise<boolean>;
@@ -58,7 +58,7 @@ export function createDriverInstall({ dom, ports, state, desktop, parts }: Heads
         Object.assign(panel, NOT_INSTALLED[answer.status]);
         return answer;
       } catch (error) {
-        panel.error = readableError(error);
+        panel.error = errorMessage(error);
         panel.installStatus = "Install failed";
         parts.setActionMessage(panel.error);
         ports.log("OV Corda driver not installed", panel.error);

@@ -1,5 +1,5 @@
 import type { DesktopBridge, EqualizerState } from "../../studio/core/desktop-bridge";
-import { setText } from "../../studio/core/texts";
+import { errorMessage, setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
 import { driverView } from "./driver-view";
 import { endpointHelp } from "./endpoint-help";
@@ -13,7 +13,6 @@ import {
   sameBands,
 } from "./equalizer-presets";
 import { oneAtATime } from "./one-at-a-time";
-import { readableError } from "./texts";
 
 export interface HeadsetEqualizer {
   /** Reads the equalizer. Returns true if it can be changed. Does nothing while another operation runs. */
@@ -117,7 +116,7 @@ export function createHeadsetEqualizer({
       return isReady;
     } catch (error) {
       Object.assign(panel, { supported: false, writable: false, isRead: false, reason: "" });
-      panel.error = readableError(error);
+      panel.error = errorMessage(error);
       if (announce) parts.setActionMessage(panel.error);
       return false;
     }
@@ -157,7 +156,7 @@ export function createHeadsetEqualizer({
         applyEqualizerState(await change(bridge));
         return isKept();
       } catch (error) {
-        failure = readableError(error);
+        failure = errorMessage(error);
         return false;
       }
     });

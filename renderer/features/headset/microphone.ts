@@ -1,7 +1,6 @@
-import { setText } from "../../studio/core/texts";
+import { errorMessage, setText } from "../../studio/core/texts";
 import { showRangeText } from "../../ui/range-fields";
 import type { HeadsetContext } from "./context";
-import { readableError } from "./texts";
 
 export interface MicrophoneMeter {
   /** Starts the test. Stops a running one instead, and returns false. */
@@ -98,7 +97,7 @@ export function createMicrophoneMeter({ dom, ports, state, parts }: HeadsetConte
       return true;
     } catch (error) {
       const isRefused = error instanceof DOMException && error.name === "NotAllowedError";
-      return fail(isRefused ? "Microphone permission was not granted" : readableError(error));
+      return fail(isRefused ? "Microphone permission was not granted" : errorMessage(error));
     } finally {
       button.disabled = false;
       if (hadFocus && document.activeElement === document.body) button.focus();

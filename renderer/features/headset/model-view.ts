@@ -2,9 +2,8 @@ import type { OvCordaViewer } from "../../device-3d/headset-viewer";
 import { OV_CORDA_MODEL_KEY } from "../../registry";
 import { productPicture } from "../../registry/product-picture";
 import type { SuspendOptions } from "../../studio/core/controllers";
-import { setText } from "../../studio/core/texts";
+import { errorMessage, setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
-import { readableError } from "./texts";
 
 /** The live 3D headset. Its viewer loads when the workspace is first shown. */
 export interface HeadsetModelView {
@@ -53,7 +52,7 @@ export function createHeadsetModelView({
     } catch (error) {
       isRequested = false; // the next visit tries again
       setText(dom.ovCordaViewerStatus, "3D view failed to load");
-      ports.log("3D view failed", readableError(error));
+      ports.log("3D view failed", errorMessage(error));
     }
   }
 

@@ -1,10 +1,11 @@
 import { CONTROL_REPORT } from "../../devices/headset/control-messages";
 import { OV_CORDA_FEATURES, ovCordaFeatureById } from "../../devices/headset/features";
 import { bytesToHex } from "../../devices/headset/report-log";
+import { errorMessage } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
 import { oneAtATime } from "./one-at-a-time";
 import type { HeadsetProfile } from "./profile";
-import { hexId, readableError } from "./texts";
+import { hexId } from "./texts";
 
 /** The settings that the headset itself stores: surround sound and AI noise reduction. */
 export interface HeadsetFeatures {
@@ -57,7 +58,7 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
         parts.setActionMessage(await operation());
         return true;
       } catch (error) {
-        const reason = readableError(error);
+        const reason = errorMessage(error);
         parts.setActionMessage(`${reason}${afterwards}`);
         ports.log(failed, reason);
         return false;
@@ -75,7 +76,7 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
       return params;
     } catch (error) {
       featureStates.delete(featureId);
-      probeErrors.set(featureId, readableError(error));
+      probeErrors.set(featureId, errorMessage(error));
       throw error;
     }
   }
@@ -113,7 +114,7 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
           featureStates.set(featureId, [...params]);
           probeErrors.delete(featureId);
         } catch (error) {
-          probeErrors.set(featureId, readableError(error));
+          probeErrors.set(featureId, errorMessage(error));
           // After a failure, the session has restored the headset and read its present state.
           const held = session.featureStates.get(featureId);
           if (held) featureStates.set(featureId, [...held]);

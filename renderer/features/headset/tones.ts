@@ -1,5 +1,5 @@
+import { errorMessage } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
-import { readableError } from "./texts";
 
 export interface TestTones {
   /** Plays a short tone in one ear, and highlights that side of the model. */
@@ -37,7 +37,7 @@ export function createTestTones({ ports, state, parts }: HeadsetContext): TestTo
       };
     } catch (error) {
       void context?.close();
-      return fail(readableError(error));
+      return fail(errorMessage(error));
     }
     parts.setActionMessage(`${ear.side} channel tone sent to the current system output`);
     return true;

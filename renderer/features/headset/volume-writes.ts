@@ -1,6 +1,6 @@
 import type { AudioEndpoint, AudioFlow, DesktopBridge } from "../../studio/core/desktop-bridge";
+import { errorMessage } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
-import { readableError } from "./texts";
 
 export interface VolumeWrites {
   /**
@@ -58,7 +58,7 @@ export function createVolumeWrites(
         isSettled = answer !== null && write.target === target;
       }
     } catch (error) {
-      failure = readableError(error);
+      failure = errorMessage(error);
     }
     // Nothing may run between the last look at the target and this line. Later requests start the next run.
     write.active = false;

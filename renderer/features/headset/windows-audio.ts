@@ -1,11 +1,10 @@
 import type { AudioEndpoint, AudioFlow, AudioState, DesktopBridge } from "../../studio/core/desktop-bridge";
-import { setText } from "../../studio/core/texts";
+import { errorMessage, setText } from "../../studio/core/texts";
 import { drawRange } from "../../ui/range-fields";
 import type { HeadsetContext } from "./context";
 import { endpointHelp } from "./endpoint-help";
 import { oneAtATime } from "./one-at-a-time";
 import type { WindowsAudioState } from "./state";
-import { readableError } from "./texts";
 import { createVolumeWrites, profilePart, type VolumeWrites } from "./volume-writes";
 
 export interface WindowsAudio extends VolumeWrites {
@@ -120,7 +119,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
       return found.supported && FLOWS.some(audioEndpoint);
     } catch (error) {
       storeAll({});
-      audio.error = readableError(error);
+      audio.error = errorMessage(error);
       if (announce) parts.setActionMessage(audio.error);
       return false;
     }
@@ -138,7 +137,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
         parts.setActionMessage(`${endpoint.name}: ${endpoint.muted ? "muted" : "active"}`);
         return endpoint.muted !== enabled;
       } catch (error) {
-        const message = readableError(error);
+        const message = errorMessage(error);
         parts.setActionMessage(message);
         ports.log("Windows mute not changed", message);
         return false;

@@ -1,4 +1,4 @@
-import { errorMessage } from "../../studio/core/texts";
+import { errorMessage, technicalMessage } from "../../studio/core/texts";
 
 /** Errors from the server, the client or the browser, and what they mean for the user. */
 const MEANINGS: readonly (readonly [pattern: RegExp, meaning: string])[] = [
@@ -11,6 +11,6 @@ const MEANINGS: readonly (readonly [pattern: RegExp, meaning: string])[] = [
 
 /** Returns the reason for an account error, as a text for the user. */
 export function accountErrorMessage(error: unknown): string {
-  const message = errorMessage(error);
-  return MEANINGS.find(([pattern]) => pattern.test(message))?.[1] ?? message;
+  const text = technicalMessage(error);
+  return MEANINGS.find(([pattern]) => pattern.test(text))?.[1] ?? errorMessage(error);
 }

@@ -20,6 +20,15 @@ export interface ProfileFiles {
 /** Members that aren't settings. Files of other kinds can have them too. */
 const FACTS = ["app", "version", "layout", "exportedAt", "needsDeviceSeed"];
 
+/** Returns null for text that isn't JSON. */
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return null;
+  }
+}
+
 export function createProfileFiles(context: ProfileContext): ProfileFiles {
   const { state, page, profiles } = context;
 
@@ -32,7 +41,7 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
   }
 
   async function readFile(file: File): Promise<ProfileData> {
-    const data: unknown = JSON.parse(await file.text());
+    const data = parsed(await file.text());
     const layout = isRecord(data) && data.layout;
     const current = profiles.currentProfileModelKey();
     if (layout && layout !== current) {

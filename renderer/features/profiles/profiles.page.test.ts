@@ -424,7 +424,7 @@ describe("a profile as a file", () => {
 
   test.each([
     ["x".repeat(1_048_577), "File is too large."],
-    ["{", /JSON/],
+    ["{", "This file doesn't contain a profile."],
     ["[]", "This file doesn't contain a profile."],
     ['{ "name": "shopping", "version": 3 }', "This file doesn't contain a profile."],
     ['{ "app": "Other", "layout": "", "keyMaps": null }', "This file doesn't contain a profile."],

@@ -1,3 +1,4 @@
+import { inUserWords } from "../../studio/core/error-words";
 import type { Studio } from "../../studio/core/page";
 import type { StudioState } from "../../studio/core/state";
 import { setText } from "../../studio/core/texts";
@@ -19,8 +20,9 @@ function cleanupView(state: StudioState): CleanupView {
   const enabled = !busy && (state.connected || active);
   // There is room for one backup, and another keyboard's is using it. This keyboard works as usual.
   const another = !busy && backupOfAnother(state) !== null;
-  // The SDK's messages contain the names of its functions.
-  const message = state.cleanupModeMessage.replace(/\w+ timed out \(\d+ms\)/g, "The keyboard didn't answer.");
+  // "Restore" is the way to try again, so the usual advice would be one too many.
+  const silence = /\w+ timed out \(\d+ms\)/g;
+  const message = inUserWords(state.cleanupModeMessage.replace(silence, "The keyboard didn't answer."));
   const isRecovery = state.cleanupModeRecoveryPending && !active && !another;
   const resting = active ? "On" : another ? "Forget backup" : isRecovery ? "Restore" : "Off";
   const working = state.cleanupModePhase === "restoring" ? "Restoring keys" : "Preparing keys";

@@ -67,7 +67,7 @@ describe.each([[OV75_RILO_LAYOUT], [DT61_PL_LAYOUT]])("%s", (modelKey) => {
     ["skipped-key", "Firmware read-back failed for 1 key. Not changed: A."],
     ["ignore-write", "Firmware read-back failed for 2 keys. Not changed: A, S."],
     ["forgotten-write", "Firmware persistence check failed for 2 keys. Not changed: A, S."],
-    ["refuse-write", "Failed to write the report."],
+    ["refuse-write", "The connection to the device failed. Reconnect it and try again."],
   ])("a failed write (%s) is reported, and the page doesn't change", async (fault, reason) => {
     const { page, state, to, keyboard, logged } = await openKeymapDesk(modelKey);
     keyboard.fail(fault, { after: 1 });
@@ -92,7 +92,7 @@ test("a binding whose answer is lost shows what the keyboard has", async () => {
     return updates;
   });
   expect([bound, state.keyMaps.default.get(indexOf("KeyA"))?.code]).toEqual([false, "Tab"]);
-  expect(logged).toEqual([expect.stringMatching(/^Combo key failed: .* timed out/)]);
+  expect(logged).toEqual([expect.stringMatching(/^Combo key failed: .* didn't answer/)]);
 });
 
 test("changes that waited for an unplugged keyboard aren't written to another one", async () => {

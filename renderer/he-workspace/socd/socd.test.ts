@@ -121,7 +121,13 @@ test.each([
 );
 
 test.each([
-  ["request", "lose-request", 2, "SOCD failed: setSocdPower timed out (5000ms)", [AD]],
+  [
+    "request",
+    "lose-request",
+    2,
+    "SOCD failed: The keyboard didn't answer. Reconnect it and try again.",
+    [AD],
+  ],
   ["answer to the write", "lose-reply", 4, "SOCD synced", [AD, WS]],
   ["answer to the read-back", "lose-reply", 5, "SOCD synced", [AD, WS]],
 ])("a lost %s: the page shows what the keyboard has", async (_what, fault, after, told, rules) => {

@@ -1,5 +1,5 @@
 import type { Studio } from "../core/page";
-import { errorMessage } from "../core/texts";
+import { errorMessage, technicalMessage } from "../core/texts";
 import { needsLinuxHidSetup } from "../linux/access-rule";
 
 /** Errors that browsers report, each with advice that helps the user. */
@@ -12,18 +12,13 @@ const ADVICE: readonly (readonly [error: RegExp, advice: string])[] = [
     /did not answer (the HID |VIA )?command/i,
     "The keyboard didn't answer. Press one of its keys to wake it, or reconnect it, then try again.",
   ],
-  // Browsers open a chooser only shortly after a click.
-  [/user gesture/i, "The browser couldn't open its device list. Click again."],
-  [
-    /dynamically imported module|has not been loaded/i,
-    "Part of Orvanta Studio didn't load. Reload the page.",
-  ],
+  [/has not been loaded/i, "Part of Orvanta Studio didn't load. Reload the page."],
 ];
 
 /** Returns what the gate shows for an error. */
 export function connectionFailureMessage(error: unknown): string {
-  const text = errorMessage(error);
-  return ADVICE.find(([pattern]) => pattern.test(text))?.[1] ?? (text || "Connection failed");
+  const text = technicalMessage(error);
+  return ADVICE.find(([pattern]) => pattern.test(text))?.[1] ?? (errorMessage(error) || "Connection failed");
 }
 
 /** Shows the user why a connection failed and what helps. `device` is the device that was being opened. */

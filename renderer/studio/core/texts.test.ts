@@ -27,3 +27,28 @@ test.each([
   [circular, "[object Object]"],
   [Object.create(null), "[object Object]"],
 ])("names the failure %o", (failure, line) => expect(errorMessage(failure)).toBe(line));
+
+test.each([
+  ["setPollRate timed out (5000ms)", "The keyboard didn't answer. Reconnect it and try again."],
+  ["OVR87 did not answer command 0x2C.", "OVR87 didn't answer. Reconnect it and try again."],
+  [
+    new Error("Lighting: Failed to write the feature report."),
+    "Lighting: The connection to the device failed. Reconnect it and try again.",
+  ],
+  [
+    new Error("Mouse command 0x1b timed out."),
+    "The mouse didn't answer. Move it to wake it, then try again.",
+  ],
+  [new Error("OV SELKA rejected the 0x08 settings write."), "OV SELKA didn't keep the change. Try again."],
+  [
+    new DOMException(
+      "Failed to execute 'setItem' on 'Storage': Setting the value of 'a:b' exceeded the quota.",
+    ),
+    "The browser has no room left for Studio. Delete profiles that you don't need.",
+  ],
+  [
+    new TypeError("Cannot read properties of null (reading 'x')"),
+    "Studio made a mistake. Reload the page and try again. (Cannot read properties of null (reading 'x'))",
+  ],
+  [new Error("Reconnect the mouse."), "Reconnect the mouse."],
+])("tells the user what %s means", (failure, words) => expect(errorMessage(failure)).toBe(words));

@@ -1,5 +1,6 @@
 import { HE_BOARDS, USB_NAME_ENDING } from "../../devices/he-keyboard/boards";
 import { peripheralModel } from "../../registry/lookups";
+import { inUserWords } from "./error-words";
 
 const nameOf = (modelKey: string) => peripheralModel(modelKey)?.displayName ?? "";
 
@@ -33,8 +34,13 @@ export function sanitizeUiText(value: unknown): string {
   return text.trim();
 }
 
-/** Returns one line of text for any thrown value. Never throws. */
+/** Returns what any thrown value means for the user, in one line. Never throws. */
 export function errorMessage(error: unknown): string {
+  return inUserWords(technicalMessage(error));
+}
+
+/** Returns the text of any thrown value, for support and for code that compares it. Never throws. */
+export function technicalMessage(error: unknown): string {
   if (typeof error === "string") return sanitizeUiText(error);
   if (!error) return "Unknown hardware error";
   try {
