@@ -31,8 +31,12 @@ const MEANINGS: readonly (readonly [error: RegExp, meaning: string])[] = [
   ],
   [/Failed to fetch$/, "The server can't be reached. Check your internet connection."],
   [
-    /(Failed to execute .*)?exceeded the quota\.?|The quota has been exceeded\.?/,
+    /(\w+Error: )?(Failed to .*)?exceeded the quota\.?|The quota has been exceeded\.?/,
     "The browser has no room left for Studio. Delete profiles that you don't need.",
+  ],
+  [
+    /Failed to read the '\w+' property from 'Window': Access is denied for this document\./,
+    "The browser doesn't let Studio save anything. Allow cookies for this page.",
   ],
   [/.*\bJSON\b.*/, "The data is damaged."],
   // Errors in Studio itself. Support needs their text.
