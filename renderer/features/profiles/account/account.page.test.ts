@@ -21,7 +21,7 @@ test("who wants a new profile signs in first, and has it then", async () => {
   expect(dom.profileAuthStatus.textContent).toBe("Enter a valid email address.");
   expect(await signIn(" Mara@Player.example ")).toBe(true);
   expect([dom.profileAuthOverlay.hidden, state.auth.user?.email]).toEqual([true, EMAIL]);
-  expect(names()).toHaveLength(2);
+  await expect.poll(names).toHaveLength(2);
   await profiles.synchronizeCloudProfiles();
   expect(backend.rows("device_profiles")).toHaveLength(2);
 });
@@ -72,16 +72,16 @@ test.each<[string, (studio: Studio) => () => void]>([
 });
 
 test("who mistypes the code can type it again at once", async () => {
-  const { dom, profiles, signIn, backend } = await openSignInDesk();
+  const { dom, profiles, press, signIn, backend } = await openSignInDesk();
   await profiles.openProfileAuth();
   dom.profileAuthEmail.value = EMAIL;
-  await profiles.sendProfileEmailOtp();
+  await press(dom.profileEmailForm);
   await expect.poll(() => document.activeElement).toBe(dom.profileAuthOtp);
   dom.profileAuthOtp.value = "12a 34-5678";
   dom.profileAuthOtp.dispatchEvent(new Event("input"));
   expect(dom.profileAuthOtp.value).toBe("123456");
   dom.profileAuthOtp.value = backend.mails[0]?.code === "111111" ? "222222" : "111111";
-  expect(await profiles.verifyProfileEmailOtp()).toBe(false);
+  await press(dom.profileOtpForm);
   expect([dom.profileAuthStatus.textContent, document.activeElement]).toEqual([
     "This code is wrong or has expired. Send a new one.",
     dom.profileAuthOtp,
@@ -167,7 +167,7 @@ test("a preference reaches the account once it stays changed", async () => {
 });
 
 test("signing out leaves here what the account hasn't got yet, and nothing else of the person", async () => {
-  const { state, profiles, signIn, names } = await openSignInDesk();
+  const { dom, state, profiles, press, signIn, names } = await openSignInDesk();
   await signIn();
   const [synced, edited] = [await profiles.requestNewProfile(), await profiles.requestNewProfile()];
   await profiles.synchronizeCloudProfiles();
@@ -177,7 +177,7 @@ test("signing out leaves here what the account hasn't got yet, and nothing else 
     true,
   ]);
   Object.assign(edited ?? {}, { name: "Edited offline", updatedAt: new Date().toISOString() });
-  await profiles.signOutProfileAccount();
+  await press(dom.accountSignOutButton);
   expect(names()).toEqual(["Default", "Edited offline"]);
   expect([state.auth.user, state.deviceLibrary.records, profiles.currentProfile()?.name]).toEqual([
     null,
@@ -190,11 +190,11 @@ test("signing out leaves here what the account hasn't got yet, and nothing else 
 const letHoursPass = () => vi.setSystemTime(Date.now() + 7_200_000);
 
 test("signing out needs no server, also when the session has expired", async () => {
-  const { dom, state, profiles, signIn, connection } = await openSignInDesk();
+  const { dom, state, press, signIn, connection } = await openSignInDesk();
   await signIn();
   letHoursPass();
   connection.isDown = true;
-  expect(await profiles.signOutProfileAccount()).toBe(true);
+  await press(dom.accountSignOutButton);
   expect([state.auth.user, dom.signedOutNotice.hidden]).toEqual([null, true]);
   expect(Object.keys(localStorage).filter((key) => key.endsWith("-auth-token"))).toEqual([]);
 });
@@ -260,24 +260,26 @@ test.each([
 });
 
 test("an account is deleted only by the typed word", async () => {
-  const { dom, state, profiles, signIn, names, backend } = await openSignInDesk();
+  const { dom, state, profiles, press, signIn, names, backend } = await openSignInDesk();
   await signIn();
   await profiles.requestNewProfile();
   for (const word of ["delete", "DELETE "]) {
     dom.deleteAccountConfirmationInput.value = word;
     dom.deleteAccountConfirmationInput.dispatchEvent(new Event("input"));
     expect(dom.confirmDeleteAccountButton.disabled).toBe(true);
-    expect(await profiles.requestDeleteProfileAccount({ final: true })).toBe(false);
   }
   dom.deleteAccountConfirmationInput.value = "DELETE";
   backend.next(
     ({ url }) => url.endsWith("/delete-account"),
     async () => Response.json({ message: "The server has a problem." }, { status: 500 }),
   );
-  expect(await profiles.requestDeleteProfileAccount({ final: true })).toBe(false);
+  dom.deleteAccountConfirmationInput.dispatchEvent(new Event("input"));
+  await press(dom.confirmDeleteAccountButton);
   expect(dom.deleteAccountStatus.textContent).toBe("Account deletion failed: The server has a problem.");
-  expect(await profiles.requestDeleteProfileAccount({ final: true })).toBe(true);
-  expect([state.auth.user, names(), backend.rows("device_profiles")]).toEqual([null, ["Default"], []]);
+  await press(dom.confirmDeleteAccountButton);
+  await expect
+    .poll(() => [state.auth.user, names(), backend.rows("device_profiles")])
+    .toEqual([null, ["Default"], []]);
 });
 
 test("without accounts the studio says so and works", async () => {

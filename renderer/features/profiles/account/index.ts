@@ -14,23 +14,16 @@ const SETTINGS_SAVE_DELAY_MS = 600;
 /** The account functions that the page and other parts of the profiles use. */
 export interface Account
   extends Pick<
-      ProfileController,
-      | "closeAccountManager"
-      | "closeDeleteAccountFinalConfirmation"
-      | "initializeProfileAuth"
-      | "prefetchPublicAuthConfig"
-      | "rememberConnectedPeripheral"
-      | "rememberPeripheral"
-      | "scheduleAccountSettingsSave"
-      | "syncProfileAuthPlacement"
-    >,
-    Pick<
-      AccountParts,
-      | "requestDeleteProfileAccount"
-      | "sendProfileEmailOtp"
-      | "signOutProfileAccount"
-      | "verifyProfileEmailOtp"
-    > {
+    ProfileController,
+    | "closeAccountManager"
+    | "closeDeleteAccountFinalConfirmation"
+    | "initializeProfileAuth"
+    | "prefetchPublicAuthConfig"
+    | "rememberConnectedPeripheral"
+    | "rememberPeripheral"
+    | "scheduleAccountSettingsSave"
+    | "syncProfileAuthPlacement"
+  > {
   openAccountManager(): Promise<void>;
   /** Returns false if the sign-in form isn't on the gate. */
   focusGateAuthPanel(): boolean;
@@ -97,16 +90,12 @@ export function createAccount(context: ProfileContext): Account {
     openProfileAuth: async (options) => (await load()).openProfileAuth(options),
     closeProfileAuth: (options) => loaded?.closeProfileAuth(options),
     renderProfileAuthState: () => loaded?.renderProfileAuthState(),
-    sendProfileEmailOtp: async () => (await load()).sendProfileEmailOtp(),
-    verifyProfileEmailOtp: async () => (await load()).verifyProfileEmailOtp(),
     // The form is always in its own dialog.
     syncProfileAuthPlacement() {},
     focusGateAuthPanel: () => false,
 
     openAccountManager: async () => (await load()).openAccountManager(),
     closeAccountManager: () => loaded?.closeAccountManager(),
-    signOutProfileAccount: async () => (await load()).signOutProfileAccount(),
-    requestDeleteProfileAccount: async (options) => (await load()).requestDeleteProfileAccount(options),
     closeDeleteAccountFinalConfirmation: () => loaded?.closeDeleteAccountFinalConfirmation(),
 
     profileAccountName() {

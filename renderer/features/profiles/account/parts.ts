@@ -7,15 +7,15 @@ import { type AccountSession, createAccountSession } from "../sign-in/session";
 import { createSignedOutNotice, type SignedOutNotice } from "../sign-in/signed-out-notice";
 import { bindAccountControls } from "./controls";
 import { type AccountDeletion, createAccountDeletion } from "./deletion";
-import { type AccountLibrary, createAccountLibrary } from "./library";
 import { type AccountManager, createAccountManager } from "./manager";
 import { type AccountSettingsSync, createAccountSettingsSync } from "./settings";
+import { createUsedDevices, type UsedDevices } from "./used-devices";
 
 /** Functions that load when accounts are available or the user needs one. */
 export interface AccountParts
   extends AccountManager,
     AccountDeletion,
-    AccountLibrary,
+    UsedDevices,
     AccountSettingsSync,
     AccountSession,
     AuthClient,
@@ -29,7 +29,7 @@ export function createAccountParts(context: ProfileContext): AccountParts {
   Object.assign(parts, {
     ...createAccountManager(context, parts),
     ...createAccountDeletion(context, parts),
-    ...createAccountLibrary(context),
+    ...createUsedDevices(context),
     ...createAccountSettingsSync(context),
     ...createAccountSession(context, parts),
     ...createAuthClient(context, parts),

@@ -10,6 +10,7 @@ import { createCloudRefresh } from "../../../studio/workspaces/cloud-refresh";
 import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
+import { signIn } from "./test/press";
 
 const OV75 = "VE75VIRADU";
 const EMAIL = "mara@player.example";
@@ -69,12 +70,10 @@ function letSessionExpire(): void {
 
 /** Creates a profile that is in use on this computer and stored in the account. */
 async function leaveStudioWithProfile(brightness: number): Promise<string> {
-  const { state, dom, profiles, start } = await openStudio();
+  const studio = await openStudio();
+  const { state, profiles, start } = studio;
   await start();
-  dom.profileAuthEmail.value = EMAIL;
-  await profiles.sendProfileEmailOtp();
-  dom.profileAuthOtp.value = backend.mails.at(-1)?.code ?? "";
-  await profiles.verifyProfileEmailOtp();
+  expect(await signIn(studio, backend, EMAIL)).toBe(true);
   // The profile can't be created while settings from the account are still being written to the keyboard.
   const profile = await vi.waitFor(async () => {
     const created = await profiles.requestNewProfile();

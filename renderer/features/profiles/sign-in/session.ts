@@ -87,12 +87,26 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     if (auth.cloudProfilesLoadedFor !== userId) await profiles.synchronizeCloudProfiles();
   }
 
+  /** Removes the profiles that are also stored in the account. Returns how many were removed. */
+  function purgeSignedOutCloudProfiles(previousUserId: string): number {
+    if (!previousUserId) return 0;
+    const before = state.profiles.length;
+    // Keep the profiles that the account doesn't have yet, until their owner signs in again.
+    state.profiles = state.profiles.filter(
+      (profile) =>
+        profile.ownerId !== previousUserId || !profiles.profileIsCloudSynced(profile, previousUserId),
+    );
+    const removed = before - state.profiles.length;
+    if (removed > 0) profiles.persistProfiles({ syncCloud: false });
+    return removed;
+  }
+
   async function farewell(previousId: string): Promise<void> {
     handledFor = "";
     auth.cloudProfilesLoadedFor = "";
     Object.assign(state.deviceLibrary, { records: [], loadedFor: "" });
     parts.closeAccountManager();
-    parts.purgeSignedOutCloudProfiles(previousId);
+    purgeSignedOutCloudProfiles(previousId);
     const own = profiles.ensureLayoutDefaultProfile();
     if (state.activeProfileId !== own.id) await profiles.selectLocalProfile(own.id);
     profiles.renderProfileLists();

@@ -6,6 +6,7 @@ import { openTestBench } from "../../../../studio/test/bench";
 import { createGamepadController } from "../../../gamepad";
 import { createProfileController } from "../..";
 import type { ProfileParts } from "../../context";
+import { press, signIn } from "./press";
 
 export const EMAIL = "mara@player.example";
 
@@ -43,7 +44,7 @@ export async function openSignInDesk({
       parts,
     ),
   );
-  const { bench, page, state, dom } = desk;
+  const { bench, page, state } = desk;
   const profiles = page.profiles as unknown as ProfileParts;
   sessionStorage.clear();
   localStorage.clear();
@@ -61,12 +62,8 @@ export async function openSignInDesk({
     backend,
     connection,
     profiles,
-    async signIn(email = EMAIL) {
-      dom.profileAuthEmail.value = email;
-      if (!(await profiles.sendProfileEmailOtp())) return false;
-      dom.profileAuthOtp.value = backend.mails.at(-1)?.code ?? "";
-      return profiles.verifyProfileEmailOtp();
-    },
+    press: (control: HTMLElement) => press(desk, control),
+    signIn: (email = EMAIL) => signIn(desk, backend, email),
     names: () => state.profiles.map(({ name, ownerId }) => (ownerId ? name : "Default")),
   };
 }

@@ -8,19 +8,17 @@ import { withTimeout } from "../with-timeout";
 const ACCOUNT_PERIPHERALS_TABLE = "user_peripherals";
 
 /** The devices that the account has used, as stored on its server. */
-export interface AccountLibrary {
+export interface UsedDevices {
   /** Loads the devices, once for each user. */
   loadAccountPeripherals(): Promise<readonly AccountPeripheral[]>;
   /** Saves a device in the account. Returns true if that worked. */
   rememberPeripheral(record: PeripheralRecord): Promise<boolean>;
-  /** Removes the profiles that are also stored in the account. Returns how many were removed. */
-  purgeSignedOutCloudProfiles(previousUserId: string): number;
 }
 
 const COLUMNS = "peripheral_type, model_key, display_name, first_connected_at, last_connected_at";
 
-export function createAccountLibrary(context: ProfileContext): AccountLibrary {
-  const { state, page, profiles } = context;
+export function createUsedDevices(context: ProfileContext): UsedDevices {
+  const { state, page } = context;
   const { auth, deviceLibrary } = state;
 
   function show(records: AccountPeripheral[], loadedFor: string): readonly AccountPeripheral[] {
@@ -75,19 +73,6 @@ export function createAccountLibrary(context: ProfileContext): AccountLibrary {
         .upsert({ user_id: user.id, ...device }, { onConflict: "user_id,peripheral_type,model_key" });
       if (error) page.core.log("Device library sync paused", accountErrorMessage(error));
       return !error;
-    },
-
-    purgeSignedOutCloudProfiles(previousUserId) {
-      if (!previousUserId) return 0;
-      const before = state.profiles.length;
-      // Keep the profiles that the account doesn't have yet, until their owner signs in again.
-      state.profiles = state.profiles.filter(
-        (profile) =>
-          profile.ownerId !== previousUserId || !profiles.profileIsCloudSynced(profile, previousUserId),
-      );
-      const removed = before - state.profiles.length;
-      if (removed > 0) profiles.persistProfiles({ syncCloud: false });
-      return removed;
     },
   };
 }
