@@ -13,6 +13,7 @@ test("the page starts where the browser refuses storage, and the Linux set-up op
   document.body.innerHTML = shipped.innerHTML;
 
   await import("./app");
+  await vi.waitFor(() => expect(performance.getEntriesByName("usable")).toHaveLength(1));
   expect(byId("deviceRailNav")?.children).toHaveLength(7);
   expect(document.querySelectorAll("select.control:not(.is-enhanced-native)")).toHaveLength(0);
   for (const overlay of document.querySelectorAll<HTMLElement>(".modal-overlay")) {

@@ -1,5 +1,6 @@
 // The one place where the page is put together.
 
+import { nextTask } from "./devices/hid/next-task";
 import {
   resolveRProReceivers,
   rProReceiverError,
@@ -28,6 +29,7 @@ import {
   initCompatibleProductsCarousel,
   initFeatureAccordion,
   initLandingHeaderMenus,
+  showLowerSections,
 } from "./studio/gate/landing-widgets";
 import { createDeviceIdentity } from "./studio/identity/device-identity";
 import { createLinuxSetup } from "./studio/linux/setup";
@@ -37,6 +39,7 @@ import { createRProPreviewMode } from "./studio/modes/r-pro-preview";
 import { createModelSwitch } from "./studio/read-in/model-switch";
 import { createReadIn } from "./studio/read-in/read-in";
 import { createScreens } from "./studio/screens";
+import { holdEarlyClicks } from "./studio/start-up/early-clicks";
 import { createStartUpGates } from "./studio/start-up/gates";
 import { createLateFirmware } from "./studio/start-up/late-firmware";
 import { startStudio } from "./studio/start-up/start-up";
@@ -46,94 +49,113 @@ import { wireTypingTest } from "./studio/wiring/typing-test";
 import { createLateControllers } from "./studio/workspaces/late-controllers";
 import { holdFocusInDialogs } from "./ui/dialog-focus";
 import { createEnhancedSelectController } from "./ui/enhanced-select";
+import { pageDrawn } from "./ui/page-drawn";
 import { createRangeFields } from "./ui/range-fields";
 import { initScrollFade } from "./ui/scroll-fade";
 
-const { page, fill } = createPage();
-const dom = createDom();
-const studio: Studio = { state: createStudioState(), dom, page };
-const activityLog = createActivityLog(studio);
-const late = createLateControllers({
-  async gamepad() {
-    const controller = await import("./features/gamepad");
-    return controller.createGamepadController(studio);
-  },
-  async headset() {
-    const controller = await import("./features/headset");
-    return controller.createOvCordaController(wireHeadset(studio));
-  },
-  async mechanical() {
-    const controller = await import("./features/mechanical-keyboard");
-    return controller.createMechanicalKeyboardController(wireMechanicalKeyboard(studio));
-  },
-  async mouse() {
-    const controller = await import("./features/mouse");
-    return controller.createTormakMouseController(wireMouse(studio));
-  },
-});
-const firmware = createLateFirmware(studio, async () => {
-  const wiring = await import("./studio/wiring/firmware");
-  return wiring.startFirmware(studio);
-});
-const startUp = createStartUpGates(studio);
-const screens = createScreens(studio);
+void openStudio();
 
-fill({
-  core: {
-    ...activityLog,
-    ...createButtonFeedback(studio),
-    ...createActiveSdk(studio, createSdkLoader()),
-    ...createHardwareWrite(studio),
-  },
-  connection: createConnections(studio),
-  identity: createDeviceIdentity(studio),
-  readIn: { ...createReadIn(studio), ...createModelSwitch(studio) },
-  discovery: { ...createDeviceMemory(studio), ...createDiscovery(studio) },
-  startUp: startUp.gates,
-  modes: {
-    ...createLocal3dMode(),
-    ...createFirmwareValidation(studio),
-    ...createRProPreviewMode(studio, importModule),
-  },
-  ...screens,
-  workspaces: { ...screens.workspaces, ensureControllerForModel: late.ensureControllerForModel },
-  ...createHeWorkspace(studio, () => import("./keyboard-3d/keyboard-viewer")),
-  cleanup: createCleanup(studio),
-  get firmware() {
-    return firmware.controller();
-  },
-  get gamepad() {
-    return late.controllers.gamepad;
-  },
-  profiles: createProfileController(studio),
-  get headset() {
-    return late.controllers.headset;
-  },
-  get mechanical() {
-    return late.controllers.mechanical;
-  },
-  get mouse() {
-    return late.controllers.mouse;
-  },
-  rProReceivers: { resolveRProReceivers, rProReceiverModel, rProReceiverError },
-  typingTest: createTypingTestController(wireTypingTest(studio)),
-  rail: createDeviceRail(studio),
-  selects: createEnhancedSelectController(),
-  ranges: createRangeFields({ triggerUnitMm: () => page.trigger.triggerUnitMm() }),
-  linuxSetup: createLinuxSetup({ dom, log: activityLog.log, errorMessage }),
-});
+/** Puts the page together after the browser has drawn it, in several tasks, so that none holds up the browser. */
+async function openStudio(): Promise<void> {
+  const letClicksThrough = holdEarlyClicks();
+  await pageDrawn();
 
-page.rail.render();
-initLandingHeaderMenus();
-initCompatibleProductsCarousel();
-initFeatureAccordion();
-initScrollFade();
-holdFocusInDialogs();
-page.cleanup?.syncCleanupMode();
-bindEvents(studio);
-page.hardwareProfile.installVo61FieldDiagnostics();
-page.selects.enhanceAll();
-page.ranges.syncRangeProgress();
-page.linuxSetup.syncLinuxSupport();
-createDesktopUpdateController({ button: dom.desktopUpdateBadge, log: page.core.log });
-void startStudio(studio, { ...startUp.progress, loadFirmware: firmware.loadFirmware });
+  const { page, fill } = createPage();
+  const dom = createDom();
+  const studio: Studio = { state: createStudioState(), dom, page };
+  const activityLog = createActivityLog(studio);
+  const late = createLateControllers({
+    async gamepad() {
+      const controller = await import("./features/gamepad");
+      return controller.createGamepadController(studio);
+    },
+    async headset() {
+      const controller = await import("./features/headset");
+      return controller.createOvCordaController(wireHeadset(studio));
+    },
+    async mechanical() {
+      const controller = await import("./features/mechanical-keyboard");
+      return controller.createMechanicalKeyboardController(wireMechanicalKeyboard(studio));
+    },
+    async mouse() {
+      const controller = await import("./features/mouse");
+      return controller.createTormakMouseController(wireMouse(studio));
+    },
+  });
+  const firmware = createLateFirmware(studio, async () => {
+    const wiring = await import("./studio/wiring/firmware");
+    return wiring.startFirmware(studio);
+  });
+  const startUp = createStartUpGates(studio);
+  const screens = createScreens(studio);
+
+  fill({
+    core: {
+      ...activityLog,
+      ...createButtonFeedback(studio),
+      ...createActiveSdk(studio, createSdkLoader()),
+      ...createHardwareWrite(studio),
+    },
+    connection: createConnections(studio),
+    identity: createDeviceIdentity(studio),
+    readIn: { ...createReadIn(studio), ...createModelSwitch(studio) },
+    discovery: { ...createDeviceMemory(studio), ...createDiscovery(studio) },
+    startUp: startUp.gates,
+    modes: {
+      ...createLocal3dMode(),
+      ...createFirmwareValidation(studio),
+      ...createRProPreviewMode(studio, importModule),
+    },
+    ...screens,
+    workspaces: { ...screens.workspaces, ensureControllerForModel: late.ensureControllerForModel },
+    ...createHeWorkspace(studio, () => import("./keyboard-3d/keyboard-viewer")),
+    cleanup: createCleanup(studio),
+    get firmware() {
+      return firmware.controller();
+    },
+    get gamepad() {
+      return late.controllers.gamepad;
+    },
+    profiles: createProfileController(studio),
+    get headset() {
+      return late.controllers.headset;
+    },
+    get mechanical() {
+      return late.controllers.mechanical;
+    },
+    get mouse() {
+      return late.controllers.mouse;
+    },
+    rProReceivers: { resolveRProReceivers, rProReceiverModel, rProReceiverError },
+    typingTest: createTypingTestController(wireTypingTest(studio)),
+    rail: createDeviceRail(studio),
+    selects: createEnhancedSelectController(),
+    ranges: createRangeFields({ triggerUnitMm: () => page.trigger.triggerUnitMm() }),
+    linuxSetup: createLinuxSetup({ dom, log: activityLog.log, errorMessage }),
+  });
+
+  await nextTask();
+
+  page.rail.render();
+  initLandingHeaderMenus();
+  initCompatibleProductsCarousel();
+  initFeatureAccordion();
+  initScrollFade();
+  holdFocusInDialogs();
+  page.cleanup?.syncCleanupMode();
+  bindEvents(studio);
+  await nextTask();
+
+  page.hardwareProfile.installVo61FieldDiagnostics();
+  page.selects.enhanceAll();
+  page.ranges.syncRangeProgress();
+  page.linuxSetup.syncLinuxSupport();
+  createDesktopUpdateController({ button: dom.desktopUpdateBadge, log: page.core.log });
+  await nextTask();
+
+  void startStudio(studio, { ...startUp.progress, loadFirmware: firmware.loadFirmware });
+  letClicksThrough();
+  // `npm run bench` measures until here.
+  performance.mark("usable");
+  await showLowerSections();
+}

@@ -3,19 +3,17 @@ import type { Bench } from "./measures";
 
 const RUNS = 5;
 
-/** Returns the compressed size of everything that was loaded until the page was drawn and its own script had run. */
+/** Returns the compressed size of everything that was loaded until the buttons of the drawn page worked. */
 export function loadedBeforeGate({ open }: Bench): Promise<number> {
   return open(async (page) => {
-    const drawn = await firstPaint(page);
-    return page.evaluate((drawn) => {
-      const [navigation] = performance.getEntriesByType("navigation") as PerformanceNavigationTiming[];
-      const usable = Math.max(drawn, navigation?.domContentLoadedEventEnd ?? 0);
+    const usableSince = await buttonsWork(page);
+    return page.evaluate((usable) => {
       const loaded = (performance.getEntriesByType("resource") as PerformanceResourceTiming[]).filter(
         ({ name, responseEnd }) => /\.(js|css)$/.test(new URL(name).pathname) && responseEnd <= usable,
       );
       if (!loaded.length) throw new Error("The page loaded no scripts or styles.");
       return loaded.reduce((sum, { encodedBodySize }) => sum + encodedBodySize, 0) / 1000;
-    }, drawn);
+    }, usableSince);
   });
 }
 
@@ -31,6 +29,7 @@ export function firstPicture({ open }: Bench): Promise<number> {
 export function longestStartTask({ open }: Bench): Promise<number> {
   return medianVisit(() =>
     open(async (page) => {
+      await buttonsWork(page);
       await page.waitForLoadState("networkidle");
       return page.evaluate(
         () =>
@@ -52,15 +51,20 @@ async function medianVisit(visit: () => Promise<number>): Promise<number> {
   return values.sort((one, other) => one - other)[Math.floor(RUNS / 2)] ?? Number.NaN;
 }
 
-function firstPaint(page: Page): Promise<number> {
+const firstPaint = (page: Page) => timeOf(page, "paint", "first-contentful-paint");
+/** The page sets this mark itself. */
+const buttonsWork = (page: Page) => timeOf(page, "mark", "usable");
+
+function timeOf(page: Page, type: string, name: string): Promise<number> {
   return page.evaluate(
-    () =>
-      new Promise<number>((painted, fail) => {
-        setTimeout(() => fail(new Error("The page drew nothing.")), 10_000);
+    ([type, name]) =>
+      new Promise<number>((reached, fail) => {
+        setTimeout(() => fail(new Error(`The page never reached "${name}".`)), 10_000);
         new PerformanceObserver((list) => {
-          const [first] = list.getEntriesByName("first-contentful-paint");
-          if (first) painted(first.startTime);
-        }).observe({ type: "paint", buffered: true });
+          const [first] = list.getEntriesByName(name);
+          if (first) reached(first.startTime);
+        }).observe({ type, buffered: true });
       }),
+    [type, name] as const,
   );
 }

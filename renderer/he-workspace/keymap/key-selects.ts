@@ -21,6 +21,9 @@ const isModifier = (key: LibraryKey) => {
 };
 
 export function createKeySelects({ state, dom, page }: Studio): KeySelects {
+  /** Choices in each select. Unchanged ones stay, because the selects have thousands of options together. */
+  const offers = new WeakMap<HTMLSelectElement, string>();
+
   function populateKeySelect(
     select: HTMLSelectElement,
     value = "",
@@ -28,11 +31,17 @@ export function createKeySelects({ state, dom, page }: Studio): KeySelects {
     filter: Filter = () => true,
   ): void {
     const kept = value || select.value;
-    const options = keyOptionLibrary(state)
+    const choices = keyOptionLibrary(state)
       .filter(filter)
-      .map(({ name, code }) => new Option(name || code, code));
-    select.replaceChildren(...(blankLabel ? [new Option(blankLabel, "")] : []), ...options);
-    if (options.some((option) => option.value === kept)) select.value = kept;
+      .map(({ name, code }) => [name || code, code]);
+    if (blankLabel) choices.unshift([blankLabel, ""]);
+    const offer = JSON.stringify(choices);
+    if (offers.get(select) !== offer) {
+      select.replaceChildren(...choices.map(([name, code]) => new Option(name, code)));
+      offers.set(select, offer);
+    }
+    const chosen = choices.findIndex(([, code]) => code === kept);
+    select.selectedIndex = Math.max(chosen, 0);
     page.selects.refresh(select);
   }
 

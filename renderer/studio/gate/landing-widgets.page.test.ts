@@ -6,6 +6,7 @@ import {
   initCompatibleProductsCarousel,
   initFeatureAccordion,
   initLandingHeaderMenus,
+  showLowerSections,
 } from "./landing-widgets";
 
 const parts = new DOMParser().parseFromString(studioPage, "text/html");
@@ -14,6 +15,7 @@ beforeEach(async () => {
   await page.viewport(1440, 900);
   document.body.className = "is-gate-visible";
   document.body.replaceChildren(document.importNode(parts.querySelector("#connectGate") as Element, true));
+  await showLowerSections();
 });
 
 afterEach(() => document.body.replaceChildren());

@@ -1,3 +1,4 @@
+import { pageDrawn } from "../../ui/page-drawn";
 import { $, $$ } from "../core/dom";
 
 /** The widgets of the landing page. Each is set up once and does nothing if the page lacks its elements. */
@@ -94,6 +95,17 @@ export function initCompatibleProductsCarousel(): void {
   previous.addEventListener("click", () => turn(-1));
   next.addEventListener("click", () => turn(1));
   track.addEventListener("scroll", syncButtons, { passive: true });
-  addEventListener("resize", syncButtons);
-  requestAnimationFrame(syncButtons);
+  // Also when the section is shown, and after every resize of the window.
+  new ResizeObserver(syncButtons).observe(track);
+}
+
+/**
+ * Shows the sections below the hero, each in a frame of its own. They take the browser as long as the hero does, so
+ * the first picture doesn't wait for them.
+ */
+export async function showLowerSections(): Promise<void> {
+  for (const section of $$(".connect-gate > section[hidden]")) {
+    section.hidden = false;
+    await pageDrawn();
+  }
 }
