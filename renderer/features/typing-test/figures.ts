@@ -25,7 +25,7 @@ export interface Figures {
   correct: number;
   wrong: number;
   extra: number;
-  /** Letters of the word that was unfinished when the time ran out */
+  /** Only in a finished test */
   missed: number;
 }
 
@@ -51,16 +51,8 @@ export function figures(test: TypingState, now: number): Figures {
     correct,
     wrong,
     extra,
-    missed: test.status === "finished" ? lettersToWordEnd(target, typed.length) : 0,
+    missed: test.status === "finished" ? Math.max(0, target.length - typed.length) : 0,
   };
-}
-
-/** Returns the number of letters that remain of the word at this place, or 0 between two words. */
-function lettersToWordEnd(text: readonly string[], place: number): number {
-  if (place === 0 || text[place - 1] === " ") return 0;
-  const rest = text.slice(place);
-  const end = rest.indexOf(" ");
-  return end < 0 ? rest.length : end;
 }
 
 /**

@@ -41,19 +41,7 @@ test("a test against the clock lasts as long as it says, also when the page is l
   expect(typeLetter(state, "b", START + 15_010)).toBeNull();
   expect(passTime(state, START + 15_400)).toBe(true);
   expect([state.endedAt - state.startedAt, state.typed, shownSeconds(state, 0)]).toEqual([15_000, "a", 0]);
-});
-
-test.each([
-  ["", 0],
-  ["ste", 2],
-  ["steam", 0],
-  ["steam ", 0],
-  ["steam a", 4],
-])("if the time runs out after %j, only the rest of that word was missed", (letters, missed) => {
-  const { state } = typed("s", { mode: "time", duration: 15 });
-  Object.assign(state, { target: "steam alloy travel", typed: letters });
-  passTime(state, START + 15_000);
-  expect(figures(state, 0).missed).toBe(missed);
+  expect(figures(state, 0).missed).toBe(state.target.length - 1);
 });
 
 test("the clock stands from a pause to the next letter", () => {
