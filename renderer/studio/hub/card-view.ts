@@ -33,6 +33,8 @@ export interface CardView {
   inAccount: boolean;
   unavailable: boolean;
   disabled: boolean;
+  /** Why the card can't be opened right now, shown when the user clicks it. "" if it can, or never could. */
+  refusal: string;
   title: string;
   /** Null keeps the text that the page was loaded with. */
   status: string | null;
@@ -53,6 +55,9 @@ export function cardView(facts: CardFacts): CardView {
   const blockedReason = canSwitch ? keyboard.blocked : "";
   const switchable = canSwitch && !blockedReason;
   const blocked = otherKeyboard && !switchable;
+  const refusal = blocked
+    ? blockedReason || "Disconnect the current keyboard before selecting another model"
+    : "";
   const local = isKeyboard && !signedIn;
 
   const titles: [applies: boolean, title: string][] = [
@@ -60,7 +65,7 @@ export function cardView(facts: CardFacts): CardView {
     [connecting, `Connecting ${name}`],
     [otherFinish, `Use the ${name} appearance`],
     [switchable, `Switch from ${keyboard?.name} to ${name}`],
-    [blocked, blockedReason || "Disconnect the current keyboard before selecting another model"],
+    [blocked, refusal],
     [isHeadset, "Open OV Corda controls and connect its USB dongle"],
     [isMouse, `Open ${name} controls and connect its configuration interface`],
     [local, `Connect ${name} locally; sign in only for cloud sync`],
@@ -80,6 +85,7 @@ export function cardView(facts: CardFacts): CardView {
     inAccount: inAccount && !current,
     unavailable: !isPeripheral && !current && (!inAccount || blocked),
     disabled: upcoming || blocked || !(current || inAccount || known),
+    refusal: upcoming ? "" : refusal,
     title: firstOf(titles),
     status: upcoming ? null : firstOf(states),
   };
@@ -91,6 +97,7 @@ function previewView(view: CardView, { family, name, upcoming }: CardFacts): Car
   return {
     ...view,
     disabled: !offered,
+    refusal: "",
     title: offered ? `Preview ${name}` : "This capture workspace is for the R PRO series",
     status: offered ? "Local preview" : view.status,
   };

@@ -53,6 +53,17 @@ test("cards of open devices move to the top and back to their place, with the fo
   expect(document.activeElement).toBe(card("VE75VIRADU", "rilo"));
 });
 
+test("a keyboard that looks like the open one on USB can't be opened, and a click says why", async () => {
+  const { state, dom, page } = openTestPage({ connection: { earlierConnectionsSettled: async () => {} } });
+  page.hub.renderDeviceHub();
+  Object.assign(state, { connected: true, layoutName: "DT61USQMHMHEARGB" });
+  page.hub.renderDeviceHub();
+  const twin = card("DT61USQMHMHEPLRGB", "white");
+  expect(twin.ariaDisabled).toBe("true");
+  twin.click();
+  await expect.poll(() => dom.gateStatus.textContent).toBe(twin.title);
+});
+
 test("another finish of the open keyboard is shown in the device list, at the next start and in the account", () => {
   const rememberConnectedDeviceCards = vi.fn();
   const rememberConnectedPeripheral = vi.fn(async () => true);

@@ -195,10 +195,11 @@ function showCard(card: DeviceCard, view: CardView): void {
   card.classList.toggle("is-connecting", view.connecting);
   card.classList.toggle("is-account-device", view.inAccount);
   card.classList.toggle("is-unavailable", view.unavailable);
-  if (card.disabled !== view.disabled) {
-    card.disabled = view.disabled;
-    card.ariaDisabled = String(view.disabled);
-  }
+  // The browser doesn't report clicks on a disabled button.
+  const disabled = view.disabled && !view.refusal;
+  if (card.disabled !== disabled) card.disabled = disabled;
+  const ariaDisabled = String(view.disabled);
+  if (card.ariaDisabled !== ariaDisabled) card.ariaDisabled = ariaDisabled;
   if (card.title !== view.title) card.title = view.title;
   if (view.status !== null) setText($("[data-device-state]", card), view.status);
 }

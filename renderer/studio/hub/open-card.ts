@@ -8,7 +8,10 @@ import { deviceCardIsCurrent } from "./device-hub";
 export async function openDeviceCard(studio: Studio, card: DeviceCard): Promise<boolean> {
   const { state, page } = studio;
   const { family, modelKey, skin } = cardDevice(card);
-  if (card.disabled || card.ariaDisabled === "true") return false;
+  if (card.ariaDisabled === "true") {
+    if (!card.disabled) page.gate.setGateState("error", card.title);
+    return false;
+  }
   if (page.modes.rProPreviewEnabled()) {
     return family === "r-pro-keyboard" && page.workspaces.openMechanicalKeyboardWorkspace(modelKey, skin);
   }
