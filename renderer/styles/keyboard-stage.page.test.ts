@@ -51,6 +51,21 @@ test.each([
 });
 
 test.each([
+  [960, 600],
+  [960, 700],
+  [1099, 640],
+  [1240, 600],
+  [1440, 900],
+])("at %i x %i the key tuner fits under the keys", async (width, height) => {
+  await page.viewport(width, height);
+  openStudio();
+  openTab("trigger");
+  (document.querySelector("#triggerPalette") as HTMLElement).hidden = false;
+  const room = box(".keyboard-wrap").bottom - box("#keyboardCanvas").bottom;
+  expect(box("#triggerPalette").height).toBeLessThan(room);
+});
+
+test.each([
   [1100, 700],
   [1240, 820],
   [1400, 900],

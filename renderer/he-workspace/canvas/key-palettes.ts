@@ -1,7 +1,7 @@
 import type { Studio } from "../../studio/core/page";
 import type { StudioState } from "../../studio/core/state";
 import { getSelectedKeys } from "../keys/roles";
-import { type Box, palettePlace } from "./palette-place";
+import { type Box, fitsBelow, palettePlace } from "./palette-place";
 
 /** Places the open floating palettes next to the selected keys. */
 export function placeKeyPalettes({ state, dom, page }: Studio): void {
@@ -37,14 +37,16 @@ export function placePalette(
   if (!first) return;
 
   const others = [...boxes.keys()].filter((index) => !selected.includes(index)).flatMap(boxOf);
-  // The switches under the keyboard must stay reachable too.
-  const switches = palette.parentElement?.querySelector(".keyboard-toggles")?.getBoundingClientRect();
+  // The switches under the keyboard stay reachable too. In a low window that would leave half of them visible.
+  const switches = [...(palette.parentElement?.querySelectorAll(".keyboard-toggles") ?? [])]
+    .map((row) => relativeTo(stage, row.getBoundingClientRect()))
+    .filter((row) => fitsBelow(row, size, stage));
   const { side, left, top, notch } = palettePlace(
     size,
     stage,
     [first, ...more],
     boxes.has(anchor) ? relativeTo(stage, boxes.get(anchor) as Box) : first,
-    [...others, ...(switches ? [switches] : [])].map((box) => relativeTo(stage, box)),
+    [...others.map((box) => relativeTo(stage, box)), ...switches],
   );
   const acrossTop = side === "above" || side === "below";
   for (const name of ["left", "above", "below"]) palette.classList.toggle(`is-${name}`, side === name);

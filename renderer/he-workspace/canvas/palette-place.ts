@@ -70,6 +70,10 @@ export function palettePlace(
   return { side, left, top, notch };
 }
 
+export function fitsBelow({ bottom }: Box, palette: Size, stage: Size): boolean {
+  return bottom + GAP + palette.height + INSET <= stage.height;
+}
+
 function around(boxes: readonly Box[]): Box {
   return {
     left: Math.min(...boxes.map((box) => box.left)),
