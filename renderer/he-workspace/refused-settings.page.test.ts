@@ -2,6 +2,9 @@ import { describe, expect, test } from "vitest";
 import type { Memory } from "../../simulator/he-keyboard/memory";
 import type { ProfileController } from "../studio/core/controllers";
 import { openTestBench } from "../studio/test/bench";
+import { passTimeAtOnce } from "../studio/test/time";
+
+passTimeAtOnce();
 
 const OV75 = "VE75VIRADU";
 
@@ -10,6 +13,7 @@ async function openWithJ() {
   const saved: unknown[] = [];
   const desk = await openTestBench((studio) => ({
     profiles: {
+      currentProfile: () => null,
       activateProfileForLayout: async () => ({}),
       reconcileActiveProfileAfterHydration: async () => {},
       rememberVerifiedHardwareProfile: () => {},
@@ -90,19 +94,21 @@ async function openWithJ() {
 
 type Change = keyof Awaited<ReturnType<typeof openWithJ>>["changes"];
 
+const CHANGES: [Change, label: string][] = [
+  ["triggers", "Trigger"],
+  ["the polling rate", "Polling rate"],
+  ["the effect", "Lighting"],
+  ["the light", "Lighting off"],
+  ["a key's color", "Key lighting"],
+  ["deadband", "Deadband"],
+];
+
 describe.each([
   ["ignores", "ignore-write"],
   // Reads fail too.
   ["refuses", "refuse-write"],
 ])("a setting that the keyboard %s is reported, and neither shown nor saved", (_does, fault) => {
-  test.each<[Change, label: string]>([
-    ["triggers", "Trigger"],
-    ["the polling rate", "Polling rate"],
-    ["the effect", "Lighting"],
-    ["the light", "Lighting off"],
-    ["a key's color", "Key lighting"],
-    ["deadband", "Deadband"],
-  ])("%s", async (name, label) => {
+  test.each(CHANGES)("%s", async (name, label) => {
     const { keyboard, changes, press, state, saved, stored, shown } = await openWithJ();
     const before = stored();
     expect(shown()).toEqual(before);
@@ -114,6 +120,22 @@ describe.each([
     for (const profile of saved) expect(profile).toEqual(before);
   });
 });
+
+test.each(CHANGES)(
+  "%s: a change that the keyboard confirms and then loses is no longer shown",
+  async (name, label) => {
+    const { keyboard, changes, press, state, stored, shown } = await openWithJ();
+    const before = stored();
+    const controls = changes[name]();
+    keyboard.fail("forgotten-write");
+    await press(...controls);
+    expect(state.log[0]?.message).toBe(`${label} synced`);
+    await expect
+      .poll(() => state.log.map(({ message }) => message))
+      .toContain(`${label.replace(" off", "")} not kept`);
+    expect([stored(), shown()]).toEqual([before, before]);
+  },
+);
 
 test("triggers are written to a keyboard that only accepts those of all keys", async () => {
   const { keyboard, changes, press, state, stored, shown } = await openWithJ();

@@ -12,6 +12,7 @@ async function openRates() {
   const desk = await openKeymapDesk(OV75_RILO_LAYOUT);
   const setRate = (rate: number) =>
     writeSetting(desk, "Polling rate", {
+      groups: ["pollRate"],
       write: (manager: HeSdkManager) => manager.setPollRate(rate),
       read: async (manager) => (await manager.readPollRate()).pollRate,
       refusal: (held) => (held === rate ? "" : `It is ${held}.`),

@@ -1,12 +1,14 @@
 import type { HeSdkManager } from "../devices/he-keyboard/sdk-types";
 import { pause } from "../devices/hid/pause";
 import type { Studio } from "../studio/core/page";
+import type { SettingsGroup } from "../studio/core/state/he-settings";
 
 /** Time after which a busy keyboard is ready again. */
 const SECOND_TRY_MS = 100;
 
 /** A change that can be written twice without harm. */
 export interface SettingWrite<Held> {
+  readonly groups: readonly SettingsGroup[];
   /** Writes the setting. For the second try, `held` is what the keyboard has after the first one. */
   write(manager: HeSdkManager, held: Held | null): Promise<unknown>;
   read(manager: HeSdkManager): Promise<Held | null>;
@@ -27,7 +29,7 @@ export interface SettingResult<Held> {
 export async function writeSetting<Held>(
   { page }: Pick<Studio, "page">,
   label: string,
-  { write, read, refusal }: SettingWrite<Held>,
+  { groups, write, read, refusal }: SettingWrite<Held>,
 ): Promise<SettingResult<Held>> {
   let held: Held | null = null;
 
@@ -55,5 +57,6 @@ export async function writeSetting<Held>(
       return true;
     }),
   );
+  if (taken) page.readIn.checkLater(...groups);
   return { taken: taken !== null, held };
 }

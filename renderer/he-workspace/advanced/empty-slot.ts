@@ -16,6 +16,7 @@ interface Removal {
 /** Deletes a slot's content. Returns whether it is gone, even if the keyboard's answer was lost. */
 export async function emptySlot(page: PageFunctions, removal: Removal): Promise<boolean> {
   const deleted = await removeVerified(page, removal);
+  if (deleted) page.readIn.checkLater("macros", "advancedKeys");
   const keys = deleted ? removal.keys() : [];
   if (keys.length > 0) page.core.log("Without an action now", keys.join(", "));
   return deleted;

@@ -61,6 +61,7 @@ export function createGameLockRules(
       "success",
     );
     if (persist) page.profiles?.saveActiveProfile();
+    page.readIn.checkLater("gameLock");
     return true;
   }
 

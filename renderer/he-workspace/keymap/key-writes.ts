@@ -89,6 +89,7 @@ export function createKeyWrites(studio: Studio): KeyWrites {
       }),
     );
     if (!read) return false;
+    page.readIn.checkLater(layer === "fn" ? "fnKeyMap" : "keyMap");
     const mayHaveLostFn = layer === "default" && hasFixedFnLayer(state.layoutName);
     return mayHaveLostFn ? page.keymap.repairDt61PhysicalFnBinding(read) : true;
   }
@@ -120,7 +121,8 @@ export function createKeyWrites(studio: Studio): KeyWrites {
 
     async bindKeysVerified(label, layer, write) {
       const bound = await writeVerified(label, layer, write);
-      if (!bound) await reloadKeyMap(layer);
+      if (bound) page.readIn.checkLater("macros", "advancedKeys");
+      else await reloadKeyMap(layer);
       return bound;
     },
 

@@ -50,6 +50,7 @@ export function createLightingEffects(
 
   async function write(label: string, lighting: LightingState): Promise<void> {
     const result = await writeSetting(studio, label, {
+      groups: ["lighting"],
       write: async (manager) => manager.setLighting(sdkLightPayload(lighting), false),
       read: (manager) => manager.getLighting(false),
       refusal: (held) => lightingRefusal(lighting, held),
@@ -92,6 +93,7 @@ export function createLightingEffects(
       const lighting = edits.edit({ power: Number(!enabled) });
       page.lighting.renderLightingControls();
       const result = await writeSetting(studio, enabled ? "Lighting on" : "Lighting off", {
+        groups: ["lighting"],
         write: (manager) => (enabled ? manager.openLighting(false) : manager.closedLighting(false)),
         read: (manager) => manager.getLighting(false),
         refusal: ({ power }) => (Number(power) === lighting.power ? "" : NOT_TAKEN),

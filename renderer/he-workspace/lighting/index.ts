@@ -28,6 +28,7 @@ export function createLighting(studio: Studio) {
       "ingestCustomLighting",
       "logRawCustomLighting",
     ),
+    ...pick(painting, "isPreviewingKeyColors"),
     ...pick(panel, "renderLightingControls", "renderLightingLayerControls", "renderLightingPresets"),
     ...createLightingPalette(studio, painting),
   };

@@ -139,6 +139,7 @@ export function createKeyLights(studio: Studio): KeyLights {
 
       underWay.add(edit);
       const { taken, held } = await writeSetting<HeldLights>(studio, label, {
+        groups: effect ? ["keyColors", "lighting"] : ["keyColors"],
         write,
         read: async (manager) => ({
           colors: await readColors(manager),

@@ -28,6 +28,8 @@ export interface KeyPainting {
   lightSelectedKeysSoon(color: string): boolean;
   /** Returns the color that all these keys have, or else the foreground color. */
   selectedLightingColor(keys: readonly LayoutKey[]): string;
+  /** Returns true if keys show a color that wasn't applied. */
+  isPreviewingKeyColors(): boolean;
   /** Restores the colors of previewed keys that are no longer selected. */
   settleLightingPreview(): void;
 }
@@ -143,6 +145,8 @@ export function createKeyPainting(
       applySoon(keys, color);
       return true;
     },
+
+    isPreviewingKeyColors: () => preview !== null,
 
     settleLightingPreview() {
       const selected = new Set(selectedKeys().map(({ index }) => index));

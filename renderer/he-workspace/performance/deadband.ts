@@ -90,6 +90,7 @@ export function createDeadband(studio: Studio): Deadband {
   ): Promise<void> {
     unwritten += 1;
     const { taken, held } = await writeSetting(studio, label, {
+      groups: ["deadband"],
       write: send,
       read: async (manager) => normalizeDeadbandList(state, listed(await manager.readDeadBand(allKeys()))),
       refusal: (held) => refusal(entries, held),

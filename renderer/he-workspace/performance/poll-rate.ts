@@ -45,6 +45,7 @@ export function createPollRate(studio: Studio): PollRate {
       unwritten += 1;
       show(rate);
       const { taken, held } = await writeSetting(studio, "Polling rate", {
+        groups: ["pollRate"],
         write: (manager) => manager.setPollRate(rate),
         // Some keyboards don't report their rate.
         read: async (manager) => (await manager.readPollRate()).pollRate || null,

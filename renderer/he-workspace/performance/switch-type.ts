@@ -64,6 +64,7 @@ export function createSwitchTypes({ state, dom, page }: Studio): SwitchTypes {
       if (!answer) return;
       state.keyAxis = keysAfterWrite(state.keyAxis, entries, answer);
       page.profiles?.saveActiveProfile();
+      page.readIn.checkLater("switches");
     },
   };
 }

@@ -53,7 +53,10 @@ export function createSocdRules(
     );
     editor.renderSocdSummary();
     if (renderShortcuts) page.sidePanel.renderAxisBars();
-    if (done) page.profiles?.saveActiveProfile();
+    if (done) {
+      page.profiles?.saveActiveProfile();
+      page.readIn.checkLater("socd");
+    }
     return done ?? false;
   }
 

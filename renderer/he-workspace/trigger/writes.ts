@@ -29,7 +29,6 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
   let confirmed: TriggerMap = new Map();
 
   function startFrom(settings: TriggerMap): void {
-    draft.clear();
     confirmed = settings;
     state.triggers.clear();
     for (const [index, trigger] of [...settings, ...unwritten]) state.triggers.set(index, trigger);
@@ -66,6 +65,7 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
     page.heWorkspace.renderKeyboard();
 
     const result = await writeSetting(studio, label, {
+      groups: ["triggers"],
       read,
       // Some keyboards only store triggers if all keys are included.
       write: (manager, held) => manager.setTrigger(listed(new Map([...(held ?? []), ...changes]))),
@@ -114,11 +114,13 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
         sameTriggerSettings(held.get(index), former.get(index)) &&
         !sameTriggerSettings(held.get(index), standard);
       const { taken, held } = await writeSetting(studio, "All trigger reset", {
+        groups: ["triggers"],
         read,
         write: (manager) => manager.resetTrigger(sdkKeys()),
         refusal: (held) => refusal([...held.keys()].filter((index) => isUntouched(held, index))),
       });
       if (!taken && !held) return;
+      draft.clear();
       // List every key: a key that a profile leaves out keeps the previous profile's settings.
       startFrom(held ?? new Map(layoutTargetKeys(state).map(({ index }) => [index, standard])));
       page.heWorkspace.renderKeyboard();

@@ -5,9 +5,11 @@ import type { StudioState } from "../core/state";
 import type { SettingsGroup } from "../core/state/he-settings";
 import { errorMessage } from "../core/texts";
 import { type CapabilityReport, createCapabilityReport } from "./capability-report";
+import { createLateCheck, type LateCheck } from "./late-check";
 import { allReadings, type Reading } from "./readings";
+import { showSettings } from "./show-settings";
 
-export interface ReadIn extends Pick<CapabilityReport, "keepInfoReport"> {
+export interface ReadIn extends LateCheck, Pick<CapabilityReport, "keepInfoReport"> {
   /**
    * Reads everything that the open Hall-effect keyboard stores. Returns false if it can't be reached or was
    * disconnected.
@@ -60,10 +62,11 @@ export function createReadIn(studio: Studio): ReadIn {
     const groups = new Set<SettingsGroup>();
     const failed = new Set<SettingsGroup>();
     const unanswered: string[] = [];
-    const take = async ({ label, group, keep }: Reading, answer: unknown) => {
+    const take = async ({ label, group, keep, inspect }: Reading, answer: unknown) => {
       let taken = answer;
       try {
         await keep(answer as never);
+        await inspect?.(answer as never);
       } catch (error) {
         // Treat an answer that makes no sense like a missing one.
         page.core.log(`${label} failed`, errorMessage(error));
@@ -150,22 +153,16 @@ export function createReadIn(studio: Studio): ReadIn {
       page.core.log("Some settings couldn't be read", `${unanswered.join(", ")} failed. ${advice}`);
     }
 
-    page.performance.renderPerformanceControls();
-    page.advanced.renderMacroSummary();
-    page.advanced.renderAdvancedSummary();
-    page.socd.renderSocdSummary();
-    page.gameLock.renderWinLockControls();
+    showSettings(page);
     page.gameLock.syncGameLockActivationPolling();
-    page.performance.renderAxisControls();
-    page.lighting.renderLightingLayerControls();
     page.performance.renderCalibrationStatus();
-    page.heWorkspace.renderKeyboard();
     page.gate.renderDeviceSummary();
     page.profiles?.rememberVerifiedHardwareProfile();
     return true;
   }
 
   return {
+    ...createLateCheck(studio),
     keepInfoReport: capabilities.keepInfoReport,
     readSettings: () => latest,
     settingsAreMixed: () => mixtures > 0 || leftMixed,

@@ -13,8 +13,12 @@ export interface Reading {
   readonly read: (manager: HeSdkManager) => Promise<unknown>;
   /** Shows the answer on the page. The answer is null if the read failed. */
   readonly keep: (answer: never) => unknown;
+  /** Repairs or logs what the answer shows. Called only when the whole keyboard is read. */
+  readonly inspect?: (answer: never) => unknown;
   /** True if the next requests depend on the answer. */
   readonly steersNext?: boolean;
+  /** True if the answer isn't a setting, but says how to read some. */
+  readonly isPreparation?: boolean;
 }
 
 /** Returns everything that a Hall-effect keyboard stores, in the order in which it is read. */
@@ -42,19 +46,21 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
       (answer) => {
         baseLayer = answer;
         page.keymap.ingestKeyMap(answer, "default");
-        if (answer && translated) page.keymap.logRawVo61Slots("default", answer);
       },
+      { inspect: (answer) => answer && translated && page.keymap.logRawVo61Slots("default", answer) },
     ),
     reading(
       "Fn layer read",
       "fnKeyMap",
       () => page.keymap.readFirmwareKeyMap("fn"),
-      async (answer) => {
-        page.keymap.ingestKeyMap(answer, "fn");
-        await page.keymap.repairEmptyDt61FnLayer(answer);
-        await page.keymap.repairDt61PhysicalFnBinding(baseLayer);
+      (answer) => page.keymap.ingestKeyMap(answer, "fn"),
+      {
+        async inspect(answer) {
+          await page.keymap.repairEmptyDt61FnLayer(answer);
+          await page.keymap.repairDt61PhysicalFnBinding(baseLayer);
+        },
+        steersNext: translated,
       },
-      { steersNext: translated },
     ),
     reading(
       "Trigger config",
@@ -63,6 +69,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
       "triggers",
       (manager) => manager.getTriggerConfig().catch(() => manager.getTriggerConfig()),
       page.trigger.ingestTriggerConfig,
+      { isPreparation: true },
     ),
     reading(
       "Trigger read",
@@ -93,16 +100,14 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
             (answer) => {
               if (answer) state.customLightLayer = Number(answer.layer) === 1 ? 1 : 0;
             },
-            { steersNext: true },
+            { steersNext: true, isPreparation: true },
           ),
           reading(
             "Custom lighting read",
             "keyColors",
             (manager) => manager.initCustomLightValue(state.customLightLayer),
-            (answer) => {
-              page.lighting.ingestCustomLighting(answer);
-              if (answer && translated) page.lighting.logRawCustomLighting(answer);
-            },
+            page.lighting.ingestCustomLighting,
+            { inspect: (answer) => answer && translated && page.lighting.logRawCustomLighting(answer) },
           ),
         ]
       : []),
@@ -132,7 +137,10 @@ function reading<Answer>(
   group: SettingsGroup | undefined,
   read: (manager: HeSdkManager) => Promise<Answer>,
   keep: (answer: Answer | null) => unknown,
-  options: Pick<Reading, "steersNext"> = {},
+  options: { inspect?: (answer: Answer | null) => unknown } & Pick<
+    Reading,
+    "steersNext" | "isPreparation"
+  > = {},
 ): Reading {
   return { label, ...(group && { group }), read, keep, ...options };
 }

@@ -6,7 +6,7 @@ import { isRecord } from "../../../studio/core/stored";
 import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
-import { HE_PARTS, type HePart } from "../he-profile";
+import { HE_MEMBERS, HE_PARTS, type HePart, membersOfPart } from "../he-profile";
 import { withOwnRecords } from "../keyboard-profile";
 import { profileSettingsSignature, touchProfile } from "../records";
 import type { SavedLighting } from "./lighting";
@@ -59,6 +59,10 @@ export interface ProfileHardware extends VerifiedHardware {
 }
 
 const PARTS = Object.entries(HE_PARTS) as [part: HePart, label: string][];
+
+const WRITTEN_GROUPS = PARTS.flatMap(([part]) =>
+  membersOfPart(part).flatMap((member) => HE_MEMBERS[member].readWith ?? []),
+);
 
 /** Loads the code that writes settings. It isn't needed if the keyboard already has them. */
 const loadWriters = () => import("./writers");
@@ -167,7 +171,9 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
         log(`${name} sync skipped`, "The saved profile belongs to a different keyboard layout.");
         return false;
       }
-      return syncKeyboard(name, data, log);
+      const synced = await syncKeyboard(name, data, log);
+      if (synced && isChosen) page.readIn.checkLater(...WRITTEN_GROUPS);
+      return synced;
     },
 
     upgradeProfileAfterVerifiedSync(profile, synced, appliedSettings = "") {

@@ -54,6 +54,7 @@ export async function openKeymapDesk(modelKey: string, options: PlugOptions = {}
     identity: createDeviceIdentity(studio),
     keymap: { ...createKeymap(studio), renderRemapPalette: vi.fn(), renderKeyGroups: vi.fn() },
     heWorkspace: { renderKeyboard: vi.fn() },
+    readIn: { checkLater: vi.fn() },
   });
   prepareManager(manager, {
     getLayoutName: () => state.layoutName,

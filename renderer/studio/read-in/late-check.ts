@@ -1,0 +1,185 @@
+import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
+import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { showsKeyboard } from "../../features/profiles/page-owner";
+import { stableProfileJson } from "../../features/profiles/signatures";
+import { cleanupHoldsKeys } from "../../he-workspace/cleanup/holds-keys";
+import { keyNames } from "../../he-workspace/keys/layout";
+import type { Studio } from "../core/page";
+import type { StudioState } from "../core/state";
+import type { SettingsGroup } from "../core/state/he-settings";
+import type { MappedKey } from "../core/state/keys";
+import { unverifiedHardwareProfile } from "../core/state/profiles";
+import { errorMessage } from "../core/texts";
+import { allReadings } from "./readings";
+import { showSettings } from "./show-settings";
+
+export interface LateCheck {
+  /**
+   * Reads these settings again once the keyboard has been idle for a moment. Some keyboards confirm a change and lose it
+   * half a second later. If that has happened, the change is written once more. If the keyboard loses it again, the page
+   * shows what the keyboard has and says so.
+   */
+  checkLater(...groups: readonly SettingsGroup[]): void;
+}
+
+/** Milliseconds without a change before the check. */
+const REST = 1500;
+/** Number of failed checks in a row after which the user is told. */
+const ATTEMPTS = 3;
+
+type Settings = readonly (readonly [name: string | number, value: unknown])[];
+
+interface Checked {
+  /** Name in messages */
+  readonly name: string;
+  /** Returns the settings as the page shows them, by key or by name. */
+  of(state: StudioState): Settings;
+}
+
+const byKey = (entries: readonly { readonly index: number }[]): Settings =>
+  entries.map((entry) => [entry.index, entry]);
+
+const actions = (keys: ReadonlyMap<number, MappedKey>): Settings =>
+  [...keys].map(([index, { code1, hidCode, code3, code4 }]) => [index, [code1, hidCode, code3, code4]]);
+
+const GROUPS: Readonly<Record<SettingsGroup, Checked>> = {
+  keyMap: { name: "Key mapping", of: ({ keyMaps }) => actions(keyMaps.default) },
+  fnKeyMap: { name: "Fn layer", of: ({ keyMaps }) => actions(keyMaps.fn) },
+  macros: { name: "Macro", of: ({ macroProfile }) => [["macros", macroProfile]] },
+  advancedKeys: { name: "Advanced key", of: ({ advancedKeys }) => [["slots", advancedKeys]] },
+  triggers: {
+    name: "Trigger",
+    // Keyboards change the second distance on their own.
+    of: ({ triggers }) => [...triggers].map(([index, trigger]) => [index, { ...trigger, interval2: 0 }]),
+  },
+  // The full color value that keyboards report depends on their effect.
+  lighting: { name: "Lighting", of: ({ lighting }) => Object.entries({ ...lighting, fullColor: null }) },
+  keyColors: { name: "Key lighting", of: ({ keyColors }) => [...keyColors] },
+  pollRate: { name: "Polling rate", of: ({ pollRate }) => [["rate", pollRate]] },
+  deadband: { name: "Deadband", of: ({ deadband }) => byKey(deadband) },
+  socd: { name: "SOCD", of: ({ socdPower, socdList }) => Object.entries({ socdPower, socdList }) },
+  gameLock: { name: "Game Lock", of: ({ winLock }) => Object.entries(winLock) },
+  switches: { name: "Switch axis", of: ({ keyAxis }) => byKey(keyAxis) },
+};
+
+/** Returns the keys or names whose values differ. */
+function changedSettings(before: Settings, after: Settings): (string | number)[] {
+  const [former, latter] = [before, after].map(
+    (settings) => new Map(settings.map(([name, value]) => [name, stableProfileJson(value)])),
+  ) as [Map<string | number, string>, Map<string | number, string>];
+  return [...new Set([...former.keys(), ...latter.keys()])].filter(
+    (name) => former.get(name) !== latter.get(name),
+  );
+}
+
+export function createLateCheck(studio: Studio): LateCheck {
+  const { state, page } = studio;
+  const due = new Set<SettingsGroup>();
+  /** Settings that were written again. Each gets one more try, because writing wears out a keyboard's memory. */
+  const repeated = new Set<SettingsGroup>();
+  let device: HIDDevice | null = null;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  let failures = 0;
+
+  const isOpen = () => device !== null && page.core.hasDevice() && state.manager?.hidDevice === device;
+
+  const isBusy = () =>
+    state.profileBusy ||
+    page.readIn.settingsAreMixed() ||
+    cleanupHoldsKeys(state) ||
+    page.lighting.isPreviewingKeyColors() ||
+    // The user is dragging something.
+    document.documentElement.matches(":active");
+
+  /** Reads the groups that are due and shows them. Returns what the page had instead, for those that differ. */
+  async function readLost(): Promise<Map<SettingsGroup, Settings>> {
+    const { manager, deviceInfo } = state;
+    const lost = new Map<SettingsGroup, Settings>();
+    if (!isHeSdkManager(manager) || !deviceInfo) return lost;
+    await page.keymap.inDeviceTurn(() => {});
+    // While an effect is running, the keyboard may still have the key colors of another profile.
+    const showsKeyColors = state.lighting.mode === CUSTOM_LIGHT_MODE;
+    // Every other use of the keyboard replaces this record.
+    const { hardwareProfile } = state;
+    for (const { group, read, keep, isPreparation } of allReadings(studio, deviceInfo)) {
+      if (!group || !due.has(group) || isPreparation) continue;
+      if (group === "keyColors" && !showsKeyColors) continue;
+      const answer = await read(manager);
+      if (!isOpen() || state.hardwareProfile !== hardwareProfile || isBusy()) {
+        wait();
+        return lost;
+      }
+      due.delete(group);
+      const { fullColor } = state.lighting;
+      const shown = GROUPS[group].of(state);
+      keep(answer as never);
+      if (state.lighting.fullColor !== fullColor) page.lighting.setActiveLightingState({ fullColor });
+      if (changedSettings(shown, GROUPS[group].of(state)).length > 0) lost.set(group, shown);
+    }
+    due.clear();
+    return lost;
+  }
+
+  /** Writes the profile, which has the lost settings, like a new connection does. */
+  async function writeProfile(): Promise<boolean> {
+    const { profiles } = page;
+    const profile = showsKeyboard(state) ? profiles?.currentProfile() : null;
+    if (!profiles || !profile) return false;
+    return Boolean(
+      await page.readIn.whileSettingsAreMixed(() => profiles.reconcileActiveProfileAfterHydration(profile)),
+    );
+  }
+
+  async function check(): Promise<void> {
+    if (!isOpen()) return due.clear();
+    if (isBusy()) return wait();
+    const lost = await readLost();
+    failures = 0;
+    if (lost.size === 0) return;
+    state.hardwareProfile = unverifiedHardwareProfile();
+
+    const namesOf = (group: SettingsGroup, wanted: Settings) =>
+      changedSettings(wanted, GROUPS[group].of(state)).filter((key) => typeof key === "number");
+    const gone = [...lost].map(([group, wanted]) => ({ group, wanted, keys: namesOf(group, wanted) }));
+    const isWritten = gone.some(({ group }) => !repeated.has(group)) && (await writeProfile());
+    showSettings(page);
+    for (const { group, wanted, keys } of gone) {
+      const { name, of } = GROUPS[group];
+      const isBack = isWritten && changedSettings(wanted, of(state)).length === 0;
+      repeated.add(group);
+      if (isBack) checkLater(group);
+      const names = keyNames(state, isBack ? keys : namesOf(group, wanted));
+      const detail = `The keyboard lost the change${names && ` to ${names}`}.`;
+      if (isBack) page.core.log(`${name} written again`, detail);
+      else page.core.log(`${name} not kept`, `${detail} Try again.`);
+    }
+  }
+
+  function wait(): void {
+    clearTimeout(timer);
+    timer = setTimeout(() => {
+      check().catch((error) => {
+        // If the cable was pulled, the next connection compares all settings.
+        if (!isOpen()) return;
+        failures += 1;
+        if (failures < ATTEMPTS) return wait();
+        due.clear();
+        failures = 0;
+        page.core.log("Last changes not checked", errorMessage(error));
+      });
+    }, REST);
+  }
+
+  function checkLater(...groups: readonly SettingsGroup[]): void {
+    const open = state.manager?.hidDevice ?? null;
+    if (open !== device) {
+      due.clear();
+      repeated.clear();
+    }
+    device = open;
+    for (const group of groups) due.add(group);
+    wait();
+  }
+
+  return { checkLater };
+}
