@@ -158,6 +158,11 @@ test("if the user closes the request for permission, it doesn't open again but c
     expect(shown()).toEqual([false, true]);
     await vi.advanceTimersByTimeAsync(1000);
   }
+  // If its cable was pulled, the browser's list doesn't have the keyboard.
+  bench.choose(null);
+  await passing(gamepad.approveReturnedKeyboard());
+  await vi.advanceTimersByTimeAsync(3000);
+  expect([phase(), dom.gamepadTransitionTitle.textContent]).toEqual(["approve", "Plug the keyboard in"]);
   bench.choose(OV75);
   await passing(gamepad.approveReturnedKeyboard());
   expect([phase(), ...shown()]).toEqual(["done", true, false]);

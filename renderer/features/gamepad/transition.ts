@@ -54,6 +54,9 @@ export function createTransitions(
   /** Modes in which the browser lets the page use the keyboard. */
   const approvedModes = new Set<GamepadMode | "">();
 
+  /** The change whose keyboard the user didn't pick from the browser's list. */
+  let missed: GamepadTransition | null = null;
+
   const openDevice = () => (page.core.hasDevice() ? (state.manager?.hidDevice ?? null) : null);
 
   function activeGamepadTransition(): GamepadTransition | null {
@@ -131,6 +134,11 @@ export function createTransitions(
     return returned[0] ?? null;
   }
 
+  function showNotFound(mode: GamepadMode): void {
+    state.gamepadMessage = "Keyboard not found · plug it in";
+    setGamepadOverlayPhase("approve", { mode, ...NOT_FOUND });
+  }
+
   async function lookForKeyboard(): Promise<void> {
     state.gamepadReconnectTimer = null;
     const transition = activeGamepadTransition();
@@ -142,12 +150,10 @@ export function createTransitions(
     }
     if (activeGamepadTransition() !== transition || page.core.hasDevice()) return;
     const { mode, reconnectAttempts = 0 } = transition;
-    // The keyboard was open in this mode before, so its cable is the likely cause, not a missing permission.
+    // If the keyboard was open in this mode before, its cable is the likely cause, not a missing permission.
     const isKnown = approvedModes.has(mode);
-    if (isKnown && reconnectAttempts >= PATIENT_ATTEMPTS) {
-      state.gamepadMessage = "Keyboard not found · plug it in";
-      setGamepadOverlayPhase("approve", { mode, ...NOT_FOUND });
-    } else if (!isKnown) {
+    if (missed === transition || (isKnown && reconnectAttempts >= PATIENT_ATTEMPTS)) showNotFound(mode);
+    else if (!isKnown) {
       state.gamepadMessage = `${gamepadModeLabel(mode)} selected · press Connect once to approve the new USB mode`;
       setGamepadOverlayPhase("approve", { mode });
     }
@@ -198,7 +204,12 @@ export function createTransitions(
       page.gate.showGamepadHidChooserBeacon();
       try {
         await page.connection.connectReturnedBoard(state.layoutName);
-        if (transition) settleReturn(transition);
+        if (!transition || activeGamepadTransition() !== transition) return;
+        settleReturn(transition);
+        // Browsers don't tell an unplugged keyboard from one without permission, but the user has seen the list.
+        if (page.core.hasDevice()) return;
+        missed = transition;
+        showNotFound(transition.mode);
       } finally {
         page.gate.settleGamepadHidChooserBeacon();
         if (state.gamepadOverlay.phase === "approve") button.disabled = false;
