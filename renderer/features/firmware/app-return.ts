@@ -26,6 +26,8 @@ export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext)
   let tried = new WeakSet<HIDDevice>();
 
   const awaitsApp = () => update.session !== null && parts.firmwareStageNeedsApp(update.session.stage);
+  /** A change of the USB mode finds its keyboard by itself. */
+  const isFound = () => !awaitsApp() || state.connected || Boolean(page.gamepad?.activeGamepadTransition());
 
   async function connectFirmwareApp(
     auto = false,
@@ -68,7 +70,7 @@ export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext)
 
   /** Returns true if there is nothing more to look for. */
   async function look(): Promise<boolean> {
-    if (!update.session || !awaitsApp() || state.connected) return true;
+    if (!update.session || isFound()) return true;
     if (update.appConnecting) return false;
     const returned = await parts.returnedFirmwareApps(update.session);
     const [keyboard, ...more] = returned.filter((device) => !tried.has(device));
@@ -85,7 +87,7 @@ export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext)
       const [bootloader, ...others] = await parts.approvedFirmwareBootloaders();
       if (bootloader && others.length === 0) await resumeFirmwareFromBootloader(bootloader);
     }
-    if (!awaitsApp() || state.connected) return true;
+    if (isFound()) return true;
     // The reason why a keyboard was the wrong one must stay on screen.
     if (update.reconnectAttempts === 0 && update.phase !== "error") {
       show(

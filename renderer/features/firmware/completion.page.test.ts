@@ -188,16 +188,47 @@ describe("an action that is stored only on the keyboard", () => {
   });
 });
 
-test("the controller mode is set up again before the update ends", async () => {
-  const { plugIn, phase, state, page, bench } = await openReturning({ gamepadModeBefore: "xbox" });
-  const keyboard = await plugIn();
-  await until(() => state.gamepadOverlay.phase === "approve");
-  expect([phase(), state.firmwareUpdate.session?.stage]).toEqual(["", "controller"]);
-  bench.choose(OV75);
-  await passing(page.gamepad?.approveReturnedKeyboard() ?? Promise.reject());
-  await until(() => phase() === "done");
-  const controls = Object.values(memoryOf(keyboard).keys).filter(({ base }) => base[0] === 25);
-  expect([memoryOf(keyboard).usbMode, controls.length > 10]).toEqual(["xbox", true]);
+describe("the controller mode is set up again before the update ends,", () => {
+  /** Plugs the keyboard in. `disturb` runs just before it is told to switch modes. */
+  const openSwitching = async (disturb: (keyboard?: DeviceHandle) => void) => {
+    const desk = await openReturning({ gamepadModeBefore: "xbox" });
+    const watch = new MutationObserver(() => {
+      watch.disconnect();
+      disturb(desk.bench.devices()[0]);
+    });
+    watch.observe(desk.dom.gamepadTransitionOverlay, { attributeFilter: ["data-phase"] });
+    return { ...desk, keyboard: await desk.plugIn() };
+  };
+  const approve = async ({ state, page, bench, phase }: Desk) => {
+    await until(() => state.gamepadOverlay.phase === "approve");
+    bench.choose(OV75);
+    await passing(page.gamepad?.approveReturnedKeyboard() ?? Promise.reject());
+    await until(() => phase() === "done");
+  };
+  const controlsOf = (keyboard: DeviceHandle) => {
+    const controls = Object.values(memoryOf(keyboard).keys).filter(({ base }) => base[0] === 25);
+    return [memoryOf(keyboard).usbMode, controls.length > 10];
+  };
+
+  test("even if the answer to the switch gets lost", async () => {
+    const desk = await openSwitching((keyboard) => keyboard?.fail("lose-reply"));
+    const { keyboard, state, phase, stage } = desk;
+    await until(() => state.gamepadOverlay.phase === "approve");
+    // The update's own dialog doesn't cover that of the switch.
+    expect([phase(), stage()]).toEqual(["", "controller"]);
+    await approve(desk);
+    expect(controlsOf(keyboard)).toEqual(["xbox", true]);
+  });
+
+  test("or later if the cable is pulled", async () => {
+    const desk = await openSwitching((keyboard) => keyboard?.unplug());
+    const { state, phase, stage, plugIn } = desk;
+    await until(() => phase() === "awaiting-app");
+    expect([stage(), state.gamepadOverlay.phase]).toEqual(["controller", ""]);
+    const again = await plugIn();
+    await approve(desk);
+    expect(controlsOf(again)).toEqual(["xbox", true]);
+  });
 });
 
 test("later changes are saved although the controller mode couldn't be set up", async () => {

@@ -62,6 +62,7 @@ export interface FirmwareCompletion {
 
 const STOPPED: CompletionResult = { completed: false, gamepadTransitionStarted: false };
 const LONGEST_DIAGNOSTIC = 180;
+const NO_ANSWER = "The keyboard didn't answer. Unplug it, then plug it in again.";
 const WRONG_KEYBOARD =
   "If this isn't the keyboard that was updated, unplug it and plug in the right one. If it is, press Choose recovery model to install the firmware again.";
 
@@ -114,7 +115,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
 
   async function setUpController(session: FirmwareSession): Promise<CompletionResult> {
     await bringProfileTogether(session);
-    // The cable was pulled during the restore. The update continues when the keyboard is back.
+    // If the cable was pulled, here or below, the update continues when the keyboard is back.
     if (!page.core.hasDevice()) return STOPPED;
     const { gamepad } = page;
     const plan = firmwarePostFlashPlan(session);
@@ -144,6 +145,10 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
       persist: false,
       standard: plan.useStandardGamepadPreset,
     });
+    if (!isSet && !(await parts.connectedFirmwareAppDevice())) {
+      gamepad.setGamepadOverlayPhase("");
+      return STOPPED;
+    }
     if (!isSet) {
       await markFirmwareControllerSetupError(
         "The firmware is installed, but controller mode or its preset could not be verified.",
@@ -168,7 +173,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     const version = parts.installedFirmwareVersion(data);
     const mismatch = (what: string, expected: string, received: string) =>
       new Error(
-        `Firmware ${what} verification failed: expected ${expected}, received ${received || "unknown"}. ${WRONG_KEYBOARD}`,
+        `Firmware ${what} verification failed: expected ${expected}, received ${received || "unknown"}. ${received ? WRONG_KEYBOARD : NO_ANSWER}`,
       );
     if (model !== normalizeFirmwareModel(target.bModel)) throw mismatch("model", target.bModel, model);
     // Studio may have received a newer image since.

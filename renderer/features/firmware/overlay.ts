@@ -62,7 +62,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     setText(dom.firmwareUpdateTitle, title);
     setText(dom.firmwareUpdateDetail, detail);
     // The detail often repeats the dialog's text.
-    const isNews = phase.endsWith("error") && state.firmwareUpdate.diagnostic !== detail;
+    const isNews = phase.endsWith("error") && !detail.includes(state.firmwareUpdate.diagnostic);
     const diagnostic = isNews ? state.firmwareUpdate.diagnostic : "";
     setText(dom.firmwareUpdateDiagnostic, diagnostic);
     dom.firmwareUpdateDiagnostic.title = diagnostic;
