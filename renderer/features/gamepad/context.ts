@@ -36,7 +36,10 @@ export type GamepadPage = Pick<PageFunctions, "firmware" | "profiles" | "rail"> 
   readonly gameLock: Pick<PageFunctions["gameLock"], "hostPlatform">;
   readonly gate: Pick<PageFunctions["gate"], "settleGamepadHidChooserBeacon" | "showGamepadHidChooserBeacon">;
   readonly heWorkspace: Pick<PageFunctions["heWorkspace"], "renderKeyboard">;
-  readonly identity: Pick<PageFunctions["identity"], "isStudioConfigDevice">;
+  readonly identity: Pick<
+    PageFunctions["identity"],
+    "isStudioConfigDevice" | "studioConfigDeviceMatchesModel"
+  >;
   readonly keymap: Pick<
     PageFunctions["keymap"],
     | "applyKeyMapping"

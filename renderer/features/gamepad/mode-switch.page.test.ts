@@ -207,11 +207,12 @@ test("if the keys of a plain keyboard still play controls, they are restored whe
   expect([key?.base, key?.fn, state.gamepadMode]).toEqual([[0, 41, 0, 0], [0, 41, 0, 0], "disabled"]);
 });
 
-test("another connected keyboard isn't mistaken for the one that restarts", async () => {
+test("other keyboards aren't mistaken for the one that restarts, even if they are plugged in meanwhile", async () => {
   const desk = await openDesk();
   const { bench, state, phase } = desk;
   await passing(bench.plug(ALUMINIUM, { granted: true }));
   await desk.switchTo("xbox");
+  await passing(bench.plug(ALUMINIUM, { granted: true }));
   await until(() => phase() === "approve");
   await vi.advanceTimersByTimeAsync(5000);
   expect([state.connected, phase()]).toEqual([false, "approve"]);

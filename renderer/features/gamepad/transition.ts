@@ -122,7 +122,14 @@ export function createTransitions(
     render();
   }
 
-  async function returnedKeyboard(): Promise<HIDDevice | null> {
+  /**
+   * Returns a keyboard that has changed to the wanted mode. After a few searches, returns one of this model in any mode,
+   * because it may have ignored the command. Before that, it is probably another one that was just plugged in.
+   */
+  async function returnedKeyboard({
+    mode,
+    reconnectAttempts = 0,
+  }: GamepadTransition): Promise<HIDDevice | null> {
     const others = await bystanders;
     const approved = await navigator.hid.getDevices();
     const returned = approved.filter(
@@ -131,7 +138,12 @@ export function createTransitions(
         gamepadModeFromDevice(device) !== "" &&
         !others.includes(device),
     );
-    return returned[0] ?? null;
+    const changed = returned.find((device) => gamepadModeFromDevice(device) === mode);
+    if (changed || reconnectAttempts < PATIENT_ATTEMPTS) return changed ?? null;
+    return (
+      returned.find((device) => page.identity.studioConfigDeviceMatchesModel(device, state.layoutName)) ??
+      null
+    );
   }
 
   function showNotFound(mode: GamepadMode): void {
@@ -143,7 +155,7 @@ export function createTransitions(
     state.gamepadReconnectTimer = null;
     const transition = activeGamepadTransition();
     if (!transition || page.core.hasDevice()) return;
-    const keyboard = await returnedKeyboard();
+    const keyboard = await returnedKeyboard(transition);
     if (keyboard && (await page.connection.openApprovedDevice(keyboard, state.layoutName))) {
       settleReturn(transition);
       return;
