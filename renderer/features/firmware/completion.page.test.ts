@@ -256,7 +256,7 @@ test("pulling the cable during the restore only delays it", async () => {
 });
 
 test("if the keyboard refuses settings, factory settings end the update and no saved settings are lost", async () => {
-  const { plugIn, phase, stage, state, dom, saved, profiles, page, indexOf } = await openReturning(
+  const { plugIn, phase, stage, state, dom, saved, profiles, page, indexOf, firmware } = await openReturning(
     {},
     bindKeys,
   );
@@ -276,7 +276,11 @@ test("if the keyboard refuses settings, factory settings end the update and no s
   dom.firmwareUpdateButton.click();
   await until(() => phase() === "restore-error");
   dom.firmwareUpdateSecondaryButton.click();
+  await until(() => memoryOf(keyboard).keys.KeyW?.base[1] === 0);
+  // If the page is closed now, the update can still restore the macros.
+  expect(await passing(firmware.storedFirmwareSession())).not.toBeNull();
   await until(() => phase() === "done");
+  expect(await passing(firmware.storedFirmwareSession())).toBeNull();
   expect([settingsOf(keyboard), memoryOf(keyboard).keys.KeyW?.base, saved()]).toEqual([
     FACTORY,
     [0, 0, 0, 0],

@@ -70,7 +70,8 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
   const { state, page, manifest, parts } = context;
 
   async function unknownFirmwareSession(): Promise<FirmwareSession | null> {
-    if (state.firmwareUpdate.session) return null;
+    const { session, phase } = state.firmwareUpdate;
+    if (session || phase === "factory-settings-reset") return null;
     try {
       return await parts.savedFirmwareSession();
     } catch (error) {

@@ -77,8 +77,9 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
   async function loadFactorySettings(session: FirmwareSession): Promise<void> {
     if (!page.profiles) throw new Error("The saved profiles aren't loaded.");
     const { target } = parts.validateFirmwareAfterReconnect(state.deviceData, session);
-    // If the keyboard restarts now, it must not find an update to continue.
-    await parts.clearFirmwareSession();
+    // If the keyboard restarts now, this page must not continue the update. The update stays saved for other pages,
+    // because it has the only copy of the macros.
+    parts.setFirmwareRuntime({ session: null });
     const { hydrated, profile } = await page.profiles.resetDefaultProfileAfterFirmware();
     // The previous Default profile has been renamed since.
     const isDefault = session.localProfileId === profile.id;
@@ -86,6 +87,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     // No profile contains them, so they would be lost for good.
     const onBoard = session.onBoardActions ?? [];
     const lost = await parts.writeOnBoardActions(onBoard);
+    await parts.clearFirmwareSession();
     const version = parts.installedFirmwareVersion() || target.version;
     const outcome = hydrated
       ? `Firmware ${version} installed and verified. The failed profile restore was discarded and Default now uses factory settings.`
