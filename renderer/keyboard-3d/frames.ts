@@ -15,15 +15,15 @@ export function queueFrame(viewer: ViewerState, delay = 0, { replaceTimer = fals
   }, delay);
 }
 
-export function start(viewer: ViewerState): void {
+export function startFrames(viewer: ViewerState): void {
   queueFrame(viewer, 0, { replaceTimer: true });
 }
 
 export function requestRender(viewer: ViewerState): void {
-  if (viewer.visible) start(viewer);
+  if (viewer.visible) startFrames(viewer);
 }
 
-export function stop(viewer: ViewerState): void {
+export function stopFrames(viewer: ViewerState): void {
   cancelAnimationFrame(viewer.frame);
   viewer.frame = 0;
   cancelTimer(viewer);

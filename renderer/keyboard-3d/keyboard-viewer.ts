@@ -24,7 +24,7 @@ import type {
 import type { KeySelectionGesture } from "../ui/key-drag";
 import { clearDepths, setKeyDepth } from "./depths";
 import { applySkin } from "./finishes";
-import { requestRender, start, stop } from "./frames";
+import { requestRender, startFrames, stopFrames } from "./frames";
 import { resize } from "./framing";
 import { maybeActivateIntroKeycaps } from "./intro";
 import { mapKeycaps } from "./keycaps";
@@ -206,13 +206,13 @@ export class OV75RiloViewer implements KeyboardViewer, ViewerState {
     if (wasVisible) return;
     this.labelsNeedUpdate = true;
     resize(this);
-    start(this);
+    startFrames(this);
   }
 
   setSuspended(suspended: boolean, { releaseResources: release = false } = {}): void {
     this.suspended = suspended;
     if (suspended) {
-      stop(this);
+      stopFrames(this);
       if (release && this.renderer) releaseResources(this);
       return;
     }

@@ -1,6 +1,6 @@
 import { disposeAccentLight, prepareAccentLight } from "./accent-lens";
 import { applySkin } from "./finishes";
-import { requestRender, stop } from "./frames";
+import { requestRender, stopFrames } from "./frames";
 import { frameModel, resize } from "./framing";
 import { disposeInteriorLiner, prepareInteriorLiner } from "./interior-liner";
 import { scheduleIntroActivation } from "./intro";
@@ -120,7 +120,7 @@ export function resetModel(viewer: ViewerState): void {
   viewer.loadingPromise = null;
   viewer.ready = false;
   setRenderReady(viewer, false);
-  stop(viewer);
+  stopFrames(viewer);
   viewer.introPending = false;
   viewer.introReplayPending = false;
   viewer.introActive = false;

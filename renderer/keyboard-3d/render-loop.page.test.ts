@@ -1,6 +1,6 @@
 import { OrthographicCamera, Scene, type WebGLRenderer } from "three";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { stop } from "./frames";
+import { stopFrames } from "./frames";
 import { testViewer } from "./test/viewer";
 
 const STILL = { power: 1 };
@@ -54,7 +54,7 @@ test("moving light is drawn thirty times a second, and at once if something else
   vi.advanceTimersByTime(16);
   expect(pictures).toHaveLength(length + 1);
 
-  stop(viewer);
+  stopFrames(viewer);
   vi.advanceTimersByTime(1000);
   expect(pictures).toHaveLength(length + 1);
 });

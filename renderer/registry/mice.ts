@@ -72,149 +72,98 @@ function mouseCapabilities(flags: {
   });
 }
 
-/** The features of each mouse, for its session, its page and the rail. */
-export const MOUSE_CAPABILITIES = Object.freeze({
-  [PB318_MODEL_KEY]: mouseCapabilities({
-    has: [
-      "advancedActions",
-      "deviceFacts",
-      "factoryReset",
-      "hardwareProfiles",
-      "configurableDpiStages",
-      "debouncePress",
-      "debounceRelease",
-      "dpiColors",
-      "lod",
-      "motionSync",
-      "angleSnapping",
-      "rippleControl",
-    ],
-    lacks: [
-      "lighting",
-      "angleTune",
-      "buttonOperations",
-      "buttonTriggers",
-      "decorationLighting",
-      "dpiLighting",
-      "dongleLighting",
-      "flywheel",
-      "haptics",
-      "longDistance",
-      "motor",
-      "oled",
-      "sensorFps20k",
-      "performance",
-      "sensorMode",
-      "softwareSleep",
-      "virtualCenter",
-      "wheelDebounce",
-    ],
-  }),
-  [TORMAK_V2_MODEL_KEY]: mouseCapabilities({
-    has: [
-      "advancedActions",
-      "decorationLighting",
-      "dpiLighting",
-      "independentDpiStageEnable",
-      "password",
-      "extendedLighting",
-    ],
-    lacks: [
-      "deviceFacts",
-      "factoryReset",
-      "angleTune",
-      "buttonOperations",
-      "buttonTriggers",
-      "dongleLighting",
-      "flywheel",
-      "haptics",
-      "longDistance",
-      "motor",
-      "oled",
-      "sensorFps20k",
-      "softwareSleep",
-      "virtualCenter",
-      "wheelDebounce",
-    ],
-  }),
-  [SELKA_MODEL_KEY]: mouseCapabilities({
-    has: [
-      "activeDpiStageRequired",
-      "advancedActions",
-      "angleSnapping",
-      "debouncePress",
-      "deepSleep",
-      "dpiColors",
-      "independentDpiStageEnable",
-      "motionSync",
-      "namedKeys",
-      "rippleControl",
-      "softwareSleep",
-    ],
-    lacks: [
-      "deviceFacts",
-      "angleTune",
-      "buttonOperations",
-      "buttonTriggers",
-      "configurableDpiStages",
-      "debounceRelease",
-      "decorationLighting",
-      "dpiLighting",
-      "dongleLighting",
-      "extendedLighting",
-      "factoryReset",
-      "flywheel",
-      "hardwareProfiles",
-      "haptics",
-      "independentDpiAxes",
-      "lighting",
-      "lod",
-      "longDistance",
-      "motor",
-      "oled",
-      "password",
-      "performance",
-      "sensorFps20k",
-      "sensorMode",
-      "virtualCenter",
-      "wheelDebounce",
-    ],
-  }),
-});
-
-export type MouseModelKey = keyof typeof MOUSE_CAPABILITIES;
-
 /** The protocols that mice have, named after the folders of `devices/mouse/`. */
 export type MouseProtocol = "garrow" | "selka" | "tormak-v2";
 
-export interface MouseRecord {
-  readonly modelKey: MouseModelKey;
+interface MouseFacts {
   readonly displayName: string;
   readonly protocol: MouseProtocol;
   /** Filters for the device chooser. */
   readonly deviceFilters: readonly DeviceFilter[];
   /** USB identities, with the name if other brands' mice have the same ids. */
   readonly identities: readonly UsbIdentity[];
+  /** The mouse's features, for its session, its page and the rail. */
+  readonly capabilities: MouseCapabilities;
 }
 
-/** All mice, in the order in which they are listed. */
-export const MICE: readonly MouseRecord[] = Object.freeze([
-  {
-    modelKey: PB318_MODEL_KEY,
+/** All mice by model key, in the order in which they are listed. */
+export const MICE_BY_KEY = Object.freeze({
+  [PB318_MODEL_KEY]: {
     displayName: PB318_DISPLAY_NAME,
     protocol: "garrow",
     deviceFilters: PB318_USB_FILTERS,
     identities: PB318_USB_IDENTITIES,
+    capabilities: mouseCapabilities({
+      has: [
+        "advancedActions",
+        "deviceFacts",
+        "factoryReset",
+        "hardwareProfiles",
+        "configurableDpiStages",
+        "debouncePress",
+        "debounceRelease",
+        "dpiColors",
+        "lod",
+        "motionSync",
+        "angleSnapping",
+        "rippleControl",
+      ],
+      lacks: [
+        "lighting",
+        "angleTune",
+        "buttonOperations",
+        "buttonTriggers",
+        "decorationLighting",
+        "dpiLighting",
+        "dongleLighting",
+        "flywheel",
+        "haptics",
+        "longDistance",
+        "motor",
+        "oled",
+        "sensorFps20k",
+        "performance",
+        "sensorMode",
+        "softwareSleep",
+        "virtualCenter",
+        "wheelDebounce",
+      ],
+    }),
   },
-  {
-    modelKey: TORMAK_V2_MODEL_KEY,
+  [TORMAK_V2_MODEL_KEY]: {
     displayName: TORMAK_V2_DISPLAY_NAME,
     protocol: "tormak-v2",
     deviceFilters: TORMAK_V2_USB_FILTERS,
     identities: TORMAK_V2_USB_IDENTITIES,
+    capabilities: mouseCapabilities({
+      has: [
+        "advancedActions",
+        "decorationLighting",
+        "dpiLighting",
+        "independentDpiStageEnable",
+        "password",
+        "extendedLighting",
+      ],
+      lacks: [
+        "deviceFacts",
+        "factoryReset",
+        "angleTune",
+        "buttonOperations",
+        "buttonTriggers",
+        "dongleLighting",
+        "flywheel",
+        "haptics",
+        "longDistance",
+        "motor",
+        "oled",
+        "sensorFps20k",
+        "softwareSleep",
+        "virtualCenter",
+        "wheelDebounce",
+      ],
+    }),
   },
-  {
-    modelKey: SELKA_MODEL_KEY,
+  [SELKA_MODEL_KEY]: {
     displayName: SELKA_DISPLAY_NAME,
     protocol: "selka",
     deviceFilters: [SELKA_USB_FILTER],
@@ -222,5 +171,58 @@ export const MICE: readonly MouseRecord[] = Object.freeze([
       ...identity,
       namePattern: SELKA_PRODUCT_NAME_PATTERN,
     })),
+    capabilities: mouseCapabilities({
+      has: [
+        "activeDpiStageRequired",
+        "advancedActions",
+        "angleSnapping",
+        "debouncePress",
+        "deepSleep",
+        "dpiColors",
+        "independentDpiStageEnable",
+        "motionSync",
+        "namedKeys",
+        "rippleControl",
+        "softwareSleep",
+      ],
+      lacks: [
+        "deviceFacts",
+        "angleTune",
+        "buttonOperations",
+        "buttonTriggers",
+        "configurableDpiStages",
+        "debounceRelease",
+        "decorationLighting",
+        "dpiLighting",
+        "dongleLighting",
+        "extendedLighting",
+        "factoryReset",
+        "flywheel",
+        "hardwareProfiles",
+        "haptics",
+        "independentDpiAxes",
+        "lighting",
+        "lod",
+        "longDistance",
+        "motor",
+        "oled",
+        "password",
+        "performance",
+        "sensorFps20k",
+        "sensorMode",
+        "virtualCenter",
+        "wheelDebounce",
+      ],
+    }),
   },
-]);
+} satisfies Record<string, MouseFacts>);
+
+export type MouseModelKey = keyof typeof MICE_BY_KEY;
+
+export interface MouseRecord extends MouseFacts {
+  readonly modelKey: MouseModelKey;
+}
+
+export const MICE: readonly MouseRecord[] = Object.entries(MICE_BY_KEY).map(([modelKey, facts]) =>
+  Object.freeze({ modelKey: modelKey as MouseModelKey, ...facts }),
+);

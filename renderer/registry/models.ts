@@ -9,7 +9,7 @@ import {
   R_SERIES_MODULE,
   type SdkRecord,
 } from "./families";
-import { MICE, MOUSE_CAPABILITIES, type MouseRecord } from "./mice";
+import { MICE, type MouseRecord } from "./mice";
 import {
   type DeviceFilter,
   DT61_AL_LAYOUT,
@@ -134,18 +134,17 @@ function keyboard(facts: KeyboardFacts): ModelRecord {
   });
 }
 
-function mouse({ modelKey, displayName, deviceFilters }: MouseRecord): ModelRecord {
-  const { extendedLighting, haptics, softwareSleep, factoryReset } = MOUSE_CAPABILITIES[modelKey];
+function mouse({ modelKey, displayName, deviceFilters, capabilities: has }: MouseRecord): ModelRecord {
   return Object.freeze({
     modelKey,
     displayName,
     peripheralType: PERIPHERAL_MOUSE,
     family: "tormak-mouse",
     capabilities: capabilities({
-      extendedLighting: extendedLighting === true,
-      haptics: haptics === true,
-      softwareSleep: softwareSleep === true,
-      factoryReset: factoryReset === true,
+      extendedLighting: has.extendedLighting === true,
+      haptics: has.haptics === true,
+      softwareSleep: has.softwareSleep === true,
+      factoryReset: has.factoryReset === true,
     }),
     sdk: filtersOnly(deviceFilters),
     defaultSkin: "black",

@@ -69,7 +69,8 @@ test("nothing is offered without its image", () => {
 });
 
 test("an image may be meant for some versions only", () => {
-  const [large, aluminium] = createFirmwareManifest(IMAGES).targets;
+  const { targets } = createFirmwareManifest(IMAGES);
+  const [large, aluminium] = ["ov75he", "vo61he-al"].map((id) => targets.find((target) => target.id === id));
   if (!large || !aluminium) throw new Error("Targets are missing.");
   const manifest = createFirmwareManifest(IMAGES, [
     { ...large, upgradeFromVersions: ["3.21.08"] },

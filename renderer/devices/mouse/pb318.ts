@@ -1,4 +1,4 @@
-import { MOUSE_CAPABILITIES } from "../../registry/mice";
+import { MICE_BY_KEY } from "../../registry/mice";
 import {
   PB318_DISPLAY_NAME,
   PB318_MODEL_KEY,
@@ -41,5 +41,5 @@ export const PB318_SPEC: MouseSpec = Object.freeze({
   dpiStages: 8,
   hardwareProfiles: 4,
   viewer: PB318_VIEWER_CONFIG,
-  capabilities: MOUSE_CAPABILITIES.PB318,
+  capabilities: MICE_BY_KEY.PB318.capabilities,
 });

@@ -1,4 +1,4 @@
-import { MOUSE_CAPABILITIES } from "../../registry/mice";
+import { MICE_BY_KEY } from "../../registry/mice";
 import { SELKA_DISPLAY_NAME, SELKA_MODEL_KEY, SELKA_USB_FILTER } from "../../registry/usb-identities";
 import type { MouseSpec } from "./mouse-spec";
 import { SELKA_VIEWER_CONFIG } from "./selka-viewer-config";
@@ -55,5 +55,5 @@ export const SELKA_SPEC: MouseSpec = Object.freeze({
   sleep: { minHalfMinutes: 1, maxHalfMinutes: 60 },
   deepSleep: { min: 1, max: 60 },
   viewer: SELKA_VIEWER_CONFIG,
-  capabilities: MOUSE_CAPABILITIES.SELKA,
+  capabilities: MICE_BY_KEY.SELKA.capabilities,
 });

@@ -1,4 +1,4 @@
-import { MOUSE_CAPABILITIES } from "../../registry/mice";
+import { MICE_BY_KEY } from "../../registry/mice";
 import {
   TORMAK_V2_DISPLAY_NAME,
   TORMAK_V2_MODEL_KEY,
@@ -48,5 +48,5 @@ export const TORMAK_V2_SPEC: MouseSpec = Object.freeze({
   macroContextLimit: 169,
   shortcutContextLimit: 1,
   viewer: TORMAK_V2_VIEWER_CONFIG,
-  capabilities: MOUSE_CAPABILITIES.TORMAK_V2,
+  capabilities: MICE_BY_KEY.TORMAK_V2.capabilities,
 });

@@ -276,7 +276,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
 
     async open({ modelKey: wanted, skin }) {
       if (!(await selectModel(wanted))) return false;
-      if (skin in device.product.viewer.models) parts.setSkin(skin);
+      if (skin in device.product.spec.viewer.models) parts.setSkin(skin);
       state.visible = true;
       parts.syncViewer();
       parts.setSection(state.section);
@@ -285,7 +285,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
     },
 
     matchesCard(wanted, skin = "") {
-      const isOwnSkin = !(skin in device.product.viewer.models) || skin === state.skin;
+      const isOwnSkin = !(skin in device.product.spec.viewer.models) || skin === state.skin;
       return device.session.connected && wanted === modelKey() && isOwnSkin;
     },
 

@@ -31,11 +31,11 @@ export function createFinishMenu({ state, product, parts }: MouseContext): Finis
     closeFinishMenu: () => setOpen(false),
 
     renderFinishMenu() {
-      const { spec, viewer } = product();
+      const { modelKey, viewer } = product().spec;
       const finishes = Object.entries(viewer.models);
       select.hidden = finishes.length < 2;
-      if (drawnModel !== spec.modelKey) {
-        drawnModel = spec.modelKey;
+      if (drawnModel !== modelKey) {
+        drawnModel = modelKey;
         menu.replaceChildren(...finishes.map(([id, finish]) => createOption(id, finish.label)));
       }
       for (const option of menu.querySelectorAll<HTMLElement>("[data-mouse-skin]")) {

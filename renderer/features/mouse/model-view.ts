@@ -59,7 +59,7 @@ export function createModelView(context: MouseContext): ModelView {
   }
 
   function controlLabel(part: string): string {
-    return product().viewer.controls[part]?.label ?? buttonsOfControl(product(), part)[0]?.label ?? part;
+    return product().spec.viewer.controls[part]?.label ?? buttonsOfControl(product(), part)[0]?.label ?? part;
   }
 
   function describeControl(part: string): string {
@@ -78,7 +78,7 @@ export function createModelView(context: MouseContext): ModelView {
         status: document.getElementById("tormakMouseViewerStatus"),
         tooltip: document.getElementById("tormakMouseModelTooltip"),
         hotspotLayer: document.getElementById("tormakMouseHotspots"),
-        config: product().viewer,
+        config: product().spec.viewer,
         picture: (skin) => productPicture(product().spec.modelKey, skin),
         onViewChange: renderViewButtons,
         onControlActivate: (part, point) => parts.openControlPopover(part, { point }),
@@ -96,7 +96,7 @@ export function createModelView(context: MouseContext): ModelView {
 
   function syncViewer(): void {
     if (state.visible && !isRequested) void loadViewer();
-    viewer?.setConfig(product().viewer);
+    viewer?.setConfig(product().spec.viewer);
     viewer?.setSkin(state.skin);
     viewer?.setVisible(state.visible);
     viewer?.setLighting(parts.lightingPreview());
@@ -117,10 +117,10 @@ export function createModelView(context: MouseContext): ModelView {
   }
 
   /** Draws the view buttons. During a view that is only used for one control, the previous one stays marked. */
-  function renderViewButtons(view = viewer?.view ?? product().viewer.defaultView): void {
-    const { spec, viewer: config } = product();
-    if (drawnModel !== spec.modelKey) {
-      drawnModel = spec.modelKey;
+  function renderViewButtons(view = viewer?.view ?? product().spec.viewer.defaultView): void {
+    const { modelKey, viewer: config } = product().spec;
+    if (drawnModel !== modelKey) {
+      drawnModel = modelKey;
       const views = Object.entries(config.views).filter(([, { hidden }]) => !hidden);
       viewSwitch.replaceChildren(...views.map(([id, { label }]) => createViewButton(id, label)));
     }
@@ -145,12 +145,12 @@ export function createModelView(context: MouseContext): ModelView {
     },
 
     setSkin(wanted, { persist = true } = {}) {
-      const { spec, viewer: config } = product();
+      const { modelKey, viewer: config } = product().spec;
       const skin = Object.hasOwn(config.models, wanted) ? wanted : config.defaultSkin;
       state.skin = skin;
       if (persist) {
         try {
-          localStorage.setItem(SKIN_STORAGE_PREFIX + spec.modelKey, skin);
+          localStorage.setItem(SKIN_STORAGE_PREFIX + modelKey, skin);
         } catch (error) {
           ports.log("Mouse finish not remembered", texts.errorMessage(error));
         }
@@ -174,7 +174,7 @@ export function createModelView(context: MouseContext): ModelView {
     revealControl(part) {
       const view = viewer?.viewForControl(part);
       if (!viewer || !view || view === viewer.view) return false;
-      if (!product().viewer.views[view]?.hidden) state.returnView = null;
+      if (!product().spec.viewer.views[view]?.hidden) state.returnView = null;
       else state.returnView ??= viewer.view;
       viewer.setView(view);
       return true;

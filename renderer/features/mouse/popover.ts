@@ -219,7 +219,7 @@ export function createControlPopover(context: MouseContext): ControlPopover {
     popover.classList.toggle("is-docked", isDocked);
     popover.style.left = `${left}px`;
     popover.style.top = `${top}px`;
-    parts.viewer()?.setFocusShift(isDocked ? (product().viewer.popoverFocusShift ?? FOCUS_SHIFT) : 0);
+    parts.viewer()?.setFocusShift(isDocked ? (product().spec.viewer.popoverFocusShift ?? FOCUS_SHIFT) : 0);
   }
 
   return {

@@ -14,7 +14,6 @@ import type {
 } from "../../devices/mouse/mouse-settings";
 import type { MouseSpec } from "../../devices/mouse/mouse-spec";
 import { PB318_SPEC } from "../../devices/mouse/pb318";
-import { PB318_VIEWER_CONFIG } from "../../devices/mouse/pb318-viewer-config";
 import { SELKA_SPEC } from "../../devices/mouse/selka";
 import { createSelkaMouseSession } from "../../devices/mouse/selka-protocol/session";
 import {
@@ -22,7 +21,6 @@ import {
   SELKA_ACTIONS,
   SELKA_BUTTON_ASSIGNMENTS,
 } from "../../devices/mouse/selka-protocol/vocabulary";
-import { SELKA_VIEWER_CONFIG } from "../../devices/mouse/selka-viewer-config";
 import { TORMAK_V2_SPEC } from "../../devices/mouse/tormak-v2";
 import {
   TORMAK_V2_BUTTON_ASSIGNMENTS,
@@ -30,8 +28,7 @@ import {
 } from "../../devices/mouse/tormak-v2-protocol/button-table";
 import { TORMAK_V2_LIGHTING_MODES } from "../../devices/mouse/tormak-v2-protocol/lighting-table";
 import { createTormakV2MouseSession } from "../../devices/mouse/tormak-v2-protocol/session";
-import { TORMAK_V2_VIEWER_CONFIG } from "../../devices/mouse/tormak-v2-viewer-config";
-import type { MouseLightingPreview, MouseViewerConfig } from "../../devices/mouse/viewer-config";
+import type { MouseLightingPreview } from "../../devices/mouse/viewer-config";
 import type { MouseModelKey } from "../../registry/mice";
 import { GARROW_STEPS, SELKA_STEPS, type StepFields, TORMAK_V2_STEPS } from "./buttons/step-fields";
 import type { MouseWiring } from "./context";
@@ -61,7 +58,6 @@ export interface MouseProduct {
    */
   lightingGroup?(lighting: MouseLighting): string;
   lightingPreview?(settings: MouseSettings): MouseLightingPreview | null;
-  readonly viewer: MouseViewerConfig;
   /** Updates an action from an older profile. */
   migrateAssignment?(assignment: ButtonAssignment): ButtonAssignment;
   /** Returns true if an action from a profile needs a feature that the mouse lacks. */
@@ -96,7 +92,6 @@ export const MOUSE_PRODUCTS = Object.freeze({
     lacksAction: ({ type }) =>
       (type === TORMAK_MOUSE_KEY_FUNCTIONS.lightingSwitch && !PB318_SPEC.capabilities.decorationLighting) ||
       (type === TORMAK_MOUSE_KEY_FUNCTIONS.profileSwitch && !PB318_SPEC.capabilities.hardwareProfiles),
-    viewer: PB318_VIEWER_CONFIG,
   } satisfies MouseProduct),
 
   TORMAK_V2: Object.freeze({
@@ -118,7 +113,6 @@ export const MOUSE_PRODUCTS = Object.freeze({
     lightingModes: TORMAK_V2_LIGHTING_MODES,
     lightingGroup: tormakV2LightingGroup,
     lightingPreview: tormakV2LightingPreview,
-    viewer: TORMAK_V2_VIEWER_CONFIG,
   } satisfies MouseProduct),
 
   SELKA: Object.freeze({
@@ -131,7 +125,6 @@ export const MOUSE_PRODUCTS = Object.freeze({
       disabled: SELKA_ACTIONS.disabled,
     },
     defaultAssignmentIds: [...MAIN_BUTTONS, "dpi", "scroll-up", "scroll-down"],
-    viewer: SELKA_VIEWER_CONFIG,
     describeAction: (bytes) => describeSelkaAction(bytes ?? []),
     namedKeys: true,
     stepFields: SELKA_STEPS,
