@@ -1,7 +1,7 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
 import { afterAll, beforeAll, describe, expect, test, vi } from "vitest";
+import type { ProfileRecord } from "../renderer/core/state/profiles";
 import { createCloudCalls } from "../renderer/features/profiles/cloud/calls";
-import type { ProfileRecord } from "../renderer/studio/core/state/profiles";
 import { Backend } from "../simulator/backend/backend";
 import { openComputer } from "../simulator/backend/test/computer";
 import { Service } from "./test/service";

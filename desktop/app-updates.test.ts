@@ -1,7 +1,7 @@
 import { EventEmitter } from "node:events";
 import type { MessageBoxOptions } from "electron";
 import { afterAll, beforeAll, beforeEach, describe, expect, it, vi } from "vitest";
-import type { UpdateStatus } from "../renderer/studio/core/desktop-bridge";
+import type { UpdateStatus } from "../renderer/core/desktop-bridge";
 import { type PlayScript, PROGRAMS_START, SimulatedWindows } from "../simulator/windows/powershell";
 import { createAppUpdates, type UpdateClient } from "./app-updates";
 import type { Host } from "./host";

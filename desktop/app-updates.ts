@@ -1,6 +1,6 @@
 import type { MessageBoxOptions } from "electron";
 import type { AppUpdater } from "electron-updater";
-import type { UpdateStatus } from "../renderer/studio/core/desktop-bridge";
+import type { UpdateStatus } from "../renderer/core/desktop-bridge";
 import type { Host } from "./host";
 import { checkMicrosoftStoreUpdates, usesMicrosoftStoreUpdates } from "./store-updates";
 

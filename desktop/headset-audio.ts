@@ -4,7 +4,7 @@ import type {
   AudioState,
   AudioTarget,
   EndpointStatus,
-} from "../renderer/studio/core/desktop-bridge";
+} from "../renderer/core/desktop-bridge";
 import { type AudioWorker, createAudioWorker, WORKER_ERROR_CODE } from "./headset-audio/worker";
 import { KIB, ModuleError, runJsonScript, type Script, type ScriptHost } from "./script-runner";
 

@@ -1,7 +1,7 @@
 import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import type { DriverInstallation } from "../renderer/studio/core/desktop-bridge";
+import type { DriverInstallation } from "../renderer/core/desktop-bridge";
 import {
   type DriverRelease,
   fileSize,

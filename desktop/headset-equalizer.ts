@@ -1,4 +1,4 @@
-import type { EqualizerState } from "../renderer/studio/core/desktop-bridge";
+import type { EqualizerState } from "../renderer/core/desktop-bridge";
 import type { HeadsetAudio } from "./headset-audio";
 import { loadBundledRelease } from "./headset-driver/bundled-release";
 import { failureLine, KIB, runJsonScript, type Script, type ScriptHost } from "./script-runner";

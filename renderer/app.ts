@@ -1,5 +1,13 @@
 // The one place where the page is put together.
 
+import { createActiveSdk } from "./core/active-sdk";
+import { createActivityLog } from "./core/activity-log";
+import { createButtonFeedback } from "./core/button-feedback";
+import { createDom } from "./core/dom";
+import { createHardwareWrite } from "./core/hardware-write";
+import { createPage, type Studio } from "./core/page";
+import { createStudioState } from "./core/state";
+import { errorMessage } from "./core/texts";
 import { nextTask } from "./devices/hid/next-task";
 import {
   resolveRProReceivers,
@@ -14,14 +22,6 @@ import { createHeWorkspace } from "./he-workspace/workspace";
 import { createDesktopUpdateController } from "./shell/desktop-updates";
 import { createDeviceRail } from "./shell/device-rail";
 import { createConnections } from "./studio/connection";
-import { createActiveSdk } from "./studio/core/active-sdk";
-import { createActivityLog } from "./studio/core/activity-log";
-import { createButtonFeedback } from "./studio/core/button-feedback";
-import { createDom } from "./studio/core/dom";
-import { createHardwareWrite } from "./studio/core/hardware-write";
-import { createPage, type Studio } from "./studio/core/page";
-import { createStudioState } from "./studio/core/state";
-import { errorMessage } from "./studio/core/texts";
 import { createDeviceMemory } from "./studio/discovery/device-memory";
 import { createDiscovery } from "./studio/discovery/discovery";
 import { bindEvents } from "./studio/events";

@@ -26,9 +26,9 @@ import type { createRangeFields } from "./ui/range-fields";
 /**
  * The rooms of the page's functions, each named after the folder that declares them. To add a function, declare its
  * interface next to its factory, add it to its room here, and let `app.ts` build it. The compiler reports anything
- * missing. `studio/core/page.ts` lies below all these folders and imports none of them, so that each can import it.
+ * missing. `core/page.ts` lies below all these folders and imports none of them, so that each can import it.
  */
-declare module "./studio/core/page" {
+declare module "./core/page" {
   interface PageFunctions extends HeWorkspace {
     readonly connection: Connections;
     readonly identity: DeviceIdentity;

@@ -1,6 +1,6 @@
 import { EventEmitter } from "node:events";
 import { beforeEach, expect, it, vi } from "vitest";
-import type { DesktopBridge } from "../../renderer/studio/core/desktop-bridge";
+import type { DesktopBridge } from "../../renderer/core/desktop-bridge";
 
 const shell = vi.hoisted(() => ({ answers: [] as unknown[][], bridge: null as unknown }));
 let ipcRenderer: EventEmitter;

@@ -6,7 +6,7 @@ import type {
   DesktopBridge,
   DesktopLifecycle,
   UpdateStatus,
-} from "../../renderer/studio/core/desktop-bridge";
+} from "../../renderer/core/desktop-bridge";
 import { AUTH_CALLBACK_URL } from "../auth-contract";
 import { BACKGROUND_RESPONSE, PUSHES, REQUESTS } from "../channel-names";
 

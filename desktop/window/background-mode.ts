@@ -1,4 +1,4 @@
-import type { BackgroundPermission } from "../../renderer/studio/core/desktop-bridge";
+import type { BackgroundPermission } from "../../renderer/core/desktop-bridge";
 
 const BACKGROUND_RESPONSE_TIMEOUT_MS = 4000;
 const LONGEST_REASON = 240;

@@ -1,4 +1,4 @@
-import type { Studio } from "../studio/core/page";
+import type { Studio } from "../core/page";
 import { showSelection } from "./canvas/selection-info";
 
 /** Redraws what several screens show, in the right order. Screens don't call each other for that. */

@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { Memory } from "../../simulator/he-keyboard/memory";
-import type { ProfileController } from "../studio/core/controllers";
+import type { ProfileController } from "../core/controllers";
 import { openTestBench } from "../studio/test/bench";
 import { passTimeAtOnce } from "../studio/test/time";
 

@@ -1,7 +1,7 @@
+import type { Studio } from "../core/page";
+import type { SettingsGroup } from "../core/state/he-settings";
 import type { HeSdkManager } from "../devices/he-keyboard/sdk-types";
 import { pause } from "../devices/hid/pause";
-import type { Studio } from "../studio/core/page";
-import type { SettingsGroup } from "../studio/core/state/he-settings";
 
 /** Time after which a busy keyboard is ready again. */
 const SECOND_TRY_MS = 100;

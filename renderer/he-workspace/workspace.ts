@@ -1,4 +1,4 @@
-import type { Studio } from "../studio/core/page";
+import type { Studio } from "../core/page";
 import { type AdvancedRemaps, createAdvancedRemaps } from "./advanced";
 import { type Canvas, createCanvas } from "./canvas";
 import { createGameLock, type GameLock } from "./game-lock";

@@ -14,13 +14,8 @@ import {
   Vector3,
   type WebGLRenderer,
 } from "three";
+import type { KeyboardViewer, KeyboardViewerOptions, KeyLegend, KeyScreenBounds } from "../core/state/view";
 import type { LayoutRecord } from "../registry/key-records";
-import type {
-  KeyboardViewer,
-  KeyboardViewerOptions,
-  KeyLegend,
-  KeyScreenBounds,
-} from "../studio/core/state/view";
 import type { KeySelectionGesture } from "../ui/key-drag";
 import { clearDepths, setKeyDepth } from "./depths";
 import { applySkin } from "./finishes";

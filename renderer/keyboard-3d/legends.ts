@@ -1,5 +1,5 @@
 import { Vector3 } from "three";
-import type { KeyLegend } from "../studio/core/state/view";
+import type { KeyLegend } from "../core/state/view";
 import { requestRender } from "./frames";
 import { recordsOf } from "./records";
 import type { KeycapRecord, ViewerState } from "./viewer-state";

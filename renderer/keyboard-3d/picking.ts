@@ -1,5 +1,5 @@
 import { Box3, type Mesh, type Object3D, Vector3 } from "three";
-import type { KeyScreenBounds } from "../studio/core/state/view";
+import type { KeyScreenBounds } from "../core/state/view";
 import { createKeySelectionGesture, type KeySelectionGesture } from "../ui/key-drag";
 import { requestRender } from "./frames";
 import { registerKeyPress } from "./lighting";

@@ -15,8 +15,8 @@ import type {
   Vector3,
   WebGLRenderer,
 } from "three";
+import type { KeyboardViewerOptions, KeyLegend } from "../core/state/view";
 import type { LayoutRecord } from "../registry/key-records";
-import type { KeyboardViewerOptions, KeyLegend } from "../studio/core/state/view";
 import type { KeySelectionGesture } from "../ui/key-drag";
 import type { KeyboardModelConfig } from "./models/model-config";
 

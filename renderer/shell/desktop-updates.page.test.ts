@@ -1,5 +1,5 @@
 import { expect, it, vi } from "vitest";
-import type { UpdateStatus } from "../studio/core/desktop-bridge";
+import type { UpdateStatus } from "../core/desktop-bridge";
 import { createDesktopUpdateController, desktopUpdateBadgeView } from "./desktop-updates";
 
 it.each([

@@ -1,5 +1,5 @@
-import type { DesktopBridge, UpdateStatus } from "../studio/core/desktop-bridge";
-import { errorMessage } from "../studio/core/texts";
+import type { DesktopBridge, UpdateStatus } from "../core/desktop-bridge";
+import { errorMessage } from "../core/texts";
 
 export interface UpdateBadgeView {
   readonly type: string;

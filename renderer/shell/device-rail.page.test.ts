@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from "vitest";
-import { createStudioState, type StudioState } from "../studio/core/state";
+import { createStudioState, type StudioState } from "../core/state";
 import { createDeviceRail, type DeviceRail } from "./device-rail";
 
 let state: StudioState;

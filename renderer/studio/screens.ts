@@ -1,5 +1,5 @@
+import type { Studio } from "../core/page";
 import { createBackgroundMode } from "./background/background-mode";
-import type { Studio } from "./core/page";
 import { createGateRoom } from "./gate";
 import { createHub } from "./hub";
 import { createNavigation } from "./navigation";

@@ -1,5 +1,5 @@
+import type { ProfileRecord } from "../core/state/profiles";
 import { nextTask } from "../devices/hid/next-task";
-import type { ProfileRecord } from "../studio/core/state/profiles";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";
 import { type Answer, changeRow, createProfileTable, type TableRow } from "./profile-table";

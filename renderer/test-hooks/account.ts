@@ -1,5 +1,5 @@
-import type { AuthState } from "../studio/core/state/account";
-import type { ProfileRecord } from "../studio/core/state/profiles";
+import type { AuthState } from "../core/state/account";
+import type { ProfileRecord } from "../core/state/profiles";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { TEST_USER_ID } from "./route";
 

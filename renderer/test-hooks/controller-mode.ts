@@ -1,5 +1,5 @@
+import type { GamepadOverlayPhase } from "../core/state/gamepad";
 import type { GamepadMode } from "../devices/he-keyboard/controller-modes";
-import type { GamepadOverlayPhase } from "../studio/core/state/gamepad";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 
 /** Test hooks for the game controller modes and their controls. */

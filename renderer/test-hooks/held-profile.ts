@@ -1,4 +1,4 @@
-import type { ProfileData } from "../studio/core/state/profiles";
+import type { ProfileData } from "../core/state/profiles";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";
 import { keepKeyboardLight } from "./lighting";

@@ -1,4 +1,4 @@
-import { pick } from "../studio/core/stored";
+import { pick } from "../core/stored";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { accountHooks } from "./account";
 import { cloudSyncHooks } from "./cloud-sync";

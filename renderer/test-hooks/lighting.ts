@@ -1,5 +1,5 @@
+import type { LightingState } from "../core/state/he-settings";
 import type { KeyColor, SdkColor, SdkLighting } from "../devices/he-keyboard/sdk-types";
-import type { LightingState } from "../studio/core/state/he-settings";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";
 import { scriptedManager } from "./scripted-manager";

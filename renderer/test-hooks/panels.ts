@@ -1,6 +1,6 @@
+import type { SocdRule } from "../core/state/he-settings";
 import type { HostPlatform } from "../devices/he-keyboard/game-lock";
 import type { DeviceInfo } from "../devices/he-keyboard/sdk-types";
-import type { SocdRule } from "../studio/core/state/he-settings";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";
 

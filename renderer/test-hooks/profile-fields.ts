@@ -1,5 +1,5 @@
+import type { ProfileData } from "../core/state/profiles";
 import type { GameLockRules } from "../devices/he-keyboard/sdk-types";
-import type { ProfileData } from "../studio/core/state/profiles";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";
 import { scriptedManager } from "./scripted-manager";

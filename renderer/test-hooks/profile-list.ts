@@ -1,4 +1,4 @@
-import type { ProfileData, ProfileRecord } from "../studio/core/state/profiles";
+import type { ProfileData, ProfileRecord } from "../core/state/profiles";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 
 const PADDING_ID = "storage-test-padding";

@@ -1,4 +1,4 @@
-import type { AccountPeripheral } from "../studio/core/state/device-library";
+import type { AccountPeripheral } from "../core/state/device-library";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 
 export const TEST_USER_ID = "browser-test-user";

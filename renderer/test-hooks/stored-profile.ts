@@ -1,5 +1,5 @@
-import type { ProfileRecord } from "../studio/core/state/profiles";
-import { listOf, member, readStored } from "../studio/core/stored";
+import type { ProfileRecord } from "../core/state/profiles";
+import { listOf, member, readStored } from "../core/stored";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 
 type StoredRecord = ProfileRecord & { cloudSignature?: string };

@@ -1,9 +1,9 @@
 import { beforeAll, describe, expect, test } from "vitest";
 import { answerFirmware } from "../../simulator/he-keyboard/update-files";
+import { addParts, type PageParts } from "../core/test/studio";
 import { createFirmwareController } from "../features/firmware";
 import { createGamepadController } from "../features/gamepad";
 import { createProfileController } from "../features/profiles";
-import { addParts, type PageParts } from "../studio/core/test/studio";
 import { createFirmwareValidation } from "../studio/modes/firmware-validation";
 import { startStudio } from "../studio/start-up/start-up";
 import { openTestBench } from "../studio/test/bench";

@@ -1,6 +1,6 @@
+import type { TriggerSettings } from "../core/state/he-settings";
 import type { SdkTrigger } from "../devices/he-keyboard/sdk-types";
 import type { LayoutKey } from "../registry/key-records";
-import type { TriggerSettings } from "../studio/core/state/he-settings";
 import type { TestHooksContext } from "../studio/wiring/test-hooks";
 import { keepFields } from "./kept-fields";
 import { scriptedManager } from "./scripted-manager";

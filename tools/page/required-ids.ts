@@ -1,4 +1,4 @@
-import { ELEMENT_LISTS, ELEMENTS_BY_CLASS, ELEMENTS_BY_ID } from "../../renderer/studio/core/dom";
+import { ELEMENT_LISTS, ELEMENTS_BY_CLASS, ELEMENTS_BY_ID } from "../../renderer/core/dom";
 import { type OpeningTag, openingTags } from "./tags";
 
 /** Returns differences between the page and the table of elements that the studio expects. */

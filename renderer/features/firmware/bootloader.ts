@@ -1,8 +1,8 @@
+import type { FirmwareSession } from "../../core/state/firmware";
+import { errorMessage } from "../../core/texts";
 import { isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
 import { openHidDevice } from "../../devices/hid/hid-device";
 import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
-import type { FirmwareSession } from "../../studio/core/state/firmware";
-import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { NEVER_STARTS, neverStarts } from "./image-repeats";
 import { TWO_KEYBOARDS } from "./keyboards";

@@ -1,9 +1,9 @@
+import type { FirmwareSession } from "../../core/state/firmware";
 import {
   type FirmwareIdentity,
   type FirmwareTarget,
   firmwareUpdateIsActionable,
 } from "../../devices/he-keyboard/firmware-manifest";
-import type { FirmwareSession } from "../../studio/core/state/firmware";
 
 /** The texts on the card of the connected keyboard. Without a description, its line is hidden. */
 export interface CardView {

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
 import type { HeKeyboard } from "../../../simulator/he-keyboard/firmware";
+import type { FirmwareSession } from "../../core/state/firmware";
+import type { ProfileData } from "../../core/state/profiles";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { pressAdvanced } from "../../he-workspace/advanced/test/press-advanced";
-import type { FirmwareSession } from "../../studio/core/state/firmware";
-import type { ProfileData } from "../../studio/core/state/profiles";
 import { passing, until } from "../../studio/test/time";
 import { readKeyColors } from "./key-colors";
 import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";

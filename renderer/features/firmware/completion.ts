@@ -1,3 +1,6 @@
+import type { StudioState } from "../../core/state";
+import type { FirmwareSession } from "../../core/state/firmware";
+import { errorMessage } from "../../core/texts";
 import { FirmwareProtocolError } from "../../devices/he-keyboard/firmware-error";
 import {
   compareFirmwareVersions,
@@ -6,9 +9,6 @@ import {
 } from "../../devices/he-keyboard/firmware-manifest";
 import { queryFirmwareProductInfo } from "../../devices/he-keyboard/firmware-updater";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import type { StudioState } from "../../studio/core/state";
-import type { FirmwareSession } from "../../studio/core/state/firmware";
-import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import {
   FIRMWARE_POST_FLASH_POLICY,

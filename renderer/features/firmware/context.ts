@@ -1,8 +1,8 @@
+import type { GamepadController, ProfileController } from "../../core/controllers";
+import type { StudioDom } from "../../core/dom";
+import type { PageFunctions } from "../../core/page";
+import type { StudioState } from "../../core/state";
 import type { FirmwareManifest } from "../../devices/he-keyboard/firmware-manifest";
-import type { GamepadController, ProfileController } from "../../studio/core/controllers";
-import type { StudioDom } from "../../studio/core/dom";
-import type { PageFunctions } from "../../studio/core/page";
-import type { StudioState } from "../../studio/core/state";
 import type { FirmwareAppReturn } from "./app-return";
 import type { FirmwareBoard } from "./board";
 import type { FirmwareBootloader } from "./bootloader";

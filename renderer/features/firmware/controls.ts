@@ -1,4 +1,4 @@
-import { bindAll, onBackdrop } from "../../studio/core/bind";
+import { bindAll, onBackdrop } from "../../core/bind";
 import type { FirmwareContext } from "./context";
 
 /** Binds the update notice, the update's card and its dialog. */

@@ -1,5 +1,5 @@
-import type { FirmwareSession } from "../../studio/core/state/firmware";
-import { errorMessage } from "../../studio/core/texts";
+import type { FirmwareSession } from "../../core/state/firmware";
+import { errorMessage } from "../../core/texts";
 import type { FirmwareContext } from "./context";
 import { discardQuestion, replaceQuestion, unrestoredSettings } from "./discard";
 import type { PrimaryAction, SecondaryAction } from "./phases";

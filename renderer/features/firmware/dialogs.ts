@@ -1,3 +1,5 @@
+import type { FirmwarePhase, FirmwareSession, FirmwareUpdateState } from "../../core/state/firmware";
+import { errorMessage } from "../../core/texts";
 import {
   type FirmwareIdentity,
   firmwareUpdateIsActionable,
@@ -7,8 +9,6 @@ import {
   isFirmwareBootloaderDevice,
   queryFirmwareProductInfo,
 } from "../../devices/he-keyboard/firmware-updater";
-import type { FirmwarePhase, FirmwareSession, FirmwareUpdateState } from "../../studio/core/state/firmware";
-import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { reopenKeyboard } from "./keyboard-handle";
 

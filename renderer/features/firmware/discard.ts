@@ -1,4 +1,4 @@
-import type { FirmwareSession } from "../../studio/core/state/firmware";
+import type { FirmwareSession } from "../../core/state/firmware";
 
 type Saved = Pick<FirmwareSession, "onBoardActions" | "lostActions" | "keyColors">;
 

@@ -1,5 +1,5 @@
+import { technicalMessage } from "../../core/texts";
 import { isObject } from "../../devices/he-keyboard/numbers";
-import { technicalMessage } from "../../studio/core/texts";
 
 const LONGEST = 180;
 

@@ -1,6 +1,6 @@
+import type { FirmwareSession } from "../../core/state/firmware";
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { normalizeFirmwareModel } from "../../devices/he-keyboard/firmware-manifest";
-import type { FirmwareSession } from "../../studio/core/state/firmware";
 
 /** New firmware starts with factory settings. A backup of the old firmware's memory is never written to it. */
 export const FIRMWARE_POST_FLASH_POLICY = "factory-safe-v1";

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { NewFirmwareSession } from "../../studio/core/state/firmware";
+import type { NewFirmwareSession } from "../../core/state/firmware";
 import { createFirmwareSessionStore } from "./firmware-session-store";
 
 const SESSION: NewFirmwareSession = {

@@ -1,9 +1,5 @@
+import { FIRMWARE_STAGES, type FirmwareSession, type NewFirmwareSession } from "../../core/state/firmware";
 import { SerialQueue } from "../../devices/hid/serial-queue";
-import {
-  FIRMWARE_STAGES,
-  type FirmwareSession,
-  type NewFirmwareSession,
-} from "../../studio/core/state/firmware";
 
 /**
  * Stores the one update that is in progress, with its image, so that it survives a crash and needs no network. Every

@@ -1,5 +1,5 @@
+import { errorMessage } from "../../core/texts";
 import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { reopenKeyboard } from "./keyboard-handle";
 

@@ -1,3 +1,5 @@
+import type { StudioState } from "../../core/state";
+import { errorMessage } from "../../core/texts";
 import {
   type FirmwareIdentity,
   type FirmwareTarget,
@@ -12,8 +14,6 @@ import {
   queryFirmwareProductInfo,
 } from "../../devices/he-keyboard/firmware-updater";
 import { pause } from "../../devices/hid/pause";
-import type { StudioState } from "../../studio/core/state";
-import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 
 export type ProtocolIdentity = NonNullable<StudioState["firmwareProtocolIdentity"]>;

@@ -1,4 +1,4 @@
-import type { FirmwareSession } from "../../studio/core/state/firmware";
+import type { FirmwareSession } from "../../core/state/firmware";
 
 /**
  * Number of times that a keyboard gets the image again automatically. It returns to its bootloader if its new firmware

@@ -1,9 +1,9 @@
+import type { FirmwareController } from "../../core/controllers";
 import {
   firmwareLocalValidationIsActionable,
   verifyFirmwareImage,
 } from "../../devices/he-keyboard/firmware-manifest";
 import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
-import type { FirmwareController } from "../../studio/core/controllers";
 import { createFirmwareAppReturn } from "./app-return";
 import { createFirmwareBoard } from "./board";
 import { createFirmwareBootloader } from "./bootloader";

@@ -1,6 +1,6 @@
+import type { KeyColorLayer } from "../../core/state/firmware";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { BLACK, type KeyColorMap } from "../../he-workspace/lighting/key-colors";
-import type { KeyColorLayer } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
 
 type Page = Pick<FirmwareContext, "state" | "page">;

@@ -1,5 +1,5 @@
+import type { FirmwareSession } from "../../core/state/firmware";
 import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
-import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
 
 /** Finds the keyboard of an update among all connected ones, in its bootloader or running normally. */

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import type { MappedKey } from "../../core/state/keys";
 import type { AdvancedKeySlot, SdkKey } from "../../devices/he-keyboard/sdk-types";
-import type { MappedKey } from "../../studio/core/state/keys";
 import { canBeWritten, missingActions, onBoardActions } from "./on-board-actions";
 
 const A = { code1: 0, hidCode: 4, code3: 0, code4: 0 } as SdkKey;

@@ -1,9 +1,9 @@
+import type { StudioState } from "../../core/state";
+import type { OnBoardAction } from "../../core/state/firmware";
+import type { MappedKey } from "../../core/state/keys";
 import type { AdvancedKeySlot, SdkMacro } from "../../devices/he-keyboard/sdk-types";
 import { ADVANCED, advancedTypeOf, COMBO, MACRO } from "../../he-workspace/advanced/bindings";
 import { canBeSaved } from "../../he-workspace/advanced/stored-slots";
-import type { StudioState } from "../../studio/core/state";
-import type { OnBoardAction } from "../../studio/core/state/firmware";
-import type { MappedKey } from "../../studio/core/state/keys";
 
 /**
  * Layers whose keys may have actions stored only on the keyboard. No profile contains these, and new firmware erases

@@ -1,3 +1,6 @@
+import type { FirmwareSession, OnBoardAction } from "../../core/state/firmware";
+import type { SettingsGroup } from "../../core/state/he-settings";
+import { errorMessage, setText } from "../../core/texts";
 import {
   type AdvancedKeySlot,
   type HeSdkManager,
@@ -9,9 +12,6 @@ import { advancedTypeOf } from "../../he-workspace/advanced/bindings";
 import { payloadOf, SAVE } from "../../he-workspace/advanced/stored-slots";
 import { keyCodeByHidCode, remapKeyByCode } from "../../he-workspace/keys/library";
 import { type SdkKeySource, toSdkKey } from "../../he-workspace/keys/sdk-keys";
-import type { FirmwareSession, OnBoardAction } from "../../studio/core/state/firmware";
-import type { SettingsGroup } from "../../studio/core/state/he-settings";
-import { errorMessage, setText } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { canBeWritten, LAYERS, missingActions, onBoardActions, slotEssence } from "./on-board-actions";
 

@@ -1,4 +1,4 @@
-import type { FirmwareSession } from "../../studio/core/state/firmware";
+import type { FirmwareSession } from "../../core/state/firmware";
 
 /** Returns the text that the user reads at the end of an update. */
 export function outcomeText(

@@ -1,5 +1,5 @@
-import type { FirmwarePhase } from "../../studio/core/state/firmware";
-import { setText } from "../../studio/core/texts";
+import type { FirmwarePhase } from "../../core/state/firmware";
+import { setText } from "../../core/texts";
 import type { FirmwareContext } from "./context";
 import { createDialogActions } from "./dialog-actions";
 import { neverStarts } from "./image-repeats";

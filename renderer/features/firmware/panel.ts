@@ -1,10 +1,10 @@
+import type { FirmwareSession } from "../../core/state/firmware";
+import { setText } from "../../core/texts";
 import {
   type FirmwareIdentity,
   type FirmwareTarget,
   firmwareUpdateIsActionable,
 } from "../../devices/he-keyboard/firmware-manifest";
-import type { FirmwareSession } from "../../studio/core/state/firmware";
-import { setText } from "../../studio/core/texts";
 import { type CardView, firmwareCardView, savedUpdateCardView } from "./card-view";
 import type { FirmwareContext } from "./context";
 

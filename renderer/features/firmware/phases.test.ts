@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { FirmwarePhase } from "../../studio/core/state/firmware";
+import type { FirmwarePhase } from "../../core/state/firmware";
 import { type DialogFacts, PHASES } from "./phases";
 
 const FACTS: DialogFacts = {

@@ -1,5 +1,5 @@
+import type { FirmwarePhase, FirmwareUpdateState } from "../../core/state/firmware";
 import type { FirmwareTarget } from "../../devices/he-keyboard/firmware-manifest";
-import type { FirmwarePhase, FirmwareUpdateState } from "../../studio/core/state/firmware";
 
 export type PrimaryAction =
   | "prepare-update"

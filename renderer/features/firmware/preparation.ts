@@ -1,3 +1,4 @@
+import type { FirmwareSession, FirmwareUpdateState, NewFirmwareSession } from "../../core/state/firmware";
 import {
   type FirmwareIdentity,
   type FirmwareTarget,
@@ -7,11 +8,6 @@ import {
 } from "../../devices/he-keyboard/firmware-manifest";
 import { pause } from "../../devices/hid/pause";
 import { cleanupHoldsKeys } from "../../he-workspace/cleanup/holds-keys";
-import type {
-  FirmwareSession,
-  FirmwareUpdateState,
-  NewFirmwareSession,
-} from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
 import { FIRMWARE_POST_FLASH_POLICY } from "./firmware-post-flash";
 import { KEYBOARD_LEFT, takeHardwareBackup } from "./hardware-backup";

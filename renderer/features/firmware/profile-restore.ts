@@ -1,6 +1,6 @@
-import type { FirmwareSession, KeyColorLayer } from "../../studio/core/state/firmware";
-import type { ProfileData } from "../../studio/core/state/profiles";
-import { errorMessage } from "../../studio/core/texts";
+import type { FirmwareSession, KeyColorLayer } from "../../core/state/firmware";
+import type { ProfileData } from "../../core/state/profiles";
+import { errorMessage } from "../../core/texts";
 import type { FirmwareContext, FirmwareProfiles } from "./context";
 import { FIRMWARE_POST_FLASH_POLICY, firmwarePostFlashPlan, type PostFlashPlan } from "./firmware-post-flash";
 import { writeKeyColors } from "./key-colors";

@@ -1,3 +1,5 @@
+import type { FirmwareSession } from "../../core/state/firmware";
+import { errorMessage } from "../../core/texts";
 import { FirmwareProtocolError } from "../../devices/he-keyboard/firmware-error";
 import { normalizeFirmwareModel } from "../../devices/he-keyboard/firmware-manifest";
 import {
@@ -7,8 +9,6 @@ import {
 } from "../../devices/he-keyboard/firmware-updater";
 import { followDevice, openHidDevice } from "../../devices/hid/hid-device";
 import { pause } from "../../devices/hid/pause";
-import type { FirmwareSession } from "../../studio/core/state/firmware";
-import { errorMessage } from "../../studio/core/texts";
 import type { FirmwareContext } from "./context";
 import { TWO_KEYBOARDS } from "./keyboards";
 import { currentSettings } from "./preparation";

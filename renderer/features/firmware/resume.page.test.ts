@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { FirmwareSession } from "../../studio/core/state/firmware";
+import type { FirmwareSession } from "../../core/state/firmware";
 import { passing, until } from "../../studio/test/time";
 import { ALUMINIUM, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
 

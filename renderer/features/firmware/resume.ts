@@ -1,5 +1,5 @@
-import type { FirmwareSession } from "../../studio/core/state/firmware";
-import { errorMessage } from "../../studio/core/texts";
+import type { FirmwareSession } from "../../core/state/firmware";
+import { errorMessage } from "../../core/texts";
 import { downloadBlob } from "../../ui/download-blob";
 import type { FirmwareContext } from "./context";
 

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { createStudioState } from "../../studio/core/state";
+import { createStudioState } from "../../core/state";
 import type { FirmwareContext } from "./context";
 import { createFirmwareRuntime } from "./runtime";
 

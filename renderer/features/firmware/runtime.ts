@@ -1,10 +1,4 @@
-import {
-  formatFirmwareVersion,
-  normalizeFirmwareModel,
-  verifyFirmwareImage,
-} from "../../devices/he-keyboard/firmware-manifest";
-import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
-import type { StudioState } from "../../studio/core/state";
+import type { StudioState } from "../../core/state";
 import {
   FIRMWARE_STAGES,
   type FirmwarePhase,
@@ -12,8 +6,14 @@ import {
   type FirmwareStage,
   type FirmwareUpdateState,
   type NewFirmwareSession,
-} from "../../studio/core/state/firmware";
-import { errorMessage } from "../../studio/core/texts";
+} from "../../core/state/firmware";
+import { errorMessage } from "../../core/texts";
+import {
+  formatFirmwareVersion,
+  normalizeFirmwareModel,
+  verifyFirmwareImage,
+} from "../../devices/he-keyboard/firmware-manifest";
+import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
 import type { FirmwareContext } from "./context";
 import { firmwareErrorDiagnostic } from "./error-diagnostic";
 import { createFirmwareSessionStore } from "./firmware-session-store";

@@ -1,3 +1,4 @@
+import type { FirmwareSession } from "../../core/state/firmware";
 import { prepareFirmwareTransferImage, RECORD_BYTES } from "../../devices/he-keyboard/firmware-image";
 import {
   type FirmwareTarget,
@@ -10,7 +11,6 @@ import {
   type TransferProgress,
   transferFirmwareImage,
 } from "../../devices/he-keyboard/firmware-updater";
-import type { FirmwareSession } from "../../studio/core/state/firmware";
 import type { FirmwareContext } from "./context";
 
 /** Interval at which the packet count is redrawn while the percentage stays the same. */

@@ -1,7 +1,7 @@
-import type { StudioDom } from "../../studio/core/dom";
-import type { PageFunctions } from "../../studio/core/page";
-import type { StudioState } from "../../studio/core/state";
-import type { GamepadState } from "../../studio/core/state/gamepad";
+import type { StudioDom } from "../../core/dom";
+import type { PageFunctions } from "../../core/page";
+import type { StudioState } from "../../core/state";
+import type { GamepadState } from "../../core/state/gamepad";
 
 /** The parts of the page that controller mode uses. */
 export interface GamepadContext {

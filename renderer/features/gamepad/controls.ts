@@ -1,6 +1,6 @@
-import { type Binding, bindAll } from "../../studio/core/bind";
-import { keepFocus } from "../../studio/core/button-feedback";
-import type { GamepadController } from "../../studio/core/controllers";
+import { type Binding, bindAll } from "../../core/bind";
+import { keepFocus } from "../../core/button-feedback";
+import type { GamepadController } from "../../core/controllers";
 import type { GamepadContext } from "./context";
 import type { Overlay } from "./overlay";
 import type { GamepadPanel } from "./panel";

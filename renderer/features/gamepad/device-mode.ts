@@ -1,9 +1,9 @@
+import { errorMessage } from "../../core/texts";
 import { USB_MODES } from "../../devices/he-keyboard/boards";
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_MODE_VALUES, GAMEPAD_MODES } from "../../devices/he-keyboard/controller-modes";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { modelSupports } from "../../registry";
-import { errorMessage } from "../../studio/core/texts";
 import type { GamepadContext } from "./context";
 
 export interface DeviceMode {

@@ -1,5 +1,5 @@
-import type { MappedKey } from "../../studio/core/state/keys";
-import { escapeHtml } from "../../studio/core/texts";
+import type { MappedKey } from "../../core/state/keys";
+import { escapeHtml } from "../../core/texts";
 
 type Control = Pick<MappedKey, "code" | "meta" | "shortLabel" | "name">;
 type Direction = "up" | "right" | "down" | "left";

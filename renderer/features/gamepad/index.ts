@@ -1,4 +1,4 @@
-import type { GamepadController } from "../../studio/core/controllers";
+import type { GamepadController } from "../../core/controllers";
 import type { GamepadContext } from "./context";
 import { bindGamepad } from "./controls";
 import { createDeviceMode } from "./device-mode";

@@ -1,9 +1,9 @@
+import type { KeyMapUpdate } from "../../core/state/keys";
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import { gamepadMappingMismatches } from "../../he-workspace/keymap/mapped-keys";
 import { factoryKeyForLayer } from "../../he-workspace/keys/display";
 import { keymapTargetKeys } from "../../he-workspace/keys/roles";
-import type { KeyMapUpdate } from "../../studio/core/state/keys";
 import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
 import type { Presets } from "./presets";

@@ -1,7 +1,7 @@
+import type { GamepadTransition } from "../../core/state/gamepad";
+import { errorMessage } from "../../core/texts";
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { applyLocalKeyUpdates } from "../../he-workspace/keymap/mapped-keys";
-import type { GamepadTransition } from "../../studio/core/state/gamepad";
-import { errorMessage } from "../../studio/core/texts";
 import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
 import type { Mappings } from "./mappings";

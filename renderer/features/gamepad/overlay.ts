@@ -1,6 +1,6 @@
+import type { GamepadOverlayPhase } from "../../core/state/gamepad";
+import { setText } from "../../core/texts";
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
-import type { GamepadOverlayPhase } from "../../studio/core/state/gamepad";
-import { setText } from "../../studio/core/texts";
 import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
 

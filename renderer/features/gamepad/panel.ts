@@ -1,3 +1,4 @@
+import { setText } from "../../core/texts";
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_MODES, sameFirmwareMapping } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_TARGET_SETS, type GamepadTarget } from "../../devices/he-keyboard/controller-targets";
@@ -5,7 +6,6 @@ import { followArrows } from "../../he-workspace/keymap/arrow-focus";
 import { getDisplayKey } from "../../he-workspace/keys/display";
 import { keymapTargetKeys } from "../../he-workspace/keys/roles";
 import type { LayoutKey } from "../../registry/key-records";
-import { setText } from "../../studio/core/texts";
 import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
 import { gamepadGlyphMarkup } from "./glyphs";

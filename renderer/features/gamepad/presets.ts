@@ -1,3 +1,4 @@
+import type { KeyMapUpdate } from "../../core/state/keys";
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import {
   buildGamepadPreset,
@@ -10,7 +11,6 @@ import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import { factoryKeyForLayer } from "../../he-workspace/keys/display";
 import { layoutKeyByIndex } from "../../he-workspace/keys/layout";
 import { layoutTargetKeys } from "../../he-workspace/keys/roles";
-import type { KeyMapUpdate } from "../../studio/core/state/keys";
 import type { GamepadContext } from "./context";
 
 /** The keys that play controls in each mode: the standard ones, until the user changes them. */

@@ -1,5 +1,5 @@
+import type { GamepadTransition } from "../../core/state/gamepad";
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
-import type { GamepadTransition } from "../../studio/core/state/gamepad";
 import type { GamepadContext } from "./context";
 import type { DeviceMode } from "./device-mode";
 import type { Overlay } from "./overlay";

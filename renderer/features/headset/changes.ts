@@ -1,4 +1,4 @@
-import type { ProfileData } from "../../studio/core/state/profiles";
+import type { ProfileData } from "../../core/state/profiles";
 import type { HeadsetContext } from "./context";
 import { type HeadsetProfile, normalizedHeadsetProfile } from "./profile";
 

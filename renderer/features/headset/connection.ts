@@ -1,6 +1,6 @@
+import type { HeadsetController } from "../../core/controllers";
+import { errorMessage, setText } from "../../core/texts";
 import { OV_CORDA_MODEL_KEY } from "../../registry";
-import type { HeadsetController } from "../../studio/core/controllers";
-import { errorMessage, setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
 import { hexId } from "./texts";
 

@@ -1,8 +1,8 @@
+import type { PeripheralPorts } from "../../core/controllers";
+import type { DesktopBridge } from "../../core/desktop-bridge";
+import type { StudioDom } from "../../core/dom";
+import type { ProfileData } from "../../core/state/profiles";
 import type { OvCordaHidSession } from "../../devices/headset/session";
-import type { PeripheralPorts } from "../../studio/core/controllers";
-import type { DesktopBridge } from "../../studio/core/desktop-bridge";
-import type { StudioDom } from "../../studio/core/dom";
-import type { ProfileData } from "../../studio/core/state/profiles";
 import type { HeadsetChanges } from "./changes";
 import type { HeadsetConnection } from "./connection";
 import type { DriverInstall } from "./driver-install";

@@ -1,5 +1,5 @@
-import type { DriverInstallation } from "../../studio/core/desktop-bridge";
-import { errorMessage } from "../../studio/core/texts";
+import type { DriverInstallation } from "../../core/desktop-bridge";
+import { errorMessage } from "../../core/texts";
 import type { HeadsetContext } from "./context";
 import { driverCanRepair } from "./driver-view";
 import type { EqualizerPanelState } from "./state";

@@ -1,4 +1,4 @@
-import type { AudioFlow } from "../../studio/core/desktop-bridge";
+import type { AudioFlow } from "../../core/desktop-bridge";
 
 const HELP: Readonly<Record<string, (endpoint: string) => string>> = {
   "endpoint-disabled": (endpoint) =>

@@ -1,5 +1,5 @@
-import type { DesktopBridge, EqualizerState } from "../../studio/core/desktop-bridge";
-import { errorMessage, setText } from "../../studio/core/texts";
+import type { DesktopBridge, EqualizerState } from "../../core/desktop-bridge";
+import { errorMessage, setText } from "../../core/texts";
 import type { HeadsetContext } from "./context";
 import { driverView } from "./driver-view";
 import { endpointHelp } from "./endpoint-help";

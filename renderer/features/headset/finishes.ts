@@ -1,5 +1,5 @@
+import { setText } from "../../core/texts";
 import { OV_CORDA_MODELS } from "../../devices/headset/model";
-import { setText } from "../../studio/core/texts";
 import { createDropDown } from "../../ui/drop-down";
 import type { HeadsetContext } from "./context";
 

@@ -1,4 +1,4 @@
-import { setText } from "../../studio/core/texts";
+import { setText } from "../../core/texts";
 import type { HeadsetContext } from "./context";
 import { type Guide, type GuideAction, OV_CORDA_CONTROL_GUIDES } from "./control-guides";
 import { guidePlace } from "./guide-place";

@@ -1,6 +1,6 @@
+import type { HeadsetController } from "../../core/controllers";
 import { copyOfEntry } from "../../devices/headset/report-log";
 import { OvCordaHidSession } from "../../devices/headset/session";
-import type { HeadsetController } from "../../studio/core/controllers";
 import { createHeadsetChanges } from "./changes";
 import { createConnection } from "./connection";
 import type { HeadsetContext, HeadsetParts, HeadsetWiring } from "./context";

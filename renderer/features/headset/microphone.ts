@@ -1,4 +1,4 @@
-import { errorMessage, setText } from "../../studio/core/texts";
+import { errorMessage, setText } from "../../core/texts";
 import { showRangeText } from "../../ui/range-fields";
 import type { HeadsetContext } from "./context";
 

@@ -1,8 +1,8 @@
+import type { SuspendOptions } from "../../core/controllers";
+import { errorMessage, setText } from "../../core/texts";
 import type { OvCordaViewer } from "../../device-3d/headset-viewer";
 import { OV_CORDA_MODEL_KEY } from "../../registry";
 import { productPicture } from "../../registry/product-picture";
-import type { SuspendOptions } from "../../studio/core/controllers";
-import { errorMessage, setText } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
 
 /** The live 3D headset. Its viewer loads when the workspace is first shown. */

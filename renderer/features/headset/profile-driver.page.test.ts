@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ProfileData } from "../../studio/core/state/profiles";
+import type { ProfileData } from "../../core/state/profiles";
 import type { HeadsetProfile } from "./profile";
 import { openHeadset } from "./test/open-headset";
 import { TestWindows } from "./test/windows";

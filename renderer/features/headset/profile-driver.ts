@@ -1,9 +1,9 @@
+import type { ProfileDriver, SyncOptions } from "../../core/controllers";
+import type { AudioEndpoint, AudioFlow, AudioTarget } from "../../core/desktop-bridge";
+import type { ProfileData } from "../../core/state/profiles";
+import { isRecord } from "../../core/stored";
 import { OV_CORDA_FEATURES } from "../../devices/headset/features";
 import { OV_CORDA_MODEL_KEY } from "../../registry";
-import type { ProfileDriver, SyncOptions } from "../../studio/core/controllers";
-import type { AudioEndpoint, AudioFlow, AudioTarget } from "../../studio/core/desktop-bridge";
-import type { ProfileData } from "../../studio/core/state/profiles";
-import { isRecord } from "../../studio/core/stored";
 import type { ProfilePart } from "./changes";
 import type { HeadsetContext } from "./context";
 import { sameBands } from "./equalizer-presets";

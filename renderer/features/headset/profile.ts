@@ -1,4 +1,4 @@
-import { isRecord } from "../../studio/core/stored";
+import { isRecord } from "../../core/stored";
 import { hasAllBands, normalizedBands } from "./equalizer-presets";
 import type { HeadsetSkin } from "./state";
 

@@ -1,5 +1,5 @@
+import type { AudioEndpoint, EndpointStatus } from "../../core/desktop-bridge";
 import type { CapabilityManifest } from "../../devices/headset/control-messages";
-import type { AudioEndpoint, EndpointStatus } from "../../studio/core/desktop-bridge";
 import { type HeadsetProfile, neutralHeadsetProfile } from "./profile";
 
 export type HeadsetSection = "sound" | "microphone" | "equalizer";

@@ -1,7 +1,7 @@
+import { errorMessage } from "../../core/texts";
 import { CONTROL_REPORT } from "../../devices/headset/control-messages";
 import { OV_CORDA_FEATURES, ovCordaFeatureById } from "../../devices/headset/features";
 import { bytesToHex } from "../../devices/headset/report-log";
-import { errorMessage } from "../../studio/core/texts";
 import type { HeadsetContext } from "./context";
 import { oneAtATime } from "./one-at-a-time";
 import type { HeadsetProfile } from "./profile";

@@ -1,4 +1,4 @@
-import { errorMessage } from "../../studio/core/texts";
+import { errorMessage } from "../../core/texts";
 import type { HeadsetContext } from "./context";
 
 export interface TestTones {

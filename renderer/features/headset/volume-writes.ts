@@ -1,5 +1,5 @@
-import type { AudioEndpoint, AudioFlow, DesktopBridge } from "../../studio/core/desktop-bridge";
-import { errorMessage } from "../../studio/core/texts";
+import type { AudioEndpoint, AudioFlow, DesktopBridge } from "../../core/desktop-bridge";
+import { errorMessage } from "../../core/texts";
 import type { HeadsetContext } from "./context";
 
 export interface VolumeWrites {

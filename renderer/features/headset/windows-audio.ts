@@ -1,5 +1,5 @@
-import type { AudioEndpoint, AudioFlow, AudioState, DesktopBridge } from "../../studio/core/desktop-bridge";
-import { errorMessage, setText } from "../../studio/core/texts";
+import type { AudioEndpoint, AudioFlow, AudioState, DesktopBridge } from "../../core/desktop-bridge";
+import { errorMessage, setText } from "../../core/texts";
 import { drawRange } from "../../ui/range-fields";
 import type { HeadsetContext } from "./context";
 import { endpointHelp } from "./endpoint-help";

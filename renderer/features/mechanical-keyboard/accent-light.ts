@@ -1,10 +1,10 @@
+import { setText } from "../../core/texts";
 import type { AccentLightingState, MechanicalManager } from "../../devices/mechanical-manager";
 import {
   normalizeProSeriesAccentLighting,
   proSeriesAccentLightEffects,
   proSeriesAccentReadbackIssues,
 } from "../../devices/pro-keyboard/pro-series-lighting";
-import { setText } from "../../studio/core/texts";
 import {
   chooseAccentColor,
   chooseAccentEffect,

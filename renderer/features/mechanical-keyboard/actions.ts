@@ -1,6 +1,6 @@
+import type { MechanicalController } from "../../core/controllers";
 import type { MechanicalKeyEntry } from "../../devices/mechanical-manager";
 import type { LayoutKey } from "../../registry/key-records";
-import type { MechanicalController } from "../../studio/core/controllers";
 import type { KeyAction, KeyActionGroup, KeyCodes } from "./action-tables";
 import type { MechanicalContext } from "./context";
 import { factoryMappingForKey } from "./factory-mapping";

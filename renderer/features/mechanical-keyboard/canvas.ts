@@ -1,3 +1,5 @@
+import type { MechanicalLegend } from "../../core/controllers";
+import { setText } from "../../core/texts";
 import { hsvBytesToRgb } from "../../devices/hsv-bytes";
 import { keyButton, keyContent, showKeyPaint, shownLegend } from "../../he-workspace/canvas/key-button";
 import { layKeyboard } from "../../he-workspace/canvas/keyboard-layer";
@@ -6,8 +8,6 @@ import { canvasScale } from "../../he-workspace/canvas/scale";
 import { countLabel } from "../../he-workspace/canvas/selection-info";
 import { followArrows } from "../../he-workspace/keymap/arrow-focus";
 import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
-import type { MechanicalLegend } from "../../studio/core/controllers";
-import { setText } from "../../studio/core/texts";
 import { createKeySelectionGesture, elementKeyBounds, hasSelectionModifier } from "../../ui/key-drag";
 import { span } from "../../ui/span";
 import type { MechanicalContext } from "./context";

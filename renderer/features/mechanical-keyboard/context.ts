@@ -1,8 +1,8 @@
-import type { MechanicalController } from "../../studio/core/controllers";
-import type { StudioDom } from "../../studio/core/dom";
-import type { PageFunctions } from "../../studio/core/page";
-import type { StudioState } from "../../studio/core/state";
-import type { KeyScreenBounds } from "../../studio/core/state/view";
+import type { MechanicalController } from "../../core/controllers";
+import type { StudioDom } from "../../core/dom";
+import type { PageFunctions } from "../../core/page";
+import type { StudioState } from "../../core/state";
+import type { KeyScreenBounds } from "../../core/state/view";
 import type { AccentLight } from "./accent-light";
 import type { KeyActions } from "./actions";
 import type { KeyboardCanvas } from "./canvas";

@@ -1,5 +1,5 @@
+import { listOf, readStored, writeStored } from "../../core/stored";
 import type { MechanicalKeyEntry } from "../../devices/mechanical-manager";
-import { listOf, readStored, writeStored } from "../../studio/core/stored";
 import { byIndex, type KeyMap, type LayerMaps } from "./runtime";
 
 const STORAGE_PREFIX = "ov-default-layers:";

@@ -1,3 +1,4 @@
+import type { MechanicalController } from "../../core/controllers";
 import {
   rSeriesLightingPreviewAnimated,
   rSeriesLightingPreviewColor,
@@ -6,7 +7,6 @@ import {
 } from "../../devices/mechanical-keyboard/r-series-lighting";
 import type { LightPress } from "../../devices/mechanical-keyboard/r-series-preview";
 import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
-import type { MechanicalController } from "../../studio/core/controllers";
 import type { MechanicalContext } from "./context";
 import { rgb } from "./lighting-panel";
 

@@ -1,3 +1,4 @@
+import { errorMessage } from "../../core/texts";
 import { sameBytes } from "../../devices/hid/bytes";
 import type {
   AccentLightingState,
@@ -9,7 +10,6 @@ import type {
 } from "../../devices/mechanical-manager";
 import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro-series-lighting";
 import { modelMinimumFirmware } from "../../registry";
-import { errorMessage } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
 import { defaultLayers } from "./default-layers";
 import { rememberedBrightness } from "./lighting-edits";

@@ -1,4 +1,4 @@
-import type { MechanicalController } from "../../studio/core/controllers";
+import type { MechanicalController } from "../../core/controllers";
 import { createAccentLight } from "./accent-light";
 import { createKeyActions } from "./actions";
 import { createKeyboardCanvas } from "./canvas";

@@ -1,8 +1,8 @@
+import { setText } from "../../core/texts";
 import { placePalette } from "../../he-workspace/canvas/key-palettes";
 import type { Box } from "../../he-workspace/canvas/palette-place";
 import { showPaletteColor } from "../../he-workspace/lighting/palette";
 import type { LayoutKey } from "../../registry/key-records";
-import { setText } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
 
 const SWATCHES: readonly string[] = [

@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
+import type { ProfileDriver } from "../../core/controllers";
+import type { ProfileData } from "../../core/state/profiles";
 import { pause } from "../../devices/hid/pause";
-import type { ProfileDriver } from "../../studio/core/controllers";
-import type { ProfileData } from "../../studio/core/state/profiles";
 import { createSurfaces } from "../../studio/navigation/surfaces";
 import { openTestBench } from "../../studio/test/bench";
 import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";

@@ -1,6 +1,6 @@
+import type { MechanicalController } from "../../core/controllers";
 import { rSeriesNeedsEffectSelection } from "../../devices/mechanical-keyboard/r-series-lighting";
 import type { MechanicalLightingState, MechanicalManager } from "../../devices/mechanical-manager";
-import type { MechanicalController } from "../../studio/core/controllers";
 import { type ApplyProgress, createApplyQueue, type Turn } from "./apply-queue";
 import type { MechanicalContext } from "./context";
 import {

@@ -1,5 +1,5 @@
+import { errorMessage } from "../../core/texts";
 import { OV75_PRO_V2_LAYOUT } from "../../registry";
-import { errorMessage } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
 import { byIndex } from "./runtime";
 

@@ -1,5 +1,5 @@
+import { errorMessage, setText } from "../../core/texts";
 import { sameBytes } from "../../devices/hid/bytes";
-import { errorMessage, setText } from "../../studio/core/texts";
 import { createApplyQueue, type Turn } from "./apply-queue";
 import type { MechanicalContext } from "./context";
 

@@ -1,5 +1,5 @@
+import { setText } from "../../core/texts";
 import { followArrows } from "../../he-workspace/keymap/arrow-focus";
-import { setText } from "../../studio/core/texts";
 import { lineIcon } from "../../ui/line-icon";
 import { span } from "../../ui/span";
 import type { MechanicalContext } from "./context";

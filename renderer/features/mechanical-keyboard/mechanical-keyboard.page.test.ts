@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
+import type { KeyboardViewer } from "../../core/state/view";
 import { encodeRSeriesMacros } from "../../devices/mechanical-keyboard/r-series-macros";
 import type { MechanicalManager } from "../../devices/mechanical-manager";
 import { encodeProSeriesMacros } from "../../devices/pro-keyboard/pro-series-macros";
 import { encodeVo61ViaMacros } from "../../devices/pro-keyboard/vo61-via-macros";
 import { encodeRProMacros } from "../../devices/r-pro-keyboard/r-pro-macros";
-import type { KeyboardViewer } from "../../studio/core/state/view";
 import { openTestBench } from "../../studio/test/bench";
 import { passTimeAtOnce } from "../../studio/test/time";
 import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";

@@ -1,3 +1,5 @@
+import type { ProfileData } from "../../core/state/profiles";
+import { isRecord, listOf, member } from "../../core/stored";
 import { clampByte } from "../../devices/hid/bytes";
 import type {
   AccentLightingState,
@@ -7,8 +9,6 @@ import type {
   MechanicalLightingState,
 } from "../../devices/mechanical-manager";
 import { peripheralModel } from "../../registry";
-import type { ProfileData } from "../../studio/core/state/profiles";
-import { isRecord, listOf, member } from "../../studio/core/stored";
 import type { MechanicalContext } from "./context";
 
 /** The valid parts of a profile's `mechanical` property. Settings that are missing stay unchanged. */

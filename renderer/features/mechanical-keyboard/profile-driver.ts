@@ -1,6 +1,6 @@
+import type { ProfileDriver } from "../../core/controllers";
+import type { ProfileData } from "../../core/state/profiles";
 import type { MechanicalLightingState } from "../../devices/mechanical-manager";
-import type { ProfileDriver } from "../../studio/core/controllers";
-import type { ProfileData } from "../../studio/core/state/profiles";
 import type { ApplyProgress } from "./apply-queue";
 import type { MechanicalContext } from "./context";
 import { forgetDefaultLayers } from "./default-layers";

@@ -1,7 +1,7 @@
+import { errorMessage } from "../../core/texts";
 import { sameBytes } from "../../devices/hid/bytes";
 import type { MechanicalKeyEntry, MechanicalManager } from "../../devices/mechanical-manager";
 import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro-series-lighting";
-import { errorMessage } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
 import { sameAction } from "./default-mappings";
 import { differingFields } from "./hardware-read";

@@ -1,5 +1,5 @@
+import { setText } from "../../core/texts";
 import { noSuggestions, suggestionButton } from "../../he-workspace/keymap/suggestions";
-import { setText } from "../../studio/core/texts";
 import { lineIcon } from "../../ui/line-icon";
 import { showSegments } from "../../ui/segments";
 import type { KeyAction } from "./action-tables";

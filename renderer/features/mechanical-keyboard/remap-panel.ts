@@ -1,7 +1,7 @@
+import { setText } from "../../core/texts";
 import type { MacroEvent } from "../../devices/mechanical-manager";
 import { actionButton, actionSection } from "../../he-workspace/keymap/action-chips";
 import { followArrows } from "../../he-workspace/keymap/arrow-focus";
-import { setText } from "../../studio/core/texts";
 import { type KeyAction, macroSlotOf } from "./action-tables";
 import type { MechanicalContext } from "./context";
 

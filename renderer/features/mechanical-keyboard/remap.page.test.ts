@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from "vitest";
+import type { MechanicalController } from "../../core/controllers";
+import type { ProfileData } from "../../core/state/profiles";
 import { nextTask } from "../../devices/hid/next-task";
-import type { MechanicalController } from "../../studio/core/controllers";
-import type { ProfileData } from "../../studio/core/state/profiles";
 import { buttonIn, connectedKeyboard, type } from "./test/connected-keyboard";
 
 afterEach(() => void vi.restoreAllMocks());

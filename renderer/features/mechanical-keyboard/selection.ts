@@ -1,5 +1,5 @@
+import type { MechanicalController } from "../../core/controllers";
 import type { LayoutKey } from "../../registry/key-records";
-import type { MechanicalController } from "../../studio/core/controllers";
 import type { MechanicalContext } from "./context";
 
 export interface KeySelection

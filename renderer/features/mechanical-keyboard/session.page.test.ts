@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
+import type { ProfileController } from "../../core/controllers";
 import * as rProReceivers from "../../devices/r-pro-keyboard/r-pro-receiver";
-import type { ProfileController } from "../../studio/core/controllers";
 import { openTestBench } from "../../studio/test/bench";
 import { passing, until } from "../../studio/test/time";
 import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard";

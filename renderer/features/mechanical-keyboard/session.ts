@@ -1,7 +1,7 @@
+import type { MechanicalController } from "../../core/controllers";
 import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { MechanicalManager } from "../../devices/mechanical-manager";
 import { familyForModel, familyRailItems } from "../../registry";
-import type { MechanicalController } from "../../studio/core/controllers";
 import type { MechanicalContext } from "./context";
 
 export interface MechanicalSession

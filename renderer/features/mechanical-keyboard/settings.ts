@@ -1,10 +1,10 @@
+import { setText } from "../../core/texts";
 import type {
   KeyboardSettings,
   MechanicalKeyboardConfig,
   MechanicalManager,
 } from "../../devices/mechanical-manager";
 import { rProFirmwareTarget } from "../../devices/r-pro-keyboard/r-pro-firmware";
-import { setText } from "../../studio/core/texts";
 import type { MechanicalContext } from "./context";
 import type { SleepTimes } from "./firmwares";
 import { differingFields } from "./hardware-read";

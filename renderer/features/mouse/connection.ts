@@ -1,6 +1,6 @@
+import type { MouseController } from "../../core/controllers";
 import { pause } from "../../devices/hid/pause";
 import type { MouseEvent, MouseSession } from "../../devices/mouse/mouse-session";
-import type { MouseController } from "../../studio/core/controllers";
 import type { MouseContext, MouseWiring } from "./context";
 import { defaultSettings } from "./default-settings";
 import { lockPrimaryClick } from "./left-click-lock";

@@ -1,7 +1,7 @@
+import type { PeripheralPorts } from "../../core/controllers";
+import type { DesktopBridge } from "../../core/desktop-bridge";
+import type { StudioDom } from "../../core/dom";
 import type { MouseSession } from "../../devices/mouse/mouse-session";
-import type { PeripheralPorts } from "../../studio/core/controllers";
-import type { DesktopBridge } from "../../studio/core/desktop-bridge";
-import type { StudioDom } from "../../studio/core/dom";
 import type { ActionEditor } from "./buttons/action-editor";
 import type { ButtonAssignments } from "./buttons/assignments";
 import type { MacroRecorder } from "./buttons/recorder";

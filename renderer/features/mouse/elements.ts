@@ -1,4 +1,4 @@
-import { setText } from "../../studio/core/texts";
+import { setText } from "../../core/texts";
 
 /** Returns an element, or null if it is missing or of another kind. */
 export function element<Kind extends HTMLElement>(id: string, kind: new () => Kind): Kind | null {

@@ -1,4 +1,4 @@
-import type { MouseController } from "../../studio/core/controllers";
+import type { MouseController } from "../../core/controllers";
 import { createActionEditor } from "./buttons/action-editor";
 import { createButtonAssignments } from "./buttons/assignments";
 import { createMacroRecorder } from "./buttons/recorder";

@@ -1,7 +1,7 @@
+import type { SuspendOptions } from "../../core/controllers";
 import type { MouseModelViewer } from "../../device-3d/mouse-viewer";
 import type { MouseLightingPreview } from "../../devices/mouse/viewer-config";
 import { productPicture } from "../../registry/product-picture";
-import type { SuspendOptions } from "../../studio/core/controllers";
 import { buttonsOfControl } from "./buttons/button-actions";
 import type { MouseContext } from "./context";
 import { MOUSE_IDS } from "./control-ids";

@@ -1,4 +1,4 @@
-import { clamp } from "../../studio/core/texts";
+import { clamp } from "../../core/texts";
 import type { ScreenPoint } from "./popover";
 
 export interface PopoverPlace {

@@ -1,3 +1,4 @@
+import { isRecord, listOf, member, pick } from "../../core/stored";
 import type { MouseSide } from "../../devices/mouse/mouse-session";
 import type {
   ButtonAssignment,
@@ -7,7 +8,6 @@ import type {
   MouseShortcut,
 } from "../../devices/mouse/mouse-settings";
 import { normalizeTormakDpi } from "../../devices/mouse/sensors";
-import { isRecord, listOf, member, pick } from "../../studio/core/stored";
 import { defaultSettings } from "./default-settings";
 import { isPrimaryButton, isPrimaryClick } from "./left-click-lock";
 import type { MouseProduct } from "./products";

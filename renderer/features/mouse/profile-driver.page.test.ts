@@ -1,11 +1,11 @@
 import { expect, test } from "vitest";
+import type { ProfileData } from "../../core/state/profiles";
 import type {
   ButtonAssignment,
   ContextMacro,
   MouseMacro,
   MouseSettings,
 } from "../../devices/mouse/mouse-settings";
-import type { ProfileData } from "../../studio/core/state/profiles";
 import { connectedMouse } from "./test/connected-mouse";
 
 async function openProfiles(modelKey: string) {

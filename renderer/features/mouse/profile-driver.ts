@@ -1,7 +1,7 @@
+import type { ProfileDriver } from "../../core/controllers";
+import type { ProfileData } from "../../core/state/profiles";
+import { isRecord } from "../../core/stored";
 import type { MouseSettings } from "../../devices/mouse/mouse-settings";
-import type { ProfileDriver } from "../../studio/core/controllers";
-import type { ProfileData } from "../../studio/core/state/profiles";
-import { isRecord } from "../../studio/core/stored";
 import type { MouseContext } from "./context";
 import { defaultSettings } from "./default-settings";
 import { differs, normalizedProfile, profileSettings } from "./profile-data";

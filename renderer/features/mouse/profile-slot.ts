@@ -1,4 +1,4 @@
-import { readStored, writeStored } from "../../studio/core/stored";
+import { readStored, writeStored } from "../../core/stored";
 import type { MouseContext } from "./context";
 
 /**

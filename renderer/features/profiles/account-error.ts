@@ -1,4 +1,4 @@
-import { errorMessage, technicalMessage } from "../../studio/core/texts";
+import { errorMessage, technicalMessage } from "../../core/texts";
 
 /** Errors from the server, the client or the browser, and what they mean for the user. */
 const MEANINGS: readonly (readonly [pattern: RegExp, meaning: string])[] = [

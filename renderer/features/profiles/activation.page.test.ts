@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { HeKeyboard } from "../../../simulator/he-keyboard/firmware";
+import type { ProfileData } from "../../core/state/profiles";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import type { ProfileData } from "../../studio/core/state/profiles";
 import { passing, until } from "../../studio/test/time";
 import { profileSettingsSignature } from "./records";
 import { OV75, openKeyboardDesk, PLASTIC, PLASTIC_FIRMWARE } from "./test/keyboard-desk";

@@ -1,5 +1,5 @@
+import type { ProfileRecord } from "../../core/state/profiles";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
-import type { ProfileRecord } from "../../studio/core/state/profiles";
 import type { ProfileContext } from "./context";
 import { noteKeyboardProfile, noteKeyboardRecords, withOwnRecords } from "./keyboard-profile";
 import { showsKeyboard } from "./page-owner";

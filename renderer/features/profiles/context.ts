@@ -1,7 +1,7 @@
-import type { StudioDom } from "../../studio/core/dom";
-import type { PageFunctions } from "../../studio/core/page";
-import type { StudioState } from "../../studio/core/state";
-import type { HeSettingsState } from "../../studio/core/state/he-settings";
+import type { StudioDom } from "../../core/dom";
+import type { PageFunctions } from "../../core/page";
+import type { StudioState } from "../../core/state";
+import type { HeSettingsState } from "../../core/state/he-settings";
 import type { Account } from "./account";
 import type { ProfileActivation } from "./activation";
 import type { CloudSync } from "./cloud";

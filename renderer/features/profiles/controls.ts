@@ -1,4 +1,4 @@
-import { bindAll } from "../../studio/core/bind";
+import { bindAll } from "../../core/bind";
 import type { ProfileContext } from "./context";
 
 /** Binds the account's buttons, profile files and the storage notice. Dialogs are bound when they load. */

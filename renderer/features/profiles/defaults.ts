@@ -1,7 +1,7 @@
+import type { ProfileData, ProfileRecord } from "../../core/state/profiles";
+import { isRecord } from "../../core/stored";
 import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
 import { normalizeColorHex } from "../../he-workspace/keys/colors";
-import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
-import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { DEFAULT_PROFILE_LIGHTING, HE_MEMBER_NAMES, HE_MEMBERS } from "./he-profile";

@@ -1,7 +1,7 @@
+import type { ProfileDriver } from "../../core/controllers";
+import type { PageFunctions } from "../../core/page";
+import type { ProfileData } from "../../core/state/profiles";
 import { familyForModel, isMechanicalFamily, OV_CORDA_MODEL_KEY } from "../../registry";
-import type { ProfileDriver } from "../../studio/core/controllers";
-import type { PageFunctions } from "../../studio/core/page";
-import type { ProfileData } from "../../studio/core/state/profiles";
 
 const placeholder = () => ({ needsDeviceSeed: true }) as ProfileData;
 

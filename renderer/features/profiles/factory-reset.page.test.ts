@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import type { ProfileRecord } from "../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../core/state/profiles";
 import { passing, until } from "../../studio/test/time";
 import { openKeyboardDesk } from "./test/keyboard-desk";
 

@@ -1,5 +1,5 @@
-import type { ProfileRecord } from "../../studio/core/state/profiles";
-import { errorMessage } from "../../studio/core/texts";
+import type { ProfileRecord } from "../../core/state/profiles";
+import { errorMessage } from "../../core/texts";
 import type { ProfileContext } from "./context";
 
 /** Resets a keyboard to its factory settings, and copies them to the model's Default profile. */

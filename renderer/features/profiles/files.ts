@@ -1,6 +1,6 @@
-import type { ProfileData } from "../../studio/core/state/profiles";
-import { isRecord } from "../../studio/core/stored";
-import { errorMessage } from "../../studio/core/texts";
+import type { ProfileData } from "../../core/state/profiles";
+import { isRecord } from "../../core/stored";
+import { errorMessage } from "../../core/texts";
 import { downloadBlob } from "../../ui/download-blob";
 import type { ProfileContext } from "./context";
 import { settingsAreMixed } from "./page-owner";

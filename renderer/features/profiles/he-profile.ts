@@ -1,21 +1,21 @@
-import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
-import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import { normalizedKeyMapEntries } from "../../he-workspace/keymap/mapped-keys";
-import { safeMapEntries, sanitizedColorMap } from "../../he-workspace/keys/colors";
-import { normalizeDeadbandList, normalizeSocdList } from "../../he-workspace/keys/setting-lists";
-import { normalizeTriggerSettings } from "../../he-workspace/trigger/settings";
-import type { StudioState } from "../../studio/core/state";
-import type { SettingsGroup } from "../../studio/core/state/he-settings";
+import type { StudioState } from "../../core/state";
+import type { SettingsGroup } from "../../core/state/he-settings";
 import {
   defaultLighting,
   type HeSettingsState,
   type LightingState,
   type TriggerSettings,
   type WinLockSettings,
-} from "../../studio/core/state/he-settings";
-import type { MappedKey } from "../../studio/core/state/keys";
-import type { ProfileData } from "../../studio/core/state/profiles";
-import { isRecord } from "../../studio/core/stored";
+} from "../../core/state/he-settings";
+import type { MappedKey } from "../../core/state/keys";
+import type { ProfileData } from "../../core/state/profiles";
+import { isRecord } from "../../core/stored";
+import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { normalizedKeyMapEntries } from "../../he-workspace/keymap/mapped-keys";
+import { safeMapEntries, sanitizedColorMap } from "../../he-workspace/keys/colors";
+import { normalizeDeadbandList, normalizeSocdList } from "../../he-workspace/keys/setting-lists";
+import { normalizeTriggerSettings } from "../../he-workspace/trigger/settings";
 import type { ProfileContext } from "./context";
 import { keyMapEntriesWithoutGamepad, profileFieldIsAuthoritative } from "./hardware/saved-fields";
 import { cloneProfileValue } from "./records";

@@ -1,4 +1,4 @@
-import type { ProfileController } from "../../studio/core/controllers";
+import type { ProfileController } from "../../core/controllers";
 import { createAccount } from "./account";
 import { createProfileActivation } from "./activation";
 import { createCloudSync } from "./cloud";

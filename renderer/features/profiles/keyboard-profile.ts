@@ -1,5 +1,5 @@
-import type { StudioState } from "../../studio/core/state";
-import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
+import type { StudioState } from "../../core/state";
+import type { ProfileData, ProfileRecord } from "../../core/state/profiles";
 import { stableProfileJson } from "./signatures";
 
 /**

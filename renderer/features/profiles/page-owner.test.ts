@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { testStudio } from "../../studio/core/test/studio";
+import { testStudio } from "../../core/test/studio";
 import { profileDriverForModel } from "./drivers";
 import { profileModelKey, settingsAreMixed } from "./page-owner";
 

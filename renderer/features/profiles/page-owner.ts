@@ -1,6 +1,6 @@
+import type { PageFunctions } from "../../core/page";
+import type { StudioState } from "../../core/state";
 import { familyForModel, PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../registry";
-import type { PageFunctions } from "../../studio/core/page";
-import type { StudioState } from "../../studio/core/state";
 
 interface Owner {
   readonly state: Pick<StudioState, "connected" | "deviceLibrary" | "firmwareUpdate" | "layoutName">;

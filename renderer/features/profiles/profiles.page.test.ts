@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
-import type { ProfileRecord } from "../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../core/state/profiles";
 import { bindProfiles } from "../../studio/events/profiles";
 import { passTimeAtOnce } from "../../studio/test/time";
 import { openProfilesDesk } from "./test/profiles-desk";

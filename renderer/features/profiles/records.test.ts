@@ -1,5 +1,5 @@
 import { expect, it, test } from "vitest";
-import { testStudio } from "../../studio/core/test/studio";
+import { testStudio } from "../../core/test/studio";
 import type { ProfileParts } from "./context";
 import { createProfileDefaults } from "./defaults";
 import { createProfileRecords, distinctProfileName } from "./records";

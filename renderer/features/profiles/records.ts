@@ -1,6 +1,6 @@
+import type { ProfileData, ProfileRecord } from "../../core/state/profiles";
+import { isRecord } from "../../core/stored";
 import { peripheralModel, peripheralTypeForModel } from "../../registry";
-import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
-import { isRecord } from "../../studio/core/stored";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "./game-icons";

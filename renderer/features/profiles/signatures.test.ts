@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { ProfileRecord } from "../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../core/state/profiles";
 import {
   cloudRowMatchesProfile,
   cloudRowSignature,

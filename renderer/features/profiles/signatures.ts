@@ -1,5 +1,5 @@
+import type { ProfileRecord } from "../../core/state/profiles";
 import { peripheralTypeForModel } from "../../registry";
-import type { ProfileRecord } from "../../studio/core/state/profiles";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "./game-icons";
 
 /** The content of a profile's row in the cloud. */

@@ -1,5 +1,5 @@
+import type { ProfileData, ProfileRecord } from "../../core/state/profiles";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
-import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { inTravelSteps } from "./hardware/travel-steps";

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, it, test, vi } from "vitest";
+import type { StudioState } from "../../core/state";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
-import type { StudioState } from "../../studio/core/state";
 import { ALUMINIUM, OV75 } from "./test/keyboard-desk";
 import { openProfilesDesk } from "./test/profiles-desk";
 

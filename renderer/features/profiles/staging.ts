@@ -1,12 +1,12 @@
+import type { GamepadState } from "../../core/state/gamepad";
+import type { MappedKey } from "../../core/state/keys";
+import type { ProfileData, ProfileRecord } from "../../core/state/profiles";
+import { isRecord } from "../../core/stored";
+import { errorMessage } from "../../core/texts";
 import { gamepadTargetByCode, gamepadTargetForMapping } from "../../devices/he-keyboard/controller-modes";
 import { applyLocalKeyUpdates } from "../../he-workspace/keymap/mapped-keys";
 import { safeMapEntries } from "../../he-workspace/keys/colors";
 import { modelSupports } from "../../registry";
-import type { GamepadState } from "../../studio/core/state/gamepad";
-import type { MappedKey } from "../../studio/core/state/keys";
-import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
-import { isRecord } from "../../studio/core/stored";
-import { errorMessage } from "../../studio/core/texts";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { inTravelSteps } from "./hardware/travel-steps";

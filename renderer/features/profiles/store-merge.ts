@@ -1,5 +1,5 @@
-import type { ProfileRecord } from "../../studio/core/state/profiles";
-import { isRecord } from "../../studio/core/stored";
+import type { ProfileRecord } from "../../core/state/profiles";
+import { isRecord } from "../../core/stored";
 import type { ProfileContext } from "./context";
 import { forgetKeyboardProfile } from "./keyboard-profile";
 import { profileIsDefault, profileModifiedAt, profileSettingsSignature } from "./records";

@@ -1,6 +1,6 @@
-import type { ProfileRecord } from "../../studio/core/state/profiles";
-import { isRecord } from "../../studio/core/stored";
-import { errorMessage } from "../../studio/core/texts";
+import type { ProfileRecord } from "../../core/state/profiles";
+import { isRecord } from "../../core/stored";
+import { errorMessage } from "../../core/texts";
 import type { ProfileContext } from "./context";
 import {
   defaultProfileId,

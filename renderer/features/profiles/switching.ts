@@ -1,6 +1,6 @@
+import type { ProfileData, ProfileRecord } from "../../core/state/profiles";
+import { setText } from "../../core/texts";
 import { nextTask } from "../../devices/hid/next-task";
-import type { ProfileData, ProfileRecord } from "../../studio/core/state/profiles";
-import { setText } from "../../studio/core/texts";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { noteKeyboardProfile } from "./keyboard-profile";

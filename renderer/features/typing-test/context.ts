@@ -1,7 +1,7 @@
+import type { ActivityLog } from "../../core/activity-log";
+import type { StudioDom } from "../../core/dom";
+import type { TypingState } from "../../core/state/typing";
 import type { LayoutKey } from "../../registry/key-records";
-import type { ActivityLog } from "../../studio/core/activity-log";
-import type { StudioDom } from "../../studio/core/dom";
-import type { TypingState } from "../../studio/core/state/typing";
 
 /** The parts of the page that the typing test uses. */
 export interface TypingTestContext {

@@ -1,4 +1,4 @@
-import { bindAll } from "../../studio/core/bind";
+import { bindAll } from "../../core/bind";
 import type { TypingTestContext } from "./context";
 import type { TypingTest } from "./test";
 

@@ -1,4 +1,4 @@
-import type { TypingSample, TypingState } from "../../studio/core/state/typing";
+import type { TypingSample, TypingState } from "../../core/state/typing";
 
 /**
  * Shortest time for calculating a speed. Otherwise the first key would result in thousands of words per

@@ -1,4 +1,4 @@
-import type { TypingTestController } from "../../studio/core/controllers";
+import type { TypingTestController } from "../../core/controllers";
 import type { TypingTestContext } from "./context";
 import { bindControls } from "./controls";
 import type { TypingTest } from "./test";

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createTypingTestState, type TypingState } from "../../studio/core/state/typing";
+import { createTypingTestState, type TypingState } from "../../core/state/typing";
 import { consistency, figures, grade, score, shownSeconds } from "./figures";
 import { eraseLetter, passTime, pause, restart, typeLetter } from "./progress";
 

@@ -1,4 +1,4 @@
-import type { TypingState } from "../../studio/core/state/typing";
+import type { TypingState } from "../../core/state/typing";
 import { elapsedMs, figures, withSample } from "./figures";
 import { buildTarget, extendTarget } from "./target";
 

@@ -1,4 +1,4 @@
-import type { TypingSample, TypingState } from "../../studio/core/state/typing";
+import type { TypingSample, TypingState } from "../../core/state/typing";
 import type { TypingTestContext } from "./context";
 import { consistency, elapsedMs, type Figures, grade, score } from "./figures";
 

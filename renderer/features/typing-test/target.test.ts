@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createTypingTestState, type TypingState } from "../../studio/core/state/typing";
+import { createTypingTestState, type TypingState } from "../../core/state/typing";
 import { buildTarget, extendTarget } from "./target";
 
 const first = () => 0;

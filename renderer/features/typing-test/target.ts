@@ -1,4 +1,4 @@
-import type { TypingState } from "../../studio/core/state/typing";
+import type { TypingState } from "../../core/state/typing";
 import { QUOTES, WORDS } from "./texts";
 
 /** Returns a number from 0 up to, but not including, 1. */

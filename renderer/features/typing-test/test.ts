@@ -1,4 +1,4 @@
-import type { TypingTestController } from "../../studio/core/controllers";
+import type { TypingTestController } from "../../core/controllers";
 import { createChoices } from "./choices";
 import type { TypingTestContext } from "./context";
 import { figures, shownSeconds } from "./figures";

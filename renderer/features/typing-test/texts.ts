@@ -1,4 +1,4 @@
-import type { TypingState } from "../../studio/core/state/typing";
+import type { TypingState } from "../../core/state/typing";
 
 export const WORDS: readonly string[] = (
   "accent actuation alloy anchor angle balance base board bottom bounce cable calm cap carbon case chord clean " +

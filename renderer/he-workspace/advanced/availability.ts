@@ -1,10 +1,10 @@
+import type { Studio } from "../../core/page";
+import { setText } from "../../core/texts";
 import {
   ADVANCED_REMAPS,
   advancedRemapSupported,
   advancedRemapUnavailableMessage,
 } from "../../devices/he-keyboard/advanced-remaps";
-import type { Studio } from "../../studio/core/page";
-import { setText } from "../../studio/core/texts";
 import { getSelectedKeys } from "../keys/roles";
 
 type Control = HTMLSelectElement | HTMLInputElement | HTMLButtonElement;

@@ -1,6 +1,6 @@
+import type { StudioState } from "../../core/state";
 import { hidCodeOf, parseDec, parseHex, parseNumericCode } from "../../devices/he-keyboard/numbers";
 import type { AdvancedKeySlot, SdkMacro } from "../../devices/he-keyboard/sdk-types";
-import type { StudioState } from "../../studio/core/state";
 import type { ShownKey } from "../keys/display";
 import { layoutKeyByIndex } from "../keys/layout";
 import { codeForSdkKeyLike, keyNameByHidCode, remapKeyByCode } from "../keys/library";

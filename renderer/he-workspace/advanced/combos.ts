@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
 import { comboKeysInvalidReason } from "../../devices/he-keyboard/advanced-remaps";
 import { hidCodeOf } from "../../devices/he-keyboard/numbers";
-import type { Studio } from "../../studio/core/page";
 import { findKeyByCode } from "../keys/library";
 import { toSdkKey } from "../keys/sdk-keys";
 import { COMBO } from "./bindings";

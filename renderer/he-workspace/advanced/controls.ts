@@ -1,5 +1,5 @@
-import { type Binding, bindAll } from "../../studio/core/bind";
-import type { Studio } from "../../studio/core/page";
+import { type Binding, bindAll } from "../../core/bind";
+import type { Studio } from "../../core/page";
 import type { AdvancedRemapAvailability } from "./availability";
 import type { Combos } from "./combos";
 import { ADVANCED_MODES } from "./forms";

@@ -1,5 +1,5 @@
+import type { PageFunctions } from "../../core/page";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import type { PageFunctions } from "../../studio/core/page";
 
 interface Removal {
   readonly label: string;

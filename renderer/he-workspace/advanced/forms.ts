@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
 import { advancedRemapForMode } from "../../devices/he-keyboard/advanced-remaps";
 import type { AdvancedKeyPayload, SdkKey } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
 import { findKeyByCode } from "../keys/library";
 import { readNumberInput } from "../keys/number-inputs";
 import { toSdkKey } from "../keys/sdk-keys";

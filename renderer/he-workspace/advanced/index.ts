@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { type AdvancedRemapAvailability, createAdvancedRemapAvailability } from "./availability";
 import { createCombos } from "./combos";
 import { bindAdvancedControls } from "./controls";

@@ -1,3 +1,5 @@
+import type { Studio } from "../../core/page";
+import type { HeSettingsState } from "../../core/state/he-settings";
 import {
   MACRO_PLAY_MODES,
   MACRO_SLOT_COUNT,
@@ -12,8 +14,6 @@ import type {
   SdkKey,
   SdkMacro,
 } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
-import type { HeSettingsState } from "../../studio/core/state/he-settings";
 import { showSegments } from "../../ui/segments";
 import { writeKeymapPayload } from "../keymap/key-writes";
 import { factoryKeyForLayer } from "../keys/display";

@@ -1,3 +1,4 @@
+import type { Studio } from "../../core/page";
 import {
   advancedRemapForMode,
   advancedRemapUnavailableMessage,
@@ -10,7 +11,6 @@ import {
   listed,
   type Placed,
 } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
 import { getDisplayKey } from "../keys/display";
 import { setKeySelectValue } from "../keys/key-select";
 import { codeForSdkKeyLike } from "../keys/library";

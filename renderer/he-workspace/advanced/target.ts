@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutKey } from "../../registry/key-records";
-import type { Studio } from "../../studio/core/page";
 import { isKeymapTargetKey, keymapUnavailableMessage, selectedPrimaryKey } from "../keys/roles";
 
 export interface BindingTarget {

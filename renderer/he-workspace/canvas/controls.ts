@@ -1,5 +1,5 @@
-import { bindAll } from "../../studio/core/bind";
-import type { Studio } from "../../studio/core/page";
+import { bindAll } from "../../core/bind";
+import type { Studio } from "../../core/page";
 import { createKeySelectionGesture, elementKeyBounds, hasSelectionModifier } from "../../ui/key-drag";
 import { layoutKeyByIndex } from "../keys/layout";
 import { isSelectionTargetKey } from "../keys/roles";

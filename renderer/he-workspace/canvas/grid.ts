@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
+import type { MappedKey } from "../../core/state/keys";
 import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
-import type { Studio } from "../../studio/core/page";
-import type { MappedKey } from "../../studio/core/state/keys";
 import { keyButton, keyContent, legendLines, showKey } from "./key-button";
 import { type KeyContent, type KeyFacts, keyView } from "./key-view";
 import { layKeyboard } from "./keyboard-layer";

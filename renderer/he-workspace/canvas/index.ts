@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { bindCanvas } from "./controls";
 import { createKeyGrid, type KeyGrid } from "./grid";
 import { createResponsiveLayout, type ResponsiveLayout } from "./responsive-layout";

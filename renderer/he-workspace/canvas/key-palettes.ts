@@ -1,5 +1,5 @@
-import type { Studio } from "../../studio/core/page";
-import type { StudioState } from "../../studio/core/state";
+import type { Studio } from "../../core/page";
+import type { StudioState } from "../../core/state";
 import { getSelectedKeys } from "../keys/roles";
 import { type Box, fitsBelow, palettePlace } from "./palette-place";
 

@@ -1,7 +1,7 @@
+import type { StudioState } from "../../core/state";
+import type { MappedKey } from "../../core/state/keys";
 import { hidCodeOf } from "../../devices/he-keyboard/numbers";
 import type { LayoutKey } from "../../registry/key-records";
-import type { StudioState } from "../../studio/core/state";
-import type { MappedKey } from "../../studio/core/state/keys";
 import { getDisplayKey, type ShownKey } from "../keys/display";
 import { getKeyLabel } from "../keys/labels";
 import { isKeymapTargetKey, isRotaryKnobKey, isSelectionTargetKey } from "../keys/roles";

@@ -1,4 +1,4 @@
-import { clamp } from "../../studio/core/texts";
+import { clamp } from "../../core/texts";
 
 /** A rectangle in pixels of the stage, the area that palettes float over. */
 export interface Box {

@@ -1,6 +1,6 @@
-import type { Studio } from "../../studio/core/page";
-import type { StudioState } from "../../studio/core/state";
-import { setText } from "../../studio/core/texts";
+import type { Studio } from "../../core/page";
+import type { StudioState } from "../../core/state";
+import { setText } from "../../core/texts";
 import { getSelectedKeys, isSelectionTargetKey, keymapTargetKeys } from "../keys/roles";
 
 /** Updates the titles, counts and buttons that depend on the selection. */

@@ -1,7 +1,7 @@
+import type { CleanupIdentity } from "../../core/state/view";
 import { sameFirmwareMapping } from "../../devices/he-keyboard/controller-modes";
 import { normalizeCleanupKey } from "../../devices/he-keyboard/keymap-pages";
 import type { FirmwareMapping, KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import type { CleanupIdentity } from "../../studio/core/state/view";
 import type { CleanupRecoveryRecord, MappingEntries } from "./recovery";
 
 /** A layer's keys as read from the keyboard. */

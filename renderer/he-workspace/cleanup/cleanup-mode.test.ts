@@ -1,7 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
+import { addParts } from "../../core/test/studio";
 import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
-import { addParts } from "../../studio/core/test/studio";
 import { type KeymapDesk, openKeymapDesk } from "../keymap/test/keyboard";
 import { stateWithLayout } from "../keys/test/state";
 import { type CleanupModeState, createCleanupModeController } from "./cleanup-mode";

@@ -1,7 +1,7 @@
+import type { CleanupIdentity } from "../../core/state/view";
 import { FN_SELECTOR_MAPPING } from "../../devices/he-keyboard/fn-layer";
 import { layerName } from "../../devices/he-keyboard/keymap-pages";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import type { CleanupIdentity } from "../../studio/core/state/view";
 import { type Entries, newRecord, normalizeEntries, sameCleanupMappings } from "./backup";
 import {
   type CleanupRecoveryRecord,

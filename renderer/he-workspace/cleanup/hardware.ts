@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
+import type { CleanupIdentity } from "../../core/state/view";
 import { isVo61Layout } from "../../devices/he-keyboard/layout-detection";
 import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
-import type { CleanupIdentity } from "../../studio/core/state/view";
 import { readCleanupLayer, writeCleanupLayer } from "../keymap/layer-io";
 import type { CleanupHardware } from "./cleanup-mode";
 

@@ -1,5 +1,5 @@
-import type { StudioState } from "../../studio/core/state";
-import type { CleanupIdentity } from "../../studio/core/state/view";
+import type { StudioState } from "../../core/state";
+import type { CleanupIdentity } from "../../core/state/view";
 import { isSameKeyboard } from "./recovery";
 
 /** Message for a user who tries to change keys in Clean up mode. */

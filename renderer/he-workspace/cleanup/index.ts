@@ -1,6 +1,6 @@
-import type { CleanupController } from "../../studio/core/controllers";
-import type { Studio } from "../../studio/core/page";
-import type { CleanupIdentity } from "../../studio/core/state/view";
+import type { CleanupController } from "../../core/controllers";
+import type { Studio } from "../../core/page";
+import type { CleanupIdentity } from "../../core/state/view";
 import {
   type CleanupModeController,
   type CleanupModeState,

@@ -1,5 +1,5 @@
+import type { CleanupIdentity } from "../../core/state/view";
 import type { FirmwareMapping, KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import type { CleanupIdentity } from "../../studio/core/state/view";
 
 /**
  * The backup of what the keys did before Clean up mode paused them. It is in the browser's storage, because the

@@ -1,7 +1,7 @@
-import { inUserWords } from "../../studio/core/error-words";
-import type { Studio } from "../../studio/core/page";
-import type { StudioState } from "../../studio/core/state";
-import { setText } from "../../studio/core/texts";
+import { inUserWords } from "../../core/error-words";
+import type { Studio } from "../../core/page";
+import type { StudioState } from "../../core/state";
+import { setText } from "../../core/texts";
 import { backupOfAnother } from "./holds-keys";
 
 interface CleanupView {

@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { bindGameLockControls } from "./controls";
 import { createGameLockLatch, type GameLockLatch } from "./latch";
 import { createGameLockPanel, type GameLockPanel } from "./panel";

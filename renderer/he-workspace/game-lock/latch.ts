@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
 import { gameLockPlatformSupported } from "../../devices/he-keyboard/game-lock";
 import type { DeviceInfo } from "../../devices/he-keyboard/sdk-types";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
 
 const INTERVAL_MS = 750;
 

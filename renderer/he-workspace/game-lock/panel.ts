@@ -1,12 +1,12 @@
+import type { Studio } from "../../core/page";
+import type { WinLockSettings } from "../../core/state/he-settings";
+import { setText } from "../../core/texts";
 import {
   detectGameLockPlatform,
   gameLockCapabilities,
   gameLockPlatformCopy,
   gameLockPlatformSupported,
 } from "../../devices/he-keyboard/game-lock";
-import type { Studio } from "../../studio/core/page";
-import type { WinLockSettings } from "../../studio/core/state/he-settings";
-import { setText } from "../../studio/core/texts";
 import type { GameLockRuleWrites } from "./rules";
 
 type Tone = "idle" | "working" | "success" | "error";

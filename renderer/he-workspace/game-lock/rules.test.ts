@@ -1,10 +1,10 @@
 import { expect, test, vi } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
+import type { ProfileController } from "../../core/controllers";
+import type { WinLockSettings } from "../../core/state/he-settings";
+import { addParts } from "../../core/test/studio";
 import { OV75_RILO_LAYOUT } from "../../registry";
-import type { ProfileController } from "../../studio/core/controllers";
-import type { WinLockSettings } from "../../studio/core/state/he-settings";
-import { addParts } from "../../studio/core/test/studio";
 import { openKeymapDesk } from "../keymap/test/keyboard";
 import { createGameLockRules } from "./rules";
 

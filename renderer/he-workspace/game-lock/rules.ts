@@ -1,3 +1,6 @@
+import type { Studio } from "../../core/page";
+import type { StudioState } from "../../core/state";
+import type { WinLockSettings } from "../../core/state/he-settings";
 import {
   encodeWinLockFlags,
   supportedWinLockSettings,
@@ -6,9 +9,6 @@ import {
   writeWinLockVerified,
 } from "../../devices/he-keyboard/game-lock";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
-import type { StudioState } from "../../studio/core/state";
-import type { WinLockSettings } from "../../studio/core/state/he-settings";
 import type { GameLockPanel } from "./panel";
 
 /** Changes that follow each other within this time are written together. */

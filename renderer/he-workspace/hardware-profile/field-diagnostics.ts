@@ -1,8 +1,8 @@
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import { formatRawTuples, parseRawKeymapSlots } from "../../devices/he-keyboard/keymap-pages";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import { type HeSdkManager, type KeyLayer, listed } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
-import { errorMessage } from "../../studio/core/texts";
 import { colorFromHex, sdkColor } from "../keys/colors";
 import { toSdkKey } from "../keys/sdk-keys";
 import { litSlots } from "../lighting/key-colors";

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
+import type { ProfileController } from "../../core/controllers";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import type { ProfileController } from "../../studio/core/controllers";
 import { openTestBench } from "../../studio/test/bench";
 import { createHardwareProfileFile } from "./profile-file";
 

@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { bindHardwareProfile } from "./controls";
 import { createFieldDiagnostics, type FieldDiagnostics } from "./field-diagnostics";
 import { createHardwareProfileFile, type HardwareProfileFile } from "./profile-file";

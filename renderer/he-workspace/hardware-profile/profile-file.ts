@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { downloadBlob } from "../../ui/download-blob";
 
 const MAX_HARDWARE_PROFILE_BYTES = 1024 * 1024;

@@ -1,7 +1,7 @@
+import type { GamepadController } from "../../core/controllers";
+import type { Studio } from "../../core/page";
+import type { KeyMapUpdate, MappedKey } from "../../core/state/keys";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import type { GamepadController } from "../../studio/core/controllers";
-import type { Studio } from "../../studio/core/page";
-import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
 import { cleanupHoldsKeys } from "../cleanup/holds-keys";
 import { layoutKeyByIndex } from "../keys/layout";
 import { applyLocalKeyUpdates } from "./mapped-keys";

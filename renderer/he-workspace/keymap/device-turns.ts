@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
 import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { SerialQueue } from "../../devices/hid/serial-queue";
-import type { Studio } from "../../studio/core/page";
 import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../cleanup/holds-keys";
 
 export interface DeviceTurns {

@@ -1,3 +1,4 @@
+import type { Studio } from "../../core/page";
 import {
   isEmptyFirmwareMapping,
   type KeyAction,
@@ -10,7 +11,6 @@ import {
   type KeymapPacket,
 } from "../../devices/he-keyboard/keymap-pages";
 import type { FirmwareMapping } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
 import { DT61_FN_LAYER_DEFAULTS, hasFixedFnLayer } from "../keys/display";
 import { remapKeyByCode } from "../keys/library";
 import { type KeyMapRead, readCleanupLayer, sendPages } from "./layer-io";

@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { createDeviceTurns, type DeviceTurns } from "./device-turns";
 import { createFnRepairs, type FnRepairs } from "./fn-repairs";
 import { createKeyMap, type KeyMap } from "./key-map";

@@ -1,10 +1,10 @@
+import type { Studio } from "../../core/page";
+import type { KeyMapUpdate, MappedKey } from "../../core/state/keys";
 import { layoutIndexForKeymapSlot } from "../../devices/he-keyboard/key-addresses";
 import { formatRawTuples, parseRawKeymapSlots } from "../../devices/he-keyboard/keymap-pages";
 import { isObject, parseNumericCode } from "../../devices/he-keyboard/numbers";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutRecord } from "../../registry/key-records";
-import type { Studio } from "../../studio/core/page";
-import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
 import type { KeyMapRead } from "./layer-io";
 import {
   applyLocalKeyUpdates,

@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { getActionLabel } from "../keys/labels";
 import { keyIdentity, type LibraryKey } from "../keys/library";
 import { actionButton, actionSection } from "./action-chips";

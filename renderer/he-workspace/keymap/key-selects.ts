@@ -1,5 +1,5 @@
+import type { Studio } from "../../core/page";
 import { parseDec, parseHex } from "../../devices/he-keyboard/numbers";
-import type { Studio } from "../../studio/core/page";
 import { keyOptionLibrary, type LibraryKey } from "../keys/library";
 
 type Filter = (key: LibraryKey) => boolean;

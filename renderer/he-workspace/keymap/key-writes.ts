@@ -1,9 +1,9 @@
+import type { Studio } from "../../core/page";
+import type { KeyMapUpdate } from "../../core/state/keys";
+import { errorMessage } from "../../core/texts";
 import { hasNativeSlotTranslation } from "../../devices/he-keyboard/key-addresses";
 import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import { pause } from "../../devices/hid/pause";
-import type { Studio } from "../../studio/core/page";
-import type { KeyMapUpdate } from "../../studio/core/state/keys";
-import { errorMessage } from "../../studio/core/texts";
 import { cleanupHoldsKeys } from "../cleanup/holds-keys";
 import { hasFixedFnLayer } from "../keys/display";
 import { keyNames } from "../keys/layout";

@@ -1,3 +1,4 @@
+import type { Studio } from "../../core/page";
 import { keymapSlotForLayoutIndex } from "../../devices/he-keyboard/key-addresses";
 import {
   buildCleanupLayerPackets,
@@ -9,7 +10,6 @@ import {
 } from "../../devices/he-keyboard/keymap-pages";
 import type { FirmwareMapping, HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import { copyBytes } from "../../devices/hid/bytes";
-import type { Studio } from "../../studio/core/page";
 import { isKeymapTargetKey, isRotaryKnobKey } from "../keys/roles";
 
 /** Call these functions inside a turn on the keyboard. */

@@ -1,3 +1,5 @@
+import type { StudioState } from "../../core/state";
+import type { KeyMapUpdate, MappedKey } from "../../core/state/keys";
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import {
   gamepadTargetForMapping,
@@ -7,8 +9,6 @@ import {
 } from "../../devices/he-keyboard/controller-modes";
 import { finiteNumber, isObject } from "../../devices/he-keyboard/numbers";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import type { StudioState } from "../../studio/core/state";
-import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
 import { bindingName } from "../advanced/bindings";
 import { safeMapEntries } from "../keys/colors";
 import { factoryKeyForLayer, type ShownKey } from "../keys/display";

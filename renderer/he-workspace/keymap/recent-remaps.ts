@@ -1,6 +1,6 @@
-import type { StudioState } from "../../studio/core/state";
-import { type MappedKey, RECENT_REMAP_LIMIT, RECENT_REMAP_STORAGE_KEY } from "../../studio/core/state/keys";
-import { writeStored } from "../../studio/core/stored";
+import type { StudioState } from "../../core/state";
+import { type MappedKey, RECENT_REMAP_LIMIT, RECENT_REMAP_STORAGE_KEY } from "../../core/state/keys";
+import { writeStored } from "../../core/stored";
 
 /** Moves an action to the top of the recently used ones. Controls of game controllers have their own panel. */
 export function rememberRemapTarget(

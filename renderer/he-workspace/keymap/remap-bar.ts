@@ -1,5 +1,5 @@
-import { bindAll } from "../../studio/core/bind";
-import type { Studio } from "../../studio/core/page";
+import { bindAll } from "../../core/bind";
+import type { Studio } from "../../core/page";
 import type { Remap } from "./remap";
 
 /** Binds the buttons of the bar under the keyboard, where the user assigns actions to keys. */

@@ -1,5 +1,5 @@
-import type { Studio } from "../../studio/core/page";
-import { clamp, setText } from "../../studio/core/texts";
+import type { Studio } from "../../core/page";
+import { clamp, setText } from "../../core/texts";
 import { cleanupHoldsKeys } from "../cleanup/holds-keys";
 import { getDisplayKey, type ShownKey } from "../keys/display";
 import { getActionLabel } from "../keys/labels";

@@ -1,5 +1,5 @@
-import type { StudioState } from "../../studio/core/state";
-import type { MappedKey } from "../../studio/core/state/keys";
+import type { StudioState } from "../../core/state";
+import type { MappedKey } from "../../core/state/keys";
 import { getActionLabel } from "../keys/labels";
 import { keyIdentity, type LibraryKey, remapLibrary } from "../keys/library";
 

@@ -1,10 +1,10 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
 import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
+import type { GamepadController, ProfileController } from "../../core/controllers";
+import { addParts } from "../../core/test/studio";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
 import { DT61_AL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
-import type { GamepadController, ProfileController } from "../../studio/core/controllers";
-import { addParts } from "../../studio/core/test/studio";
 import { type KeymapDesk, openKeymapDesk } from "./test/keyboard";
 
 passTimeAtOnce();

@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
+import type { KeyMapUpdate, MappedKey } from "../../core/state/keys";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutKey } from "../../registry/key-records";
-import type { Studio } from "../../studio/core/page";
-import type { KeyMapUpdate, MappedKey } from "../../studio/core/state/keys";
 import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../cleanup/holds-keys";
 import { factoryKeyForLayer, getDisplayKey } from "../keys/display";
 import { keyIdentity } from "../keys/library";

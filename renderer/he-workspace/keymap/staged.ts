@@ -1,4 +1,4 @@
-import type { StudioState } from "../../studio/core/state";
+import type { StudioState } from "../../core/state";
 
 type Palettes = Pick<StudioState, "pendingKey" | "remapCommand" | "remapPalette">;
 

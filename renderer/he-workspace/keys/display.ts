@@ -1,8 +1,8 @@
+import type { StudioState } from "../../core/state";
+import type { MappedKey } from "../../core/state/keys";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import { modelSupports } from "../../registry";
 import type { LayoutKey } from "../../registry/key-records";
-import type { StudioState } from "../../studio/core/state";
-import type { MappedKey } from "../../studio/core/state/keys";
 import { remapKeyByCode } from "./library";
 import { isFixedFnIndex, isKeymapTargetKey } from "./roles";
 

@@ -1,4 +1,4 @@
-import type { PageFunctions } from "../../studio/core/page";
+import type { PageFunctions } from "../../core/page";
 
 /** Chooses an action if the select offers it. */
 export function setKeySelectValue(

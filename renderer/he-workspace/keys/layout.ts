@@ -1,6 +1,6 @@
+import type { StudioState } from "../../core/state";
 import { parseDec } from "../../devices/he-keyboard/numbers";
 import type { LayoutKey, LayoutRecord, RawLayout, RawLayoutKey } from "../../registry/key-records";
-import type { StudioState } from "../../studio/core/state";
 
 /** Space to the right of the last key and below it. */
 const MARGIN = 15;

@@ -1,3 +1,4 @@
+import type { StudioState } from "../../core/state";
 import {
   hexadecimal,
   hidCodeOf,
@@ -7,7 +8,6 @@ import {
   parseNumericCode,
 } from "../../devices/he-keyboard/numbers";
 import type { KeyRecord, LayoutKey } from "../../registry/key-records";
-import type { StudioState } from "../../studio/core/state";
 
 export interface LibraryKey extends KeyRecord {
   readonly groupName: string;

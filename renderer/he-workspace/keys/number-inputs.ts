@@ -1,4 +1,4 @@
-import { clamp } from "../../studio/core/texts";
+import { clamp } from "../../core/texts";
 
 /** Reads the slot that the user typed. `index` is null if the field is blank or holds no slot. */
 export function readSlotInput(

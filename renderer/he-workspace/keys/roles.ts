@@ -1,5 +1,5 @@
+import type { StudioState } from "../../core/state";
 import type { LayoutKey } from "../../registry/key-records";
-import type { StudioState } from "../../studio/core/state";
 import { layoutKeyByIndex } from "./layout";
 
 /** A key that may be selected, remapped or lit. A missing key can't be any of these. */

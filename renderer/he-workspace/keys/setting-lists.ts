@@ -1,6 +1,6 @@
+import type { StudioState } from "../../core/state";
+import type { DeadbandEntry, SocdRule } from "../../core/state/he-settings";
 import { finiteNumber, hidCodeOf, isObject, parseNumericCode } from "../../devices/he-keyboard/numbers";
-import type { StudioState } from "../../studio/core/state";
-import type { DeadbandEntry, SocdRule } from "../../studio/core/state/he-settings";
 import { isKeymapTargetIndex } from "./roles";
 
 /** Returns one deadband for each remappable key, by index, from a list or a record keyed by index. */

@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
+import type { LightingState } from "../../core/state/he-settings";
 import type { SdkLighting } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
-import type { LightingState } from "../../studio/core/state/he-settings";
 import { normalizeColor } from "../keys/colors";
 import type { SettingResult } from "../setting-write";
 

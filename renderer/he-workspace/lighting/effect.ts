@@ -1,8 +1,8 @@
+import type { Studio } from "../../core/page";
+import type { LightingState } from "../../core/state/he-settings";
+import { errorMessage } from "../../core/texts";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { SdkColor, SdkLighting } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
-import type { LightingState } from "../../studio/core/state/he-settings";
-import { errorMessage } from "../../studio/core/texts";
 import { colorFromHex, normalizeColor, sdkColor } from "../keys/colors";
 import { isLightingTargetKey } from "../keys/roles";
 import { writeSetting } from "../setting-write";

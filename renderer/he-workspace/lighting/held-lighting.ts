@@ -1,5 +1,5 @@
+import type { LightingState } from "../../core/state/he-settings";
 import type { SdkLighting } from "../../devices/he-keyboard/sdk-types";
-import type { LightingState } from "../../studio/core/state/he-settings";
 import { normalizeColorHex } from "../keys/colors";
 
 const NUMBERS = ["power", "mode", "brightness", "speed", "direction"] as const;

@@ -1,5 +1,5 @@
-import type { Studio } from "../../studio/core/page";
-import { pick } from "../../studio/core/stored";
+import type { Studio } from "../../core/page";
+import { pick } from "../../core/stored";
 import { bindLighting } from "./controls";
 import { createLightingEdits } from "./edits";
 import { createLightingEffects } from "./effect";

@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
+import type { LightingState } from "../../core/state/he-settings";
 import type { HeSdkManager, KeyColor, SdkLighting } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutRecord } from "../../registry/key-records";
-import type { Studio } from "../../studio/core/page";
-import type { LightingState } from "../../studio/core/state/he-settings";
 import { showKeyPaint } from "../canvas/key-button";
 import { colorFromHex, sdkColor } from "../keys/colors";
 import { keyNames } from "../keys/layout";

@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
+import type { LightingState } from "../../core/state/he-settings";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
-import type { Studio } from "../../studio/core/page";
-import type { LightingState } from "../../studio/core/state/he-settings";
 import { colorFromHex, hexFromColor, sanitizeHexColor } from "../keys/colors";
 import { lightingTargetKeys } from "../keys/roles";
 import type { LightingEdits } from "./edits";

@@ -1,5 +1,5 @@
+import type { Studio } from "../../core/page";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
-import type { Studio } from "../../studio/core/page";
 import { followArrows } from "../keymap/arrow-focus";
 import { normalizeColorHex } from "../keys/colors";
 import { type LightEffect, offeredEffects } from "./offered-effects";

@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { showsActuation } from "../canvas/key-view";
 import { isFixedFnIndex } from "../keys/roles";
 import { showDepthBar } from "../side-panel/depth-bars";

@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { createLiveDepths, type LiveDepths } from "./depths";
 import { createLiveStream, type LiveStream } from "./stream";
 

@@ -1,5 +1,5 @@
+import type { Studio } from "../../core/page";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
 
 /** Shows the Fn layer while the keyboard's own Fn key is held, and the previous layer afterwards. */
 export function createPhysicalFn({ state, page }: Studio): (pressed: boolean) => void {

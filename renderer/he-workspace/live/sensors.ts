@@ -1,5 +1,5 @@
+import type { Studio } from "../../core/page";
 import { layoutIndexForLiveAddress } from "../../devices/he-keyboard/key-addresses";
-import type { Studio } from "../../studio/core/page";
 
 /**
  * Returns a function that finds the key of a sensor, as the connected firmware is wired. It returns null for sensors

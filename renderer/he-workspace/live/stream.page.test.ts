@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
+import { testStudio } from "../../core/test/studio";
 import type { HeSdkManager, HeSdkModule, LiveDepthSample } from "../../devices/he-keyboard/sdk-types";
-import { testStudio } from "../../studio/core/test/studio";
 import { createLiveStream } from "./stream";
 
 const key = { index: 46, name: "W", code: "KeyW", width: 40, height: 40, x: 0, y: 0 };

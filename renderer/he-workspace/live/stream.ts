@@ -1,8 +1,8 @@
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import { liveTestKeysForLayout } from "../../devices/he-keyboard/key-addresses";
 import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { SerialQueue } from "../../devices/hid/serial-queue";
-import type { Studio } from "../../studio/core/page";
-import { errorMessage } from "../../studio/core/texts";
 import { isRotaryKnobKey } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
 import type { TakeLiveDepth } from "./depths";

@@ -1,8 +1,8 @@
+import type { Studio } from "../../core/page";
+import { emptyCalibrationState } from "../../core/state/he-settings";
+import { setText } from "../../core/texts";
 import { calibrationAfter, calibrationTargetIndexes } from "../../devices/he-keyboard/calibration-progress";
 import type { CalibrationEvent } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
-import { emptyCalibrationState } from "../../studio/core/state/he-settings";
-import { setText } from "../../studio/core/texts";
 import { sensorReader } from "../live/sensors";
 
 export interface Calibration {

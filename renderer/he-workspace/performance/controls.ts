@@ -1,5 +1,5 @@
-import { bindAll } from "../../studio/core/bind";
-import type { Studio } from "../../studio/core/page";
+import { bindAll } from "../../core/bind";
+import type { Studio } from "../../core/page";
 import type { Calibration } from "./calibration";
 import type { Deadband } from "./deadband";
 import type { SwitchTypes } from "./switch-type";

@@ -1,3 +1,5 @@
+import type { Studio } from "../../core/page";
+import { setText } from "../../core/texts";
 import {
   type HeSdkManager,
   type Listed,
@@ -5,8 +7,6 @@ import {
   type SdkDeadband,
 } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutKey } from "../../registry/key-records";
-import type { Studio } from "../../studio/core/page";
-import { setText } from "../../studio/core/texts";
 import { keyNames } from "../keys/layout";
 import { getSelectedKeys, layoutTargetKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";

@@ -1,5 +1,5 @@
-import type { Studio } from "../../studio/core/page";
-import { pick } from "../../studio/core/stored";
+import type { Studio } from "../../core/page";
+import { pick } from "../../core/stored";
 import { createCalibration } from "./calibration";
 import { bindPerformance } from "./controls";
 import { createDeadband } from "./deadband";

@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { showSegments } from "../../ui/segments";
 import { writeSetting } from "../setting-write";
 

@@ -1,10 +1,10 @@
+import type { Studio } from "../../core/page";
 import {
   type HeSdkManager,
   type KeySwitch,
   listed,
   type SwitchType,
 } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
 import { getSelectedKeys } from "../keys/roles";
 
 /** The type of switch under each key. The page may be built without these controls. */

@@ -1,4 +1,4 @@
-import type { StudioState } from "../../studio/core/state";
+import type { StudioState } from "../../core/state";
 
 const ONE_BY_ONE: readonly string[] = ["keymap", "trigger", "gamepad"];
 

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from "vitest";
+import { testStudio } from "../../core/test/studio";
 import { OV75_RILO_LAYOUT } from "../../registry";
-import { testStudio } from "../../studio/core/test/studio";
 import { lightingTargetKeys } from "../keys/roles";
 import { stateWithLayout } from "../keys/test/state";
 import { keepsOtherKeys } from "./additive";

@@ -1,8 +1,8 @@
+import type { Studio } from "../../core/page";
+import type { SelectionOptions } from "../../core/panels";
+import { setText } from "../../core/texts";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutKey } from "../../registry/key-records";
-import type { Studio } from "../../studio/core/page";
-import type { SelectionOptions } from "../../studio/core/panels";
-import { setText } from "../../studio/core/texts";
 import { countLabel } from "../canvas/selection-info";
 import { dropStagedRemap } from "../keymap/staged";
 import { layoutKeyByIndex } from "../keys/layout";

@@ -1,6 +1,6 @@
-import { $$ } from "../../studio/core/dom";
-import type { Studio } from "../../studio/core/page";
-import { errorMessage, setText } from "../../studio/core/texts";
+import { $$ } from "../../core/dom";
+import type { Studio } from "../../core/page";
+import { errorMessage, setText } from "../../core/texts";
 import { isSecondClick } from "../../ui/second-click";
 import { span } from "../../ui/span";
 import { depthBars } from "./depth-bars";

@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { remapKeyByCode } from "../keys/library";
 import { getSelectedKeys, keymapTargetKeys } from "../keys/roles";
 import type { ShortcutStrip } from "./shortcut";

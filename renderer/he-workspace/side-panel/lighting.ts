@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { colorFromHex } from "../keys/colors";
 import type { ShortcutStrip } from "./shortcut";
 

@@ -1,6 +1,6 @@
-import { bindAll } from "../../studio/core/bind";
-import { keepFocus } from "../../studio/core/button-feedback";
-import type { Studio } from "../../studio/core/page";
+import { bindAll } from "../../core/bind";
+import { keepFocus } from "../../core/button-feedback";
+import type { Studio } from "../../core/page";
 import type { SocdEditor } from "./editor";
 import type { SocdRules } from "./rules";
 

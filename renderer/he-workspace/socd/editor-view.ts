@@ -1,4 +1,4 @@
-import type { SocdRule } from "../../studio/core/state/he-settings";
+import type { SocdRule } from "../../core/state/he-settings";
 
 export interface SocdEditorFacts {
   readonly enabled: boolean;

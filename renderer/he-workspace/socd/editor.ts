@@ -1,9 +1,9 @@
+import type { Studio } from "../../core/page";
+import type { SocdRule } from "../../core/state/he-settings";
+import { clamp, setText } from "../../core/texts";
 import { hidCodeOf } from "../../devices/he-keyboard/numbers";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { SOCD_MAX_SLOTS, SOCD_MODES } from "../../devices/he-keyboard/socd-protocol";
-import type { Studio } from "../../studio/core/page";
-import type { SocdRule } from "../../studio/core/state/he-settings";
-import { clamp, setText } from "../../studio/core/texts";
 import { showSegments } from "../../ui/segments";
 import { setKeySelectValue } from "../keys/key-select";
 import { findKeyByCode, keyCodeByHidCode } from "../keys/library";

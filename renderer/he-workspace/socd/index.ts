@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { bindSocdControls } from "./controls";
 import { createSocdEditor, type SocdEditor } from "./editor";
 import { createSocdRules, type SocdRules } from "./rules";

@@ -1,7 +1,7 @@
+import type { StudioState } from "../../core/state";
+import type { SocdRule } from "../../core/state/he-settings";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { SOCD_PAGE_COUNT, socdReportForPage } from "../../devices/he-keyboard/socd-protocol";
-import type { StudioState } from "../../studio/core/state";
-import type { SocdRule } from "../../studio/core/state/he-settings";
 import { normalizeSocdList, normalizeSocdPower } from "../keys/setting-lists";
 
 /** Call these functions inside a turn on the keyboard. */

@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
-import { errorMessage } from "../../studio/core/texts";
 import { normalizeSocdList, normalizeSocdRule } from "../keys/setting-lists";
 import type { SocdEditor } from "./editor";
 import { socdRuleMatchesDraft } from "./editor-view";

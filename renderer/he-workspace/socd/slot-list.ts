@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
+import type { SocdRule } from "../../core/state/he-settings";
+import { setText } from "../../core/texts";
 import { SOCD_MODES } from "../../devices/he-keyboard/socd-protocol";
-import type { Studio } from "../../studio/core/page";
-import type { SocdRule } from "../../studio/core/state/he-settings";
-import { setText } from "../../studio/core/texts";
 import { keyNameByHidCode } from "../keys/library";
 
 export interface SlotList {

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
-import { press } from "../../studio/core/test/press";
+import { press } from "../../core/test/press";
 import { openTestBench } from "../../studio/test/bench";
 
 const OV75 = "VE75VIRADU";

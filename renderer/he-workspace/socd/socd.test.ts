@@ -1,11 +1,11 @@
 import { describe, expect, test, vi } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
+import type { ProfileController } from "../../core/controllers";
+import type { StudioDom } from "../../core/dom";
+import type { SocdRule } from "../../core/state/he-settings";
+import { addParts } from "../../core/test/studio";
 import { OV75_RILO_LAYOUT } from "../../registry";
-import type { ProfileController } from "../../studio/core/controllers";
-import type { StudioDom } from "../../studio/core/dom";
-import type { SocdRule } from "../../studio/core/state/he-settings";
-import { addParts } from "../../studio/core/test/studio";
 import { openKeymapDesk } from "../keymap/test/keyboard";
 import { slotForPair, socdEditorView } from "./editor-view";
 import { createSocdRules } from "./rules";

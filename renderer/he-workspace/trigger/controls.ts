@@ -1,5 +1,5 @@
-import { bindAll } from "../../studio/core/bind";
-import type { Studio } from "../../studio/core/page";
+import { bindAll } from "../../core/bind";
+import type { Studio } from "../../core/page";
 import { isSecondClick } from "../../ui/second-click";
 import type { TriggerField } from "./settings";
 import type { TriggerWrites } from "./writes";

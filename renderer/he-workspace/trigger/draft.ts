@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
+import type { TriggerSettings } from "../../core/state/he-settings";
 import type { LayoutKey } from "../../registry/key-records";
-import type { Studio } from "../../studio/core/page";
-import type { TriggerSettings } from "../../studio/core/state/he-settings";
 import { getSelectedKeys, keymapTargetKeys } from "../keys/roles";
 import {
   defaultTriggerSettings,

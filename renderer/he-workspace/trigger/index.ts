@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
+import type { TriggerThresholds } from "../../core/panels";
+import type { TriggerSettings } from "../../core/state/he-settings";
 import type { LayoutKey } from "../../registry/key-records";
-import type { Studio } from "../../studio/core/page";
-import type { TriggerThresholds } from "../../studio/core/panels";
-import type { TriggerSettings } from "../../studio/core/state/he-settings";
 import type { TriggerPoints } from "../canvas/key-view";
 import { layoutTargetKeys } from "../keys/roles";
 import { showDepthBar } from "../side-panel/depth-bars";

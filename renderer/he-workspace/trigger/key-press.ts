@@ -1,4 +1,4 @@
-import type { TriggerSettings } from "../../studio/core/state/he-settings";
+import type { TriggerSettings } from "../../core/state/he-settings";
 import { TRIGGER_MODE_RAPID_DUAL } from "./settings";
 
 /** The state of a key, as its set points define it. */

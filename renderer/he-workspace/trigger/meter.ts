@@ -1,5 +1,5 @@
-import type { TriggerThresholds } from "../../studio/core/panels";
-import { setText } from "../../studio/core/texts";
+import type { TriggerThresholds } from "../../core/panels";
+import { setText } from "../../core/texts";
 import type { KeyState } from "./key-press";
 
 /** Passes depth and set points to the style sheet, as percentages of the full travel. */

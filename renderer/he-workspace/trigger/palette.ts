@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
+import { setText } from "../../core/texts";
 import type { LayoutKey } from "../../registry/key-records";
-import type { Studio } from "../../studio/core/page";
-import { setText } from "../../studio/core/texts";
 import { followArrows } from "../keymap/arrow-focus";
 import type { TriggerDraft } from "./draft";
 import { showKeyState, showMeter } from "./meter";

@@ -1,5 +1,5 @@
-import type { Studio } from "../../studio/core/page";
-import { setText } from "../../studio/core/texts";
+import type { Studio } from "../../core/page";
+import { setText } from "../../core/texts";
 import { followArrows } from "../keymap/arrow-focus";
 import type { TriggerDraft } from "./draft";
 import { showKeyState, showMeter } from "./meter";

@@ -1,6 +1,6 @@
-import type { TriggerThresholds } from "../../studio/core/panels";
-import type { TriggerSettings } from "../../studio/core/state/he-settings";
-import { clamp } from "../../studio/core/texts";
+import type { TriggerThresholds } from "../../core/panels";
+import type { TriggerSettings } from "../../core/state/he-settings";
+import { clamp } from "../../core/texts";
 import { TRIGGER_MODE_RAPID_DUAL } from "./settings";
 
 /** Returns a key's set points, and their places on the meter. `max` is the full travel. All settings are in steps. */

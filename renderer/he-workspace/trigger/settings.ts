@@ -1,6 +1,6 @@
+import type { TriggerSettings } from "../../core/state/he-settings";
 import { finiteNumber, isObject } from "../../devices/he-keyboard/numbers";
 import { triggerRawFromMm } from "../../devices/he-keyboard/trigger-units";
-import type { TriggerSettings } from "../../studio/core/state/he-settings";
 
 export const TRIGGER_MODE_NORMAL = 0;
 /** Rapid Trigger with the keyboard's own distance. */

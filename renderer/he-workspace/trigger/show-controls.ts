@@ -1,4 +1,4 @@
-import type { PageFunctions } from "../../studio/core/page";
+import type { PageFunctions } from "../../core/page";
 import type { StagedTrigger } from "./draft";
 import { TRIGGER_MODE_RAPID_DUAL, triggerModeLabel } from "./settings";
 

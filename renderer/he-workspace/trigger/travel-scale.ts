@@ -1,3 +1,5 @@
+import type { Studio } from "../../core/page";
+import { readStored, writeStored } from "../../core/stored";
 import { heBoard } from "../../devices/he-keyboard/boards";
 import { isObject } from "../../devices/he-keyboard/numbers";
 import type { TriggerConfig } from "../../devices/he-keyboard/sdk-types";
@@ -9,8 +11,6 @@ import {
   triggerUnitMmFromConfig,
   validTriggerUnitMm,
 } from "../../devices/he-keyboard/trigger-units";
-import type { Studio } from "../../studio/core/page";
-import { readStored, writeStored } from "../../studio/core/stored";
 
 const TRIGGER_UNIT_STORAGE_KEY = "ov-he-trigger-units-v1";
 

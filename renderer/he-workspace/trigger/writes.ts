@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
+import type { TriggerSettings } from "../../core/state/he-settings";
 import type { HeSdkManager, SdkTrigger } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../../studio/core/page";
-import type { TriggerSettings } from "../../studio/core/state/he-settings";
 import { keyNames } from "../keys/layout";
 import { layoutTargetKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";

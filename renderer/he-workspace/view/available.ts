@@ -1,5 +1,5 @@
+import type { StudioState } from "../../core/state";
 import { modelCapabilities } from "../../registry";
-import type { StudioState } from "../../studio/core/state";
 
 type View = Pick<StudioState, "layoutName" | "layout" | "riloSkin">;
 

@@ -1,6 +1,6 @@
-import { bindAll } from "../../studio/core/bind";
-import { $$ } from "../../studio/core/dom";
-import type { Studio } from "../../studio/core/page";
+import { bindAll } from "../../core/bind";
+import { $$ } from "../../core/dom";
+import type { Studio } from "../../core/page";
 import { setSkinSelectOpen } from "./skin-select";
 
 /** Binds the switches above the keyboard: 2D or 3D, finish, legends, Clean up mode. */

@@ -1,4 +1,4 @@
-import type { Studio } from "../../studio/core/page";
+import type { Studio } from "../../core/page";
 import { modelHas3dView } from "./available";
 import { bindView } from "./controls";
 import { createKeyboardView, type KeyboardView } from "./keyboard-view";

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
+import type { KeyboardViewerOptions } from "../../core/state/view";
 import rawLayout from "../../public/data/layouts/VE75VIRADU.json";
 import { OV75_RILO_LAYOUT } from "../../registry";
-import type { KeyboardViewerOptions } from "../../studio/core/state/view";
 import { openTestPage } from "../../studio/test/page";
 import { normalizeLayout } from "../keys/layout";
 import type { LoadViewerModule } from "./viewer";

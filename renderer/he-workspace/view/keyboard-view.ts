@@ -1,7 +1,7 @@
+import { $$ } from "../../core/dom";
+import type { Studio } from "../../core/page";
+import { errorMessage, setText } from "../../core/texts";
 import { isMechanicalFamily } from "../../registry";
-import { $$ } from "../../studio/core/dom";
-import type { Studio } from "../../studio/core/page";
-import { errorMessage, setText } from "../../studio/core/texts";
 import { modelHas3dView } from "./available";
 import {
   type LoadViewerModule,

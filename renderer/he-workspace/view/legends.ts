@@ -1,8 +1,8 @@
+import type { Studio } from "../../core/page";
+import type { MappedKey } from "../../core/state/keys";
+import type { KeyLegend } from "../../core/state/view";
+import { escapeHtml } from "../../core/texts";
 import { isMechanicalFamily } from "../../registry";
-import type { Studio } from "../../studio/core/page";
-import type { MappedKey } from "../../studio/core/state/keys";
-import type { KeyLegend } from "../../studio/core/state/view";
-import { escapeHtml } from "../../studio/core/texts";
 import { getDisplayKey } from "../keys/display";
 import { getActionLabel, getKeyLabel } from "../keys/labels";
 

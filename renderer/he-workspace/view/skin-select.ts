@@ -1,7 +1,7 @@
-import type { StudioDom } from "../../studio/core/dom";
-import { $$ } from "../../studio/core/dom";
-import type { Studio } from "../../studio/core/page";
-import { setText } from "../../studio/core/texts";
+import type { StudioDom } from "../../core/dom";
+import { $$ } from "../../core/dom";
+import type { Studio } from "../../core/page";
+import { setText } from "../../core/texts";
 import { normalizeRiloSkin, riloSkinLabel, riloSkinsForLayout } from "./finishes";
 
 /** The list of the 3D model's finishes. */

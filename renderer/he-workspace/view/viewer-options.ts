@@ -1,5 +1,5 @@
-import type { Studio } from "../../studio/core/page";
-import type { KeyboardViewerOptions } from "../../studio/core/state/view";
+import type { Studio } from "../../core/page";
+import type { KeyboardViewerOptions } from "../../core/state/view";
 import { hasSelectionModifier } from "../../ui/key-drag";
 import { keepsOtherKeys } from "../selection/additive";
 import { mechanical } from "./viewer";

@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
+import type { KeyboardViewer, KeyboardViewerOptions } from "../../core/state/view";
+import { errorMessage, sanitizeUiText, setText } from "../../core/texts";
 import { isMechanicalFamily } from "../../registry";
-import type { Studio } from "../../studio/core/page";
-import type { KeyboardViewer, KeyboardViewerOptions } from "../../studio/core/state/view";
-import { errorMessage, sanitizeUiText, setText } from "../../studio/core/texts";
 import { riloLegendLabels } from "./legends";
 
 /** Loads the module that draws keyboards in 3D. With its library it is too large to load before it is needed. */

@@ -1,5 +1,5 @@
+import type { Studio } from "../../core/page";
 import { cleanupHoldsKeys } from "../../he-workspace/cleanup/holds-keys";
-import type { Studio } from "../core/page";
 
 /** Work that must not be left alone, most serious first, and the message that the user gets. */
 const BLOCKERS: readonly (readonly [running: (studio: Studio) => boolean, message: string])[] = [

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from "vitest";
-import type { FirmwareController, HeadsetController } from "../core/controllers";
-import type { StudioState } from "../core/state";
+import type { FirmwareController, HeadsetController } from "../../core/controllers";
+import type { StudioState } from "../../core/state";
 import { openTestPage } from "../test/page";
 
 /** Asks the page the way the desktop app does. */

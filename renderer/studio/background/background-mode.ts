@@ -1,7 +1,7 @@
-import type { SuspendOptions } from "../core/controllers";
-import type { BackgroundPermission } from "../core/desktop-bridge";
-import type { Studio } from "../core/page";
-import { errorMessage } from "../core/texts";
+import type { SuspendOptions } from "../../core/controllers";
+import type { BackgroundPermission } from "../../core/desktop-bridge";
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import { desktopBackgroundBlocker } from "./background-blocker";
 
 /** Pauses what only a visible page needs while the window is hidden. */

@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
 import { isOvCordaIdentity } from "../../devices/headset/identity";
 import { familyForModel, modelDeviceFilters, OV_CORDA_MODEL_KEY, peripheralModel } from "../../registry";
 import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
-import type { Studio } from "../core/page";
 import { GATE_DEVICE_FILTERS, isRProReceiver } from "../identity/config-interfaces";
 import { routeDevices } from "./device-routing";
 import { refusesModel } from "./refuses-model";

@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
 import { isVo61Layout } from "../../devices/he-keyboard/layout-detection";
 import { SerialQueue } from "../../devices/hid/serial-queue";
-import type { Studio } from "../core/page";
 import { createProfileOwner } from "../workspaces/profile-owner";
 import { createDeviceChoice } from "./choose-device";
 import { reportConnectionFailure } from "./connection-failure";

@@ -1,5 +1,5 @@
-import type { Studio } from "../core/page";
-import { errorMessage, technicalMessage } from "../core/texts";
+import type { Studio } from "../../core/page";
+import { errorMessage, technicalMessage } from "../../core/texts";
 import { needsLinuxHidSetup } from "../linux/access-rule";
 
 /** Errors that browsers report, each with advice that helps the user. */

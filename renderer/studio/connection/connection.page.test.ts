@@ -1,11 +1,11 @@
 import { afterEach, beforeEach, describe, expect, it, test, vi } from "vitest";
 import type { FaultOptions } from "../../../simulator/faults";
 import type { PlugOptions } from "../../../simulator/firmware";
+import type { FirmwareController, GamepadController, ProfileController } from "../../core/controllers";
+import type { FirmwareSession } from "../../core/state/firmware";
+import type { PageParts } from "../../core/test/studio";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { openProfilesDesk } from "../../features/profiles/test/profiles-desk";
-import type { FirmwareController, GamepadController, ProfileController } from "../core/controllers";
-import type { FirmwareSession } from "../core/state/firmware";
-import type { PageParts } from "../core/test/studio";
 import { deviceCards } from "../hub/device-cards";
 import { deviceListIsOpen } from "../hub/device-hub";
 import { openDeviceCard } from "../hub/open-card";

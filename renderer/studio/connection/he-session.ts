@@ -1,3 +1,5 @@
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import { layoutFromDeviceIdentityText } from "../../devices/he-keyboard/layout-detection";
 import {
   type GameLockRules,
@@ -8,8 +10,6 @@ import {
 import { copyBytes } from "../../devices/hid/bytes";
 import type { LoadedSdk } from "../../devices/sdk-loader";
 import { deviceRequestFilters, familyForModel, familyModels, OV75_RILO_LAYOUT } from "../../registry";
-import type { Studio } from "../core/page";
-import { errorMessage } from "../core/texts";
 import type { Session } from "./session";
 
 const DEVICE_INFO_REPORT = 0x01;

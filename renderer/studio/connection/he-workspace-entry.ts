@@ -1,8 +1,8 @@
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { isVo61Layout, layoutFromDeviceIdentityText } from "../../devices/he-keyboard/layout-detection";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../core/page";
-import { errorMessage } from "../core/texts";
 import { type Session, showKeyboardPage, type WhileOpen, whileOpen } from "./session";
 
 /**

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
-import type { PageFunctions } from "../core/page";
-import { addParts, type PageParts, testStudio } from "../core/test/studio";
+import type { PageFunctions } from "../../core/page";
+import { addParts, type PageParts, testStudio } from "../../core/test/studio";
 import { createHidTabLock } from "./hid-tab-lock";
 
 type Holder = (lock: Lock | null) => unknown;

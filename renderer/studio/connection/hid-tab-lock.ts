@@ -1,5 +1,5 @@
-import type { Studio } from "../core/page";
-import { errorMessage } from "../core/texts";
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 
 /** The parts of the page that have a device open or wait for one. */
 export type HidUser = "keyboard" | "mouse" | "headset" | "firmware";

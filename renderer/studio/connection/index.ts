@@ -1,4 +1,4 @@
-import type { Studio } from "../core/page";
+import type { Studio } from "../../core/page";
 import { type Connection, createConnection } from "./connect-device";
 import { createHidTabLock, type HidTabLock } from "./hid-tab-lock";
 import { createReconnection, type Reconnection } from "./reconnect";

@@ -1,3 +1,5 @@
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
 import type { LoadedSdk } from "../../devices/sdk-loader";
 import {
@@ -7,8 +9,6 @@ import {
   OV87_R_PRO_LAYOUT,
   OV100_R_PRO_LAYOUT,
 } from "../../registry";
-import type { Studio } from "../core/page";
-import { errorMessage } from "../core/texts";
 import { type Session, showKeyboardPage, whileOpen } from "./session";
 import type { MechanicalDisconnect } from "./session-end";
 

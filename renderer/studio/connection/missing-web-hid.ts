@@ -1,4 +1,4 @@
-import type { PageFunctions } from "../core/page";
+import type { PageFunctions } from "../../core/page";
 
 /** Returns true if this browser can't connect devices, after showing the user what can. */
 export function missesWebHid(page: PageFunctions): boolean {

@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import { familyForModel } from "../../registry";
-import type { Studio } from "../core/page";
-import { errorMessage } from "../core/texts";
 import { isRProReceiver } from "../identity/config-interfaces";
 import { createDeviceChoice } from "./choose-device";
 

@@ -1,5 +1,5 @@
+import type { PageFunctions } from "../../core/page";
 import { peripheralModel } from "../../registry";
-import type { PageFunctions } from "../core/page";
 
 /** Returns true if this version can't connect the model, after showing the user why. */
 export function refusesModel(page: PageFunctions, modelKey: string): boolean {

@@ -1,4 +1,4 @@
-import type { Studio } from "../core/page";
+import type { Studio } from "../../core/page";
 
 /**
  * Shortcuts for `connectDevice`. `board` is the model that the user has confirmed, if another model looks the

@@ -1,10 +1,10 @@
+import type { Studio } from "../../core/page";
+import { emptyCalibrationState } from "../../core/state/he-settings";
+import { unverifiedHardwareProfile } from "../../core/state/profiles";
+import { errorMessage } from "../../core/texts";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
 import { keyboardModelsShareHardware, peripheralModel } from "../../registry";
-import type { Studio } from "../core/page";
-import { emptyCalibrationState } from "../core/state/he-settings";
-import { unverifiedHardwareProfile } from "../core/state/profiles";
-import { errorMessage } from "../core/texts";
 import { refusesModel } from "./refuses-model";
 import { forgetKeyboard } from "./session";
 

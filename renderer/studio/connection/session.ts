@@ -1,8 +1,8 @@
+import type { Studio } from "../../core/page";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
 import { awaitsItsProfile } from "../../features/profiles/page-owner";
 import { PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../registry";
-import type { Studio } from "../core/page";
 
 /** One keyboard's connection, from the moment that it is attempted. */
 export interface Session {

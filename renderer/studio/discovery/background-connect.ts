@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import { OV_CORDA_MODEL_KEY, peripheralModel } from "../../registry";
-import type { Studio } from "../core/page";
-import { errorMessage } from "../core/texts";
 import type { DeviceCardEntry } from "./device-memory";
 
 /** Connects mice and headsets while the user does something else. */

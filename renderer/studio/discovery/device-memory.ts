@@ -1,5 +1,5 @@
-import type { Studio } from "../core/page";
-import { readStored, writeStored } from "../core/stored";
+import type { Studio } from "../../core/page";
+import { readStored, writeStored } from "../../core/stored";
 import { cardDevice } from "../hub/device-cards";
 import { deviceDiscoveryDisabled } from "./discovery-disabled";
 

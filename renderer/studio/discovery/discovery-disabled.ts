@@ -1,4 +1,4 @@
-import type { Studio } from "../core/page";
+import type { Studio } from "../../core/page";
 
 /**
  * Returns true on local test pages. They open their own device, and neither look for others nor remember

@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { MouseController } from "../../core/controllers";
 import { pause } from "../../devices/hid/pause";
-import type { MouseController } from "../core/controllers";
 import { bindHidConnect } from "../events/hid-connect";
 import { openTestBench } from "../test/bench";
 import { CONNECTED_DEVICE_MEMORY_KEY } from "./device-memory";

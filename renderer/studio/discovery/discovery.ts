@@ -1,8 +1,8 @@
+import { setButtonLoading } from "../../core/button-feedback";
+import type { Studio } from "../../core/page";
+import { errorMessage, setText } from "../../core/texts";
 import { isOvCordaIdentity } from "../../devices/headset/identity";
 import { PERIPHERAL_KEYBOARD, peripheralTypeForFamily } from "../../registry";
-import { setButtonLoading } from "../core/button-feedback";
-import type { Studio } from "../core/page";
-import { errorMessage, setText } from "../core/texts";
 import { isRProReceiver, mouseModelForHidDevice } from "../identity/config-interfaces";
 import { ROOT_ROUTE } from "../navigation/routes";
 import { type BackgroundConnect, createBackgroundConnect } from "./background-connect";

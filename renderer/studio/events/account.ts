@@ -1,5 +1,5 @@
-import { bindAll } from "../core/bind";
-import type { Studio } from "../core/page";
+import { bindAll } from "../../core/bind";
+import type { Studio } from "../../core/page";
 
 /** Lets Escape close the last question before an account is deleted. */
 export function bindAccount(studio: Studio): void {

@@ -1,5 +1,5 @@
+import type { Studio } from "../../core/page";
 import { calibrationTargetIndexes } from "../../devices/he-keyboard/calibration-progress";
-import type { Studio } from "../core/page";
 
 /** Text fields. Keys pressed in them are never swallowed. */
 const TEXT_FIELD =

@@ -1,4 +1,4 @@
-import type { Studio } from "../core/page";
+import type { Studio } from "../../core/page";
 
 /** Events to block. Sliders and keys react as soon as the pointer is down. */
 const PRESSES = ["pointerdown", "mousedown", "touchstart", "click"];

@@ -1,6 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
-import type { ProfileController, TypingTestController } from "../core/controllers";
+import type { ProfileController, TypingTestController } from "../../core/controllers";
 import { createLinuxSetup } from "../linux/setup";
 import { openTestPage } from "../test/page";
 import { bindEvents } from ".";

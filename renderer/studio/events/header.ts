@@ -1,8 +1,8 @@
+import { bindAll } from "../../core/bind";
+import { $$ } from "../../core/dom";
+import type { Studio } from "../../core/page";
 import { setSkinSelectOpen } from "../../he-workspace/view/skin-select";
 import { modelSupports } from "../../registry";
-import { bindAll } from "../core/bind";
-import { $$ } from "../core/dom";
-import type { Studio } from "../core/page";
 import { setLayoutSelectOpen } from "../navigation/layout-select";
 
 /** Binds the keyboard's name, finish and profile in the workspace's header. */

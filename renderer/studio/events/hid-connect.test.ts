@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
-import type { FirmwareController, GamepadController } from "../core/controllers";
-import type { FirmwareSession, FirmwareStage } from "../core/state/firmware";
-import { testStudio } from "../core/test/studio";
+import type { FirmwareController, GamepadController } from "../../core/controllers";
+import type { FirmwareSession, FirmwareStage } from "../../core/state/firmware";
+import { testStudio } from "../../core/test/studio";
 import { deviceArrived } from "./hid-connect";
 
 const device = (vendorId: number, productId: number, usagePage = 1, usage = 1) =>

@@ -1,9 +1,9 @@
+import { bindAll } from "../../core/bind";
+import type { FirmwareController } from "../../core/controllers";
+import type { Studio } from "../../core/page";
+import type { FirmwareSession } from "../../core/state/firmware";
 import { isOvCordaIdentity } from "../../devices/headset/identity";
 import { pause } from "../../devices/hid/pause";
-import { bindAll } from "../core/bind";
-import type { FirmwareController } from "../core/controllers";
-import type { Studio } from "../core/page";
-import type { FirmwareSession } from "../core/state/firmware";
 import { deviceDiscoveryDisabled } from "../discovery/discovery-disabled";
 import { isIllumiConfigDevice, isRProReceiver, mouseModelForHidDevice } from "../identity/config-interfaces";
 

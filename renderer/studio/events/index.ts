@@ -1,4 +1,4 @@
-import type { Studio } from "../core/page";
+import type { Studio } from "../../core/page";
 import { bindAccount } from "./account";
 import { bindCalibrationKeys } from "./calibration-keys";
 import { bindCleanupGuard } from "./cleanup-guard";

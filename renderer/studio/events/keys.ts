@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
 import { handlePhysicalPreviewKey } from "../../he-workspace/view/key-preview";
 import { setSkinSelectOpen } from "../../he-workspace/view/skin-select";
-import type { Studio } from "../core/page";
 import { setLayoutSelectOpen } from "../navigation/layout-select";
 
 export function bindKeys(studio: Studio): void {

@@ -1,5 +1,5 @@
-import { bindAll, onBackdrop } from "../core/bind";
-import type { Studio } from "../core/page";
+import { bindAll, onBackdrop } from "../../core/bind";
+import type { Studio } from "../../core/page";
 
 export function bindLinuxSetup(studio: Studio): void {
   const { dom, page } = studio;

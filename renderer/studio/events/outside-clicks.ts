@@ -1,6 +1,6 @@
+import { cameThrough } from "../../core/bind";
+import type { Studio } from "../../core/page";
 import { setSkinSelectOpen } from "../../he-workspace/view/skin-select";
-import { cameThrough } from "../core/bind";
-import type { Studio } from "../core/page";
 import { setLayoutSelectOpen } from "../navigation/layout-select";
 
 /**

@@ -1,5 +1,5 @@
-import { bindAll } from "../core/bind";
-import type { Studio } from "../core/page";
+import { bindAll } from "../../core/bind";
+import type { Studio } from "../../core/page";
 
 /** Saves the profile and closes its dialog when the user leaves the page. */
 export function bindProfiles(studio: Studio): void {

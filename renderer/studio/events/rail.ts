@@ -1,7 +1,7 @@
+import { bindAll } from "../../core/bind";
+import { $$ } from "../../core/dom";
+import type { Studio } from "../../core/page";
 import { familyWorkspace, type Workspace } from "../../registry";
-import { bindAll } from "../core/bind";
-import { $$ } from "../core/dom";
-import type { Studio } from "../core/page";
 
 /** Binds the rail. The device on screen decides what a section opens. */
 export function bindRail(studio: Studio): void {

@@ -1,5 +1,5 @@
-import { bindAll } from "../core/bind";
-import type { Studio } from "../core/page";
+import { bindAll } from "../../core/bind";
+import type { Studio } from "../../core/page";
 import { cloudProfilesAreFresh } from "../workspaces/cloud-refresh";
 
 /** Reacts when the page is hidden or shown again, whether as a tab, a window or the whole screen. */

@@ -1,6 +1,6 @@
+import { bindAll } from "../../core/bind";
+import type { Studio } from "../../core/page";
 import { PRIMARY_RECOVERY_KEY, SHADOW_RECOVERY_KEY } from "../../he-workspace/cleanup/recovery";
-import { bindAll } from "../core/bind";
-import type { Studio } from "../core/page";
 
 export function bindWindow(studio: Studio): void {
   const { page } = studio;

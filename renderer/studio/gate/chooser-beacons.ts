@@ -1,4 +1,4 @@
-import type { Studio } from "../core/page";
+import type { Studio } from "../../core/page";
 
 /** Shows rings in the corner of the window where the browser opens its device chooser. */
 export interface ChooserBeacons {

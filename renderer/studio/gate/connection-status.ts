@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
+import { setText } from "../../core/texts";
 import { nextTask } from "../../devices/hid/next-task";
-import type { Studio } from "../core/page";
-import { setText } from "../core/texts";
 
 export interface ConnectionStatus {
   /** Redraws everything that shows whether a keyboard is connected. Call it after every change of that. */

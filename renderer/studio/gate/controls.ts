@@ -1,5 +1,5 @@
-import { bindAll } from "../core/bind";
-import type { Studio } from "../core/page";
+import { bindAll } from "../../core/bind";
+import type { Studio } from "../../core/page";
 import { connectFromLanding } from "../hub/device-hub";
 
 export function bindGate(studio: Studio): void {

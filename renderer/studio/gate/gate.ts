@@ -1,7 +1,7 @@
-import { keepFocus, setButtonLoading } from "../core/button-feedback";
-import { $ } from "../core/dom";
-import type { Studio } from "../core/page";
-import { sanitizeUiText, setText } from "../core/texts";
+import { keepFocus, setButtonLoading } from "../../core/button-feedback";
+import { $ } from "../../core/dom";
+import type { Studio } from "../../core/page";
+import { sanitizeUiText, setText } from "../../core/texts";
 
 export type GatePhase = "idle" | "connecting" | "connected" | "error";
 

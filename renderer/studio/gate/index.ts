@@ -1,4 +1,4 @@
-import type { Studio } from "../core/page";
+import type { Studio } from "../../core/page";
 import { type ChooserBeacons, createChooserBeacons } from "./chooser-beacons";
 import { type ConnectionStatus, createConnectionStatus } from "./connection-status";
 import { bindGate } from "./controls";

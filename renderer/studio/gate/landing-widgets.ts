@@ -1,5 +1,5 @@
+import { $, $$ } from "../../core/dom";
 import { pageDrawn } from "../../ui/page-drawn";
-import { $, $$ } from "../core/dom";
 
 /** The widgets of the landing page. Each is set up once and does nothing if the page lacks its elements. */
 

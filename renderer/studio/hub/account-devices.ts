@@ -1,5 +1,5 @@
+import type { AccountPeripheral } from "../../core/state/device-library";
 import { PERIPHERAL_KEYBOARD, sameCatalogModel } from "../../registry";
-import type { AccountPeripheral } from "../core/state/device-library";
 
 type Records = readonly AccountPeripheral[];
 

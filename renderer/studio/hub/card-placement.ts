@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
+import type { AccountPeripheral } from "../../core/state/device-library";
+import { setText } from "../../core/texts";
 import { accountPeripheralTypeForFamily } from "../../registry";
-import type { Studio } from "../core/page";
-import type { AccountPeripheral } from "../core/state/device-library";
-import { setText } from "../core/texts";
 import { DEVICE_DISCOVERY_MESSAGE } from "../discovery/discovery";
 import { accountPeripheralRecord } from "./account-devices";
 import { cardDevice, type DeviceCard, deviceCardDisplayName, deviceCards } from "./device-cards";

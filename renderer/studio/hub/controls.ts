@@ -1,8 +1,8 @@
+import { type Binding, bindAll } from "../../core/bind";
+import { $$ } from "../../core/dom";
+import type { Studio } from "../../core/page";
 import { isKeyboardFamily } from "../../registry";
 import { reportConnectionFailure } from "../connection/connection-failure";
-import { type Binding, bindAll } from "../core/bind";
-import { $$ } from "../core/dom";
-import type { Studio } from "../core/page";
 import { cardDevice, type DeviceCard, deviceCards } from "./device-cards";
 import { setDeviceCategory } from "./device-hub";
 import { openDeviceCard } from "./open-card";

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import type { ProfileController } from "../core/controllers";
+import type { ProfileController } from "../../core/controllers";
 import type { DeviceDiscoveryRecord } from "../discovery/discovery";
 import { NOTHING_FOUND, openTestPage } from "../test/page";
 import { deviceCards } from "./device-cards";

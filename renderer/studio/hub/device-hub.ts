@@ -1,3 +1,8 @@
+import { $ } from "../../core/dom";
+import type { Studio } from "../../core/page";
+import type { StudioState } from "../../core/state";
+import type { DeviceLibraryState } from "../../core/state/device-library";
+import { setText } from "../../core/texts";
 import {
   accountPeripheralTypeForFamily,
   familyForModel,
@@ -5,11 +10,6 @@ import {
   PERIPHERAL_KEYBOARD,
   sameCatalogModel,
 } from "../../registry";
-import { $ } from "../core/dom";
-import type { Studio } from "../core/page";
-import type { StudioState } from "../core/state";
-import type { DeviceLibraryState } from "../core/state/device-library";
-import { setText } from "../core/texts";
 import { DEVICES_ROUTE } from "../navigation/routes";
 import { accountHasPeripheral } from "./account-devices";
 import { createCardPlacement } from "./card-placement";

@@ -1,4 +1,4 @@
-import type { Studio } from "../core/page";
+import type { Studio } from "../../core/page";
 import { bindDeviceCards } from "./controls";
 import { createDeviceHub, type DeviceHub } from "./device-hub";
 

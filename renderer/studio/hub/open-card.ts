@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
 import { isKeyboardFamily, isMechanicalFamily, keyboardModelsShareHardware } from "../../registry";
 import { refusesModel } from "../connection/refuses-model";
-import type { Studio } from "../core/page";
 import { cardDevice, type DeviceCard } from "./device-cards";
 import { deviceCardIsCurrent } from "./device-hub";
 

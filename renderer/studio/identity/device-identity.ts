@@ -1,3 +1,5 @@
+import type { Studio } from "../../core/page";
+import type { ConnectionState } from "../../core/state/connection";
 import { HE_BOARDS, SHIFTING_PROGRAMS } from "../../devices/he-keyboard/boards";
 import {
   layoutFromDeviceIdentityText,
@@ -20,8 +22,6 @@ import {
   peripheralTypeForFamily,
   sameCatalogModel,
 } from "../../registry";
-import type { Studio } from "../core/page";
-import type { ConnectionState } from "../core/state/connection";
 import type { DeviceCardEntry } from "../discovery/device-memory";
 import {
   cabledMechanicalModel,

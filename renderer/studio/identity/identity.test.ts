@@ -1,4 +1,6 @@
 import { describe, expect, it, test } from "vitest";
+import type { PageFunctions, Studio } from "../../core/page";
+import { type PageParts, testStudio } from "../../core/test/studio";
 import { stateWithLayout } from "../../he-workspace/keys/test/state";
 import {
   DT61_AL_LAYOUT,
@@ -9,8 +11,6 @@ import {
   OV75_RILO_LAYOUT,
   peripheralModels,
 } from "../../registry";
-import type { PageFunctions, Studio } from "../core/page";
-import { type PageParts, testStudio } from "../core/test/studio";
 import { cabledMechanicalModel, isIllumiConfigDevice } from "./config-interfaces";
 import { createDeviceIdentity } from "./device-identity";
 

@@ -1,5 +1,5 @@
+import type { Studio } from "../../core/page";
 import type { FirmwareIdentity, FirmwareTarget } from "../../devices/he-keyboard/firmware-manifest";
-import type { Studio } from "../core/page";
 
 /** A firmware image that the page's address names for a trial installation. */
 export interface FirmwareValidation {

@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
 import type { ImportModule } from "../../devices/sdk-loader";
 import { familyForModel, OV87_R_PRO_LAYOUT } from "../../registry";
-import type { Studio } from "../core/page";
 import { ROOT_ROUTE } from "../navigation/routes";
 
 export interface RProPreview {

@@ -1,5 +1,5 @@
-import type { Studio } from "../core/page";
-import type { DeviceLibraryState } from "../core/state/device-library";
+import type { Studio } from "../../core/page";
+import type { DeviceLibraryState } from "../../core/state/device-library";
 import type { SetDeviceSurface, Surface } from "./surfaces";
 
 export interface DevicePage {

@@ -1,4 +1,4 @@
-import type { Studio } from "../core/page";
+import type { Studio } from "../../core/page";
 import { createFamilySwitch, type FamilySwitch } from "./family-switch";
 import { createLayoutSelect, type LayoutSelect } from "./layout-select";
 import { createRouteSync, type RouteSync } from "./route-sync";

@@ -1,7 +1,7 @@
+import { $, $$, type StudioDom } from "../../core/dom";
+import type { Studio } from "../../core/page";
+import { setText } from "../../core/texts";
 import { modelSupports } from "../../registry";
-import { $, $$, type StudioDom } from "../core/dom";
-import type { Studio } from "../core/page";
-import { setText } from "../core/texts";
 
 /** The keyboard's name in the header of its workspace. Its button opens the device library. */
 export interface LayoutSelect {

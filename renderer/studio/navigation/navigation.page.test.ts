@@ -1,8 +1,8 @@
 import { expect, test, vi } from "vitest";
+import type { HeadsetController, MouseController } from "../../core/controllers";
 import { normalizeLayout } from "../../he-workspace/keys/layout";
 import rawLayout from "../../public/data/layouts/VE75VIRADU.json";
 import { familyNames, familyRailItems, familyWorkspace, isMechanicalFamily } from "../../registry";
-import type { HeadsetController, MouseController } from "../core/controllers";
 import { openTestPage } from "../test/page";
 import { createFamilySwitch } from "./family-switch";
 import { createSurfaces } from "./surfaces";

@@ -1,4 +1,4 @@
-import type { Studio } from "../core/page";
+import type { Studio } from "../../core/page";
 import { DEVICES_ROUTE, ROOT_ROUTE, type Route } from "./routes";
 import type { SetDeviceSurface } from "./surfaces";
 

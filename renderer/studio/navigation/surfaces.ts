@@ -1,8 +1,8 @@
+import type { SuspendOptions } from "../../core/controllers";
+import { $ } from "../../core/dom";
+import type { Studio } from "../../core/page";
+import type { DeviceLibraryState } from "../../core/state/device-library";
 import { isMechanicalFamily } from "../../registry";
-import type { SuspendOptions } from "../core/controllers";
-import { $ } from "../core/dom";
-import type { Studio } from "../core/page";
-import type { DeviceLibraryState } from "../core/state/device-library";
 
 export type Surface = DeviceLibraryState["view"];
 

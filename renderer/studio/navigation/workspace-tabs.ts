@@ -1,7 +1,7 @@
+import { $$ } from "../../core/dom";
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import { isMechanicalFamily } from "../../registry";
-import { $$ } from "../core/dom";
-import type { Studio } from "../core/page";
-import { errorMessage } from "../core/texts";
 
 export interface WorkspaceTabs {
   /** Opens a section. If it has no panel, none is shown. */

@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
 import { gameLockCapabilities } from "../../devices/he-keyboard/game-lock";
 import type { DeviceInfo } from "../../devices/he-keyboard/sdk-types";
-import type { Studio } from "../core/page";
 
 /** Offsets in a device information report: its data, and the features in it. */
 const DATA = 5;

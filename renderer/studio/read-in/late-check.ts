@@ -1,15 +1,15 @@
+import type { Studio } from "../../core/page";
+import type { StudioState } from "../../core/state";
+import type { SettingsGroup } from "../../core/state/he-settings";
+import type { MappedKey } from "../../core/state/keys";
+import { unverifiedHardwareProfile } from "../../core/state/profiles";
+import { errorMessage } from "../../core/texts";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { showsKeyboard } from "../../features/profiles/page-owner";
 import { stableProfileJson } from "../../features/profiles/signatures";
 import { cleanupHoldsKeys } from "../../he-workspace/cleanup/holds-keys";
 import { keyNames } from "../../he-workspace/keys/layout";
-import type { Studio } from "../core/page";
-import type { StudioState } from "../core/state";
-import type { SettingsGroup } from "../core/state/he-settings";
-import type { MappedKey } from "../core/state/keys";
-import { unverifiedHardwareProfile } from "../core/state/profiles";
-import { errorMessage } from "../core/texts";
 import { allReadings } from "./readings";
 import { showSettings } from "./show-settings";
 

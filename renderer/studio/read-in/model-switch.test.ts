@@ -1,9 +1,9 @@
 import { expect, test, vi } from "vitest";
+import type { PageFunctions } from "../../core/page";
+import { testStudio } from "../../core/test/studio";
 import { stateWithLayout } from "../../he-workspace/keys/test/state";
 import { DT61_AL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import type { RawLayout } from "../../registry/key-records";
-import type { PageFunctions } from "../core/page";
-import { testStudio } from "../core/test/studio";
 import { createModelSwitch } from "./model-switch";
 
 function openOv75(ensureSdkForModel = async (_modelKey?: string) => null) {

@@ -1,11 +1,11 @@
+import type { Studio } from "../../core/page";
+import type { StudioState } from "../../core/state";
+import { gamepadState } from "../../core/state/gamepad";
+import { emptyCalibrationState } from "../../core/state/he-settings";
+import { errorMessage } from "../../core/texts";
 import { normalizeLayout } from "../../he-workspace/keys/layout";
 import { normalizeRiloSkin } from "../../he-workspace/view/finishes";
 import type { LayoutRecord } from "../../registry/key-records";
-import type { Studio } from "../core/page";
-import type { StudioState } from "../core/state";
-import { gamepadState } from "../core/state/gamepad";
-import { emptyCalibrationState } from "../core/state/he-settings";
-import { errorMessage } from "../core/texts";
 
 export interface ModelSwitch {
   /**

@@ -1,9 +1,9 @@
+import type { Studio } from "../../core/page";
+import type { StudioState } from "../../core/state";
+import type { SettingsGroup } from "../../core/state/he-settings";
+import { errorMessage } from "../../core/texts";
 import { type DeviceInfo, type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { nextTask } from "../../devices/hid/next-task";
-import type { Studio } from "../core/page";
-import type { StudioState } from "../core/state";
-import type { SettingsGroup } from "../core/state/he-settings";
-import { errorMessage } from "../core/texts";
 import { type CapabilityReport, createCapabilityReport } from "./capability-report";
 import { createLateCheck, type LateCheck } from "./late-check";
 import { allReadings, type Reading } from "./readings";

@@ -1,11 +1,11 @@
+import type { Studio } from "../../core/page";
+import type { SettingsGroup } from "../../core/state/he-settings";
 import { hasNativeSlotTranslation } from "../../devices/he-keyboard/key-addresses";
 import { type DeviceInfo, type HeSdkManager, listed } from "../../devices/he-keyboard/sdk-types";
 import { layoutTargetKeys } from "../../he-workspace/keys/roles";
 import { toSdkKey } from "../../he-workspace/keys/sdk-keys";
 import { readSwitchTypes } from "../../he-workspace/performance/switch-type";
 import { readSocdMemory } from "../../he-workspace/socd/memory";
-import type { Studio } from "../core/page";
-import type { SettingsGroup } from "../core/state/he-settings";
 
 export interface Reading {
   readonly label: string;

@@ -1,4 +1,4 @@
-import type { PageFunctions } from "../core/page";
+import type { PageFunctions } from "../../core/page";
 
 /** Shows the settings of a Hall-effect keyboard on all its screens, after they were read. */
 export function showSettings(page: PageFunctions): void {

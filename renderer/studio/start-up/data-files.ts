@@ -1,6 +1,6 @@
+import type { StudioState } from "../../core/state";
 import { modelLayoutFiles } from "../../registry";
 import type { KeyLibraryFile, RawLayout } from "../../registry/key-records";
-import type { StudioState } from "../core/state";
 
 export type ReadJson = (path: string) => Promise<unknown>;
 

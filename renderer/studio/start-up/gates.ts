@@ -1,6 +1,6 @@
+import type { PeripheralRecord } from "../../core/controllers";
+import type { Studio } from "../../core/page";
 import { pause } from "../../devices/hid/pause";
-import type { PeripheralRecord } from "../core/controllers";
-import type { Studio } from "../core/page";
 
 /** Functions that wait for parts of the start. */
 export interface StartUpGates {

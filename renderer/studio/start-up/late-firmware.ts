@@ -1,6 +1,6 @@
-import type { FirmwareController } from "../core/controllers";
-import type { Studio } from "../core/page";
-import { setText } from "../core/texts";
+import type { FirmwareController } from "../../core/controllers";
+import type { Studio } from "../../core/page";
+import { setText } from "../../core/texts";
 
 export interface LateFirmware {
   /** Loads firmware updates. Never throws, because keyboards can be used without them. */

@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import { isKnownPeripheralModel, OV_CORDA_MODEL_KEY, PB318_MODEL_KEY, peripheralModel } from "../../registry";
-import type { Studio } from "../core/page";
-import { errorMessage } from "../core/texts";
 
 /** Opens the workspace of a local test page. Returns true if that completes the start. */
 export async function openLocal3dWorkspace(studio: Studio): Promise<boolean> {

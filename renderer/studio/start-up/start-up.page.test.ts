@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { ProfileController } from "../core/controllers";
+import type { ProfileController } from "../../core/controllers";
 import { CONNECTED_DEVICE_MEMORY_KEY } from "../discovery/device-memory";
 import { connectFromLanding, deviceListIsOpen } from "../hub/device-hub";
 import { openTestBench } from "../test/bench";

@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
+import { errorMessage, setText } from "../../core/texts";
 import { missesWebHid } from "../connection/missing-web-hid";
-import type { Studio } from "../core/page";
-import { errorMessage, setText } from "../core/texts";
 import { DEVICE_DISCOVERY_MESSAGE } from "../discovery/discovery";
 import { DEVICES_ROUTE } from "../navigation/routes";
 import { fetchJson, loadDataFiles, type ReadJson } from "./data-files";

@@ -1,8 +1,8 @@
+import type { FirmwareController } from "../../core/controllers";
+import type { Studio } from "../../core/page";
 import { createFirmwareManifest, type ShippedImages } from "../../devices/he-keyboard/firmware-manifest";
 import { createFirmwareController } from "../../features/firmware";
 import type { FirmwareContext } from "../../features/firmware/context";
-import type { FirmwareController } from "../core/controllers";
-import type { Studio } from "../core/page";
 import { keyboardPageIsOpen } from "../navigation/surfaces";
 
 const IMAGES_FILE = "./firmware/images.json";

@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import type { MechanicalWiring } from "../../features/mechanical-keyboard/context";
 import { riloLegendLabels } from "../../he-workspace/view/legends";
-import type { Studio } from "../core/page";
-import { errorMessage } from "../core/texts";
 import { keyboardPageIsOpen } from "../navigation/surfaces";
 
 /** Returns the parts of the page that the mechanical keyboards' controller uses. */

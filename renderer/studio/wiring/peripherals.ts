@@ -1,12 +1,12 @@
+import type { PeripheralPorts } from "../../core/controllers";
+import type { Studio } from "../../core/page";
+import type { ProfileData } from "../../core/state/profiles";
+import { errorMessage } from "../../core/texts";
 import type { HeadsetWiring } from "../../features/headset/context";
 import type { MouseWiring } from "../../features/mouse/context";
 import { touchProfile } from "../../features/profiles/records";
 import { OV_CORDA_MODEL_KEY } from "../../registry";
 import type { HidUser } from "../connection/hid-tab-lock";
-import type { PeripheralPorts } from "../core/controllers";
-import type { Studio } from "../core/page";
-import type { ProfileData } from "../core/state/profiles";
-import { errorMessage } from "../core/texts";
 
 /** Returns the parts of the page that the headset's controller uses. */
 export function wireHeadset(studio: Studio): HeadsetWiring {

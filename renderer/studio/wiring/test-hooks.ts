@@ -1,3 +1,6 @@
+import type { GamepadController } from "../../core/controllers";
+import type { Studio } from "../../core/page";
+import { pick } from "../../core/stored";
 import { ADVANCED_REMAPS } from "../../devices/he-keyboard/advanced-remaps";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
@@ -16,9 +19,6 @@ import { LOCAL_PROFILE_STORAGE_KEY } from "../../features/profiles/store";
 import { keymapTargetKeys, lightingTargetKeys } from "../../he-workspace/keys/roles";
 import { modelLayoutFiles, OV_CORDA_MODEL_KEY } from "../../registry";
 import type { LayoutKey } from "../../registry/key-records";
-import type { GamepadController } from "../core/controllers";
-import type { Studio } from "../core/page";
-import { pick } from "../core/stored";
 
 export type TestHooksContext = ReturnType<typeof wireTestHooks>;
 

@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
+import { setText } from "../../core/texts";
 import type { TypingTestContext } from "../../features/typing-test/context";
 import { dialogIsOpen } from "../../ui/dialog-focus";
-import type { Studio } from "../core/page";
-import { setText } from "../core/texts";
 import { keyboardPageIsOpen } from "../navigation/surfaces";
 
 /** Returns the parts of the page that the typing test's controller uses. */

@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { testStudio } from "../core/test/studio";
+import { testStudio } from "../../core/test/studio";
 import { wireMechanicalKeyboard } from "./mechanical-keyboard";
 import { wireMouse } from "./peripherals";
 

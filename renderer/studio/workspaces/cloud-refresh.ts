@@ -1,5 +1,5 @@
-import type { Studio } from "../core/page";
-import type { AuthState } from "../core/state/account";
+import type { Studio } from "../../core/page";
+import type { AuthState } from "../../core/state/account";
 
 export interface CloudRefresh {
   /** Loads changes from other computers. Call it before a profile is written to a device. */

@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
 import { touchProfile } from "../../features/profiles/records";
 import { OV_CORDA_MODEL_KEY } from "../../registry";
 import { reportConnectionFailure } from "../connection/connection-failure";
-import type { Studio } from "../core/page";
 import { DEVICES_ROUTE } from "../navigation/routes";
 import { createProfileOwner } from "./profile-owner";
 

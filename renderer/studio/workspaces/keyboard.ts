@@ -1,7 +1,7 @@
+import type { Studio } from "../../core/page";
 import { isVo61Layout } from "../../devices/he-keyboard/layout-detection";
 import { settingsAreMixed } from "../../features/profiles/page-owner";
 import { familyForModel, isMechanicalFamily, peripheralModel, sameCatalogModel } from "../../registry";
-import type { Studio } from "../core/page";
 import { ROOT_ROUTE } from "../navigation/routes";
 import { createProfileOwner } from "./profile-owner";
 

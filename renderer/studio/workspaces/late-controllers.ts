@@ -1,5 +1,5 @@
+import type { FeatureControllers } from "../../core/controllers";
 import { familyForModel, isMechanicalFamily } from "../../registry";
-import type { FeatureControllers } from "../core/controllers";
 
 /** Controllers that load with the first device of their kind, because most users don't have all kinds. */
 type Late = Pick<FeatureControllers, "gamepad" | "headset" | "mechanical" | "mouse">;

@@ -1,6 +1,6 @@
+import type { Studio } from "../../core/page";
 import { PB318_MODEL_KEY, peripheralModel } from "../../registry";
 import { reportConnectionFailure } from "../connection/connection-failure";
-import type { Studio } from "../core/page";
 import { DEVICES_ROUTE } from "../navigation/routes";
 import { createProfileOwner } from "./profile-owner";
 import { createSleepingMouse } from "./sleeping-mouse";

@@ -1,5 +1,5 @@
+import type { Studio } from "../../core/page";
 import { PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../registry";
-import type { Studio } from "../core/page";
 
 /**
  * Decides whose profiles are in use. The profile menu and all saving belong to one device at a time, the one on screen.

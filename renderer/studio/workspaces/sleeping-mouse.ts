@@ -1,5 +1,5 @@
-import type { MouseController } from "../core/controllers";
-import type { Studio } from "../core/page";
+import type { MouseController } from "../../core/controllers";
+import type { Studio } from "../../core/page";
 
 const RETRY_GAP_MS = 3000;
 

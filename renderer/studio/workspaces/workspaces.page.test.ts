@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
-import type { HeadsetController, MouseController, ProfileController } from "../core/controllers";
-import { addParts, type PageParts } from "../core/test/studio";
+import type { HeadsetController, MouseController, ProfileController } from "../../core/controllers";
+import { addParts, type PageParts } from "../../core/test/studio";
 import { deviceCards } from "../hub/device-cards";
 import { openDeviceCard, openMouseCard } from "../hub/open-card";
 import { openTestPage } from "../test/page";

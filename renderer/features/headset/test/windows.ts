@@ -1,4 +1,4 @@
-import type { AudioFlow, DesktopBridge, DriverInstallation } from "../../../studio/core/desktop-bridge";
+import type { AudioFlow, DesktopBridge, DriverInstallation } from "../../../core/desktop-bridge";
 
 type Bridge = Pick<DesktopBridge, "headsetAudio" | "headsetEqualizer" | "headsetDriver">;
 

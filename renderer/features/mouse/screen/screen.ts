@@ -1,5 +1,5 @@
+import type { MouseController } from "../../../core/controllers";
 import { familyRailItems } from "../../../registry/lookups";
-import type { MouseController } from "../../../studio/core/controllers";
 import type { MouseContext } from "../context";
 import { MOUSE_IDS } from "../control-ids";
 import { showText } from "../elements";

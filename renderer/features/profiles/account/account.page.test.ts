@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
-import type { MouseController } from "../../../studio/core/controllers";
-import type { Studio } from "../../../studio/core/page";
+import type { MouseController } from "../../../core/controllers";
+import type { Studio } from "../../../core/page";
 import { passing } from "../../../studio/test/time";
 import { accountDeviceEntries } from "./device-entries";
 import { mergeAccountSettings } from "./settings-rules";

@@ -1,4 +1,4 @@
-import { bindAll, onBackdrop } from "../../../studio/core/bind";
+import { bindAll, onBackdrop } from "../../../core/bind";
 import type { ProfileContext } from "../context";
 import { CODE_DIGITS } from "../sign-in/actions";
 import type { AccountParts } from "./parts";

@@ -1,4 +1,4 @@
-import { setText } from "../../../studio/core/texts";
+import { setText } from "../../../core/texts";
 import { accountErrorMessage } from "../account-error";
 import { showProfileActionConfirmation } from "../confirmation";
 import type { ProfileContext } from "../context";

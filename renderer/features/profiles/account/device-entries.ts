@@ -1,5 +1,5 @@
+import type { AccountPeripheral } from "../../../core/state/device-library";
 import { catalogModelKeyForModel, PERIPHERAL_KEYBOARD, peripheralModel, type Skin } from "../../../registry";
-import type { AccountPeripheral } from "../../../studio/core/state/device-library";
 
 /** A device in the list of the account's dialog. */
 export interface AccountDevice {

@@ -1,7 +1,7 @@
+import type { ProfileController } from "../../../core/controllers";
+import type { AuthState } from "../../../core/state/account";
+import { readStored } from "../../../core/stored";
 import { peripheralTypeForModel } from "../../../registry";
-import type { ProfileController } from "../../../studio/core/controllers";
-import type { AuthState } from "../../../studio/core/state/account";
-import { readStored } from "../../../studio/core/stored";
 import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 import type { SignInOptions } from "../sign-in/dialog";

@@ -1,4 +1,4 @@
-import { setText } from "../../../studio/core/texts";
+import { setText } from "../../../core/texts";
 import type { ProfileContext } from "../context";
 import { type AccountDevice, accountDeviceEntries } from "./device-entries";
 import type { AccountParts } from "./parts";

@@ -1,4 +1,4 @@
-import type { AccountSettings } from "../../../studio/core/state/account";
+import type { AccountSettings } from "../../../core/state/account";
 
 /** Stored together with the settings. */
 export const ACCOUNT_SETTINGS_SCHEMA_VERSION = 1;

@@ -1,4 +1,4 @@
-import type { AccountSettings } from "../../../studio/core/state/account";
+import type { AccountSettings } from "../../../core/state/account";
 import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 import { withTimeout } from "../with-timeout";

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { BACKEND_KEY, BACKEND_URL, Backend } from "../../../../simulator/backend/backend";
 import { openComputer } from "../../../../simulator/backend/test/computer";
 import type { Memory } from "../../../../simulator/he-keyboard/memory";
-import type { ProfileData } from "../../../studio/core/state/profiles";
+import type { ProfileData } from "../../../core/state/profiles";
 import { startStudio } from "../../../studio/start-up/start-up";
 import { openTestBench } from "../../../studio/test/bench";
 import { passing, until } from "../../../studio/test/time";

@@ -1,6 +1,6 @@
+import type { PeripheralRecord } from "../../../core/controllers";
+import type { AccountPeripheral } from "../../../core/state/device-library";
 import { peripheralTypeForModel } from "../../../registry";
-import type { PeripheralRecord } from "../../../studio/core/controllers";
-import type { AccountPeripheral } from "../../../studio/core/state/device-library";
 import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 import { withTimeout } from "../with-timeout";

@@ -1,5 +1,5 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import { profileIsDefault, profileLayout, profilePeripheralType } from "../records";
 import { cloudRowKey, profileCloudPayload } from "../signatures";
 import { withTimeout } from "../with-timeout";

@@ -1,4 +1,4 @@
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 import { PROFILE_AVATAR_BUCKET } from "../lists/avatar-files";

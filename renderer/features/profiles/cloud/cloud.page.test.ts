@@ -3,7 +3,7 @@ import { Backend, type Delay } from "../../../../simulator/backend/backend";
 import { openComputer } from "../../../../simulator/backend/test/computer";
 import type { DeviceHandle } from "../../../../simulator/handle";
 import type { Memory } from "../../../../simulator/he-keyboard/memory";
-import type { ProfileData, ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileData, ProfileRecord } from "../../../core/state/profiles";
 import { openTestBench } from "../../../studio/test/bench";
 import { passing } from "../../../studio/test/time";
 import { createCloudRefresh } from "../../../studio/workspaces/cloud-refresh";

@@ -1,5 +1,5 @@
+import type { ProfileRecord } from "../../../core/state/profiles";
 import { peripheralTypeForModel } from "../../../registry";
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
 import { profileIsDefault, profileLayout, profilePeripheralType } from "../records";

@@ -1,4 +1,4 @@
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import type { ProfileContext } from "../context";
 import { forgetKeyboardProfile } from "../keyboard-profile";
 import { profileIsDefault, profileLayout, profileSettingsAgree, profileSettingsSignature } from "../records";

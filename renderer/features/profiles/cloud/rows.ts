@@ -1,6 +1,6 @@
+import type { ProfileRecord } from "../../../core/state/profiles";
+import { isRecord } from "../../../core/stored";
 import { peripheralTypeForModel } from "../../../registry";
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
-import { isRecord } from "../../../studio/core/stored";
 import type { ProfileContext } from "../context";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "../game-icons";
 import {

@@ -1,4 +1,4 @@
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import type { ProfileContext } from "../context";
 import { settingsAreMixed } from "../page-owner";
 import { profileLayout, profileSettingsSignature } from "../records";

@@ -1,10 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Memory } from "../../../../simulator/he-keyboard/memory";
 import type { Rgb } from "../../../../simulator/he-keyboard/settings";
+import type { KeyMapUpdate } from "../../../core/state/keys";
+import type { ProfileData } from "../../../core/state/profiles";
 import type { GamepadMode } from "../../../devices/he-keyboard/controller-modes";
 import type { HeSdkManager } from "../../../devices/he-keyboard/sdk-types";
-import type { KeyMapUpdate } from "../../../studio/core/state/keys";
-import type { ProfileData } from "../../../studio/core/state/profiles";
 import { passing, until } from "../../../studio/test/time";
 import { profileSettingsSignature } from "../records";
 import {

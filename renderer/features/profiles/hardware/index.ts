@@ -1,9 +1,9 @@
+import type { SyncOptions } from "../../../core/controllers";
+import type { ProfileData, ProfileRecord } from "../../../core/state/profiles";
+import { isRecord } from "../../../core/stored";
+import { errorMessage } from "../../../core/texts";
 import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../../../he-workspace/cleanup/holds-keys";
 import { familyForModel } from "../../../registry";
-import type { SyncOptions } from "../../../studio/core/controllers";
-import type { ProfileData, ProfileRecord } from "../../../studio/core/state/profiles";
-import { isRecord } from "../../../studio/core/stored";
-import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
 import { HE_MEMBERS, HE_PARTS, type HePart, membersOfPart } from "../he-profile";

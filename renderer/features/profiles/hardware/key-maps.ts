@@ -1,3 +1,5 @@
+import type { KeyMapUpdate } from "../../../core/state/keys";
+import { errorMessage } from "../../../core/texts";
 import {
   gamepadModeForMapping,
   gamepadTargetForMapping,
@@ -10,8 +12,6 @@ import { gamepadMappingMismatches, normalizedKeyMapEntries } from "../../../he-w
 import { factoryKeyForLayer, hasFixedFnLayer } from "../../../he-workspace/keys/display";
 import { layoutTargetKeys } from "../../../he-workspace/keys/roles";
 import type { LayoutKey } from "../../../registry/key-records";
-import type { KeyMapUpdate } from "../../../studio/core/state/keys";
-import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 import type { SavedHeProfile } from "../he-profile";
 import { belongsToKeyboard } from "./saved-fields";

@@ -1,9 +1,9 @@
+import type { LightingState } from "../../../core/state/he-settings";
 import { CUSTOM_LIGHT_MODE } from "../../../devices/he-keyboard/light-effects";
 import type { HeSdkManager } from "../../../devices/he-keyboard/sdk-types";
 import { normalizeColor, sanitizedColorMap } from "../../../he-workspace/keys/colors";
 import { isLightingTargetKey } from "../../../he-workspace/keys/roles";
 import { lightingDifferences } from "../../../he-workspace/lighting/held-lighting";
-import type { LightingState } from "../../../studio/core/state/he-settings";
 import type { ProfileContext } from "../context";
 import type { SavedHeProfile } from "../he-profile";
 import { profileFieldIsAuthoritative } from "./saved-fields";

@@ -1,7 +1,7 @@
+import type { ProfileRecord } from "../../../core/state/profiles";
+import { errorMessage, setText } from "../../../core/texts";
 import { type HeSdkManager, isHeSdkManager } from "../../../devices/he-keyboard/sdk-types";
 import { pause } from "../../../devices/hid/pause";
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
-import { errorMessage, setText } from "../../../studio/core/texts";
 import { showProfileActionConfirmation } from "../confirmation";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";

@@ -1,3 +1,5 @@
+import type { MappedKey } from "../../../core/state/keys";
+import { isRecord } from "../../../core/stored";
 import {
   gamepadTargetForMapping,
   isEmptyFirmwareMapping,
@@ -8,8 +10,6 @@ import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
 import { normalizedKeyMapEntries } from "../../../he-workspace/keymap/mapped-keys";
 import { factoryKeyForLayer } from "../../../he-workspace/keys/display";
 import { layoutKeyByIndex } from "../../../he-workspace/keys/layout";
-import type { MappedKey } from "../../../studio/core/state/keys";
-import { isRecord } from "../../../studio/core/stored";
 import type { ProfileContext } from "../context";
 import type { HeProfile, SavedHeProfile } from "../he-profile";
 import { profileLayout } from "../records";

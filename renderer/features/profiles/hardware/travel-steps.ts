@@ -1,5 +1,5 @@
-import type { PageFunctions } from "../../../studio/core/page";
-import type { ProfileData } from "../../../studio/core/state/profiles";
+import type { PageFunctions } from "../../../core/page";
+import type { ProfileData } from "../../../core/state/profiles";
 
 const TRIGGER_DISTANCES = ["travel", "interval1", "interval2"];
 const DEADBAND_DISTANCES = ["deadbandTop", "deadbandBottom"];

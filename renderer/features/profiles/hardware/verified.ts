@@ -1,9 +1,9 @@
+import type { ProfileData } from "../../../core/state/profiles";
 import {
   gamepadTargetForMapping,
   type KeyAction,
   normalizeGamepadMode,
 } from "../../../devices/he-keyboard/controller-modes";
-import type { ProfileData } from "../../../studio/core/state/profiles";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
 import { HE_MEMBERS, HE_PARTS, type HePart, type HeProfile, membersOfPart } from "../he-profile";

@@ -1,6 +1,6 @@
+import { errorMessage } from "../../../core/texts";
 import type { HeSdkManager } from "../../../devices/he-keyboard/sdk-types";
 import { pause } from "../../../devices/hid/pause";
-import { errorMessage } from "../../../studio/core/texts";
 import type { ProfileContext } from "../context";
 
 /** Settings to be written to a keyboard. */

@@ -1,5 +1,5 @@
-import type { AccountUser } from "../../../studio/core/state/account";
-import { setText } from "../../../studio/core/texts";
+import type { AccountUser } from "../../../core/state/account";
+import { setText } from "../../../core/texts";
 import { accountErrorMessage } from "../account-error";
 import {
   avatarPathOf,

@@ -1,4 +1,4 @@
-import type { AuthState } from "../../../studio/core/state/account";
+import type { AuthState } from "../../../core/state/account";
 import { withTimeout } from "../with-timeout";
 
 export const PROFILE_AVATAR_BUCKET = "profile-avatars";

@@ -1,5 +1,5 @@
-import type { AuthState } from "../../../studio/core/state/account";
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { AuthState } from "../../../core/state/account";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import { GAME_PROFILE_ICON_BY_ID, normalizedProfileAvatarPreset } from "../game-icons";
 import { profileIsDefault } from "../records";
 

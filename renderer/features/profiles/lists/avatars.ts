@@ -1,4 +1,4 @@
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import { accountErrorMessage } from "../account-error";
 import { GAME_PROFILE_ICON_BY_ID } from "../game-icons";
 import { profileLayout, profilePeripheralType, touchProfile } from "../records";

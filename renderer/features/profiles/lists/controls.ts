@@ -1,4 +1,4 @@
-import { bindAll, onBackdrop } from "../../../studio/core/bind";
+import { bindAll, onBackdrop } from "../../../core/bind";
 import type { ListContext } from "./parts";
 
 /** Binds the dialog of a device's profiles, and the picker of their icons. */

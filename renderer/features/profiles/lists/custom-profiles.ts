@@ -1,4 +1,4 @@
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import { showProfileActionConfirmation } from "../confirmation";
 import { noteKeyboardProfile } from "../keyboard-profile";
 import { settingsAreMixed } from "../page-owner";

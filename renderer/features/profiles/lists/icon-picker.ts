@@ -1,4 +1,4 @@
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import { GAME_PROFILE_ICONS, type GameProfileIcon } from "../game-icons";
 import { createAvatarImages } from "./avatar-picture";
 import type { ListContext } from "./parts";

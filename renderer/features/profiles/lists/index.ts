@@ -1,5 +1,5 @@
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
-import { errorMessage, setText } from "../../../studio/core/texts";
+import type { ProfileRecord } from "../../../core/state/profiles";
+import { errorMessage, setText } from "../../../core/texts";
 import type { ProfileContext } from "../context";
 import { renderProfileAvatarContent } from "./avatar-picture";
 import type { CreationOptions } from "./custom-profiles";

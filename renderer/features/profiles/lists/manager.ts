@@ -1,4 +1,4 @@
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import { profileIsDefault } from "../records";
 import type { ListContext } from "./parts";
 import { redraw } from "./redraw";

@@ -1,4 +1,4 @@
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import {
   MAX_PROFILE_NAME_LENGTH,
   profileIsDefault,

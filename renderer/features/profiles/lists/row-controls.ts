@@ -1,5 +1,5 @@
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
-import { errorMessage } from "../../../studio/core/texts";
+import type { ProfileRecord } from "../../../core/state/profiles";
+import { errorMessage } from "../../../core/texts";
 import { lineIcon } from "../../../ui/line-icon";
 import { profileDriverForModel } from "../drivers";
 import type { ListContext } from "./parts";

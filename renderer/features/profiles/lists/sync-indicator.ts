@@ -1,4 +1,4 @@
-import type { ProfileRecord } from "../../../studio/core/state/profiles";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import { lineIcon } from "../../../ui/line-icon";
 import { profileLayout, profilePeripheralType } from "../records";
 import { cloudProfileKey } from "../signatures";

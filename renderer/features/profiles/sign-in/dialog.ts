@@ -1,5 +1,5 @@
-import type { AuthState } from "../../../studio/core/state/account";
-import { setText } from "../../../studio/core/texts";
+import type { AuthState } from "../../../core/state/account";
+import { setText } from "../../../core/texts";
 import type { AccountParts } from "../account/parts";
 import type { ProfileContext } from "../context";
 

@@ -1,5 +1,5 @@
+import type { PendingProfileCreation } from "../../../core/state/account";
 import { pause } from "../../../devices/hid/pause";
-import type { PendingProfileCreation } from "../../../studio/core/state/account";
 import type { ProfileContext } from "../context";
 
 const PROFILE_AUTH_PENDING_KEY = "orvanta-studio-pending-profile-v1";

@@ -1,6 +1,6 @@
+import type { AuthState } from "../../../core/state/account";
+import { writeStored } from "../../../core/stored";
 import { OV_CORDA_MODEL_KEY, peripheralModel, peripheralTypeForModel } from "../../../registry";
-import type { AuthState } from "../../../studio/core/state/account";
-import { writeStored } from "../../../studio/core/stored";
 import type { AccountParts } from "../account/parts";
 import type { ProfileContext } from "../context";
 

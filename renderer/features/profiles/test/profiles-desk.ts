@@ -1,4 +1,4 @@
-import { addParts } from "../../../studio/core/test/studio";
+import { addParts } from "../../../core/test/studio";
 import { openTestBench } from "../../../studio/test/bench";
 import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";

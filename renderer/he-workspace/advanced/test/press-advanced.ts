@@ -1,5 +1,5 @@
-import type { Studio } from "../../../studio/core/page";
-import { press } from "../../../studio/core/test/press";
+import type { Studio } from "../../../core/page";
+import { press } from "../../../core/test/press";
 import type { AdvancedMode } from "../forms";
 
 /** For page tests: presses the buttons under "Advanced remaps". Each returns whether it succeeded. */

@@ -1,6 +1,6 @@
 import { readFileSync } from "node:fs";
 import { resolve } from "node:path";
-import { createStudioState, type StudioState } from "../../../studio/core/state";
+import { createStudioState, type StudioState } from "../../../core/state";
 import { normalizeLayout } from "../layout";
 
 const DATA = resolve(import.meta.dirname, "../../../public/data");

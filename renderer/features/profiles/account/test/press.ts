@@ -1,5 +1,5 @@
 import { vi } from "vitest";
-import type { Studio } from "../../../../studio/core/page";
+import type { Studio } from "../../../../core/page";
 
 /** Submits a form of the account or clicks one of its buttons, and waits until that is done. */
 export async function press({ state }: Pick<Studio, "state">, control: HTMLElement): Promise<void> {

@@ -1,7 +1,7 @@
 import { vi } from "vitest";
 import { BACKEND_KEY, BACKEND_URL, Backend } from "../../../../../simulator/backend/backend";
-import type { PageParts } from "../../../../studio/core/test/studio";
-import { addParts } from "../../../../studio/core/test/studio";
+import type { PageParts } from "../../../../core/test/studio";
+import { addParts } from "../../../../core/test/studio";
 import { openTestBench } from "../../../../studio/test/bench";
 import { createGamepadController } from "../../../gamepad";
 import { createProfileController } from "../..";

@@ -1,6 +1,6 @@
-import type { DeviceInfo, HeSdkManager } from "../../../devices/he-keyboard/sdk-types";
-import type { KeyboardManager } from "../../../devices/keyboard-manager";
-import type { LoadedSdk } from "../../../devices/sdk-loader";
+import type { DeviceInfo, HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import type { KeyboardManager } from "../../devices/keyboard-manager";
+import type { LoadedSdk } from "../../devices/sdk-loader";
 
 /** The open keyboard and what it has reported about itself. */
 export interface ConnectionState {

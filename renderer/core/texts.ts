@@ -1,5 +1,5 @@
-import { HE_BOARDS, USB_NAME_ENDING } from "../../devices/he-keyboard/boards";
-import { peripheralModel } from "../../registry/lookups";
+import { HE_BOARDS, USB_NAME_ENDING } from "../devices/he-keyboard/boards";
+import { peripheralModel } from "../registry/lookups";
 import { inUserWords } from "./error-words";
 
 const nameOf = (modelKey: string) => peripheralModel(modelKey)?.displayName ?? "";

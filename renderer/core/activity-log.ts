@@ -1,4 +1,4 @@
-import { nextTask } from "../../devices/hid/next-task";
+import { nextTask } from "../devices/hid/next-task";
 import type { Studio } from "./page";
 import type { LogEntry } from "./state";
 import { sanitizeUiText, setText } from "./texts";

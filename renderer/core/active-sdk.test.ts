@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
-import type { LoadedSdk } from "../../devices/sdk-loader";
-import { modelSdk } from "../../registry";
+import type { LoadedSdk } from "../devices/sdk-loader";
+import { modelSdk } from "../registry";
 import { createActiveSdk } from "./active-sdk";
 import { testStudio } from "./test/studio";
 

@@ -1,5 +1,5 @@
-import { OV75_RILO_LAYOUT } from "../../../registry";
-import type { KeyGroup, LayoutRecord, RawLayout } from "../../../registry/key-records";
+import { OV75_RILO_LAYOUT } from "../../registry";
+import type { KeyGroup, LayoutRecord, RawLayout } from "../../registry/key-records";
 import { readStored } from "../stored";
 
 export const RECENT_REMAP_STORAGE_KEY = "ov-he-studio-recent-remaps-v1";

@@ -1,5 +1,5 @@
-import type { GamepadMode } from "../../../devices/he-keyboard/controller-modes";
-import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
+import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { KeyMapUpdate } from "./keys";
 
 /**

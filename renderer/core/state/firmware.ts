@@ -1,5 +1,5 @@
-import type { FirmwareIdentity } from "../../../devices/he-keyboard/firmware-manifest";
-import type { AdvancedKeySlot, KeyLayer, MacroStep } from "../../../devices/he-keyboard/sdk-types";
+import type { FirmwareIdentity } from "../../devices/he-keyboard/firmware-manifest";
+import type { AdvancedKeySlot, KeyLayer, MacroStep } from "../../devices/he-keyboard/sdk-types";
 import type { ProfileData } from "./profiles";
 
 /**

@@ -1,7 +1,7 @@
-import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
-import { OV75_RILO_LAYOUT, peripheralModel } from "../../../registry";
-import type { LayoutRecord } from "../../../registry/key-records";
-import type { DragDetails } from "../../../ui/key-drag";
+import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { OV75_RILO_LAYOUT, peripheralModel } from "../../registry";
+import type { LayoutRecord } from "../../registry/key-records";
+import type { DragDetails } from "../../ui/key-drag";
 
 export interface KeyScreenBounds {
   left: number;

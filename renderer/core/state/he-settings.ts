@@ -9,7 +9,7 @@ import type {
   SdkSocdRule,
   SdkTrigger,
   SwitchType,
-} from "../../../devices/he-keyboard/sdk-types";
+} from "../../devices/he-keyboard/sdk-types";
 import type { MappedKey } from "./keys";
 
 /** Groups of settings. Some keyboards lack some of them. */

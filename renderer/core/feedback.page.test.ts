@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
-import { nextTask } from "../../devices/hid/next-task";
-import { openTestPage } from "../test/page";
-import "../../styles.css";
+import { nextTask } from "../devices/hid/next-task";
+import { openTestPage } from "../studio/test/page";
+import "../styles.css";
 import { createActivityLog } from "./activity-log";
 import { createButtonFeedback } from "./button-feedback";
 import { testStudio } from "./test/studio";

@@ -1,4 +1,4 @@
-import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import type { HeSdkManager } from "../devices/he-keyboard/sdk-types";
 import type { Studio } from "./page";
 import { unverifiedHardwareProfile } from "./state/profiles";
 import { errorMessage } from "./texts";

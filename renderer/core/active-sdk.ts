@@ -1,7 +1,7 @@
-import type { HeSdkModule } from "../../devices/he-keyboard/sdk-types";
-import type { SdkLayout } from "../../devices/keyboard-manager";
-import type { createSdkLoader, LoadedSdk } from "../../devices/sdk-loader";
-import { modelSdk, peripheralModel } from "../../registry";
+import type { HeSdkModule } from "../devices/he-keyboard/sdk-types";
+import type { SdkLayout } from "../devices/keyboard-manager";
+import type { createSdkLoader, LoadedSdk } from "../devices/sdk-loader";
+import { modelSdk, peripheralModel } from "../registry";
 import type { Studio } from "./page";
 
 export interface ActiveSdk {

@@ -1,4 +1,4 @@
-import { type FamilyName, OV75_RILO_LAYOUT } from "../../../registry";
+import { type FamilyName, OV75_RILO_LAYOUT } from "../../registry";
 
 /** A device that the signed-in account has used. */
 export interface AccountPeripheral {

@@ -1,6 +1,6 @@
-import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
-import type { FirmwareIdentity, FirmwareTarget } from "../../devices/he-keyboard/firmware-manifest";
-import type { KeyboardManager } from "../../devices/keyboard-manager";
+import type { GamepadMode } from "../devices/he-keyboard/controller-modes";
+import type { FirmwareIdentity, FirmwareTarget } from "../devices/he-keyboard/firmware-manifest";
+import type { KeyboardManager } from "../devices/keyboard-manager";
 import type { SelectionOptions } from "./panels";
 import type { FirmwareSession, FirmwareStage, FirmwareUpdateState } from "./state/firmware";
 import type { GamepadOverlayPhase, GamepadTransition } from "./state/gamepad";
