@@ -69,6 +69,7 @@ export function materialSkinBase(material: ModelMaterial): SkinBase {
 /** Returns a copy for one key, so that its highlight doesn't affect others. Finishes treat it like the original. */
 export function cloneKeycapMaterial(material: Material): Material {
   const copy: ModelMaterial = material.clone();
+  copy.onBeforeCompile = material.onBeforeCompile;
   skinBases.set(copy, materialSkinBase(material));
   keycapBases.set(copy, {
     color: copy.color?.clone() ?? null,

@@ -1,5 +1,6 @@
 import { FrontSide, type Mesh, type Object3D, Texture } from "three";
 import { type ModelMaterial, materialSkinBase } from "./keycap-materials";
+import { reflectStudio } from "./metal";
 import { meshesOf } from "./originals";
 import { anisotropy, isSkinTexture } from "./skin-textures";
 import type { ViewerState } from "./viewer-state";
@@ -15,6 +16,7 @@ export function optimizeScene(viewer: ViewerState, root: Object3D): void {
     if (ownName) isolateMaterials(mesh, ownName);
     for (const material of meshMaterials(mesh)) {
       materialSkinBase(material);
+      reflectStudio(material);
       material.side = FrontSide;
       const { map, normalMap, roughnessMap, metalnessMap, emissiveMap } = material;
       for (const texture of [map, normalMap, roughnessMap, metalnessMap, emissiveMap]) {

@@ -29,7 +29,7 @@ export const OV75_CONFIG: KeyboardModelConfig = {
       id: "rilo",
       label: "Rilo",
       materials: {
-        "Black Knob": { color: 0x3b3e43, roughness: 0.22, metalness: 0.82, envMapIntensity: 0.72 },
+        "Black Knob": { color: 0x55585e, roughness: 0.22, metalness: 0.82, envMapIntensity: 0.72 },
       },
     },
     calvane: {
