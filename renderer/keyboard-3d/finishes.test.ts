@@ -37,7 +37,6 @@ function dressed() {
     statusElement: { hidden: true, textContent: "", classList: { toggle() {} } },
     keyRecords: new Map(),
     rgbGlowRecords: [],
-    lightCovers: { value: false },
     lightingState: { power: 1, foregroundColor: new Color(), backgroundColor: new Color() },
   } as unknown as ViewerState;
   return {

@@ -5,7 +5,6 @@ import { requestRender } from "./frames";
 import { updateInteriorLinerVisibility } from "./interior-liner";
 import { playIntroKeycaps } from "./intro";
 import { keycapBase, type ModelMaterial, materialSkinBase } from "./keycap-materials";
-import { isLightFinish } from "./light-on-surface";
 import { updateRgbLights } from "./lighting";
 import type { KeyboardSkin, MaterialOverride } from "./models/model-config";
 import { modelConfigForLayout, normalizeSkinId } from "./models/model-configs";
@@ -50,7 +49,6 @@ export async function applySkin(
   }
   updateInteriorLinerVisibility(viewer, skin.id);
   refreshAuthoredLegendBases(viewer);
-  viewer.lightCovers.value = isLightFinish(viewer);
   for (const record of viewer.keyRecords.values()) updateRecordVisuals(viewer, record);
   updateRgbLights(viewer);
   updateAccentLight(viewer);

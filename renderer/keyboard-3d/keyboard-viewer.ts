@@ -141,7 +141,6 @@ export class OV75RiloViewer implements KeyboardViewer, ViewerState {
   rgbGlowMesh: InstancedMesh | null = null;
   rgbBloomMesh: InstancedMesh | null = null;
   rgbGlowRecords: KeycapRecord[] = [];
-  readonly lightCovers = { value: false };
   rgbClipBounds: Box3 | null = null;
 
   constructor(options: KeyboardViewerOptions) {

@@ -4,13 +4,13 @@ import { lieOnSurface, readableOn } from "./light-on-surface";
 import { createRenderer } from "./renderer";
 
 /** Draws a light on a surface and returns the resulting color. */
-function seen(light: number, surface: number, covers: boolean): string {
+function seen(light: number, surface: number): string {
   const renderer = createRenderer("default");
   if (!renderer) throw new Error("This browser draws no 3D.");
   onTestFinished(() => renderer.forceContextLoss());
   renderer.setSize(1, 1);
   const material = new MeshBasicMaterial({ color: light, transparent: true, toneMapped: false });
-  lieOnSurface(material, { value: covers });
+  lieOnSurface(material);
   const square = new PlaneGeometry(2, 2);
   const plate = new Mesh(square, new MeshBasicMaterial({ color: surface, toneMapped: false }));
   plate.position.z = -0.5;
@@ -24,11 +24,10 @@ function seen(light: number, surface: number, covers: boolean): string {
 }
 
 test.each([
-  ["a light on white keeps its hue", 0x0000ff, 0xffffff, true, "#0000ff"],
-  ["no light leaves white alone", 0x000000, 0xffffff, true, "#ffffff"],
-  ["a light on black adds to it", 0x0000ff, 0x202020, false, "#2020ff"],
-])("%s", (_name, light, surface, covers, color) => {
-  expect(seen(light, surface, covers)).toBe(color);
+  ["a light on white keeps its hue", 0x0000ff, 0xffffff, "#0000ff"],
+  ["no light leaves white alone", 0x000000, 0xffffff, "#ffffff"],
+])("%s", (_name, light, surface, color) => {
+  expect(seen(light, surface)).toBe(color);
 });
 
 test.each([

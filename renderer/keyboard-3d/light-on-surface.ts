@@ -19,19 +19,19 @@ export function readableOn(light: boolean, color: Color): Color {
 }
 
 /**
- * Adds a light to a dark surface. On a light surface, the sum would be white, so a light replaces the surface's color
- * there, depending on its brightness. `covers` selects between the two, and may change at any time.
+ * Lets a light replace the color of the surface under it, depending on its brightness. A sum of both would turn white on
+ * light keyboards, and change its hue where two keys' lights meet.
  */
-export function lieOnSurface(material: MeshBasicMaterial, covers: { value: boolean }): void {
+export function lieOnSurface(material: MeshBasicMaterial): void {
   material.blending = CustomBlending;
   material.blendSrc = OneFactor;
   material.blendDst = OneMinusSrcAlphaFactor;
   material.onBeforeCompile = (shader) => {
-    shader.uniforms.covers = covers;
-    shader.fragmentShader = `uniform bool covers;\n${shader.fragmentShader}`.replace(
+    shader.fragmentShader = shader.fragmentShader.replace(
       "#include <premultiplied_alpha_fragment>",
-      `vec3 light = min(gl_FragColor.rgb, 1.0) * min(gl_FragColor.a, 1.0);
-      gl_FragColor = vec4(light, covers ? max(light.r, max(light.g, light.b)) : 0.0);`,
+      // The curve makes the gaps around a single lit key nearly as bright as those between two.
+      `vec3 light = min(gl_FragColor.rgb, 1.0) * (1.0 - pow(1.0 - min(gl_FragColor.a, 1.0), 3.0));
+      gl_FragColor = vec4(light, max(light.r, max(light.g, light.b)));`,
     );
   };
 }

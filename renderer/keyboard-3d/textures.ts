@@ -12,6 +12,16 @@ const FACE_SIZE = 96;
 
 type Stops = readonly (readonly [offset: number, opacity: number])[];
 
+/** Opacity from one edge of a light to the other. */
+const FADE: Stops = [
+  [0, 0],
+  [0.05, 0.2],
+  [0.13, 1],
+  [0.87, 1],
+  [0.95, 0.2],
+  [1, 0],
+];
+
 /** Creates a soft round light, which is drawn behind keys and around the lens on the case. */
 export function createGlowTexture(): CanvasTexture {
   const context = canvasContext(GLOW_SIZE);
@@ -50,7 +60,22 @@ export function createUnderglowTexture(): CanvasTexture {
     [1, 0.1],
   ];
   fillRadially(context, 18, 104, stops);
+  fadeEdges(context);
   return canvasTexture(context);
+}
+
+/** Makes a light end softly. Otherwise, a single lit key shows the edges of its texture. */
+function fadeEdges(context: CanvasRenderingContext2D): void {
+  context.globalCompositeOperation = "destination-in";
+  for (const [x, y] of [
+    [GLOW_SIZE, 0],
+    [0, GLOW_SIZE],
+  ] as const) {
+    const fade = context.createLinearGradient(0, 0, x, y);
+    for (const [offset, opacity] of FADE) fade.addColorStop(offset, white(opacity));
+    context.fillStyle = fade;
+    context.fillRect(0, 0, GLOW_SIZE, GLOW_SIZE);
+  }
 }
 
 /** Surroundings that transparent keycaps refract: a dark photo studio with soft boxes. */

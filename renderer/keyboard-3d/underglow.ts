@@ -48,7 +48,7 @@ export function rebuildRgbGlows(viewer: ViewerState): void {
       toneMapped: false,
       ...look,
     });
-    lieOnSurface(material, viewer.lightCovers);
+    lieOnSurface(material);
     const mesh = new InstancedMesh(underglowSquare ?? undefined, material, viewer.rgbGlowRecords.length);
     const size = { scaleX, scaleY, clipInset: rgb.clipInset };
     for (const [slot, record] of viewer.rgbGlowRecords.entries()) {

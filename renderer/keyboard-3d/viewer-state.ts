@@ -221,8 +221,6 @@ export interface ViewerState {
   rgbGlowMesh: InstancedMesh | null;
   rgbBloomMesh: InstancedMesh | null;
   rgbGlowRecords: KeycapRecord[];
-  /** True on a light finish, where the light under the keys covers the surface below. */
-  readonly lightCovers: { value: boolean };
   rgbClipBounds: Box3 | null;
 }
 

@@ -84,6 +84,7 @@ export const VO61_PL_CONFIG: KeyboardModelConfig = {
       label: "Ostrel Black",
       textures: keycapTextures(VO61_PL_BLACK_KEYCAP_TEXTURE),
       materials: {
+        Legend: { color: 0x9aa0a8 },
         "Case Plastic Matte Black": {
           color: 0x07080a,
           opacity: 1,
@@ -136,6 +137,7 @@ export const VO61_PL_CONFIG: KeyboardModelConfig = {
       light: true,
       textures: keycapTextures(VO61_PL_WHITE_KEYCAP_TEXTURE),
       materials: {
+        Legend: { color: 0x14171b },
         "Case Plastic Matte Black": {
           color: 0xbfbeba,
           opacity: 1,
