@@ -9,7 +9,7 @@ import type { DriverInstall } from "./driver-install";
 import type { HeadsetEqualizer } from "./equalizer";
 import type { FinishMenu } from "./finishes";
 import type { ControlGuide } from "./guide";
-import type { MicrophoneMeter } from "./microphone";
+import type { MicrophoneMeter } from "./microphone-meter";
 import type { HeadsetModelView } from "./model-view";
 import type { CurrentProfile } from "./profile-driver";
 import type { HeadsetSections } from "./sections";

@@ -8,7 +8,7 @@ import { createDriverInstall } from "./driver-install";
 import { createHeadsetEqualizer } from "./equalizer";
 import { createFinishMenu } from "./finishes";
 import { createControlGuide } from "./guide";
-import { createMicrophoneMeter } from "./microphone";
+import { createMicrophoneMeter } from "./microphone-meter";
 import { createHeadsetModelView } from "./model-view";
 import { createCurrentProfile, createProfileDriver } from "./profile-driver";
 import { createSections } from "./sections";
