@@ -55,7 +55,7 @@ const MEANINGS: readonly (readonly [error: RegExp, meaning: string])[] = [
   // Mice
   [
     new RegExp(`Mouse command (${HEX} timed out|failed)\\.`),
-    "The mouse didn't answer. Move it to wake it, then try again.",
+    "The mouse didn't answer. Move it or reconnect it, then try again.",
   ],
   [
     new RegExp(`The connected mouse does not support command ${HEX}\\.`),

@@ -37,7 +37,7 @@ test.each([
   ],
   [
     new Error("Mouse command 0x1b timed out."),
-    "The mouse didn't answer. Move it to wake it, then try again.",
+    "The mouse didn't answer. Move it or reconnect it, then try again.",
   ],
   [new Error("OV SELKA rejected the 0x08 settings write."), "OV SELKA didn't keep the change. Try again."],
   [

@@ -257,6 +257,8 @@ test.each([
     message: "Cloud profile sync paused",
     detail: "Your account can't be reached.",
   });
+  expect(await profiles.synchronizeCloudProfiles()).toBe(true);
+  expect(state.log[0]?.message).toBe("Cloud profile sync resumed");
 });
 
 test("an account is deleted only by the typed word", async () => {

@@ -38,6 +38,9 @@ export function createCloudSync(context: ProfileContext): CloudSync {
   /** Id of the active profile with newer settings that still have to be written to the device. */
   let deferred = "";
 
+  /** True after a failed sync, until a later one works. */
+  let hasFailed = false;
+
   function load(): Promise<CloudWork> {
     work ??= import("./cloud-work").then(
       ({ createCloudWork }) => createCloudWork(context, { ...eligibility, modelCanSync }),
@@ -87,8 +90,13 @@ export function createCloudSync(context: ProfileContext): CloudSync {
     for (const profile of syncable()) auth.syncErrorProfileKeys.delete(cloudProfileKey(profile));
     showSyncing();
     try {
-      return await (await load()).runSyncPass(current);
+      const isDone = await (await load()).runSyncPass(current);
+      if (isDone && hasFailed)
+        page.core.log("Cloud profile sync resumed", "All profiles are in your account.");
+      hasFailed &&= !isDone;
+      return isDone;
     } catch (error) {
+      hasFailed = true;
       page.core.log("Cloud profile sync paused", accountErrorMessage(error));
       return false;
     } finally {
