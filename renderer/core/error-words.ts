@@ -14,6 +14,8 @@ const MEANINGS: readonly (readonly [error: RegExp, meaning: string])[] = [
     /Failed to open the device\./,
     "The device is in use or not ready. Close other Studio windows and reconnect it.",
   ],
+  // Some errors have their cause in brackets, and say what helps after it.
+  [/ \(Failed to (write|receive) the (feature )?report\.\)/, ""],
   [/Failed to (write|receive) the (feature )?report\./, `The connection to the device failed. ${RECONNECT}`],
   [
     /The device (was closed unexpectedly|must be opened first|has been forgotten)\./,

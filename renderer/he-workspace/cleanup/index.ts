@@ -1,4 +1,5 @@
 import type { CleanupController } from "../../core/controllers";
+import { inUserWords } from "../../core/error-words";
 import type { Studio } from "../../core/page";
 import type { CleanupIdentity } from "../../core/state/view";
 import {
@@ -98,7 +99,7 @@ export function createCleanup(studio: Studio): CleanupController {
     if (another) return offerToForget(mode, another);
     const after = await run(mode.toggle);
     if (after.phase === "error" || after.phase === "recovery") {
-      page.core.log("Clean up mode needs attention", after.message);
+      page.core.log("Clean up mode needs attention", inUserWords(after.message));
       setTimeout(mode.dismissError, ERROR_SHOWN_MS);
     } else if (after.active) {
       page.core.log(...TOLD.paused);

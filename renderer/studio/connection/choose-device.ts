@@ -1,4 +1,5 @@
 import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import { isOvCordaIdentity } from "../../devices/headset/identity";
 import { familyForModel, modelDeviceFilters, OV_CORDA_MODEL_KEY, peripheralModel } from "../../registry";
 import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
@@ -45,7 +46,7 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
     }
 
     const receiver = devices.find(isRProReceiver);
-    const receiverError = receiver && page.rProReceivers?.rProReceiverError(receiver);
+    const receiverError = receiver && errorMessage(page.rProReceivers?.rProReceiverError(receiver) ?? "");
     if (receiverError) return refuse(receiverError, "Receiver connection unavailable", receiverError);
 
     const name = peripheralModel(requestedModel)?.displayName ?? "requested keyboard";
