@@ -1,7 +1,7 @@
 import type { ProfileRecord } from "../../../core/state/profiles";
 import type { ProfileContext } from "../context";
 import { forgetKeyboardProfile } from "../keyboard-profile";
-import { profileIsDefault, profileLayout, profileSettingsAgree, profileSettingsSignature } from "../records";
+import { profileIsDefault, profileLayout, profileSettingsSignature } from "../records";
 import {
   cloudProfileKey,
   cloudRowKey,
@@ -104,9 +104,7 @@ export function createRowMerging(
   }
 
   function keep(copy: ProfileRecord | null, whose: string): void {
-    const others = profiles.profilesForLayout(copy ? profileLayout(copy) : "");
-    // An earlier conflict may have left the same settings.
-    if (!copy || others.some(({ data }) => profileSettingsAgree(data, copy.data))) return;
+    if (!copy) return;
     profiles.nameDistinctly(copy);
     state.profiles.push(copy);
     page.core.log(`Settings from ${whose} saved`, copy.name);
