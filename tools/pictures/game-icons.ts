@@ -60,7 +60,7 @@ const GAME_ICONS: Readonly<Record<string, GameIcon>> = {
   // Three players who dive together.
   "apex-legends": {
     tile: "#8f3f58",
-    shapes: `${line("M17 27l7 11 7-11", 4)}${line("M7 14l6 9.5 6-9.500M29 14l6 9.5 6-9.5", 3.4)}${line("M24 9v11", 2.6)}`,
+    shapes: `${line("M17 27l7 11 7-11", 4)}${line("M7 14l6 9.5 6-9.5M29 14l6 9.5 6-9.5", 3.4)}${line("M24 9v11", 2.6)}`,
   },
   // A crate on its parachute.
   "pubg-battlegrounds": {
@@ -75,12 +75,12 @@ const GAME_ICONS: Readonly<Record<string, GameIcon>> = {
   // An explosion.
   "marvel-rivals": {
     tile: "#d4a414",
-    shapes: `${filled("M24 5l4.3 9.4 9.3-4.6-2.4 10.100L44 24l-8.8 4.1 2.4 10.1-9.3-4.600L24 43l-4.3-9.4-9.3 4.6 2.4-10.100L4 24l8.8-4.1-2.4-10.1 9.3 4.600z")}<path d="M26.5 14 17 26h6l-1.5 9L31 23h-6z" fill="#d4a414"/>`,
+    shapes: `${filled("M24 5l4.3 9.4 9.3-4.6-2.4 10.1L44 24l-8.8 4.1 2.4 10.1-9.3-4.6L24 43l-4.3-9.4-9.3 4.6 2.4-10.1L4 24l8.8-4.1-2.4-10.1 9.3 4.6z")}<path d="M26.5 14 17 26h6l-1.5 9L31 23h-6z" fill="#d4a414"/>`,
   },
   // A lock.
   deadlock: {
     tile: "#2f7a63",
-    shapes: `${line("M16 22v-5a8 8 0 0 1 16 0v5", 4)}${filled("M13 21h22a2 2 0 0 1 2 2v15a2 2 0 0 1-2 2H13a2 2 0 0 1-2-2V23a2 2 0 0 1 2-2z")}<path d="M24 26a3.2 3.2 0 0 1 1.8 5.800L27 36h-6l1.2-4.200A3.2 3.2 0 0 1 24 26z" fill="#2f7a63"/>`,
+    shapes: `${line("M16 22v-5a8 8 0 0 1 16 0v5", 4)}${filled("M13 21h22a2 2 0 0 1 2 2v15a2 2 0 0 1-2 2H13a2 2 0 0 1-2-2V23a2 2 0 0 1 2-2z")}<path d="M24 26a3.2 3.2 0 0 1 1.8 5.8L27 36h-6l1.2-4.2A3.2 3.2 0 0 1 24 26z" fill="#2f7a63"/>`,
   },
   // Crystals to mine.
   "starcraft-2": {
