@@ -54,10 +54,6 @@ it("leaves a keyboard to the tab that uses it, and connects it when that tab is 
   await status(second).toBe("Close the other Orvanta Studio tab first");
   await expect.poll(() => second.getByText("Connection blocked").count()).toBe(1);
   await first.close();
-  const held = () => second.evaluate(async () => (await navigator.locks.query()).held?.length);
-  await expect.poll(held).toBe(0);
-  await second.locator("#gateConnectButton").click();
-  await second.evaluate((model) => simulator.choose(model), MODEL);
   await shown(second).toBe("RI75 RO");
 });
 

@@ -1,5 +1,7 @@
 import type { Studio } from "../../core/page";
+import { errorMessage } from "../../core/texts";
 import { isVo61Layout } from "../../devices/he-keyboard/layout-detection";
+import { pause } from "../../devices/hid/pause";
 import { SerialQueue } from "../../devices/hid/serial-queue";
 import { createProfileOwner } from "../workspaces/profile-owner";
 import { createDeviceChoice } from "./choose-device";
@@ -30,18 +32,33 @@ export interface Connection {
   keyboardConnectionsSettled(): Promise<unknown>;
 }
 
+const OTHER_TAB_GOES_FIRST_MS = 1000;
+
 export function createConnection(studio: Studio, mechanicalKeyboardLeft: MechanicalDisconnect): Connection {
   const { state, page } = studio;
   const choice = createDeviceChoice(studio);
   const owner = createProfileOwner(studio);
   const openings = new SerialQueue();
   let inFlight = 0;
+  let attempts = 0;
   let settled: Promise<unknown> = Promise.resolve();
 
   function refuse(status: string, title: string, detail = ""): false {
     page.gate.setGateState("error", status);
     page.core.log(title, detail);
     return false;
+  }
+
+  /** Connects the keyboard once the other tab has been closed, unless the user has tried again since. */
+  async function connectAfterOtherTab(): Promise<void> {
+    const thisAttempt = attempts;
+    await page.connection.hidTabLockIsFree();
+    // The other tab may only be changing keyboards.
+    await pause(OTHER_TAB_GOES_FIRST_MS);
+    if (document.hidden)
+      await new Promise((shown) => addEventListener("visibilitychange", shown, { once: true }));
+    if (thisAttempt !== attempts || (await page.connection.autoConnectApprovedDevice())) return;
+    if (thisAttempt === attempts) page.gate.setGateState("idle", "Ready for WebHID");
   }
 
   async function openKeyboard(device: HIDDevice, auto: boolean, physicalLayout: string): Promise<boolean> {
@@ -101,10 +118,12 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
     }
     if (refusesModel(page, requestedModel)) return false;
     if (missesWebHid(page)) return false;
+    attempts += 1;
     // Count this connection before it has the devices. Otherwise one that ends now would release them.
     inFlight += 1;
     try {
       if (!(await page.connection.acquireHidTabLock("keyboard"))) {
+        connectAfterOtherTab().catch((error) => page.core.log("Device lock failed", errorMessage(error)));
         return refuse(
           "Close the other Orvanta Studio tab first",
           "Connection blocked",

@@ -13,6 +13,8 @@ export interface HidTabLock {
    */
   releaseHidTabLock(user: HidUser): boolean;
   anyStudioDeviceConnected(): boolean;
+  /** Resolves when no page has the lock. */
+  hidTabLockIsFree(): Promise<unknown>;
 }
 
 const HID_TAB_LOCK_NAME = "ov-he-studio-hid-session-v1";
@@ -78,6 +80,8 @@ export function createHidTabLock(
       held = null;
       return true;
     },
+
+    hidTabLockIsFree: async () => locks?.request(HID_TAB_LOCK_NAME, { mode: "shared" }, () => {}),
 
     anyStudioDeviceConnected: () =>
       state.connected || Boolean(page.mouse?.connected() || page.headset?.connected()),

@@ -148,10 +148,9 @@ export function createLateCheck(studio: Studio): LateCheck {
       const isBack = isWritten && changedSettings(wanted, of(state)).length === 0;
       repeated.add(group);
       if (isBack) checkLater(group);
-      const names = keyNames(state, isBack ? keys : namesOf(group, wanted));
-      const detail = `The keyboard lost the change${names && ` to ${names}`}.`;
-      if (isBack) page.core.log(`${name} written again`, detail);
-      else page.core.log(`${name} not kept`, `${detail} Try again.`);
+      const names = keyNames(state, isBack ? keys : namesOf(group, wanted)) || "it";
+      if (isBack) page.core.log(`${name} written again`, `The keyboard had lost ${names}.`);
+      else page.core.log(`${name} not kept`, `Set ${names} again. The keyboard lost the change.`);
     }
   }
 
