@@ -118,16 +118,24 @@ export function createAccentLight(context: MechanicalContext): AccentLight {
     if (!isLatest()) return;
     show(written);
     ports.saveActiveProfile();
-    const effect = proSeriesAccentLightEffects(model.key()).find(({ mode }) => mode === written.mode);
-    ports.log(`${model.accentLightLabel()} applied`, effect?.label ?? `Mode ${written.mode}`);
+    logApplied(written);
   }
 
-  async function showHeld({ manager, isLatest }: Turn): Promise<void> {
+  function logApplied({ mode }: AccentLightingState): void {
+    const effect = proSeriesAccentLightEffects(model.key()).find((each) => each.mode === mode);
+    ports.log(`${model.accentLightLabel()} applied`, effect?.label ?? `Mode ${mode}`);
+  }
+
+  async function showHeld({ manager, isLatest }: Turn): Promise<boolean> {
+    const target = normalizeProSeriesAccentLighting(model.key(), runtime.knobLighting);
     const held = await (manager as AccentLightManager).readKnobLighting();
-    if (!isLatest()) return;
+    if (!isLatest()) return false;
+    const isHeld = proSeriesAccentReadbackIssues(model.key(), target, held).length === 0;
     if (runtime.hardware) runtime.hardware.knobLighting = { ...held };
     show(normalizeProSeriesAccentLighting(model.key(), withOwnEffect(runtime.knobLighting, held)));
     ports.saveActiveProfile();
+    if (isHeld) logApplied(target);
+    return isHeld;
   }
 
   /** Writes the light and returns what the keyboard then has. */

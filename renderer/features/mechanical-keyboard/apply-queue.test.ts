@@ -6,7 +6,7 @@ import type { MechanicalContext } from "./context";
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-function openQueue(write: (turn: Turn) => Promise<void>, showHeld?: () => Promise<void>) {
+function openQueue(write: (turn: Turn) => Promise<void>, showHeld?: () => Promise<boolean>) {
   const runtime = { manager: {} as MechanicalManager | null, hardware: {} };
   const parts = { isSyncingHardware: vi.fn(() => false) };
   const told: unknown[] = [];
@@ -57,12 +57,14 @@ test("a failed write is reported once and tried again with the next edit", async
 
 test("a refused edit is finished once the page shows what the keyboard has", async () => {
   const refuse = () => Promise.reject(new Error("refused"));
-  const shown = openQueue(refuse, async () => {});
+  const shown = openQueue(refuse, async () => false);
   const silent = openQueue(refuse, refuse);
-  for (const { queue } of [shown, silent]) queue.schedule(0);
+  const taken = openQueue(refuse, async () => true);
+  for (const { queue } of [shown, silent, taken]) queue.schedule(0);
   await vi.advanceTimersByTimeAsync(1000);
   expect([shown.told.length, shown.queue.progress().appliedRevision]).toEqual([1, 1]);
   expect([silent.told.length, silent.queue.progress().appliedRevision]).toEqual([1, 0]);
+  expect([taken.told.length, taken.queue.progress().appliedRevision]).toEqual([0, 1]);
 });
 
 test("an edit made during a write is written even if that write fails", async () => {

@@ -38,13 +38,14 @@ const REST_MS = 140;
 const BUSY_MS = 100;
 
 /**
- * Creates a queue. `write` writes everything that differs. If it fails, the error is reported, and `showHeld` puts the
- * keyboard's values on the page. Without `showHeld`, or if that fails too, the edit is tried again with the next one.
+ * Creates a queue. `write` writes everything that differs. If it fails, `showHeld` puts the keyboard's values on the
+ * page and returns true if they are the user's, because only an answer was lost. Otherwise the error is reported.
+ * Without `showHeld`, or if that fails too, the edit is tried again with the next one.
  */
 export function createApplyQueue(
   { runtime, ports, parts }: Pick<MechanicalContext, "runtime" | "ports" | "parts">,
   write: (turn: Turn) => Promise<void>,
-  showHeld?: (turn: Turn) => Promise<unknown>,
+  showHeld?: (turn: Turn) => Promise<boolean>,
 ): ApplyQueue {
   let revision = 0;
   let appliedRevision = 0;
@@ -66,11 +67,11 @@ export function createApplyQueue(
       try {
         await write(turn);
       } catch (error) {
-        const isShown = isLatest() && (await showHeld?.(turn).then(isLatest, () => false));
-        if (isShown) appliedRevision = taken;
+        const isHeld = isLatest() ? await showHeld?.(turn).catch(() => undefined) : undefined;
+        if (isHeld !== undefined && isLatest()) appliedRevision = taken;
         // The newer edit is written next and reports the result of both.
         if (isCurrent() && !isLatest()) continue;
-        throw error;
+        if (!isHeld) throw error;
       }
       if (isCurrent()) appliedRevision = taken;
     }

@@ -29,7 +29,7 @@ const FULL_BRIGHTNESS = 200;
 
 export function createKeyColors(context: MechanicalContext): KeyColors {
   const { state, model, runtime, parts, ports } = context;
-  const queue = createApplyQueue(context, writeLatest, showHeld);
+  const queue = createApplyQueue(context, writeLatest, wereTaken);
   const palette = createKeyColorPalette(context, {
     applyColor,
     clearSelection: () => parts.clearSelection(),
@@ -115,10 +115,22 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
     await turn.manager.writeKeyColors(writableColors());
     const read = await showHeld(turn, targets);
     if (!turn.isCurrent()) return;
-    const missing = targets.find((target) => !sameColor(target, read.get(target.index)));
+    const missing = firstMissing(targets, read);
     if (missing) throw new Error(`${model.label()} key ${missing.index} color did not verify.`);
-    const keys = targets.length === 1 ? "key" : "keys";
-    ports.log("Per-key lighting applied", `${targets.length} ${keys} verified.`);
+    logApplied(targets);
+  }
+
+  /** Shows the keyboard's colors after a failed write. Returns whether it has taken the new ones. */
+  async function wereTaken(turn: Turn): Promise<boolean> {
+    const targets = [...pending.values()];
+    const read = await showHeld(turn, targets);
+    const isHeld = targets.length > 0 && !firstMissing(targets, read);
+    if (isHeld && turn.isLatest()) logApplied(targets);
+    return isHeld;
+  }
+
+  function logApplied({ length }: readonly KeyColorEntry[]): void {
+    ports.log("Per-key lighting applied", `${length} ${length === 1 ? "key" : "keys"} verified.`);
   }
 
   /**
@@ -127,7 +139,7 @@ export function createKeyColors(context: MechanicalContext): KeyColors {
    */
   async function showHeld(
     { manager, isCurrent }: Turn,
-    written = [...pending.values()],
+    written: readonly KeyColorEntry[],
   ): Promise<Map<number, KeyColorEntry>> {
     const read = byIndex(await manager.readKeyColors());
     if (!isCurrent()) return read;
@@ -167,6 +179,12 @@ export function isKnob({ code, name }: LayoutKey): boolean {
   return code === "RotaryKnob" || name === "Knob";
 }
 
-function sameColor(one: KeyColorEntry, other: KeyColorEntry | undefined): boolean {
-  return one.r === other?.r && one.g === other.g && one.b === other.b;
+function firstMissing(
+  wanted: readonly KeyColorEntry[],
+  held: ReadonlyMap<number, KeyColorEntry>,
+): KeyColorEntry | undefined {
+  return wanted.find(({ index, r, g, b }) => {
+    const other = held.get(index);
+    return r !== other?.r || g !== other.g || b !== other.b;
+  });
 }

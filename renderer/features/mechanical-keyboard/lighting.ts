@@ -91,19 +91,27 @@ export function createLighting(context: MechanicalContext): Lighting {
     runtime.lighting = written;
     renderLighting();
     ports.saveActiveProfile();
-    ports.log("Lighting applied", model.effect(target.mode).label);
+    logApplied(target);
     if (runtime.livePreview) parts.scheduleLivePreview();
   }
 
-  async function showHeld({ manager, isLatest }: Turn): Promise<void> {
+  function logApplied({ mode }: MechanicalLightingState): void {
+    ports.log("Lighting applied", model.effect(mode).label);
+  }
+
+  async function showHeld({ manager, isLatest }: Turn): Promise<boolean> {
+    const target = { ...runtime.lighting, paletteIndex: 0 };
     const read = await manager.readLighting();
-    if (!isLatest()) return;
+    if (!isLatest()) return false;
+    const isHeld = differing(target, read).length === 0;
     const held = adopt({ ...runtime.lighting, mode: read.mode }, read);
     if (runtime.hardware) runtime.hardware.lighting = { ...held };
     parts.showLighting(held);
     renderLighting();
     parts.renderKeyboard();
     ports.saveActiveProfile();
+    if (isHeld) logApplied(target);
+    return isHeld;
   }
 
   /** Writes the backlight and returns what the keyboard then has. */

@@ -2,6 +2,7 @@ import { errorMessage, setText } from "../../core/texts";
 import { sameBytes } from "../../devices/hid/bytes";
 import { createApplyQueue, type Turn } from "./apply-queue";
 import type { MechanicalContext } from "./context";
+import { writeProblem } from "./read-back";
 
 export interface MacroSaving {
   /** Notes an edit of the macros. They are all written together if no other edit follows within `delay`. */
@@ -42,9 +43,11 @@ export function createMacroSaving(context: MechanicalContext): MacroSaving {
     try {
       const image = encode(runtime.macros);
       hardware.macroData = null;
-      await manager.writeMacroData(image);
+      const problem = await writeProblem(() => manager.writeMacroData(image));
       const read = await manager.readMacroData();
-      if (!sameBytes(read, image)) throw new Error(`Macro ${parts.macroSlotLabel()} did not verify.`);
+      if (!sameBytes(read, image)) {
+        throw problem ?? new Error(`Macro ${parts.macroSlotLabel()} did not verify.`);
+      }
       hardware.macroData = Array.from(read);
       if (!isCurrent()) return;
       runtime.macroData = Array.from(read);

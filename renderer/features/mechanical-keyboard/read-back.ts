@@ -4,6 +4,19 @@ import { pause } from "../../devices/hid/pause";
 const PAUSES: readonly number[] = [0, 120, 300, 600];
 
 /**
+ * Returns the error of a write, or null. Read the keyboard before you report the error: if only the answer was lost,
+ * the keyboard has the change.
+ */
+export async function writeProblem(write: () => Promise<unknown>): Promise<Error | null> {
+  try {
+    await write();
+    return null;
+  } catch (error) {
+    return error instanceof Error ? error : new Error(String(error));
+  }
+}
+
+/**
  * Reads until nothing differs from what was written. If that fails, throws an error with the fields that still differ.
  */
 export async function readUntilTaken<State>(

@@ -4,6 +4,7 @@ import type { LayoutKey } from "../../registry/key-records";
 import type { KeyAction } from "./action-tables";
 import type { MechanicalContext } from "./context";
 import { defaultEntry, sameEntry } from "./default-mappings";
+import { writeProblem } from "./read-back";
 import { byIndex, type KeyMap } from "./runtime";
 
 export interface RemapWrites {
@@ -25,9 +26,17 @@ interface KeyWrite {
 export function createRemapWrites(context: MechanicalContext): RemapWrites {
   const { ports, model, runtime, parts } = context;
 
-  /** Reads a layer. The page only shows what was read back. */
-  async function readLayer(manager: MechanicalManager, layer: number): Promise<KeyMap> {
-    const read = byIndex(await manager.readKeyMap(layer));
+  /** Reads a layer. The page only shows what was read back. After a failed write, a silent keyboard is asked once. */
+  async function readLayer(
+    manager: MechanicalManager,
+    layer: number,
+    problem: Error | null,
+  ): Promise<KeyMap> {
+    const entries = await manager.readKeyMap(layer).catch((error: unknown) => {
+      if (problem) throw error;
+      return manager.readKeyMap(layer);
+    });
+    const read = byIndex(entries);
     if (runtime.manager === manager) {
       runtime.keyMaps[layer] = read;
       if (runtime.hardware) runtime.hardware.keyMaps[layer] = byIndex(read.values());
@@ -42,16 +51,14 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
     failure: string,
   ): Promise<void> {
     if (runtime.hardware) runtime.hardware.keyMaps[layer] = new Map();
-    for (const entry of entries) await manager.writeKey(entry, layer);
-    const read = await readLayer(manager, layer);
+    const problem = await writeProblem(async () => {
+      for (const entry of entries) await manager.writeKey(entry, layer);
+    });
+    const read = await readLayer(manager, layer, problem);
     const missing = entries.find((entry) => !sameEntry(read.get(entry.index), entry));
-    if (missing) throw new Error(`${model.label()} layer ${layer} key ${missing.index} ${failure}`);
-  }
-
-  /** Reads the layers after a failure. If only the answer was lost, the profile still gets the new actions. */
-  async function keepHeld(manager: MechanicalManager, layers: readonly number[]): Promise<void> {
-    for (const layer of layers) await readLayer(manager, layer);
-    if (runtime.manager === manager) ports.saveActiveProfile();
+    if (missing) {
+      throw problem ?? new Error(`${model.label()} layer ${layer} key ${missing.index} ${failure}`);
+    }
   }
 
   /** Writes actions when it is their turn. The keys are those that were selected at the time of the call. */
@@ -64,15 +71,12 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
       const writes = layers.map((layer) => [layer, entriesOn(layer)] as const);
       try {
         for (const [layer, entries] of writes) await writeLayer(manager, layer, entries, failure);
-      } catch (error) {
-        // If this fails too, the next connection reads the keys.
-        await keepHeld(manager, layers).catch(() => {});
-        throw error;
       } finally {
         parts.renderKeyboard();
+        // After a failure too: the keyboard may have taken some of the actions.
+        if (runtime.manager === manager) ports.saveActiveProfile();
       }
       if (runtime.manager !== manager) return false;
-      ports.saveActiveProfile();
       ports.log(...done(layers.length > 1 ? " · Windows and macOS layers" : ""));
       return true;
     };

@@ -119,17 +119,14 @@ test("switching profiles waits for all quick changes, which belong to the previo
   expect(["KeyA", "KeyS", "KeyD"].map((code) => held(code)[0])).toEqual(Array(3).fill("48,226,0"));
 });
 
-test("if an action is refused or its answer is lost, that is reported, and the page shows the real action", async () => {
+test("a refused action is reported, and the page shows the real one", async () => {
   const { keyboard, held, cap, chooseAction, told } = await open("OVR61");
   cap("KeyA").click();
   keyboard.fail("ignore-write");
   chooseAction("Mute");
   await expect.poll(told).toContain("OVR61 layer 0 key 29 did not verify after remapping.");
   expect(cap("KeyA").textContent).toBe("A");
-  keyboard.fail("lose-reply");
-  chooseAction("Mute");
-  await expect.poll(told).toContain("OVR61 did not answer");
-  expect([held("KeyA")[0], cap("KeyA").textContent]).toEqual(["48,226,0,0", "Mute"]);
+  expect(held("KeyA")[0]).toBe("32,0,4,0");
 });
 
 test.each([

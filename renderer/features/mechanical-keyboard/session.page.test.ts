@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { ProfileController } from "../../core/controllers";
+import type { StudioDom } from "../../core/dom";
 import * as rProReceivers from "../../devices/r-pro-keyboard/r-pro-receiver";
 import { openTestBench } from "../../studio/test/bench";
 import { passing, until } from "../../studio/test/time";
@@ -147,12 +148,12 @@ test("a factory reset isn't mistaken for a change on the keyboard", async () => 
   expect(told("Changed on the keyboard")).toBeUndefined();
 });
 
-describe("settings", () => {
-  function choose(control: HTMLInputElement | HTMLSelectElement, value: string): void {
-    control.value = value;
-    control.dispatchEvent(new Event("change"));
-  }
+function choose(control: HTMLInputElement | HTMLSelectElement, value: string, event = "change"): void {
+  control.value = value;
+  control.dispatchEvent(new Event(event));
+}
 
+describe("settings", () => {
   test("quick changes of several settings are all kept", async () => {
     const { dom, functions, told } = await connect("OV75PROV2");
     dom.proMacMode.click();
@@ -201,6 +202,28 @@ describe("settings", () => {
     expect(sleep()).toBe(1800);
   });
 });
+
+test.each([
+  ["brightness", "lighting", ({ mechanicalBrightness }) => choose(mechanicalBrightness, "2", "input")],
+  ["action", "keymap", ({ mechanicalKeymapActions }) => buttonIn(mechanicalKeymapActions, "Mute").click()],
+  ["sleep time", "settings", ({ mechanicalSleepTime }) => choose(mechanicalSleepTime, "1800")],
+] satisfies [string, string, (dom: StudioDom) => void][])(
+  "if only the answer to a new %s is lost, keyboard and profile have it, and nothing has failed",
+  async (_what, tab, change) => {
+    const { dom, page, keyboard, told, wait, saveActiveProfile } = await connect("OVR61");
+    page.mechanical?.setTab(tab);
+    dom.mechanicalKeyboardCanvas.querySelector<HTMLElement>(".keycap")?.click();
+    await wait(2000);
+    const before = JSON.stringify(keyboard.memory());
+    saveActiveProfile.mockClear();
+    keyboard.fail("lose-reply");
+    change(dom);
+    await until(() => saveActiveProfile.mock.calls.length > 0);
+    await wait(500);
+    expect(JSON.stringify(keyboard.memory())).not.toBe(before);
+    expect(told("OVR61 action failed")).toBeUndefined();
+  },
+);
 
 test("keys that an earlier version stored as mouse buttons are keys again", async () => {
   // One key that is pressed and released

@@ -160,7 +160,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   }
 
   /**
-   * Adds the written sleep time. Older R Series firmware accepts one but always reports 0, which isn't a valid time
+   * Adds the sleep time that was last written. Older R Series firmware accepts one but always reports 0, which isn't a valid time
    * there.
    */
   function withSleepTime(config: MechanicalKeyboardConfig, written: number): MechanicalKeyboardConfig {
@@ -173,10 +173,11 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     try {
       takeConfig(manager, await writeVerifiedSettings({ [setting]: value }, manager));
     } catch (error) {
-      // If only the answer was lost, the keyboard has the setting.
+      const known = runtime.config?.autoSleepTime ?? 0;
       const held = await manager.getKeyboardConfig().catch(() => null);
-      if (held) takeConfig(manager, held);
-      throw error;
+      if (held) takeConfig(manager, withSleepTime(held, known));
+      // If only the answer was lost, the keyboard has the setting.
+      if (!held || differingFields([setting], { [setting]: value }, held).length > 0) throw error;
     }
   }
 
