@@ -7,7 +7,7 @@ import { captureTormakV2Identity } from "./tormak-v2-validation";
 
 test.each([
   ["readable", { status: "settings-read", hardwareProfile: 0, sensor: [1, 0, 0, 1] }, 7],
-  ["", { status: "read-failed", message: TORMAK_V2_BROWSER_READ_MESSAGE }, 1],
+  ["", { status: "read-failed", message: TORMAK_V2_BROWSER_READ_MESSAGE }, 2],
   ["earlier", { status: "firmware-interface-mismatch", message: TORMAK_V2_FIRMWARE_MESSAGE }, 0],
 ])('captures a mouse with the firmware "%s" without changing it', async (firmware, expected, commands) => {
   const bench = new Bench({ models: MODELS });

@@ -197,6 +197,7 @@ describe("faults", () => {
     ["lose-request", { after: 1 }, "done", 500],
     ["lose-request", { after: 1, times: 99 }, "TORMAK V2 did not keep the lighting/DPI table.", 1000],
     ["ignore-write", { after: 1 }, "done", 500],
+    ["lose-reply", {}, "done", 500],
     ["lose-reply", { after: 2, times: 20 }, "done", 500],
     ["save", {}, "done", 500],
     ["save", { after: 1 }, "done", 500],
@@ -256,6 +257,14 @@ describe("faults", () => {
     const { session } = await desk({ firmware: "readable" }, null);
     await session.connect({ request: false });
     expect(await session.readSettings()).toMatchObject({ password: [0x12, 0x34, 0x56, 0x78] });
+  });
+
+  test.each(["lose-reply", "cut-reply"])("%s: a browser asks for the value again", async (fault) => {
+    const { session, mouse } = await desk({ firmware: "readable" }, null);
+    await session.connect({ request: false });
+    mouse.fail(fault);
+    await session.setSensorSetting("motionSync", false);
+    expect((await session.readSettings({ fresh: true })).sensor.motionSync).toBe(false);
   });
 
   test("commands for one mouse never reach the next one", async () => {

@@ -15,14 +15,15 @@ export const TORMAK_V2_SAVE_TIMEOUT_MS = 600;
 /** Time after which a table that still differs counts as never written. */
 export const TORMAK_V2_DROPPED_WRITE_MS = 120;
 export const TORMAK_V2_WRITE_ATTEMPTS = 3;
+const TORMAK_V2_READ_ATTEMPTS = 2;
 
 /** Returns the value bytes of each command, in order. */
 export async function readShortMany(
   session: TormakV2MouseSession,
   commands: readonly number[],
 ): Promise<Uint8Array[]> {
-  const device = session.requireDevice();
-  const { shortFeatureReader, spec } = session;
+  session.requireDevice();
+  const { shortFeatureReader } = session;
   const asked = commands.map(clampByte);
   if (shortFeatureReader) {
     const refused = asked.find((command) => !TORMAK_V2_SHORT_READ_COMMANDS.includes(command));
@@ -38,15 +39,25 @@ export async function readShortMany(
     return asked.map((command, index) => parseShortAnswer(answers[index], command));
   }
   const values: Uint8Array[] = [];
-  for (const command of asked) {
-    await session.sendShortRaw(command);
-    const answer = await device.receiveFeatureReport(spec.shortReportId ?? 0).catch((cause) => {
-      session.requireDevice();
-      throw new TormakV2ProtocolError(TORMAK_V2_BROWSER_READ_MESSAGE, { causeMessage: messageOf(cause) });
-    });
-    values.push(parseShortAnswer(answer, command));
-  }
+  for (const command of asked) values.push(await readShort(session, command));
   return values;
+}
+
+/** Reads a value without the desktop app. A lost or incomplete answer is asked for again. */
+async function readShort(session: TormakV2MouseSession, command: number): Promise<Uint8Array> {
+  for (let attempt = 1; ; attempt += 1) {
+    const device = session.requireDevice();
+    await session.sendShortRaw(command);
+    try {
+      const answer = await device.receiveFeatureReport(session.spec.shortReportId ?? 0).catch((cause) => {
+        throw new TormakV2ProtocolError(TORMAK_V2_BROWSER_READ_MESSAGE, { causeMessage: messageOf(cause) });
+      });
+      return parseShortAnswer(answer, command);
+    } catch (error) {
+      session.requireDevice();
+      if (attempt === TORMAK_V2_READ_ATTEMPTS) throw error;
+    }
+  }
 }
 
 /** Writes a table until the mouse reports it, and returns the reported one. */
@@ -87,7 +98,7 @@ export function profileCommands(profile: number): { lighting: number; buttons: n
 
 /**
  * Reads a table. Zeros are read again until any save has ended, because the mouse also saves when its own buttons
- * change the stage or the profile.
+ * change the stage or the profile. A lost answer is asked for again during the same time.
  */
 export async function readTable(
   session: TormakV2MouseSession,
@@ -98,9 +109,10 @@ export async function readTable(
   const started = performance.now();
   for (;;) {
     const table = await session.readLongRaw(command, TORMAK_V2_LENGTHS[kind]).catch((error) => {
-      // While it saves, the mouse may leave out the command as well.
-      if (error instanceof TormakV2ProtocolError && error.details.received === 0) return error;
-      throw error;
+      session.requireDevice();
+      // While it saves, the mouse may leave out the command as well. Another command's table is a real error.
+      if (error instanceof TormakV2ProtocolError && error.details.received !== 0) throw error;
+      return error instanceof Error ? error : new Error(String(error));
     });
     const saving = table instanceof Error || isEmpty(table);
     if (!saving || performance.now() - started >= TORMAK_V2_DROPPED_WRITE_MS) {
