@@ -1,7 +1,6 @@
 import type { GamepadMode } from "../devices/he-keyboard/controller-modes";
 import type { FirmwareIdentity, FirmwareTarget } from "../devices/he-keyboard/firmware-manifest";
 import type { KeyboardManager } from "../devices/keyboard-manager";
-import type { SelectionOptions } from "./panels";
 import type { FirmwareSession, FirmwareStage, FirmwareUpdateState } from "./state/firmware";
 import type { GamepadOverlayPhase, GamepadTransition } from "./state/gamepad";
 import type { KeyMapUpdate, MappedKey } from "./state/keys";
@@ -265,6 +264,15 @@ export interface MechanicalLegend {
   readonly title: string;
   /** True if the key has no action on this layer and uses the one on Base. */
   readonly isInherited: boolean;
+}
+
+/**
+ * Options of a key gesture or click. `anchorIndex` is the key from which the next range or palette starts.
+ */
+export interface SelectionOptions {
+  anchorIndex?: number | null;
+  /** True while the pointer is down. Marks change, but nothing is redrawn. */
+  preview?: boolean;
 }
 
 export interface MechanicalController {

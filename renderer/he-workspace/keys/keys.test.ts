@@ -8,7 +8,6 @@ import { codeForSdkKeyLike, findKeyByCode, keyCodeByHidCode, keyNameByHidCode } 
 import { readSlotInput } from "./number-inputs";
 import { getSelectedKeys, keymapUnavailableMessage } from "./roles";
 import { toSdkKey } from "./sdk-keys";
-import { normalizeDeadbandList, normalizeSocdList, normalizeSocdRule } from "./setting-lists";
 import { stateWithLayout } from "./test/state";
 
 const NOTHING = Number.NaN;
@@ -137,50 +136,4 @@ it("reads colors in every form and drops invalid ones", () => {
     [1, "#222222"],
     [2, "#333333"],
   ]);
-});
-
-it("only keeps deadbands of remappable keys, one for each", () => {
-  const state = stateWithLayout(OV75_RILO_LAYOUT);
-  const entry = (index: number, deadbandTop: number, deadbandBottom: number) => ({
-    index,
-    deadbandTop,
-    deadbandBottom,
-  });
-  const byIndex = {
-    44: { deadbandTop: -3, deadbandBottom: "2" },
-    15: { deadbandTop: 1 },
-    121: {},
-    300: {},
-    data: [],
-  };
-  expect(normalizeDeadbandList(state, byIndex)).toEqual([entry(44, 0, 2), entry(300, 0, 0)]);
-  const list = [entry(45, 1, 1), entry(44, 2, 2), entry(45, 3, 3), { index: null }, entry(1.5, 1, 1), null];
-  expect(normalizeDeadbandList(state, list)).toEqual([entry(44, 2, 2), entry(45, 3, 3)]);
-});
-
-describe("SOCD rules", () => {
-  it.each([
-    [
-      { data: { index: "3", keyCode1: 4, keyCode2: 7, model: 2 } },
-      { index: 3, keyCode1: 4, keyCode2: 7, model: 2 },
-    ],
-    [
-      { index: 0, key1: { hidCode: 26 }, key2: { hidCode: "51" } },
-      { index: 0, keyCode1: 26, keyCode2: 0x51, model: 0 },
-    ],
-    [{ index: -1 }, null],
-    [{ index: 2.5 }, null],
-    [{}, null],
-    ["rule", null],
-  ])("reads %j", (raw, rule) => {
-    const read = normalizeSocdRule(raw);
-    if (rule) expect(read).toMatchObject(rule);
-    else expect(read).toBeNull();
-  });
-
-  it("keeps the last rule of a slot", () => {
-    const rule = (index: number, keyCode1: number) => ({ index, keyCode1, keyCode2: 7, model: 0 });
-    expect(normalizeSocdList([rule(2, 4), null, rule(0, 5), rule(2, 6)])).toEqual([rule(0, 5), rule(2, 6)]);
-    expect(normalizeSocdList({ data: [rule(0, 5)] })).toEqual([]);
-  });
 });

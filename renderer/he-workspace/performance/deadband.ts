@@ -10,9 +10,9 @@ import type { LayoutKey } from "../../registry/key-records";
 import { keyNames } from "../keys/layout";
 import { getSelectedKeys, layoutTargetKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
-import { normalizeDeadbandList } from "../keys/setting-lists";
 import { writeSetting } from "../setting-write";
 import { showSlider } from "../trigger/show-controls";
+import { normalizeDeadbandList } from "./stored-deadbands";
 
 const FIELDS = ["deadbandTop", "deadbandBottom"] as const;
 type Field = (typeof FIELDS)[number];

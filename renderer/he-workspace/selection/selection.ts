@@ -1,5 +1,5 @@
+import type { SelectionOptions } from "../../core/controllers";
 import type { Studio } from "../../core/page";
-import type { SelectionOptions } from "../../core/panels";
 import { setText } from "../../core/texts";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutKey } from "../../registry/key-records";

@@ -2,7 +2,7 @@ import type { StudioState } from "../../core/state";
 import type { SocdRule } from "../../core/state/he-settings";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { SOCD_PAGE_COUNT, socdReportForPage } from "../../devices/he-keyboard/socd-protocol";
-import { normalizeSocdList, normalizeSocdPower } from "../keys/setting-lists";
+import { normalizeSocdList, normalizeSocdPower } from "./stored-rules";
 
 /** Call these functions inside a turn on the keyboard. */
 

@@ -1,10 +1,10 @@
 import type { Studio } from "../../core/page";
 import { errorMessage } from "../../core/texts";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
-import { normalizeSocdList, normalizeSocdRule } from "../keys/setting-lists";
 import type { SocdEditor } from "./editor";
 import { socdRuleMatchesDraft } from "./editor-view";
 import { readSocdMemory, sendSocdList } from "./memory";
+import { normalizeSocdList, normalizeSocdRule } from "./stored-rules";
 
 /** Set `renderShortcuts` to false if the caller redraws the strip under the keyboard itself. */
 interface SocdOptions {

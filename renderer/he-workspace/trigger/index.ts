@@ -1,5 +1,4 @@
 import type { Studio } from "../../core/page";
-import type { TriggerThresholds } from "../../core/panels";
 import type { TriggerSettings } from "../../core/state/he-settings";
 import type { LayoutKey } from "../../registry/key-records";
 import type { TriggerPoints } from "../canvas/key-view";
@@ -10,6 +9,7 @@ import { triggerDisplayKeys } from "./display-keys";
 import { createTriggerDraft } from "./draft";
 import { createTriggerPalette } from "./palette";
 import { createTriggerPanel } from "./panel";
+import type { TriggerThresholds } from "./set-points";
 import { setPoints } from "./set-points";
 import {
   customizedTriggerSettings,

@@ -1,6 +1,6 @@
-import type { TriggerThresholds } from "../../core/panels";
 import { setText } from "../../core/texts";
 import type { KeyState } from "./key-press";
+import type { TriggerThresholds } from "./set-points";
 
 /** Passes depth and set points to the style sheet, as percentages of the full travel. */
 export function showMeter({ style }: HTMLElement, depth: number, points: TriggerThresholds): void {

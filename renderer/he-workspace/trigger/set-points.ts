@@ -1,7 +1,18 @@
-import type { TriggerThresholds } from "../../core/panels";
 import type { TriggerSettings } from "../../core/state/he-settings";
 import { clamp } from "../../core/texts";
 import { TRIGGER_MODE_RAPID_DUAL } from "./settings";
+
+/** The set points of a key, in steps of the keyboard's travel unit. */
+export interface TriggerThresholds {
+  /** Full travel */
+  readonly max: number;
+  readonly actuation: number;
+  /** Where Rapid Trigger releases a key that rises from the actuation point. */
+  readonly releasePoint: number;
+  /** Style values: parts of the full travel. */
+  readonly actuationPct: string;
+  readonly releasePct: string;
+}
 
 /** Returns a key's set points, and their places on the meter. `max` is the full travel. All settings are in steps. */
 export function setPoints(

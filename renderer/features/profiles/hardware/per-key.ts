@@ -3,7 +3,7 @@ import { safeMapEntries } from "../../../he-workspace/keys/colors";
 import { layoutKeyByIndex } from "../../../he-workspace/keys/layout";
 import { layoutTargetKeys } from "../../../he-workspace/keys/roles";
 import { toSdkKey } from "../../../he-workspace/keys/sdk-keys";
-import { normalizeDeadbandList } from "../../../he-workspace/keys/setting-lists";
+import { normalizeDeadbandList } from "../../../he-workspace/performance/stored-deadbands";
 import { normalizeTriggerSettings } from "../../../he-workspace/trigger/settings";
 import type { ProfileContext } from "../context";
 import type { SavedHeProfile } from "../he-profile";

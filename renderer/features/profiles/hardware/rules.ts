@@ -1,8 +1,8 @@
 import type { SocdRule } from "../../../core/state/he-settings";
 import { supportedWinLockSettings, winLockSettingsMismatch } from "../../../devices/he-keyboard/game-lock";
 import { writeWinLockPayload } from "../../../he-workspace/game-lock/rules";
-import { normalizeSocdList } from "../../../he-workspace/keys/setting-lists";
 import { readSocdMemory, sendSocdList } from "../../../he-workspace/socd/memory";
+import { normalizeSocdList } from "../../../he-workspace/socd/stored-rules";
 import type { ProfileContext } from "../context";
 import type { SavedHeProfile } from "../he-profile";
 import { DEFAULT_PROFILE_WIN_LOCK } from "../he-profile";

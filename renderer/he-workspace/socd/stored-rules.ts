@@ -1,36 +1,5 @@
-import type { StudioState } from "../../core/state";
-import type { DeadbandEntry, SocdRule } from "../../core/state/he-settings";
-import { finiteNumber, hidCodeOf, isObject, parseNumericCode } from "../../devices/he-keyboard/numbers";
-import { isKeymapTargetIndex } from "./roles";
-
-/** Returns one deadband for each remappable key, by index, from a list or a record keyed by index. */
-export function normalizeDeadbandList(
-  state: Pick<StudioState, "layout" | "fixedFnIndexes">,
-  value: unknown,
-): DeadbandEntry[] {
-  const entries = new Map<number, DeadbandEntry>();
-  for (const item of deadbandItems(value)) {
-    if (!isObject(item)) continue;
-    const index = finiteNumber(item.index);
-    if (!Number.isInteger(index) || index < 0 || !isKeymapTargetIndex(state, index)) continue;
-    entries.set(index, {
-      index,
-      deadbandTop: steps(item.deadbandTop),
-      deadbandBottom: steps(item.deadbandBottom),
-    });
-  }
-  return byIndex(entries);
-}
-
-function deadbandItems(value: unknown): unknown[] {
-  if (Array.isArray(value)) return value;
-  if (!isObject(value)) return [];
-  return Object.entries(value).map(([index, settings]) => ({ ...(isObject(settings) && settings), index }));
-}
-
-function steps(value: unknown): number {
-  return Math.max(0, finiteNumber(value) || 0);
-}
+import type { SocdRule } from "../../core/state/he-settings";
+import { hidCodeOf, isObject, parseNumericCode } from "../../devices/he-keyboard/numbers";
 
 /** Returns a SOCD pair from the form that the SDK, a profile or the keyboard uses, or null if it has no slot. */
 export function normalizeSocdRule(raw: unknown): SocdRule | null {
@@ -54,7 +23,7 @@ export function normalizeSocdList(list: unknown): SocdRule[] {
     const rule = normalizeSocdRule(item);
     if (rule) rules.set(rule.index, rule);
   }
-  return byIndex(rules);
+  return [...rules.values()].sort((one, other) => one.index - other.index);
 }
 
 /** Returns whether SOCD is on. `fallback` is used if the answer is missing. */
@@ -67,8 +36,4 @@ export function normalizeSocdPower(value: unknown, fallback = false): boolean {
 function socdKeyCode(code: unknown, key: unknown): number {
   const usages = [parseNumericCode(code), isObject(key) ? hidCodeOf(key) : parseNumericCode(key)];
   return usages.find(Number.isFinite) ?? (code as number);
-}
-
-function byIndex<Item extends { index: number }>(items: Map<number, Item>): Item[] {
-  return [...items.values()].sort((one, other) => one.index - other.index);
 }
