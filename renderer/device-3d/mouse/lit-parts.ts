@@ -1,8 +1,8 @@
 import { Box3, type Color, type Mesh } from "three";
 import { hasPrefix } from "../../devices/mouse/viewer-controls";
 import { type GlowingMaterial, glowingMaterials, type Look, ownMaterials } from "../materials";
-import { after } from "../shader-stage";
 import { type Effect, type LitPlace, sample } from "./effects";
+import { after } from "./shader-stage";
 
 /** A mesh of the model with its position. */
 export interface PlacedMesh {

@@ -3,10 +3,10 @@ import type { MouseViewerConfig } from "../../devices/mouse/viewer-config";
 import { sharedMeshes, wholeMeshes } from "../../devices/mouse/viewer-controls";
 import { meshesOf } from "../../keyboard-3d/originals";
 import { type GlowingMaterial, glowingMaterials, type Look, lookOf, ownMaterials } from "../materials";
-import { raycastInRuns } from "../raycast-runs";
 import { type Anchor, anchorsOf } from "./anchors";
 import { findLitParts, type LitPart, type PlacedMesh } from "./lit-parts";
 import { pickBounds } from "./picking";
+import { raycastInRuns } from "./raycast-runs";
 import { addRegionLight, type RegionLight } from "./region-light";
 
 /** A mesh that several controls share. */

@@ -2,7 +2,7 @@ import { Color, type Matrix4, Vector3 } from "three";
 import { type MouseRegion, UP } from "../../devices/mouse/viewer-config";
 import { LEAST_FACING } from "../../devices/mouse/viewer-controls";
 import type { GlowingMaterial } from "../materials";
-import { after } from "../shader-stage";
+import { after } from "./shader-stage";
 
 export const ACCENT = new Color(0xff5a1f);
 const GLOW = new Color(0xfff0dc);
