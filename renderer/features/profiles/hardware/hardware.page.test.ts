@@ -166,6 +166,15 @@ test("a part that the keyboard refuses is told, and the others are there", async
   expect(state.hardwareProfile.signatures).toBeNull();
 });
 
+test("a keyboard that takes nothing is reported once, with all parts", async () => {
+  const desk = await openKeyboardDesk();
+  desk.keyboard.fail("refuse-write", { times: 10_000 });
+  expect(await desk.bring(otherSettings(desk))).toBe(false);
+  expect(desk.logged("Profile hardware sync incomplete")).toMatch(
+    /^Test · key mappings, .*, Game Lock: The connection to the device failed\. Reconnect it and try again\.$/,
+  );
+});
+
 test("a cable that is pulled in the middle is told, and the keyboard has the rest when it is back", async () => {
   const desk = await openKeyboardDesk();
   const { profiles, state, memory, bring } = desk;

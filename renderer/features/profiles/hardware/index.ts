@@ -98,7 +98,8 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
     const isKnown = PARTS.every(([part]) => known?.[part] === wanted[part]);
     const written: string[] = [];
     const unchanged: string[] = [];
-    const failed: string[] = [];
+    /** Names of the parts that failed, by reason. */
+    const failed = new Map<string, string[]>();
     let mark = state.hardwareProfile;
     for (const [part, label] of PARTS) {
       if (known?.[part] === wanted[part]) {
@@ -115,28 +116,31 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
         if (outcome === "unchanged") unchanged.push(label);
         else if (outcome) written.push(label);
       } catch (error) {
-        failed.push(`${label}: ${errorMessage(error)}`);
+        const reason = errorMessage(error);
+        failed.set(reason, [...(failed.get(reason) ?? []), label]);
       }
       // Writing key maps clears what the page knew about the keyboard. After this part, only an edit by the
       // user does.
       if (part === "keyMaps") mark = state.hardwareProfile;
     }
 
-    if (failed.length === 0) unsettled = null;
-    if (failed.length > 0) verified.forgetVerifiedHardwareProfile();
+    if (failed.size === 0) unsettled = null;
+    if (failed.size > 0) verified.forgetVerifiedHardwareProfile();
     else if (!isKnown && state.hardwareProfile === mark) {
       const found = firmwareDerivedFieldsRestored(profiles.snapshotProfileState(), data);
       verified.rememberVerifiedHardwareProfile(found);
     }
 
     const took = `${Math.round(performance.now() - started)}ms`;
-    if (failed.length > 0) log("Profile hardware sync incomplete", `${name} · ${failed.join("; ")}`);
-    else if (written.length === 0) log("Profile ready", `${name} · already on the keyboard (${took})`);
+    if (failed.size > 0) {
+      const reasons = [...failed].map(([reason, parts]) => `${parts.join(", ")}: ${reason}`);
+      log("Profile hardware sync incomplete", `${name} · ${reasons.join("; ").replaceAll(".; ", "; ")}`);
+    } else if (written.length === 0) log("Profile ready", `${name} · already on the keyboard (${took})`);
     else {
       const others = unchanged.length > 0 ? ` · unchanged: ${unchanged.join(", ")}` : "";
       log("Profile hardware synchronized", `${name} · ${took} · ${written.join(", ")}${others}`);
     }
-    return failed.length === 0;
+    return failed.size === 0;
   }
 
   return {

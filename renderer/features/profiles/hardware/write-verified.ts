@@ -59,7 +59,7 @@ export async function readSurely<Held>(
       failure = told(error);
     }
   }
-  throw new Error(`Couldn't read the keyboard's ${name}: ${failure}`);
+  throw new Error(failure);
 }
 
 /** Turns an error into a message. Throws if the keyboard has disconnected, because retrying would be pointless. */
