@@ -59,6 +59,12 @@ it("settings are on the mouse at once, and in the profile that was active", asyn
   await choose("Action type", "Macro");
   await panel.getByLabel("Macro name").fill("Hello");
   await panel.getByRole("button", { name: "Add event" }).click();
+  // The new event is on screen, not below the buttons that save it.
+  const isOnScreen = (event: Element) => {
+    const { x, y, width, height } = event.getBoundingClientRect();
+    return event.contains(document.elementFromPoint(x + width / 2, y + height / 2));
+  };
+  await expect.poll(() => panel.locator(".tormak-context-row").evaluate(isOnScreen)).toBe(true);
   await panel.getByRole("button", { name: "Save to mouse" }).click();
   await saved("Advanced button action");
 

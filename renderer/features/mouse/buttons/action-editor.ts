@@ -209,12 +209,19 @@ export function createActionEditor(context: MouseContext): ActionEditor {
     context.ports.log(message);
   }
 
+  /** Leaves room below the editor's controls for its steps. */
+  function scrollToEditor(): void {
+    card.scrollIntoView({ block: "start", behavior: "smooth" });
+  }
+
   buttonSelect.addEventListener("change", () => {
     const index = Number(buttonSelect.value);
     editAction(index, editorKind(product(), state.settings.buttons.assignments[index]?.type));
+    scrollToEditor();
   });
   kindSelect.addEventListener("change", () => {
     editAction(state.actionEditor.buttonIndex, kindSelect.value as ActionKind);
+    scrollToEditor();
   });
 
   for (const type of ["input", "change"]) {
@@ -254,7 +261,7 @@ export function createActionEditor(context: MouseContext): ActionEditor {
     openActionEditor(buttonIndex, kind) {
       parts.setSection("buttons");
       editAction(buttonIndex, kind);
-      card.scrollIntoView({ block: "start", behavior: "smooth" });
+      scrollToEditor();
       card.classList.add("is-focused");
       window.setTimeout(() => card.classList.remove("is-focused"), FOCUSED_CARD_MS);
     },

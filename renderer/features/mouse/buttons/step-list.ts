@@ -99,6 +99,7 @@ export function createStepList(context: MouseContext, kind: StepsKind) {
       step.status = isRelease ? 1 : 0;
       if (isRelease && fields().some(isNamed)) step.value = last.value;
       append(step);
+      list.lastElementChild?.scrollIntoView({ block: "nearest" });
     },
 
     /** Removes a row. Returns the next row's remove button. */
