@@ -6,7 +6,7 @@ import { studioPage } from "./tools/page/vite-plugin";
 
 /** How long a test may wait. Only one that would never end reaches these; how quick something is, the bench tells. */
 const PATIENCE = {
-  testTimeout: 60_000,
+  testTimeout: 240_000,
   hookTimeout: 120_000,
   expect: { poll: { timeout: 20_000 } },
   setupFiles: [resolve(import.meta.dirname, "tools/patient-waits.ts")],
@@ -67,7 +67,6 @@ export default defineConfig({
         test: {
           ...PATIENCE,
           name: "journeys",
-          testTimeout: 240_000,
           environment: "node",
           include: ["journeys/**/*.test.ts"],
           globalSetup: resolve(import.meta.dirname, "journeys/build.ts"),

@@ -3,15 +3,21 @@ import { nextTask } from "../../devices/hid/next-task";
 
 /** Helpers for page tests that replace the clock but also wait for things that take real time. */
 
+/** Real time for work that doesn't depend on the replaced clock, like loading a module. */
+const PATIENCE_MS = 30_000;
+/** Time on the replaced clock. On a busy computer, it passes more slowly than real time. */
+const LONGEST_WAIT_MS = 60_000;
+
 /**
  * Advances the time until the condition is true. Without a limit, it also waits for work that takes real
  * time, like loading a module.
  */
 export async function until(isSo: () => unknown, within = Number.POSITIVE_INFINITY): Promise<void> {
-  const end = Date.now() + within;
-  const patience = vi.getRealSystemTime() + 30_000;
+  const begun = Date.now();
+  const patience = vi.getRealSystemTime() + PATIENCE_MS;
+  const isOver = () => vi.getRealSystemTime() > patience && Date.now() - begun > LONGEST_WAIT_MS;
   while (!isSo()) {
-    if (Date.now() > end || vi.getRealSystemTime() > patience) throw new Error(`It never was so: ${isSo}`);
+    if (Date.now() - begun > within || isOver()) throw new Error(`It never was so: ${isSo}`);
     await vi.advanceTimersByTimeAsync(Math.max(20, Number.isFinite(within) ? within / 500 : 0));
     await nextTask();
   }
