@@ -94,7 +94,7 @@ export function createDialogActions({ state, page, parts }: FirmwareContext): Di
       parts.closeFirmwareOverlay();
       page.core.log(
         "Firmware update discarded",
-        "If the keyboard is still in update mode, choose Recover firmware.",
+        "If the keyboard is still in update mode, unplug it, then plug it in again. If it doesn't start, choose Recover firmware.",
       );
       // Without a keyboard, its page is useless.
       if (!state.connected && !(await page.connection.autoConnectApprovedDevice()))

@@ -6,14 +6,15 @@ export interface DiscardFacts {
   readonly waitsFor: "" | "bootloader" | "app";
   /** The update's own keyboard is connected and runs normally. */
   readonly hasKeyboard: boolean;
-  readonly session: (Saved & Pick<FirmwareSession, "stage" | "backupBlob">) | null;
+  readonly session: (Saved & Pick<FirmwareSession, "mode" | "bootloaderModel" | "backupBlob">) | null;
 }
 
 /** Returns the question whether to discard the update, with the consequences for the keyboard in its present state. */
 export function discardQuestion({ waitsFor, hasKeyboard, session }: DiscardFacts): string {
-  const lines = [`Discard this update? ${meaning(waitsFor, hasKeyboard)}`];
-  // A keyboard that was never restarted still has all its settings.
-  const deleted = session && session.stage !== "prepared" ? unrestoredSettings(session) : [];
+  // The keyboard still has its firmware and all its settings.
+  const isUnwritten = session?.mode === "update" && !session.bootloaderModel && waitsFor === "bootloader";
+  const lines = [`Discard this update? ${meaning(waitsFor, hasKeyboard, isUnwritten)}`];
+  const deleted = session && !isUnwritten ? unrestoredSettings(session) : [];
   if (deleted.length > 0) {
     lines.push(`This also deletes these settings, which aren't in any profile: ${deleted.join(", ")}.`);
   }
@@ -42,10 +43,13 @@ export function unrestoredSettings({ onBoardActions = [], lostActions, keyColors
     : names;
 }
 
-function meaning(waitsFor: DiscardFacts["waitsFor"], hasKeyboard: boolean): string {
+function meaning(waitsFor: DiscardFacts["waitsFor"], hasKeyboard: boolean, isUnwritten: boolean): string {
   if (waitsFor === "app") {
     return "The new firmware is installed, but Studio hasn't finished checking it. Your profiles are safe.";
   }
   if (hasKeyboard) return "The keyboard keeps its current firmware. Your profiles are safe.";
+  if (isUnwritten) {
+    return "No firmware was installed. Unplug the keyboard, then plug it in again, and it works as before.";
+  }
   return "If the keyboard is still in update mode, it won't work until you install firmware. You can do that at any time: choose Recover firmware on the start page, or open the keyboard's card in your devices. Your profiles are safe.";
 }

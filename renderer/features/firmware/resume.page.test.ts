@@ -97,7 +97,7 @@ test("during an unfinished update, the user can use another keyboard or discard 
   dom.firmwareUpdateDiscardButton.click();
   await until(() => page.core.hasDevice());
   expect([phase(), await passing(firmware.savedFirmwareSession())]).toEqual(["", null]);
-  expect(ask.mock.lastCall?.[0]).toContain("Recover firmware");
+  expect(ask.mock.lastCall?.[0]).toMatch(/plug it in again, and it works as before\.$/);
 });
 
 test("an update that can't be discarded stays, and the dialog says why", async () => {
