@@ -1,5 +1,6 @@
 import type { FirmwareSession } from "../../core/state/firmware";
 import { errorMessage } from "../../core/texts";
+import { FirmwareProtocolError } from "../../devices/he-keyboard/firmware-error";
 import { isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
 import { openHidDevice } from "../../devices/hid/hid-device";
 import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
@@ -22,6 +23,8 @@ export interface FirmwareBootloader {
 
 const TWO_BOOTLOADERS = "Two keyboards are in update mode. Unplug the one that isn't being updated.";
 
+const START_OVER =
+  "The keyboard is still in update mode. Press Reconnect bootloader to start the transfer over.";
 const CONNECTION_LOST =
   "The connection to the keyboard was lost before its firmware was complete. Plug the keyboard in again. It is still in update mode, and Studio will start the transfer over.";
 
@@ -123,7 +126,9 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
   }
 
   async function reportFailure(error: unknown, device: HIDDevice): Promise<void> {
-    const text = device.opened ? errorMessage(error) : CONNECTION_LOST;
+    const isLost = !device.opened;
+    const advice = error instanceof FirmwareProtocolError ? ` ${START_OVER}` : "";
+    const text = isLost ? CONNECTION_LOST : `${errorMessage(error)}${advice}`;
     // If this can't be saved, the last saved state is still valid.
     await parts.updateFirmwareSession({ stage: "transfer-error", lastError: text }).catch(() => {});
     parts.showFirmwareFailure("Firmware transfer stopped", error, { text });

@@ -34,6 +34,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     firmwareUpdateCloseButton: closeButton,
     firmwareModelConfirmationToggle: confirmationToggle,
   } = dom;
+  const dialog = overlay.querySelector<HTMLElement>('[role="dialog"]');
   const track = dom.firmwareUpdateProgress.parentElement;
   const actions = createDialogActions(context);
   let shownPhase = "";
@@ -91,7 +92,8 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     setText(dom.firmwareUpdatePercent, percent);
     const packets = `Packet ${packetIndex.toLocaleString()} of ${totalPackets.toLocaleString()} · attempt ${attempt}/${maxAttempts}`;
     // The dialog often says it above already.
-    const news = message === detail ? "" : message || "Ready";
+    const isReady = !PHASES[phase].busy && !phase.endsWith("error");
+    const news = message === detail ? "" : message || (isReady ? "Ready" : "");
     setText(dom.firmwareUpdatePacket, isTransferring ? packets : news);
 
     const states: Readonly<Record<string, string>> = firmwarePhaseStepStates(phase);
@@ -179,10 +181,13 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       !activeElement?.checkVisibility() ||
       activeElement === document.body ||
       activeElement.matches(":disabled") ||
+      activeElement === dialog ||
       !overlay.contains(activeElement);
     if (!isFree) return;
     const asksFirst = PHASES[phase].asks || primaryButton.disabled;
-    (asksFirst ? closeButton : primaryButton).focus({ preventScroll: true });
+    const next = asksFirst ? closeButton : primaryButton;
+    // While Studio is busy, there is nothing to press.
+    (next.hidden ? dialog : next)?.focus({ preventScroll: true });
   }
 
   function hide(): void {

@@ -207,8 +207,8 @@ export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
       detail:
         error ||
         (target?.id === "vo61he-pl"
-          ? "Press below and select the paired VO61 keyboard. If the chooser shows VO61HE-AL, that is normal because the models share common PCB features. Studio will continue as VO61HE-PL."
-          : "If Orvanta Studio does not reconnect automatically, press below and choose the OV HE configuration device."),
+          ? "Plug the keyboard in if you unplugged it. Press below and select the paired VO61 keyboard. If the chooser shows VO61HE-AL, that is normal because the models share common PCB features. Studio will continue as VO61HE-PL."
+          : "Plug the keyboard in if you unplugged it. If Orvanta Studio does not reconnect automatically, press below and choose the OV HE configuration device."),
       primary: ["Reconnect keyboard", "connect-app"],
       close: "Close",
     }),
@@ -337,9 +337,12 @@ function confirmation({ target, isCorrection, validationMode }: DialogFacts) {
   return { eyebrow, detail, primary: [label, "prepare-update"] } as const;
 }
 
-function recoveryDetail({ hasKeyboard, verifiedTarget }: DialogFacts): string {
+function recoveryDetail({ hasKeyboard, verifiedTarget, waitsFor }: DialogFacts): string {
   if (!hasKeyboard) {
-    return "The bootloader cannot prove the physical board model. Select the model printed on the keyboard before installing recovery firmware.";
+    const detail =
+      "The bootloader cannot prove the physical board model. Select the model printed on the keyboard before installing recovery firmware.";
+    // A saved update may have them, and the user was told.
+    return waitsFor ? detail : `${detail} This erases the keyboard's macros, combos and advanced keys.`;
   }
   return verifiedTarget
     ? `Studio verified ${verifiedTarget.displayName} from the connected APP and locked recovery to that same firmware target.`

@@ -20,7 +20,7 @@ const UNRESPONSIVE = [
 ];
 
 /** Errors whose own texts say what to do. */
-const SELF_EXPLAINING = ["firmware-app-identity-changed", "several-keyboards"];
+const SELF_EXPLAINING = ["firmware-app-identity-changed", "several-keyboards", "session-missing"];
 
 export function isUncertain(code: string): boolean {
   return UNCERTAIN.includes(code);

@@ -80,6 +80,7 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
       phase: "querying",
       busy: true,
       error: "",
+      message: "",
       progress: 0,
       packetIndex: 0,
       totalPackets: Math.ceil(image.length / RECORD_BYTES),

@@ -67,15 +67,13 @@ test("an aluminum board with the plastic one's firmware gets its own, even if th
   expect(stage()).toBe("transfer-error");
 
   const again = await passing(bench.plug(ALUMINIUM, { firmware: PLASTIC_FIRMWARE }));
-  // A transfer takes long, and each wait has its own time limit.
-  await until(() => phase() === "flashing" && state.firmwareUpdate.progress > 50);
   await until(() => phase() === "done");
   const { model, keys } = memoryOf(again);
   expect(model).toBe("VO61USQMJDLHEARGB");
   expect(Object.keys(bound).map((code) => keys[code]?.base.join())).toEqual(["16,0,1,3", "23,0,0,0"]);
   expect([...keyboard.violations(), ...again.violations()]).toEqual([]);
   expect(bystander.exchanges).toBe(0);
-}, 120_000);
+});
 
 test("the user can name the model of a 61-size board, and doesn't have to again after pulling the cable", async () => {
   const desk = await openFirmwareDesk();
@@ -106,6 +104,21 @@ test("the user can name the model of a 61-size board, and doesn't have to again 
   await desk.press();
   await until(() => phase() === "confirm");
   expect(dom.firmwareUpdateTitle.textContent).toBe("RE61 ZU-RU 3.22.03");
+});
+
+test("if the keyboard refuses a packet, the dialog says how to continue", async () => {
+  const desk = await openFirmwareDesk();
+  const { state, dom, phase, press } = desk;
+  const keyboard = await desk.connect(OV75, { firmware: OLD });
+  await beginUpdate(desk);
+  await until(() => phase() === "awaiting-bootloader");
+  await chooseBootloader(desk, OV75);
+  await until(() => state.firmwareUpdate.progress > 1);
+  keyboard.fail("refuse-update");
+  await until(() => phase() === "error");
+  expect(dom.firmwareUpdateDetail.textContent).toMatch(/ACK 1\. .* Press Reconnect bootloader/);
+  await press();
+  await until(() => phase() === "flashing");
 });
 
 describe("a restart into the bootloader", () => {
@@ -152,6 +165,20 @@ describe("a restart into the bootloader", () => {
     await press();
     await until(() => stage() === "awaiting-bootloader");
     expect(state.firmwareUpdate.session?.localProfileSnapshot).toEqual(saved);
+  });
+
+  test("ends the update if the user discards it at once", async () => {
+    const desk = await openFirmwareDesk();
+    await desk.connect(OV75, { firmware: OLD });
+    const { dom, firmware, phase, stage } = desk;
+    const { firmwareUpdateDiscardButton: button } = dom;
+    const ask = vi.spyOn(window, "confirm").mockReturnValue(true);
+    const watch = new MutationObserver(() => void (button.hidden || button.click()));
+    watch.observe(button, { attributeFilter: ["hidden"] });
+    await beginUpdate(desk);
+    await until(() => ask.mock.calls.length > 0 && !stage());
+    await vi.advanceTimersByTimeAsync(5000);
+    expect([phase(), await passing(firmware.storedFirmwareSession())]).toEqual(["", null]);
   });
 
   test("that failed can be discarded by closing the dialog", async () => {

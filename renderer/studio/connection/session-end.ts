@@ -104,7 +104,8 @@ export function createSessionEnd(
       const message = "Waiting for the normal keyboard APP after firmware installation.";
       firmware.setFirmwareRuntime({ phase: "rebooting", busy: true, message });
       firmware.scheduleFirmwareAppReconnect();
-    } else {
+    } else if (state.firmwareUpdate.phase !== "switching") {
+      // Otherwise, the update has restarted the keyboard itself, and is still saving that.
       const message = "Waiting for the protected bootloader USB device.";
       firmware.setFirmwareRuntime({ phase: "awaiting-bootloader", busy: false, message });
       firmware.scheduleFirmwareBootloaderReconnect();
