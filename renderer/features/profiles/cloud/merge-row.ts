@@ -151,13 +151,7 @@ export function createRowMerging(
     addFromCloud(row, userId) {
       const profile = rows.profileFromCloudRow(row, userId);
       // Otherwise each sync would add it again.
-      if (!profile || cloudProfileKey(profile) !== cloudRowKey(row)) return;
-      state.profiles.push(profile);
-      // Both computers may have created a "Profile 2". The one that the account doesn't have yet is renamed.
-      const namesake = profiles
-        .profilesForLayout(profileLayout(profile))
-        .find(({ name, cloudRevision }) => name === profile.name && !cloudRevision);
-      if (namesake) profiles.nameDistinctly(namesake);
+      if (profile && cloudProfileKey(profile) === cloudRowKey(row)) state.profiles.push(profile);
     },
   };
 }

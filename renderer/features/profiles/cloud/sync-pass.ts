@@ -1,4 +1,5 @@
 import type { SupabaseClient } from "@supabase/supabase-js";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import { peripheralTypeForModel } from "../../../registry";
 import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
@@ -116,6 +117,14 @@ export function createSyncPass(
     return null;
   }
 
+  /** Renames a new profile if another computer has given the same name, such as "Profile 2". */
+  function renameNamesake(profile: ProfileRecord): void {
+    const { name } = profile;
+    profiles.nameDistinctly(profile);
+    if (profile.name !== name)
+      page.core.log("Profile renamed", `${name} is now ${profile.name}, because you have another ${name}.`);
+  }
+
   /** Uploads a profile. Returns true if another computer was faster, so that its row has to be checked. */
   async function upload(
     key: string,
@@ -130,6 +139,7 @@ export function createSyncPass(
     const revision = note(key, mergeRow(profile, row, userId), row, outcome);
     if (revision === null) return false;
 
+    if (revision === 0) renameNamesake(profile);
     const overwritten = row ? rows.copyOfLoser(profile, row, userId, "local") : null;
     // The profile may be edited during the upload.
     const sent = cloneProfileValue(profile);
