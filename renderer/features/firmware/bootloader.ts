@@ -23,6 +23,10 @@ export interface FirmwareBootloader {
 
 const TWO_BOOTLOADERS = "Two keyboards are in update mode. Unplug the one that isn't being updated.";
 
+const NOT_SELECTED =
+  "No update device was selected. If the list was empty, the keyboard may still be restarting — wait a few seconds, then choose Unknown Device (2E3C:2F00) again. If it never appears, use the S + C + G recovery steps below.";
+const RUNS_AGAIN =
+  "No update device was selected. If your keyboard works again, press Discard update. Otherwise, use the S + C + G recovery steps below.";
 const START_OVER =
   "The keyboard is still in update mode. Press Reconnect bootloader to start the transfer over.";
 const CONNECTION_LOST =
@@ -38,14 +42,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
   }
 
   /** While the keyboard runs normally, the browser's device list would be empty. */
-  async function refuseChooser({ mode }: FirmwareSession): Promise<false> {
-    if (mode === "recovery") {
-      const advice =
-        "The normal OV keyboard is still connected, so the chooser has no bootloader to list. Disconnect USB, hold S + C + G, reconnect while holding all three keys, and try again only after normal APP mode disappears.";
-      await parts.updateFirmwareSession({ lastError: advice });
-      page.core.log("Bootloader not active", advice);
-      return wait(advice);
-    }
+  async function refuseChooser(): Promise<void> {
     await parts.updateFirmwareSession({
       lastError:
         "The normal keyboard is still connected. Restart it into bootloader before opening the bootloader chooser.",
@@ -57,7 +54,13 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
         "The normal keyboard is still connected, so the chooser has no bootloader to list. Retry the protected restart first.",
       message: "",
     });
-    return false;
+  }
+
+  /** Returns what to do if the user hasn't chosen a bootloader. */
+  async function selectionAdvice(): Promise<string> {
+    const isRecovery = state.firmwareUpdate.session?.mode === "recovery";
+    const runs = isRecovery && (await parts.approvedFirmwareApps()).length > 0;
+    return runs ? RUNS_AGAIN : NOT_SELECTED;
   }
 
   async function chooseBootloader(): Promise<HIDDevice> {
@@ -87,8 +90,10 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
       wait(device ? TWO_BOOTLOADERS : "Press Approve bootloader and select the OV bootloader.");
       return null;
     }
-    if (!device && (await parts.returnedFirmwareApps(session)).length > 0) {
-      await refuseChooser(session);
+    // During a recovery, a keyboard that runs normally is probably another one.
+    const mayRun = !device && session.mode !== "recovery";
+    if (mayRun && (await parts.returnedFirmwareApps(session)).length > 0) {
+      await refuseChooser();
       return null;
     }
     return chooseBootloader();
@@ -117,9 +122,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
       firmwareUpdate.bootloaderDevice = device;
       return { device, session };
     } catch (error) {
-      wait(
-        "No update device was selected. If the list was empty, the keyboard may still be restarting — wait a few seconds, then choose Unknown Device (2E3C:2F00) again. If it never appears, use the S + C + G recovery steps below.",
-      );
+      wait(await selectionAdvice());
       page.core.log("Bootloader not selected", errorMessage(error));
       return null;
     }

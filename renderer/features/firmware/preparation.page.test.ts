@@ -214,6 +214,21 @@ describe("a keyboard that is in its bootloader", () => {
     expect(keyboard.violations()).toEqual([]);
   });
 
+  test("can be chosen while another keyboard is connected", async () => {
+    const { bench, dom, firmware, press, phase } = await openFirmwareDesk();
+    await passing(bench.plug(OV75, { firmware: "bootloader" }));
+    firmware.openFirmwareRecoveryDialog();
+    dom.firmwareRecoveryModel.value = "ov75he";
+    dom.firmwareRecoveryModel.dispatchEvent(new Event("change"));
+    dom.firmwareModelConfirmationToggle.click();
+    await press();
+    await until(() => phase() === "awaiting-bootloader");
+    await passing(bench.plug(ALUMINIUM, { granted: true }));
+    bench.choose(OV75);
+    await press();
+    await until(() => phase() === "flashing");
+  });
+
   test("and doesn't start with another model's image stops getting it", async () => {
     const { dom, press, phase, keyboard } = await chosen(true);
     await until(() => dom.firmwareRecoveryModel.value === "vo61he-pl");
