@@ -138,6 +138,16 @@ test.each<[fault: string, within: number, detail: string, usbMode: string]>([
   ]);
 });
 
+test("a switch that waits for a slow change isn't reported as failed", async () => {
+  const { gamepad, keyboard, page, phase } = await openDesk();
+  keyboard.fail("lose-reply", { times: 3 });
+  const phases = new Set<string>();
+  void page.performance.setPollRate(4);
+  void gamepad.setGamepadMode("xbox");
+  await until(() => phases.add(phase()) && phase() === "approve", 30_000);
+  expect(phases).not.toContain("error");
+});
+
 test("if Clean up mode has paused the keys, the page says that this is why the mode can't change", async () => {
   const { state, gamepad, detail } = await openDesk();
   const { vendorId = 0, productId = 0 } = state.manager?.hidDevice ?? {};

@@ -86,7 +86,10 @@ export function createTransitions(
     render();
   }
 
-  function watchDeparture(transition: GamepadTransition, device: HIDDevice | null): void {
+  async function watchDeparture(transition: GamepadTransition, device: HIDDevice | null): Promise<void> {
+    // The command is sent after earlier changes. If the keyboard has left by then, this fails.
+    await page.keymap.inKeyMapTurn(() => {}).catch(() => {});
+    if (state.gamepadTransition !== transition) return;
     watch = setTimeout(() => {
       if (device && openDevice() === device) {
         fail(transition, "The keyboard didn't switch modes. Try again.");
@@ -204,7 +207,7 @@ export function createTransitions(
       const device = openDevice();
       approvedModes.add(gamepadModeFromDevice(device));
       bystanders = navigator.hid.getDevices().then((devices) => devices.filter((other) => other !== device));
-      watchDeparture(transition, device);
+      void watchDeparture(transition, device);
     },
 
     async approveReturnedKeyboard() {
