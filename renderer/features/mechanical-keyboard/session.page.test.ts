@@ -170,6 +170,18 @@ describe("settings", () => {
     ]);
   });
 
+  test("while two changes of one setting are written, the page shows the newer one", async () => {
+    const { dom, told } = await connect("OV75PROV2");
+    const shown = new Set<string>();
+    choose(dom.proScanDelay, "5");
+    choose(dom.proScanDelay, "1");
+    await until(() => {
+      shown.add(dom.proScanDelay.value);
+      return told("Keyboard setting applied") === "Key delay · 1";
+    });
+    expect([...shown]).toEqual(["1"]);
+  });
+
   test("a refused setting is reported, and the page shows the real one", async () => {
     const { dom, keyboard, told } = await connect("OV75PROV2");
     dom.proMacMode.focus();

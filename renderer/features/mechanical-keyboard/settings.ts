@@ -194,7 +194,8 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
       const shown = typeof value === "number" ? value : value ? "On" : "Off";
       ports.log("Keyboard setting applied", `${LABELS[setting]} · ${shown}`);
     } finally {
-      underWay.delete(setting);
+      // A newer change of the same setting is still shown.
+      if (underWay.get(setting) === value) underWay.delete(setting);
       // After a failure too: the control then shows what the keyboard has.
       renderSettings();
     }
