@@ -16,7 +16,11 @@ const kept = (page: Page) =>
     return [memory?.version, memory?.pollRate, memory?.keys.KeyQ?.base.join(), memory?.keys.KeyW?.base[0]];
   });
 
-const title = (page: Page, name: string | RegExp) => page.getByRole("heading", { name }).waitFor();
+const title = (page: Page, name: string) => page.getByRole("heading", { name }).waitFor();
+
+/** Waits for the end of the update. On a busy computer, the transfer takes minutes. */
+const ready = (page: Page) =>
+  page.getByRole("heading", { name: "RI75 RO is ready" }).waitFor({ timeout: 180_000 });
 
 /** Chooses the keyboard in update mode, which the browser treats as a different device. */
 async function chooseDevice(page: Page, button: string): Promise<void> {
@@ -24,13 +28,17 @@ async function chooseDevice(page: Page, button: string): Promise<void> {
   await page.getByRole("button", { name: button }).click();
 }
 
-/** Reloads the page from inside. On a busy computer, the test itself might only notice the end of the update. */
-function reloadOnceInstalling(): void {
+/**
+ * Reloads the page or plugs in a second keyboard during the transfer, from inside the page. On a busy computer, the test
+ * itself might only notice the end of the update.
+ */
+function disturbTransfer(how: "reload" | "second keyboard"): void {
   const percent = document.getElementById("firmwareUpdatePercent") as HTMLElement;
   const watch = new MutationObserver(() => {
     if (Number(percent.textContent) < 10) return;
     watch.disconnect();
-    location.reload();
+    if (how === "reload") location.reload();
+    else void simulator.plug("VE75VIRADU", { granted: true });
   });
   watch.observe(percent, { childList: true, characterData: true, subtree: true });
 }
@@ -55,11 +63,11 @@ it("updates an old keyboard and restores its settings, even if the page is reloa
   await title(page, "Select the unknown device");
   await expect.poll(() => page.evaluate(() => simulator.devices()[0]?.name)).toBeDefined();
   const reloaded = page.waitForEvent("load");
-  await page.evaluate(reloadOnceInstalling);
+  await page.evaluate(disturbTransfer, "reload" as const);
   await chooseDevice(page, "Choose unknown device");
   await reloaded;
 
-  await title(page, "RI75 RO is ready");
+  await ready(page);
   await page.getByText("Your saved profile settings were restored.").waitFor();
   expect(await kept(page)).toEqual(["3.22.13", 8, CALCULATOR, MACRO]);
   await page.getByRole("button", { name: "Done" }).click();
@@ -76,10 +84,9 @@ it("a second keyboard of the same model, plugged in during the transfer, is left
   await page.getByRole("button", { name: "Update to 3.22.13" }).click();
   await page.getByRole("button", { name: "Update firmware" }).click();
   await title(page, "Select the unknown device");
+  await page.evaluate(disturbTransfer, "second keyboard" as const);
   await chooseDevice(page, "Choose unknown device");
-  await title(page, "Installing update…");
-  await page.evaluate(() => simulator.plug("VE75VIRADU", { granted: true }));
-  await title(page, "RI75 RO is ready");
+  await ready(page);
   expect((await kept(page)).slice(0, 2)).toEqual(["3.22.13", 8]);
   expect(await page.evaluate(() => simulator.devices()[1]?.exchanges)).toBe(0);
 });
