@@ -39,7 +39,6 @@ import { createRProPreviewMode } from "./studio/modes/r-pro-preview";
 import { createModelSwitch } from "./studio/read-in/model-switch";
 import { createReadIn } from "./studio/read-in/read-in";
 import { createScreens } from "./studio/screens";
-import { holdEarlyClicks } from "./studio/start-up/early-clicks";
 import { createStartUpGates } from "./studio/start-up/gates";
 import { createLateFirmware } from "./studio/start-up/late-firmware";
 import { startStudio } from "./studio/start-up/start-up";
@@ -49,17 +48,14 @@ import { wireTypingTest } from "./studio/wiring/typing-test";
 import { createLateControllers } from "./studio/workspaces/late-controllers";
 import { holdFocusInDialogs } from "./ui/dialog-focus";
 import { createEnhancedSelectController } from "./ui/enhanced-select";
-import { pageDrawn } from "./ui/page-drawn";
 import { createRangeFields } from "./ui/range-fields";
 import { initScrollFade } from "./ui/scroll-fade";
 
-void openStudio();
-
-/** Puts the page together after the browser has drawn it, in several tasks, so that none holds up the browser. */
-async function openStudio(): Promise<void> {
-  const letClicksThrough = holdEarlyClicks();
-  await pageDrawn();
-
+/**
+ * Puts the page together, in several tasks, so that none holds up the browser. Calls `buttonsWork` as soon as the user
+ * can click.
+ */
+export async function openStudio(buttonsWork: () => void): Promise<void> {
   const { page, fill } = createPage();
   const dom = createDom();
   const studio: Studio = { state: createStudioState(), dom, page };
@@ -154,7 +150,7 @@ async function openStudio(): Promise<void> {
   await nextTask();
 
   void startStudio(studio, { ...startUp.progress, loadFirmware: firmware.loadFirmware });
-  letClicksThrough();
+  buttonsWork();
   // `npm run bench` measures until here.
   performance.mark("usable");
   await showLowerSections();

@@ -14,7 +14,7 @@ const skeleton = join(renderer, "index.html");
 const PAGE_MODULE = "virtual:studio-page";
 
 export function studioPage(): Plugin[] {
-  return [pageAssembly(), fontPreload(), keyboardSdk(), meshDecoder(), fileLicenses()];
+  return [pageAssembly(), fontPreload(), scriptPreload(), keyboardSdk(), meshDecoder(), fileLicenses()];
 }
 
 /** Loads the page's font together with the style sheet that uses it. Only the bundle knows the font's file name. */
@@ -31,6 +31,25 @@ function fontPreload(): Plugin {
             attrs: { rel: "preload", as: "font", type: "font/woff2", href: `./${file}`, crossorigin: "" },
             injectTo: "head" as const,
           })),
+    },
+  };
+}
+
+/** Loads the page's large script at once, although the small one that runs it waits until the page is drawn. */
+function scriptPreload(): Plugin {
+  return {
+    name: "studio-script-preload",
+    transformIndexHtml: {
+      order: "post",
+      handler: (_html, { bundle }) => {
+        const app = Object.values(bundle ?? {}).find((file) => file.type === "chunk" && file.name === "app");
+        if (app?.type !== "chunk") return;
+        return [app.fileName, ...app.imports].map((file) => ({
+          tag: "link",
+          attrs: { rel: "modulepreload", href: `./${file}`, crossorigin: "" },
+          injectTo: "head" as const,
+        }));
+      },
     },
   };
 }

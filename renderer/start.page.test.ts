@@ -12,7 +12,7 @@ test("the page starts where the browser refuses storage, and the Linux set-up op
   const shipped = new DOMParser().parseFromString(html, "text/html").body;
   document.body.innerHTML = shipped.innerHTML;
 
-  await import("./app");
+  await import("./start");
   await vi.waitFor(() => expect(performance.getEntriesByName("usable")).toHaveLength(1));
   expect(byId("deviceRailNav")?.children).toHaveLength(7);
   expect(document.querySelectorAll("select.control:not(.is-enhanced-native)")).toHaveLength(0);

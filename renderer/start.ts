@@ -1,0 +1,3 @@
+import { loadStudio } from "./studio/start-up/load-studio";
+
+void loadStudio(() => import("./app"));
