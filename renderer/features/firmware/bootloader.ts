@@ -27,6 +27,8 @@ const NOT_SELECTED =
   "No update device was selected. If the list was empty, the keyboard may still be restarting — wait a few seconds, then choose Unknown Device (2E3C:2F00) again. If it never appears, use the S + C + G recovery steps below.";
 const RUNS_AGAIN =
   "No update device was selected. If your keyboard works again, press Discard update. Otherwise, use the S + C + G recovery steps below.";
+const OTHER_CONNECTED =
+  "A keyboard is connected and works. If it is the one to recover, press Discard update. Otherwise, unplug it, then press Choose recovery device.";
 const START_OVER =
   "The keyboard is still in update mode. Press Reconnect bootloader to start the transfer over.";
 const CONNECTION_LOST =
@@ -80,6 +82,11 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
 
   /** Finds the bootloader. Returns null if there is none to choose or the user can't be asked. The user was told. */
   async function findBootloader(session: FirmwareSession, auto: boolean): Promise<HIDDevice | null> {
+    // Studio can use only one keyboard, and needs the recovered one to finish.
+    if (session.mode === "recovery" && page.core.hasDevice()) {
+      wait(OTHER_CONNECTED);
+      return null;
+    }
     const bootloaders = await parts.approvedFirmwareBootloaders();
     // A bootloader that was plugged in again is a new device.
     const known = bootloaders.find((device) => device === state.firmwareUpdate.bootloaderDevice);

@@ -214,17 +214,23 @@ describe("a keyboard that is in its bootloader", () => {
     expect(keyboard.violations()).toEqual([]);
   });
 
-  test("can be chosen while another keyboard is connected", async () => {
-    const { bench, dom, firmware, press, phase } = await openFirmwareDesk();
-    await passing(bench.plug(OV75, { firmware: "bootloader" }));
+  test("can be chosen while another one runs, unless Studio uses that", async () => {
+    const { bench, dom, page, firmware, press, phase } = await openFirmwareDesk();
+    const keyboard = await passing(bench.plug(OV75, { firmware: "bootloader" }));
     firmware.openFirmwareRecoveryDialog();
+    const used = await passing(bench.plug(OV75, { granted: true }));
+    await until(() => page.core.hasDevice() && page.readIn.readSettings().complete);
     dom.firmwareRecoveryModel.value = "ov75he";
     dom.firmwareRecoveryModel.dispatchEvent(new Event("change"));
     dom.firmwareModelConfirmationToggle.click();
     await press();
     await until(() => phase() === "awaiting-bootloader");
+    await press();
+    await until(() => dom.firmwareUpdatePacket.textContent?.includes("Otherwise, unplug it"));
+    used.unplug();
+    await until(() => !page.core.hasDevice());
     await passing(bench.plug(ALUMINIUM, { granted: true }));
-    bench.choose(OV75);
+    bench.choose(keyboard);
     await press();
     await until(() => phase() === "flashing");
   });
