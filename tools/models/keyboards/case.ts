@@ -108,7 +108,7 @@ export function keyboardCase(plan: Plan, style: CaseStyle): Case {
 /** Returns how much light reaches a point. Between the keys it gets darker toward the plate. */
 function reached([x, y, z]: Point, plan: Plan, rim: number): number {
   const within = Math.abs(x) < plan.width / 2 + 2 && Math.abs(z) < plan.depth / 2 + 2;
-  return within && y < rim - 2 ? 0.35 : 1;
+  return within && y < rim - 2 ? 0.14 : 1;
 }
 
 function dark(mesh: Mesh, light: number): Mesh {
