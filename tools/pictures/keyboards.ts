@@ -64,7 +64,7 @@ function smoked({ refraction, skins }: KeyboardModelConfig, skin: string): ShotF
     Object.entries(refraction?.materials ?? {}).map(([name, { reflectivity }]) => {
       const { color = 0xffffff, ...own } = materials[name] ?? {};
       const light = new Color(color).multiplyScalar(1 - 0.9 * reflectivity);
-      return [name, { ...own, color: light.getHex() }];
+      return [name, { ...own, color: light.getHex(), emissive: 0 }];
     }),
   );
 }

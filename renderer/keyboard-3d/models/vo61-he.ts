@@ -163,8 +163,8 @@ export const VO61_PL_CONFIG: KeyboardModelConfig = {
           roughness: 0.66,
           metalness: 0.02,
           envMapIntensity: 0.34,
-          emissive: 0x000000,
-          emissiveIntensity: 0,
+          emissive: 0xffffff,
+          emissiveIntensity: 0.5,
         },
         "Keycap Translucent Matte Orange": {
           ...TRANSLUCENT,
