@@ -268,7 +268,7 @@ export const VO61_AL_CONFIG: KeyboardModelConfig = {
           metalness: 0.02,
           envMapIntensity: 0.06,
         },
-        Frame_Aluminium_Black: { color: 0xb9b3a6, roughness: 0.3, metalness: 0.85 },
+        Frame_Aluminium_Black: { color: 0xd6d1c6, roughness: 0.3, metalness: 0.6 },
         "Strap_Patch.002": { color: 0xfffbf2, roughness: 0.7, metalness: 0.02 },
         "Strap_Bolt.002": { color: 0xbfc0bd, roughness: 0.3, metalness: 0.68 },
       },
