@@ -13,7 +13,7 @@ export function innerSurfaces(stem: number): Record<string, Surface> {
     Plate: { colour: 0x17171a, roughness: 0.7, metalness: 0.85 },
     Stem: { colour: stem, roughness: 0.5 },
     Rubber: { colour: 0x0c0c0c, roughness: 0.95 },
-    Socket: { colour: 0x8b8d90, roughness: 0.35, metalness: 0.8 },
+    Socket: { colour: 0x8b8d90, roughness: 0.55, metalness: 0.8 },
   };
 }
 

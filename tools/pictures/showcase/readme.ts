@@ -19,6 +19,7 @@ export async function writeReadmePicture(address: string): Promise<void> {
     await choose("3D");
     await page.locator("#activityLog", { hasText: "3D view loaded" }).waitFor();
     await page.evaluate(() => simulator.devices()[0]?.press("KeyW", 1.9));
+    await page.locator(".axis-key-value", { hasText: "1.9" }).waitFor();
     await page.waitForTimeout(3000); // the key moves down, and drawing in software is slow
     if (errors.length) throw new Error(`The studio reported errors.\n${errors.join("\n")}`);
     const bar = await page.locator(".simulated-panel").boundingBox();
