@@ -345,7 +345,7 @@ function recoveryDetail({ hasKeyboard, verifiedTarget, waitsFor }: DialogFacts):
     return waitsFor ? detail : `${detail} This erases the keyboard's macros, combos and advanced keys.`;
   }
   return verifiedTarget
-    ? `Studio verified ${verifiedTarget.displayName} from the connected APP and locked recovery to that same firmware target.`
+    ? `Studio verified ${verifiedTarget.displayName} from the connected APP and locked recovery to that same firmware target. To recover another keyboard, unplug this one first.`
     : "The connected APP did not return a supported B-model, so recovery cannot be prepared while it is connected. Enter S + C + G bootloader mode first.";
 }
 
