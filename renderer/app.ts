@@ -29,7 +29,6 @@ import {
   initCompatibleProductsCarousel,
   initFeatureAccordion,
   initLandingHeaderMenus,
-  showLowerSections,
 } from "./studio/gate/landing-widgets";
 import { createDeviceIdentity } from "./studio/identity/device-identity";
 import { createLinuxSetup } from "./studio/linux/setup";
@@ -153,5 +152,4 @@ export async function openStudio(buttonsWork: () => void): Promise<void> {
   buttonsWork();
   // `npm run bench` measures until here.
   performance.mark("usable");
-  await showLowerSections();
 }

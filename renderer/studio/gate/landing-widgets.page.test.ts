@@ -2,11 +2,11 @@ import studioPage from "virtual:studio-page";
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import "../../styles.css";
+import { showLowerSections } from "../start-up/lower-sections";
 import {
   initCompatibleProductsCarousel,
   initFeatureAccordion,
   initLandingHeaderMenus,
-  showLowerSections,
 } from "./landing-widgets";
 
 const parts = new DOMParser().parseFromString(studioPage, "text/html");

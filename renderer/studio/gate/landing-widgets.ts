@@ -1,5 +1,4 @@
 import { $, $$ } from "../../core/dom";
-import { pageDrawn } from "../../ui/page-drawn";
 
 /** The widgets of the landing page. Each is set up once and does nothing if the page lacks its elements. */
 
@@ -68,16 +67,13 @@ export function initLandingHeaderMenus(): void {
   });
 }
 
-/** Moves the shop's keyboards up to the hero, in a row that two buttons scroll by one card. */
+/** Lets two buttons scroll the row of the shop's keyboards by one card. */
 export function initCompatibleProductsCarousel(): void {
-  const hero = $(".gate-hero");
   const section = $(".compatible-products");
   const track = section && $(".compatible-products-grid", section);
   const previous = section && $<HTMLButtonElement>("[data-compatible-prev]", section);
   const next = section && $<HTMLButtonElement>("[data-compatible-next]", section);
-  if (!hero || !section || !track || !previous || !next) return;
-
-  hero.after(section);
+  if (!section || !track || !previous || !next) return;
 
   const turn = (direction: number): void => {
     const card = $(".compatible-product-card", track);
@@ -97,15 +93,4 @@ export function initCompatibleProductsCarousel(): void {
   track.addEventListener("scroll", syncButtons, { passive: true });
   // Also when the section is shown, and after every resize of the window.
   new ResizeObserver(syncButtons).observe(track);
-}
-
-/**
- * Shows the sections below the hero, each in a frame of its own. They take the browser as long as the hero does, so
- * the first picture doesn't wait for them.
- */
-export async function showLowerSections(): Promise<void> {
-  for (const section of $$(".connect-gate > section[hidden]")) {
-    section.hidden = false;
-    await pageDrawn();
-  }
 }

@@ -17,9 +17,10 @@ test("a button that is clicked before the page's script has loaded does its work
   expect(work).toHaveBeenCalledTimes(2);
 });
 
-test("a script that doesn't load is reported on the page", async () => {
-  const status = document.body.appendChild(document.createElement("p"));
-  status.id = "gateStatus";
+test("without the page's script, the whole landing page is shown and reports it", async () => {
+  const gate = document.body.appendChild(document.createElement("main"));
+  gate.className = "connect-gate";
+  gate.innerHTML = '<p id="gateStatus"></p><section hidden></section><footer hidden></footer>';
   const report = vi.spyOn(window, "reportError").mockImplementation(() => {});
   onTestFinished(() => {
     report.mockRestore();
@@ -27,6 +28,9 @@ test("a script that doesn't load is reported on the page", async () => {
     document.body.replaceChildren();
   });
   await loadStudio(() => Promise.reject(new TypeError("Failed to fetch dynamically imported module")));
-  expect(status.textContent).toBe("Orvanta Studio didn't load completely. Reload the page.");
+  expect(document.getElementById("gateStatus")?.textContent).toBe(
+    "Orvanta Studio didn't load completely. Reload the page.",
+  );
   expect(report).toHaveBeenCalledOnce();
+  await vi.waitFor(() => expect(gate.querySelector("[hidden]")).toBeNull());
 });

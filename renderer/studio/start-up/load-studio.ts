@@ -1,5 +1,6 @@
 import { pageDrawn } from "../../ui/page-drawn";
 import { holdEarlyClicks } from "./early-clicks";
+import { showLowerSections } from "./lower-sections";
 
 /** The page's large script. */
 interface StudioScript {
@@ -13,6 +14,7 @@ interface StudioScript {
 export async function loadStudio(load: () => Promise<StudioScript>): Promise<void> {
   const letClicksThrough = holdEarlyClicks();
   await pageDrawn();
+  void showLowerSections();
   try {
     const { openStudio } = await load();
     await openStudio(letClicksThrough);
