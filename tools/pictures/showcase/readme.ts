@@ -6,6 +6,8 @@ import { openStudio } from "./studio";
 
 const FILE = resolve(import.meta.dirname, "../../../docs/studio.webp");
 const WIDTH = 1600;
+/** Size of the studio without the bar of simulated devices. */
+const SCREEN = { width: 1440, height: 900 } as const;
 /** Longest time for a screenshot with a 3D keyboard, which a busy computer draws in software. */
 const SLOWEST_MS = 180_000;
 
@@ -15,6 +17,8 @@ export async function writeReadmePicture(address: string): Promise<void> {
   try {
     const errors: string[] = [];
     const { page, key, choose } = await openStudio(browser, address, 0.75, (error) => errors.push(error));
+    const top = (await page.locator(".simulated-panel").boundingBox())?.height ?? 0;
+    await page.setViewportSize({ width: SCREEN.width, height: SCREEN.height + top });
     await key("W").click();
     await choose("3D");
     await page.locator("#activityLog", { hasText: "3D view loaded" }).waitFor();
@@ -22,11 +26,8 @@ export async function writeReadmePicture(address: string): Promise<void> {
     await page.locator(".axis-key-value", { hasText: "1.9" }).waitFor();
     await page.waitForTimeout(3000); // the key moves down, and drawing in software is slow
     if (errors.length) throw new Error(`The studio reported errors.\n${errors.join("\n")}`);
-    const bar = await page.locator(".simulated-panel").boundingBox();
-    const { width, height } = page.viewportSize() ?? { width: 0, height: 0 };
-    const top = bar?.height ?? 0;
     const picture = await sharp(
-      await page.screenshot({ clip: { x: 0, y: top, width, height: height - top }, timeout: SLOWEST_MS }),
+      await page.screenshot({ clip: { x: 0, y: top, ...SCREEN }, timeout: SLOWEST_MS }),
     )
       .resize(WIDTH)
       .webp({ quality: 88, effort: 6 })
