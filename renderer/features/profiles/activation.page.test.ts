@@ -143,3 +143,15 @@ test.each([
     ]);
   },
 );
+
+test("a color that was picked just before a switch belongs to the profile before it", async () => {
+  const { profiles, state, dom, page, indexOf } = await openDesk();
+  page.navigation.setTab("lighting");
+  state.selected = new Set([indexOf("KeyQ")]);
+  dom.foregroundColor.value = "#123456";
+  dom.foregroundColor.dispatchEvent(new Event("input"));
+  expect(await passing(profiles.selectLocalProfile("remaps"))).toBe(true);
+  await vi.advanceTimersByTimeAsync(1000);
+  const colors = state.profiles.slice(-2).map(({ data }) => JSON.stringify(data.keyColors));
+  expect(colors).toEqual([expect.stringContaining("#123456"), expect.not.stringContaining("#123456")]);
+});

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import type { ProfileRecord } from "../../core/state/profiles";
+import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import { bindProfiles } from "../../studio/events/profiles";
 import { passTimeAtOnce } from "../../studio/test/time";
 import { openProfilesDesk } from "./test/profiles-desk";
@@ -140,13 +141,21 @@ test("a keyboard with a polling rate and macros of its own changes no profile un
   }
 });
 
-test("an edit that the page's end keeps from the keyboard stands in its profile", async () => {
+test("edits that the page's end keeps from the keyboard stand in its profile", async () => {
   const studio = await openStudio();
   bindProfiles(studio);
   await studio.connect();
   const write = studio.setActuation("KeyA", 7);
+  studio.page.selection.clearSelection();
+  studio.page.navigation.setTab("lighting");
+  studio.state.selected = new Set([studio.indexOf("KeyQ")]);
+  studio.dom.foregroundColor.value = "#123456";
+  studio.dom.foregroundColor.dispatchEvent(new Event("input"));
   window.dispatchEvent(new Event("pagehide"));
-  expect(travelIn(studio.stored().profiles[0], studio.indexOf("KeyA"))).toBe(7);
+  const [saved] = studio.stored().profiles;
+  expect(travelIn(saved, studio.indexOf("KeyA"))).toBe(7);
+  expect(JSON.stringify(saved.data.keyColors)).toContain("#123456");
+  expect(saved.data.lighting.mode).toBe(CUSTOM_LIGHT_MODE);
   await write;
 });
 

@@ -88,6 +88,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
   }
 
   async function waitForLastEdits(): Promise<void> {
+    page.lighting.writeLightingNow();
     const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
     if (driver) await driver.settled?.();
     else if (state.manager?.hidDevice) await page.keymap.inDeviceTurn(() => {}).catch(() => {});

@@ -1,6 +1,5 @@
 import type { Studio } from "../../core/page";
 import type { LightingState } from "../../core/state/he-settings";
-import { errorMessage } from "../../core/texts";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { SdkColor, SdkLighting } from "../../devices/he-keyboard/sdk-types";
 import { colorFromHex, normalizeColor, sdkColor } from "../keys/colors";
@@ -8,6 +7,7 @@ import { isLightingTargetKey } from "../keys/roles";
 import { writeSetting } from "../setting-write";
 import { type LightingEdits, toldLighting } from "./edits";
 import { lightingRefusal, NOT_TAKEN } from "./held-lighting";
+import type { InputRest } from "./input-rest";
 import type { KeyPainting } from "./painting";
 
 /** The keyboard's own lighting engine: one effect and its settings. */
@@ -31,9 +31,10 @@ export function createLightingEffects(
   studio: Studio,
   edits: LightingEdits,
   painting: KeyPainting,
+  { whenInputRests }: InputRest,
 ): LightingEffects {
   const { state, dom, page } = studio;
-  const writeSoon = whenInputRests(page, () => write("Lighting", editFromControls()));
+  const writeSoon = whenInputRests(() => write("Lighting", editFromControls()));
 
   function setActiveLightingState(patch: Partial<LightingState>): void {
     state.lighting = { ...state.lighting, ...patch };
@@ -121,26 +122,5 @@ export function createLightingEffects(
       edits.edit({ foregroundColor: colorFromHex(color) });
       adjustLighting();
     },
-  };
-}
-
-/** Milliseconds without input. */
-const REST = 180;
-
-/**
- * Returns a function that writes once the input pauses. Sliders and color pickers report every step, but the keyboard
- * only needs the last one.
- */
-export function whenInputRests<Values extends unknown[]>(
-  page: Studio["page"],
-  write: (...values: Values) => Promise<void>,
-): (...values: Values) => void {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  return (...values) => {
-    clearTimeout(timer);
-    timer = setTimeout(
-      () => write(...values).catch((error) => page.core.log("Lighting failed", errorMessage(error))),
-      REST,
-    );
   };
 }

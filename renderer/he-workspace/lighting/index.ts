@@ -3,6 +3,7 @@ import { pick } from "../../core/stored";
 import { bindLighting } from "./controls";
 import { createLightingEdits } from "./edits";
 import { createLightingEffects } from "./effect";
+import { createInputRest } from "./input-rest";
 import { createKeyLights } from "./key-lights";
 import { createKeyPainting } from "./painting";
 import { createLightingPalette } from "./palette";
@@ -14,8 +15,9 @@ export type Lighting = ReturnType<typeof createLighting>;
 export function createLighting(studio: Studio) {
   const keyLights = createKeyLights(studio);
   const edits = createLightingEdits(studio);
-  const painting = createKeyPainting(studio, edits, keyLights);
-  const effects = createLightingEffects(studio, edits, painting);
+  const rest = createInputRest(studio);
+  const painting = createKeyPainting(studio, edits, keyLights, rest);
+  const effects = createLightingEffects(studio, edits, painting, rest);
   const panel = createLightingPanel(studio, painting);
   bindLighting(studio, { ...keyLights, ...painting, ...effects, ...panel });
 
@@ -29,6 +31,7 @@ export function createLighting(studio: Studio) {
       "logRawCustomLighting",
     ),
     ...pick(painting, "isPreviewingKeyColors"),
+    ...pick(rest, "writeLightingNow"),
     ...pick(panel, "renderLightingControls", "renderLightingLayerControls", "renderLightingPresets"),
     ...createLightingPalette(studio, painting),
   };

@@ -5,7 +5,7 @@ import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
 import { colorFromHex, hexFromColor, sanitizeHexColor } from "../keys/colors";
 import { lightingTargetKeys } from "../keys/roles";
 import type { LightingEdits } from "./edits";
-import { whenInputRests } from "./effect";
+import type { InputRest } from "./input-rest";
 import type { KeyLights, PaintMap } from "./key-lights";
 
 const FIRST_COLOR = "#ff5a1f";
@@ -45,9 +45,10 @@ export function createKeyPainting(
   { state, dom, page }: Studio,
   edits: LightingEdits,
   keyLights: KeyLights,
+  { whenInputRests }: InputRest,
 ): KeyPainting {
   let preview: Preview | null = null;
-  const applySoon = whenInputRests(page, applyKeyLighting);
+  const applySoon = whenInputRests(applyKeyLighting);
 
   const selectedKeys = () => (state.activeTab === "lighting" ? lightingTargetKeys(state) : []);
 

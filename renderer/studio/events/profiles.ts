@@ -3,11 +3,12 @@ import type { Studio } from "../../core/page";
 
 /** Saves the profile and closes its dialog when the user leaves the page. */
 export function bindProfiles(studio: Studio): void {
-  const { profiles } = studio.page;
+  const { lighting, profiles } = studio.page;
   if (!profiles) return;
 
   // Save edits that the page shows but hasn't finished writing, because a reload ends the write.
   const keepLastEdits = () => {
+    lighting.writeLightingNow();
     if (profiles.saveActiveProfile({ persist: false })) profiles.persistProfiles();
   };
 
