@@ -1,5 +1,5 @@
-import { vi } from "vitest";
 import type { Studio } from "../../../../core/page";
+import { nextTask } from "../../../../devices/hid/next-task";
 
 /** Submits a form of the account or clicks one of its buttons, and waits until that is done. */
 export async function press({ state }: Pick<Studio, "state">, control: HTMLElement): Promise<void> {
@@ -8,7 +8,8 @@ export async function press({ state }: Pick<Studio, "state">, control: HTMLEleme
   } else {
     control.click();
   }
-  await vi.waitUntil(() => !state.auth.busy, { timeout: 30_000 });
+  // Don't wait with timers: tests replace the clock.
+  while (state.auth.busy) await nextTask();
 }
 
 /** Signs in with the code that the server has sent. Returns false if the address or the code is wrong. */
