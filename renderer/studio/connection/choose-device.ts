@@ -81,7 +81,6 @@ export function createDeviceChoice({ page }: Studio): DeviceChoice {
     async chooseDevice(requestedModel) {
       choosers += 1;
       const thisChooser = choosers;
-      page.gate.setGateState("connecting", "Opening device chooser", true);
       const name = peripheralModel(requestedModel)?.displayName ?? "the requested keyboard";
       page.core.log("Opening chooser", requestedModel ? `Select ${name}.` : "Select your device.");
       // Also list keyboards that are stuck in their bootloader, so that their card can recover them.

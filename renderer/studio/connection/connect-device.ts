@@ -121,6 +121,8 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
     attempts += 1;
     // Count this connection before it has the devices. Otherwise one that ends now would release them.
     inFlight += 1;
+    // This disables the Connect button at once, so that a double-click doesn't open two choosers.
+    if (!auto) page.gate.setGateState("connecting", "Opening device chooser", true);
     try {
       if (!(await page.connection.acquireHidTabLock("keyboard"))) {
         connectAfterOtherTab().catch((error) => page.core.log("Device lock failed", errorMessage(error)));

@@ -84,6 +84,16 @@ describe("a profile", () => {
   });
 });
 
+test("a double-click on Connect Device opens one device chooser", async () => {
+  const { bench, dom, settled } = await openWith();
+  const choosers = vi.spyOn(navigator.hid, "requestDevice");
+  bench.choose(OV75);
+  dom.gateConnectButton.click();
+  dom.gateConnectButton.click();
+  await settled().toBe(true);
+  expect(choosers).toHaveBeenCalledOnce();
+});
+
 test("the Linux setup closes when plugging the keyboard in again has connected it", async () => {
   vi.spyOn(navigator, "platform", "get").mockReturnValue("Linux x86_64");
   const { bench, dom, page, connect, keyboard } = await openWith();
@@ -166,8 +176,9 @@ describe("a connection that comes to nothing says why and leaves the devices fre
   it.each([true, false])("unless another chooser took its place (%s: closed ones fail)", async (fails) => {
     const { bench, page, status } = await openWith();
     bench.traits.closedChooserFails = fails;
+    const choosers = vi.spyOn(navigator.hid, "requestDevice");
     const first = page.connection.connectDevice(false, null, "", ALUMINIUM);
-    await expect.poll(status).toBe("Opening device chooser");
+    await vi.waitFor(() => expect(choosers).toHaveBeenCalledOnce());
     const second = page.connection.connectDevice(false, null, "", OV75);
     expect(await first).toBe(false);
     expect(status()).toBe("Opening device chooser");
