@@ -70,8 +70,9 @@ export function palettePlace(
   return { side, left, top, notch };
 }
 
+/** Returns whether the palette can be below the box, if need be closer than usual. */
 export function fitsBelow({ bottom }: Box, palette: Size, stage: Size): boolean {
-  return bottom + GAP + palette.height + INSET <= stage.height;
+  return bottom + palette.height + INSET <= stage.height;
 }
 
 function around(boxes: readonly Box[]): Box {
