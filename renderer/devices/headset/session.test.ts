@@ -186,6 +186,7 @@ test("the log keeps the last 250 reports", async () => {
     device.press("volume-up", 1);
     device.release("volume-up");
   }
-  await vi.waitFor(() => expect(session.reports).toHaveLength(250));
-  expect(session.reports[0]).toMatchObject({ direction: "input", reportId: 6, hex: "00 00" });
+  device.press("volume-down", 1);
+  await vi.waitFor(() => expect(session.reports[0]).toMatchObject({ direction: "input", hex: "02 00" }));
+  expect(session.reports).toHaveLength(250);
 });
