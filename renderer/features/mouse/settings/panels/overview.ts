@@ -1,9 +1,9 @@
-import { pause } from "../../../devices/hid/pause";
-import { isSecondClick } from "../../../ui/second-click";
-import type { MouseContext } from "../context";
-import { MOUSE_IDS } from "../control-ids";
-import { element } from "../elements";
-import { bindSettings, setting, unsupported } from "./setting";
+import { pause } from "../../../../devices/hid/pause";
+import { isSecondClick } from "../../../../ui/second-click";
+import type { MouseContext } from "../../context";
+import { MOUSE_IDS } from "../../control-ids";
+import { element } from "../../elements";
+import { bindSettings, setting, unsupported } from "../setting";
 
 /** Time for the mouse to reconnect after a reset. */
 const RESET_MS = 800;
@@ -17,7 +17,7 @@ const HARDWARE_SLOT = setting({
   write: (session, [slot]) => session.setProfile(Number(slot)),
 });
 
-export function bindOverview(context: MouseContext): () => void {
+export function bindPanel(context: MouseContext): () => void {
   const { state, product, session, parts } = context;
   const renderSlot = bindSettings(context, [HARDWARE_SLOT]);
 

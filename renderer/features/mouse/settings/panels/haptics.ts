@@ -1,8 +1,8 @@
-import type { MouseSettings } from "../../../devices/mouse/mouse-settings";
-import type { MouseContext } from "../context";
-import { MOUSE_IDS } from "../control-ids";
-import { element } from "../elements";
-import { bindSettings, type Setting, setting } from "./setting";
+import type { MouseSettings } from "../../../../devices/mouse/mouse-settings";
+import type { MouseContext } from "../../context";
+import { MOUSE_IDS } from "../../control-ids";
+import { element } from "../../elements";
+import { bindSettings, type Setting, setting } from "../setting";
 
 const { motorLevels, motorButtons, motorSwitches } = MOUSE_IDS;
 
@@ -59,7 +59,7 @@ function motorSettings(mode: number, values: readonly (number | boolean)[]) {
   };
 }
 
-export function bindHaptics(context: MouseContext): () => void {
+export function bindPanel(context: MouseContext): () => void {
   const { session, parts } = context;
   const upload = element(MOUSE_IDS.oledUpload, HTMLInputElement);
   upload?.addEventListener("change", () => {

@@ -1,6 +1,6 @@
-import type { MouseContext } from "../context";
-import { MOUSE_IDS } from "../control-ids";
-import { bindSettings, type Setting, setting, unsupported } from "./setting";
+import type { MouseContext } from "../../context";
+import { MOUSE_IDS } from "../../control-ids";
+import { bindSettings, type Setting, setting, unsupported } from "../setting";
 
 const DEEP_SLEEP = { min: 1, max: 60 };
 const DEEP_SLEEP_MINUTES = 10;
@@ -47,7 +47,7 @@ const SETTINGS: readonly Setting[] = [
   }),
 ];
 
-export function bindPolling(context: MouseContext): () => void {
+export function bindPanel(context: MouseContext): () => void {
   const { state, product, session, parts } = context;
   const renderExtras = bindSettings(context, SETTINGS);
   const extras = document.getElementById(MOUSE_IDS.pollingExtras);

@@ -1,8 +1,8 @@
-import type { MouseSide } from "../../../devices/mouse/mouse-session";
-import type { MouseContext } from "../context";
-import { MOUSE_IDS } from "../control-ids";
-import { showText } from "../elements";
-import { bindSettings, type Setting, setting } from "./setting";
+import type { MouseSide } from "../../../../devices/mouse/mouse-session";
+import type { MouseContext } from "../../context";
+import { MOUSE_IDS } from "../../control-ids";
+import { showText } from "../../elements";
+import { bindSettings, type Setting, setting } from "../setting";
 
 const DEBOUNCE = { min: 0, max: 30 };
 
@@ -78,7 +78,7 @@ function hallClick(side: MouseSide, ids: HallClickIds): Setting[] {
   ];
 }
 
-export function bindButtonSettings(context: MouseContext): () => void {
+export function bindPanel(context: MouseContext): () => void {
   const { state, product } = context;
   const render = bindSettings(context, SETTINGS);
 

@@ -1,11 +1,11 @@
-import type { SensorSettingName } from "../../../devices/mouse/mouse-session";
-import type { SensorSettings } from "../../../devices/mouse/mouse-settings";
-import { tormakSensorSpec } from "../../../devices/mouse/sensors";
-import type { MouseContext } from "../context";
-import { MOUSE_IDS } from "../control-ids";
-import { element } from "../elements";
-import { sensorModeView } from "./sensor-mode";
-import { bindSettings, type Setting, setting } from "./setting";
+import type { SensorSettingName } from "../../../../devices/mouse/mouse-session";
+import type { SensorSettings } from "../../../../devices/mouse/mouse-settings";
+import { tormakSensorSpec } from "../../../../devices/mouse/sensors";
+import type { MouseContext } from "../../context";
+import { MOUSE_IDS } from "../../control-ids";
+import { element } from "../../elements";
+import { sensorModeView } from "../sensor-mode";
+import { bindSettings, type Setting, setting } from "../setting";
 
 type SwitchName = "motionSync" | "angleSnapping" | "rippleControl";
 
@@ -48,7 +48,7 @@ function sensorSwitch(label: string, name: SwitchName & SensorSettingName & keyo
   });
 }
 
-export function bindSensorSettings(context: MouseContext): () => void {
+export function bindPanel(context: MouseContext): () => void {
   const { state, ports, product, session, parts } = context;
   const render = bindSettings(context, SETTINGS);
   const mode = element(MOUSE_IDS.sensorMode, HTMLSelectElement);

@@ -1,9 +1,9 @@
-import type { ExtendedLighting, MouseLighting } from "../../../devices/mouse/mouse-settings";
-import type { MouseContext } from "../context";
-import { MOUSE_IDS } from "../control-ids";
-import { element } from "../elements";
-import { LIGHTING_LEVEL_FIELDS } from "../lighting-preview";
-import { bindSettings, controlValue, type Setting, setting } from "./setting";
+import type { ExtendedLighting, MouseLighting } from "../../../../devices/mouse/mouse-settings";
+import type { MouseContext } from "../../context";
+import { MOUSE_IDS } from "../../control-ids";
+import { element } from "../../elements";
+import { LIGHTING_LEVEL_FIELDS } from "../../lighting-preview";
+import { bindSettings, controlValue, type Setting, setting } from "../setting";
 
 const BLACK = "#000000";
 
@@ -75,7 +75,7 @@ const OTHER_LIGHTS: readonly Setting[] = [
   ),
 ];
 
-export function bindLighting(context: MouseContext): () => void {
+export function bindPanel(context: MouseContext): () => void {
   const { state, parts } = context;
   const renderOtherLights = bindSettings(context, OTHER_LIGHTS);
   const brightness = element(MOUSE_IDS.lightingBrightness, HTMLInputElement);
