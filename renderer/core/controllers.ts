@@ -123,6 +123,8 @@ export interface FirmwareController {
    */
   ignoreRunningKeyboards(): Promise<void>;
   openFirmwareRecoveryForSelectedBootloader(devices: readonly HIDDevice[]): boolean;
+  /** Call this when a keyboard was connected or disconnected. Only a connected keyboard's own model can be recovered. */
+  recheckFirmwareRecoveryModel(): void;
   restorePendingFirmwareSession(): Promise<boolean>;
   probeConnectedFirmwareProtocolIdentity(device: HIDDevice): Promise<unknown>;
   /** Returns a saved update that this page doesn't know yet. Never throws. */

@@ -20,6 +20,8 @@ export interface FirmwareDialogs {
   openFirmwareRecoveryDialog(): void;
   /** Asks for the keyboard's model, even if an update is saved. The recovery then replaces that update. */
   chooseFirmwareRecoveryModel(): void;
+  /** If the user is choosing a model for a recovery, and a keyboard was connected or disconnected, asks again. */
+  recheckFirmwareRecoveryModel(): void;
   /** Returns false if none of the devices is a bootloader. */
   openFirmwareRecoveryForSelectedBootloader(devices: readonly HIDDevice[]): boolean;
 }
@@ -213,6 +215,15 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
     firmwareResumePhase,
     openFirmwareRecoveryDialog,
     chooseFirmwareRecoveryModel,
+
+    recheckFirmwareRecoveryModel() {
+      if (state.firmwareUpdate.phase !== "recovery-select") return;
+      const { value, disabled } = dom.firmwareRecoveryModel;
+      const isOpen = page.core.hasDevice();
+      const connected = parts.verifiedConnectedFirmwareTarget()?.id ?? "";
+      const isCurrent = disabled === isOpen && (!isOpen || value === connected);
+      if (!isCurrent) chooseFirmwareRecoveryModel();
+    },
 
     async openFirmwareUpdateDialog() {
       const { session } = state.firmwareUpdate;

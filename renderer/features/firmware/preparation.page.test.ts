@@ -235,6 +235,21 @@ describe("a keyboard that is in its bootloader", () => {
     await until(() => phase() === "flashing");
   });
 
+  test("can have any model again after another keyboard was unplugged", async () => {
+    const { bench, dom, phase } = await chosen(true);
+    const { firmwareRecoveryModel: model, firmwareUpdateDetail: detail } = dom;
+    await until(() => model.value === "vo61he-pl");
+    dom.firmwareModelConfirmationToggle.click();
+    const other = await passing(bench.plug(OV75, { granted: true }));
+    await until(() => model.disabled);
+    expect([model.value, dom.firmwareModelConfirmationToggle.checked]).toEqual(["ov75he", false]);
+    expect(detail.textContent).toContain("unplug this one first");
+    other.unplug();
+    await until(() => model.value === "vo61he-pl");
+    expect([phase(), model.disabled]).toEqual(["recovery-select", false]);
+    expect(detail.textContent).toContain("Select the model printed on the keyboard");
+  });
+
   test("and doesn't start with another model's image stops getting it", async () => {
     const { dom, press, phase, keyboard } = await chosen(true);
     await until(() => dom.firmwareRecoveryModel.value === "vo61he-pl");

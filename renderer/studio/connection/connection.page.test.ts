@@ -309,6 +309,7 @@ describe("a keyboard that restarts is waited for", () => {
       hideFirmwareAvailableNotice: () => {},
       renderFirmwarePanel: () => {},
       openFirmwareRecoveryForSelectedBootloader: () => false,
+      recheckFirmwareRecoveryModel: () => {},
       probeConnectedFirmwareProtocolIdentity: async () => {},
       unknownFirmwareSession: async () => null,
       prepareFirmwareCompletionAfterAppConnect: async () => ({ pending: false }),

@@ -35,6 +35,7 @@ export function createConnectionStatus({ state, dom, page }: Studio): Connection
       }
       page.navigation.syncLayoutSelect();
       renderDeviceSummary();
+      page.firmware?.recheckFirmwareRecoveryModel();
       page.cleanup?.syncCleanupMode();
       // Drawing thirty cards takes as long as reading from the keyboard, so that goes first.
       void nextTask().then(() => page.hub.renderDeviceHub());
