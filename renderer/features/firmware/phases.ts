@@ -342,7 +342,9 @@ function recoveryDetail({ hasKeyboard, verifiedTarget, waitsFor }: DialogFacts):
     const detail =
       "The bootloader cannot prove the physical board model. Select the model printed on the keyboard before installing recovery firmware.";
     // A saved update may have them, and the user was told.
-    return waitsFor ? detail : `${detail} This erases the keyboard's macros, combos and advanced keys.`;
+    return waitsFor
+      ? detail
+      : `${detail} This erases the keyboard's macros, combos, advanced keys and hidden key colors.`;
   }
   return verifiedTarget
     ? `Studio verified ${verifiedTarget.displayName} from the connected APP and locked recovery to that same firmware target. To recover another keyboard, unplug this one first.`
