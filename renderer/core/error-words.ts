@@ -40,6 +40,11 @@ const MEANINGS: readonly (readonly [error: RegExp, meaning: string])[] = [
     /Failed to read the '\w+' property from 'Window': Access is denied for this document\./,
     "The browser doesn't let Studio save anything. Allow cookies for this page.",
   ],
+  [/Requested device not found/, "No microphone was found. Connect one and try again."],
+  [
+    /Could not start audio source/,
+    "The microphone couldn't be opened. Close other programs that use it and try again.",
+  ],
   [/.*\bJSON\b.*/, "The data is damaged."],
   // Errors in Studio itself. Support needs their text.
   [

@@ -90,12 +90,15 @@ test("the microphone stays closed if the user leaves the page while the browser 
   expect([shown(), listening()]).toEqual([["0%", "Test microphone"], []]);
 });
 
-test("without permission the page says so", async () => {
+test.each([
+  ["NotAllowedError", "Permission denied", "Microphone permission was not granted"],
+  ["NotFoundError", "Requested device not found", "No microphone was found. Connect one and try again."],
+])("after a %s the page says why there is no test", async (name, message, reason) => {
   const { getUserMedia } = plugMicrophones("OV Corda");
-  getUserMedia.mockRejectedValue(new DOMException("Permission denied", "NotAllowedError"));
+  getUserMedia.mockRejectedValue(new DOMException(message, name));
   const { press, status, dom, state } = await openMicrophone();
   await press();
-  await expect.poll(status).toBe("Microphone permission was not granted");
+  await expect.poll(status).toBe(reason);
   // The status line is only read out by screen readers.
   expect(state.log[0]).toMatchObject({ message: "Microphone not tested", detail: status() });
   expect(dom.ovCordaMicButton.disabled).toBe(false);
