@@ -128,7 +128,6 @@ export async function openStudio(buttonsWork: () => void): Promise<void> {
     ranges: createRangeFields({ triggerUnitMm: () => page.trigger.triggerUnitMm() }),
     linuxSetup: createLinuxSetup({ dom, log: activityLog.log, errorMessage }),
   });
-
   await nextTask();
 
   page.rail.render();

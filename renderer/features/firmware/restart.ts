@@ -32,7 +32,7 @@ const SETTLE_MS = 80;
 /** Time within which the keyboard disconnects after the command. */
 const LEAVES_WITHIN_MS = 5000;
 
-const DISCARDED = "This update was discarded. Close this dialog, then start the update again.";
+const UPDATE_MISSING = "The saved firmware update is missing. Close this dialog, then start the update again.";
 const CHOOSE_DEVICE = "Select Unknown Device (2E3C:2F00) to continue with this keyboard in update mode.";
 
 export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart {
@@ -250,7 +250,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
       const done = await restartOrReport(async () => {
         const { firmwareUpdate } = state;
         firmwareUpdate.session ??= await parts.savedFirmwareSession();
-        if (!firmwareUpdate.session) throw new FirmwareProtocolError("session-missing", DISCARDED);
+        if (!firmwareUpdate.session) throw new FirmwareProtocolError("session-missing", UPDATE_MISSING);
         isWaiting = !(await reconnected(firmwareUpdate.session));
         if (isWaiting) return;
         void parts.acquireFirmwareWakeLock();

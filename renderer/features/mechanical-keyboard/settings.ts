@@ -160,8 +160,8 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   }
 
   /**
-   * Adds the sleep time that was last written. Older R Series firmware accepts one but always reports 0, which isn't a valid time
-   * there.
+   * Adds the sleep time that was last written. Older R Series firmware accepts one but always reports 0, which isn't a
+   * valid time there.
    */
   function withSleepTime(config: MechanicalKeyboardConfig, written: number): MechanicalKeyboardConfig {
     return model.can("proSettings") || config.autoSleepTime ? config : { ...config, autoSleepTime: written };

@@ -28,7 +28,7 @@ export function actionEditorCard(): string {
       element("h3", { id: `${MOUSE_IDS.actionEditor}Title` }, "Shortcut and macro editor"),
       element("span", { id: MOUSE_IDS.actionTarget }, ""),
     ),
-    element("p", { class: "mouse-note" }, "Choose what a button sends, then save it to the mouse."),
+    element("p", { class: "mouse-note" }, "Build the raw HID sequence without editing JSON."),
     element(
       "div",
       { class: "field-grid" },

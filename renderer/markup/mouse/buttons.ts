@@ -28,7 +28,7 @@ export function buttonsPanel(): string {
     element(
       "div",
       { class: "mouse-assignments" },
-      element("p", { class: "mouse-note" }, "Each choice is saved to the mouse at once."),
+      element("p", { class: "mouse-note" }, "Choose one hardware action for each physical control."),
       element("div", { id: MOUSE_IDS.assignments }),
     ),
     actionEditorCard(),
