@@ -32,7 +32,8 @@ const SETTLE_MS = 80;
 /** Time within which the keyboard disconnects after the command. */
 const LEAVES_WITHIN_MS = 5000;
 
-const UPDATE_MISSING = "The saved firmware update is missing. Close this dialog, then start the update again.";
+const UPDATE_MISSING =
+  "The saved firmware update is missing. Close this dialog, then start the update again.";
 const CHOOSE_DEVICE = "Select Unknown Device (2E3C:2F00) to continue with this keyboard in update mode.";
 
 export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart {
