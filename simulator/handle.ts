@@ -6,6 +6,10 @@ import type { Unit } from "./unit";
 export interface DeviceHandle {
   readonly modelKey: string;
   readonly name: string;
+  /** Tells devices of the same model apart. */
+  readonly id: string;
+  /** True if the page has opened it. */
+  readonly opened: boolean;
   /** For features that only its family has, like turning a wheel or waking a mouse. */
   readonly firmware: Firmware;
   /** Number of reports and feature reports that the page has sent to it. */
@@ -23,10 +27,14 @@ export interface DeviceHandle {
 const ALL_THE_WAY = 4;
 
 export function createHandle(unit: Unit): DeviceHandle {
-  const { firmware, modelKey, name } = unit;
+  const { firmware, id, modelKey, name } = unit;
   return {
+    id,
     modelKey,
     name,
+    get opened() {
+      return unit.devices.some(({ opened }) => opened);
+    },
     firmware,
     get exchanges() {
       return unit.exchanges;

@@ -1,0 +1,136 @@
+import { readdirSync } from "node:fs";
+import { join, resolve } from "node:path";
+import type { Browser, BrowserContext, Page } from "playwright";
+import { build, type Rolldown } from "vite";
+import { launchChromium } from "../../tools/launch-chromium";
+import { serveStudio } from "../../tools/serve/studio.mjs";
+
+/** The built studio and a browser, for as many computers as a test needs. */
+export interface Place {
+  /** Returns the names of the device families. */
+  families(): Promise<string[]>;
+  switchOn(): Promise<Computer>;
+  close(): Promise<void>;
+}
+
+const BUNDLE = resolve(import.meta.dirname, "../../dist/page/bundle");
+
+export async function openPlace(): Promise<Place> {
+  const [hands, server, browser] = await Promise.all([
+    pageScript(),
+    serveStudio({ simulated: true }),
+    launchChromium(),
+  ]);
+  const switchOn = () => Computer.start(browser, hands, server.url);
+  return {
+    switchOn,
+    async families() {
+      const computer = await switchOn();
+      const names = await computer.do(() => user.families);
+      await computer.switchOff();
+      return names;
+    },
+    async close() {
+      await browser.close();
+      await server.close();
+    },
+  };
+}
+
+/** Returns the script that replaces the page's clock and acts as its user. */
+async function pageScript(): Promise<string> {
+  const [built] = (await build({
+    configFile: false,
+    root: import.meta.dirname,
+    logLevel: "error",
+    publicDir: false,
+    build: {
+      write: false,
+      minify: false,
+      lib: { entry: join(import.meta.dirname, "page/index.ts"), formats: ["iife"], name: "randomUse" },
+    },
+  })) as Rolldown.RolldownOutput[];
+  return built?.output[0].code ?? "";
+}
+
+/** Scripts that the page loads when it needs them. Loading them takes real time, so tests load them first. */
+function laterScripts(): string[] {
+  const isLater = (file: string) => file.endsWith(".js") && !file.startsWith("index-");
+  return readdirSync(BUNDLE)
+    .filter(isLater)
+    .map((file) => `/bundle/${file}`);
+}
+
+/** A browser with its own storage and devices. */
+export class Computer {
+  /** Errors on the page's console. */
+  readonly errors: string[] = [];
+  readonly #context: BrowserContext;
+  readonly #url: string;
+  #page!: Page;
+
+  private constructor(context: BrowserContext, url: string) {
+    this.#context = context;
+    this.#url = url;
+    context.on("console", (message) => message.type() === "error" && this.errors.push(message.text()));
+    context.on("weberror", (error) => this.errors.push(String(error.error())));
+  }
+
+  static async start(browser: Browser, hands: string, url: string): Promise<Computer> {
+    const context = await browser.newContext({
+      viewport: { width: 1440, height: 900 },
+      reducedMotion: "reduce",
+    });
+    await context.addInitScript(hands);
+    const computer = new Computer(context, url);
+    await computer.open();
+    return computer;
+  }
+
+  /** Opens the studio in a new tab. */
+  async open(): Promise<void> {
+    this.#page = await this.#context.newPage();
+    await this.#page.goto(this.#url);
+    await this.#loaded();
+  }
+
+  /** Makes it a new computer. That is much quicker than another browser context, which would load every file again. */
+  async reset(): Promise<void> {
+    await this.#page.goto("about:blank");
+    const browser = await this.#context.newCDPSession(this.#page);
+    await browser.send("Storage.clearDataForOrigin", { origin: this.#url, storageTypes: "all" });
+    await browser.detach();
+    this.errors.length = 0;
+    await this.#page.goto(this.#url);
+    await this.#loaded();
+  }
+
+  async reload(): Promise<void> {
+    await this.#page.reload();
+    await this.#loaded();
+  }
+
+  async close(): Promise<void> {
+    await this.#page.goto("about:blank");
+    await this.#page.close();
+  }
+
+  switchOff(): Promise<void> {
+    return this.#context.close();
+  }
+
+  /** Runs a function in the page. */
+  do<Argument, Result>(task: (argument: Argument) => Result, argument: Argument): Promise<Awaited<Result>>;
+  do<Result>(task: () => Result): Promise<Awaited<Result>>;
+  do(task: (argument: unknown) => unknown, argument?: unknown): Promise<unknown> {
+    return this.#page.evaluate(task, argument);
+  }
+
+  screenshot(path: string): Promise<unknown> {
+    return this.#page.screenshot({ path });
+  }
+
+  async #loaded(): Promise<void> {
+    await this.#page.evaluate((scripts) => user.sitDown(scripts), laterScripts());
+  }
+}

@@ -1,0 +1,192 @@
+import type { ProfileData } from "../../../renderer/core/state/profiles";
+import type { Hands } from "../page/hands";
+import type { Family, Setting } from "./family";
+
+/** Keys that steps use. */
+const LETTERS = ["Q", "W", "F", "S"] as const;
+const CANVAS = ".keyboard-canvas";
+const ACTIONS = { Tab: 0x2b, Esc: 0x29, Space: 0x2c } as const;
+
+interface KeyMemory {
+  base: number[];
+  fn: number[];
+  trigger: { actuation: number };
+  colors: number[][];
+}
+interface Memory {
+  keys: Record<string, KeyMemory>;
+  lighting: { effect: number; layer: number };
+  socd: { rules: unknown[] };
+  pollRate: number;
+}
+
+interface Layout {
+  keys: { code: string; index: string }[];
+}
+const LAYOUTS = import.meta.glob<Layout>("../../../renderer/public/data/layouts/*.json", {
+  eager: true,
+  import: "default",
+});
+
+/** Returns the number that page and profiles give to a letter's key. */
+function numberOf(model: string, letter: string): number {
+  const layout = Object.entries(LAYOUTS).find(([file]) => file.endsWith(`/${model}.json`))?.[1];
+  return Number(layout?.keys.find(({ code }) => code === `Key${letter}`)?.index);
+}
+
+/** Returns a key's entry in a list of a profile. */
+function entryOf({ layout }: ProfileData, list: unknown, letter: string): unknown {
+  const number = numberOf(layout, letter);
+  return (list as [number, unknown][] | undefined)?.find(([each]) => each === number)?.[1];
+}
+
+/** Returns the selector of a key on screen. */
+type Cap = (letter: string) => string;
+const hex = (bytes: number[] = []) => `#${bytes.map((byte) => byte.toString(16).padStart(2, "0")).join("")}`;
+
+/** Selects one key and no other. */
+function select(hands: Hands, cap: Cap, letter: string): void {
+  const selected = () => hands.seen(`${CANVAS} .keycap[aria-pressed="true"]`);
+  const isOnlyOne = () => selected().length === 1 && selected()[0]?.matches(cap(letter));
+  if (isOnlyOne()) return;
+  deselect(hands);
+  hands.tap(cap(letter));
+}
+
+function deselect(hands: Hands): void {
+  const [way] = hands.seen(
+    "#clearSelectionButton:enabled, #triggerDeselectButton:enabled, [data-remap-action=deselect]:enabled",
+  );
+  if (hands.seen(`${CANVAS} .keycap[aria-pressed="true"]`).length > 0) way?.click();
+}
+
+function remap(cap: Cap, letter: string, layer: "Base" | "Fn"): Setting {
+  const own = (code: number | undefined) =>
+    (Object.values(ACTIONS) as unknown[]).includes(code) ? code : "own";
+  return {
+    at: "Key mapping",
+    options: { ...ACTIONS, Reset: "own" },
+    choose(hands, option) {
+      select(hands, cap, letter);
+      hands.tap(".remap-layers button", layer);
+      if (option === "Reset") {
+        if (hands.seen(".remap-actions button", "Reset").length > 0)
+          hands.tap(".remap-actions button", "Reset");
+        return;
+      }
+      hands.tap("#keyGroups button", option);
+      hands.tap('[data-remap-action="apply"]');
+    },
+    stored(data) {
+      const maps = data.keyMaps as Record<string, unknown> | undefined;
+      const action = entryOf(data, maps?.[layer === "Fn" ? "fn" : "default"], letter) as { hidCode?: string };
+      return own(Number.parseInt(action?.hidCode ?? "0", 16));
+    },
+    held: ({ keys }: Memory) => own(keys[`Key${letter}`]?.[layer === "Fn" ? "fn" : "base"][1]),
+  };
+}
+
+const trigger = (cap: Cap, letter: string): Setting => ({
+  at: "Rapid Trigger",
+  options: { Hairline: 0.8, Balanced: 1.5, Stable: 2.2 },
+  choose(hands, option) {
+    select(hands, cap, letter);
+    hands.tap("#triggerPresetGroup button", option);
+    hands.tap("#applyTriggerButton");
+  },
+  shown: (hands) =>
+    Number.parseFloat(hands.seen(`${cap(letter)} .keycap-trigger-points`)[0]?.textContent ?? "1.5"),
+  stored(data) {
+    const { travel = 0 } = (entryOf(data, data.triggers, letter) ?? {}) as { travel?: number };
+    return Number((travel * Number(data.travelStepMm)).toFixed(2));
+  },
+  held({ keys }: Memory, model) {
+    const step = model.startsWith("DT61") ? 0.01 : 0.1;
+    return Number(((keys[`Key${letter}`]?.trigger.actuation ?? 0) * step).toFixed(2));
+  },
+});
+
+const CUSTOM = 10;
+const color = (cap: Cap, letter: string): Setting => ({
+  at: "Lighting",
+  options: { "#ff5a1f": "#ff5a1f", "#f31eb9": "#f31eb9", "#a4ffcb": "#a4ffcb" },
+  async choose(hands, option) {
+    deselect(hands);
+    select(hands, cap, letter);
+    await hands.until(() => hands.seen(".lighting-swatches button").length > 0, 500);
+    hands.tap(`.lighting-swatches [aria-label="Use ${option}" i]`);
+    hands.tap('[data-lighting-action="apply"]');
+  },
+  sets: { effect: CUSTOM },
+  shown(hands) {
+    const isShown = hands.seen("#lightModes .is-active", "Custom").length > 0;
+    const { backgroundColor = "" } =
+      document.querySelector<HTMLElement>(`${cap(letter)} .paint`)?.style ?? {};
+    return isShown ? hex(backgroundColor.match(/\d+/g)?.map(Number) ?? [0, 0, 0]) : undefined;
+  },
+  stored: (data) => entryOf(data, data.keyColors, letter),
+  // Other effects leave the key colors on the keyboard as they are.
+  held: ({ keys, lighting }: Memory) =>
+    lighting.effect === CUSTOM ? hex(keys[`Key${letter}`]?.colors[lighting.layer]) : undefined,
+});
+const effectOf = ({ lighting }: ProfileData) => (lighting as { mode?: number } | undefined)?.mode;
+
+const forLetters = (name: (letter: string) => string, make: (letter: string) => Setting) =>
+  Object.fromEntries(LETTERS.map((letter) => [name(letter), make(letter)]));
+
+const settings = (cap: Cap): Readonly<Record<string, Setting>> => ({
+  ...forLetters(
+    (letter) => `${letter} on Base`,
+    (letter) => remap(cap, letter, "Base"),
+  ),
+  ...forLetters(
+    (letter) => `${letter} on Fn`,
+    (letter) => remap(cap, letter, "Fn"),
+  ),
+  ...forLetters(
+    (letter) => `depth of ${letter}`,
+    (letter) => trigger(cap, letter),
+  ),
+  ...forLetters(
+    (letter) => `color of ${letter}`,
+    (letter) => color(cap, letter),
+  ),
+  effect: {
+    at: "Lighting",
+    options: { Static: 0, Wave: 2, Neon: 3, Custom: CUSTOM },
+    choose: (hands, option) => hands.tap("#lightModes button", option),
+    shown: (hands) =>
+      ({ Static: 0, Wave: 2, Neon: 3, Custom: CUSTOM })[
+        hands.seen("#lightModes .is-active")[0]?.textContent?.trim() ?? ""
+      ],
+    stored: effectOf,
+    held: ({ lighting }: Memory) => lighting.effect,
+  },
+  "polling rate": {
+    at: "Performance",
+    ofDevice: true,
+    options: { "1K": 1, "2K": 2, "4K": 4, "8K": 8 },
+    choose: (hands, option) => hands.tap("#pollRateGroup button", option),
+    shown: (hands) => Number.parseInt(hands.seen("#pollRateGroup .is-active")[0]?.textContent ?? "", 10),
+    stored: ({ pollRate }) => pollRate,
+    held: ({ pollRate }: Memory) => pollRate,
+  },
+});
+
+export const HE_KEYBOARDS: Family = {
+  models: {
+    VE75VIRADU: { title: "RI75 RO" },
+    DT61USQMHMHEPLRGB: { title: "VO61HE-PL" },
+  },
+  settings: (model) => settings((letter) => `${CANVAS} .keycap[data-index="${numberOf(model, letter)}"]`),
+  faults: [
+    "lose-reply",
+    "lose-request",
+    "late-reply",
+    "double-reply",
+    "refuse-write",
+    "forgotten-write",
+    "busy",
+  ],
+  tidy: deselect,
+};

@@ -1,0 +1,206 @@
+import fc from "fast-check";
+import type { Computer } from "./computer";
+import type { Catalog, FamilyName } from "./page";
+import { Wishes } from "./wishes";
+
+/** Random use of the studio with devices of one family. */
+
+/** Time between two steps, from a double-click to a break. */
+const PAUSES = [60, 60, 150, 400, 400, 1200, 5000];
+/** Time after which the page must have finished everything. */
+const REST_MS = 20_000;
+/** A change that is older than this has reached its device and its profile. */
+const SETTLED_MS = 6000;
+
+interface Run {
+  readonly family: FamilyName;
+  readonly catalog: Catalog;
+  readonly computer: Computer;
+  readonly wishes: Wishes;
+  readonly story: string[];
+}
+
+type Step = fc.AsyncCommand<object, Run>;
+
+class Breach extends Error {}
+
+/** Creates a step that does nothing if a user couldn't do it at this moment. */
+function step(text: string, pause: number, act: (run: Run) => Promise<void>): Step {
+  return {
+    check: () => true,
+    toString: () => text,
+    async run(_model, run) {
+      const { computer, story, wishes } = run;
+      try {
+        await act(run);
+        story.push(text);
+      } catch (error) {
+        if (!isImpossible(error)) throw error;
+        story.push(`(${text}: ${(error as Error).message.split("\n")[0]?.replace(/^.*Impossible: /, "")})`);
+      }
+      await computer.do((pause) => user.clock.pass(pause), pause);
+      if (pause >= SETTLED_MS) wishes.settled();
+    },
+  };
+}
+
+function isImpossible(error: unknown): boolean {
+  return error instanceof Error && error.message.includes("Impossible");
+}
+
+function change(setting: string, option: string, pause: number): Step {
+  return step(`set ${setting} to ${option}`, pause, async ({ computer, catalog, wishes }) => {
+    const { model, device, profile } = await computer.do(([name, option]) => user.change(name, option), [
+      setting,
+      option,
+    ] as const);
+    const facts = catalog.settings[model]?.[setting];
+    if (!facts || !profile) return;
+    wishes.set(facts.ofDevice ? device : profile.id, setting, facts.options[option], { isSure: true });
+    for (const [other, value] of Object.entries(facts.sets))
+      wishes.set(profile.id, other, value, { isSure: true });
+  });
+}
+
+function fault(name: string, after: number, pause: number): Step {
+  return step(`after ${after} exchanges: ${name}`, pause, ({ computer }) =>
+    computer.do(([name, after]) => user.fail(name, after), [name, after] as const),
+  );
+}
+
+function deed(name: string, choice: object, interrupts: boolean, pause: number): Step {
+  const details = Object.entries(choice).map(([what, value]) => `${what}: ${value}`);
+  return step([name, ...details].join(", "), pause, async ({ computer, family, wishes }) => {
+    const before = await computer.do(() => user.look());
+    if (interrupts) wishes.interrupted();
+    await computer.do(([family, name, choice]) => user.do(family, name as never, choice), [
+      family,
+      name,
+      choice,
+    ] as const);
+    const after = await computer.do(() => user.look());
+    const added = after.profiles.filter(({ id }) => !before.profiles.some((known) => known.id === id));
+    if (name === "create a profile" && before.profile)
+      for (const { id } of added) wishes.copy(before.profile.id, id);
+    for (const { id } of before.profiles)
+      if (!after.profiles.some((kept) => kept.id === id)) wishes.forget(id);
+  });
+}
+
+const reload = (pause: number) =>
+  step("reload the page", pause, async ({ computer, wishes }) => {
+    wishes.interrupted();
+    await computer.reload();
+  });
+
+const reopen = (pause: number) =>
+  step("close the page and open it again", pause, async ({ computer, wishes }) => {
+    wishes.interrupted();
+    await computer.close();
+    await computer.open();
+  });
+
+const rest: Step = {
+  check: () => true,
+  toString: () => "compare",
+  async run(_model, run) {
+    run.story.push("compare");
+    await compare(run);
+  },
+};
+
+/** Compares page, profile and device with each other and with what the user wanted. */
+async function compare({ computer, family, catalog, wishes, story }: Run): Promise<void> {
+  const look = async () => {
+    await computer.do(
+      async ([family, rest]) => {
+        await user.comeBack(family);
+        await user.clock.pass(rest);
+        await user.comeBack(family);
+      },
+      [family, REST_MS] as const,
+    );
+    const found = await computer.do(() => user.compare());
+    return { found, faults: [...found.differences, ...wishes.compare(found), ...computer.errors] };
+  };
+  let { found, faults } = await look();
+  // Some things are read again later.
+  if (faults.length > 0) ({ found, faults } = await look());
+  if (faults.length > 0) {
+    throw new Breach([...faults, "", ...story, "", ...found.told.slice(-12)].join("\n"));
+  }
+  const ofDevice = Object.entries(catalog.settings[found.model] ?? {}).filter(([, { ofDevice }]) => ofDevice);
+  wishes.adopt(found, new Set(ofDevice.map(([name]) => name)));
+}
+
+/** Returns all steps of a family, the frequent ones more than once. */
+function stepsOf({ settings, faults, deeds }: Catalog): fc.Arbitrary<Step>[] {
+  const pause = fc.constantFrom(...PAUSES);
+  const names = [...new Set(Object.values(settings).flatMap((each) => Object.keys(each)))];
+  const optionsOf = (name: string) => [
+    ...new Set(Object.values(settings).flatMap((each) => Object.keys(each[name]?.options ?? {}))),
+  ];
+  const changes = fc
+    .constantFrom(...names)
+    .chain((name) =>
+      fc.tuple(fc.constantFrom(...optionsOf(name)), pause).map((rest) => change(name, ...rest)),
+    );
+  const others = Object.entries(deeds).map(([name, { weight, choices, interrupts }]) => {
+    const choice = fc.record(
+      Object.fromEntries(Object.entries(choices).map(([what, values]) => [what, fc.constantFrom(...values)])),
+    );
+    return {
+      weight,
+      arbitrary: fc.tuple(choice, pause).map(([choice, pause]) => deed(name, choice, interrupts, pause)),
+    };
+  });
+  const all = [
+    { weight: 34, arbitrary: changes },
+    {
+      weight: 3,
+      arbitrary: fc.tuple(fc.constantFrom(...faults), fc.nat(6), pause).map((each) => fault(...each)),
+    },
+    { weight: 3, arbitrary: pause.map(reload) },
+    { weight: 1, arbitrary: pause.map(reopen) },
+    { weight: 5, arbitrary: fc.constant(rest) },
+    ...others,
+  ];
+  return [fc.oneof(...all)];
+}
+
+/**
+ * Uses the studio on this computer at random. Returns "" if all is well, or else what went wrong with the steps that led
+ * to it. With `shortenMs`, leaves out steps that don't matter, for at most this time.
+ */
+export async function randomUse(
+  computer: Computer,
+  family: FamilyName,
+  seed: number,
+  { shortenMs = 0 } = {},
+): Promise<string> {
+  const catalog = await computer.do((family) => user.catalog(family), family);
+  const steps = fc.commands(stepsOf(catalog), { maxCommands: 40, size: "max" });
+  let fault = "";
+  const property = fc.asyncProperty(steps, async (steps) => {
+    const run: Run = { family, catalog, computer, wishes: new Wishes(), story: [] };
+    try {
+      await computer.reset();
+      await computer.do((family) => user.begin(family), family);
+      await compare(run);
+      await fc.asyncModelRun(() => ({ model: {}, real: run }), steps);
+      await compare(run);
+    } catch (error) {
+      fault =
+        error instanceof Breach ? error.message : `${(error as Error).stack}\n\n${run.story.join("\n")}`;
+      throw error;
+    }
+  });
+  await fc.check(property, {
+    seed,
+    numRuns: 1,
+    unbiased: true,
+    endOnFailure: shortenMs === 0,
+    ...(shortenMs > 0 && { interruptAfterTimeLimit: shortenMs }),
+  });
+  return fault;
+}

@@ -1,0 +1,206 @@
+/**
+ * A clock for the whole page that only moves when a test says so. Hours of use then pass in minutes, and a busy
+ * computer doesn't look like a slow device. Before it moves on, the page finishes everything that takes real time:
+ * requests, files, the browser's database, messages to itself.
+ */
+
+interface Timer {
+  readonly id: number;
+  due: number;
+  readonly every: number;
+  readonly run: () => void;
+}
+
+export interface PageClock {
+  /** Returns the page's time since it was opened, in milliseconds. */
+  now(): number;
+  /** Lets time pass on the page. */
+  pass(milliseconds: number): Promise<void>;
+  /** Resolves when the page does nothing more unless time passes. */
+  settle(): Promise<void>;
+  /** Counts work that takes real time, so that the clock waits for it. */
+  wait<Result>(work: Promise<Result>): Promise<Result>;
+}
+
+const FRAME_MS = 16;
+/** Real time after which the clock moves on, whatever is still under way. */
+const LONGEST_WAIT_MS = 10_000;
+
+export function replaceClock(start: number): PageClock {
+  const real = { setTimeout: setTimeout.bind(globalThis), now: performance.now.bind(performance) };
+  let now = 0;
+  let lastId = 0;
+  let working = 0;
+  /** In the order in which they are due. */
+  const timers: Timer[] = [];
+
+  function add(timer: Timer): number {
+    timers.splice(timers.findLastIndex(({ due }) => due <= timer.due) + 1, 0, timer);
+    return timer.id;
+  }
+
+  function after(task: () => void, milliseconds = 0, every = 0): number {
+    lastId += 1;
+    return add({ id: lastId, due: now + Math.max(1, Number(milliseconds) || 0), every, run: task });
+  }
+
+  function cancel(id?: number | undefined): void {
+    const index = timers.findIndex((timer) => timer.id === id);
+    if (index >= 0) timers.splice(index, 1);
+  }
+
+  // ---- Everything by which a page learns or awaits the time
+
+  type Callback = (...values: unknown[]) => void;
+  const untilFrame = () => FRAME_MS - (now % FRAME_MS);
+  Object.assign(globalThis, {
+    setTimeout: (task: Callback, milliseconds?: number, ...values: unknown[]) =>
+      after(() => task(...values), milliseconds),
+    setInterval: (task: Callback, milliseconds?: number, ...values: unknown[]) =>
+      after(() => task(...values), milliseconds, Math.max(4, Number(milliseconds) || 0)),
+    clearTimeout: cancel,
+    clearInterval: cancel,
+    requestAnimationFrame: (draw: FrameRequestCallback) => after(() => draw(now), untilFrame()),
+    cancelAnimationFrame: cancel,
+    requestIdleCallback: (task: IdleRequestCallback) =>
+      after(() => task({ didTimeout: false, timeRemaining: () => 10 }), 1),
+    cancelIdleCallback: cancel,
+  });
+  performance.now = () => now;
+  const RealDate = Date;
+  globalThis.Date = new Proxy(RealDate, {
+    construct: (_target, values, asked) =>
+      Reflect.construct(RealDate, values.length ? values : [start + now], asked),
+    apply: () => new RealDate(start + now).toString(),
+    get: (target, name) => (name === "now" ? () => Math.floor(start + now) : Reflect.get(target, name)),
+  });
+  AbortSignal.timeout = (milliseconds) => {
+    const controller = new AbortController();
+    after(() => controller.abort(new DOMException("signal timed out", "TimeoutError")), milliseconds);
+    return controller.signal;
+  };
+
+  // ---- Everything that takes real time
+
+  function begin(): () => void {
+    working += 1;
+    let ended = false;
+    return () => {
+      if (!ended) working -= 1;
+      ended = true;
+    };
+  }
+
+  function wait<Result>(work: Promise<Result>): Promise<Result> {
+    const end = begin();
+    work.then(end, end);
+    return work;
+  }
+
+  /** Counts the work behind functions that return a promise. */
+  function watch<Owner extends object>(owner: Owner, ...names: (keyof Owner)[]): void {
+    for (const name of names) {
+      const original = owner[name] as (...values: unknown[]) => Promise<unknown>;
+      owner[name] = function (this: unknown, ...values: unknown[]) {
+        return wait(original.apply(this, values));
+      } as Owner[typeof name];
+    }
+  }
+  watch(globalThis as typeof globalThis, "fetch");
+  watch(Response.prototype, "json", "text", "blob", "arrayBuffer");
+  watch(Blob.prototype, "text", "arrayBuffer");
+  watch(SubtleCrypto.prototype, "digest", "encrypt", "decrypt", "importKey", "deriveKey", "deriveBits");
+
+  for (const name of ["open", "deleteDatabase"] as const) {
+    const original = IDBFactory.prototype[name];
+    IDBFactory.prototype[name] = function (this: IDBFactory, ...values: [string]) {
+      const end = begin();
+      const request = original.apply(this, values);
+      for (const event of ["success", "error", "blocked"]) request.addEventListener(event, end);
+      return request;
+    };
+  }
+  const { transaction } = IDBDatabase.prototype;
+  IDBDatabase.prototype.transaction = function (...values) {
+    const end = begin();
+    const started = transaction.apply(this, values);
+    for (const event of ["complete", "error", "abort"]) started.addEventListener(event, end);
+    return started;
+  };
+
+  const { request } = LockManager.prototype;
+  LockManager.prototype.request = function (this: LockManager, ...values: unknown[]) {
+    const end = begin();
+    const holder = values.pop() as (lock: Lock | null) => unknown;
+    const held = Reflect.apply(request, this, [
+      ...values,
+      (lock: Lock | null) => {
+        end();
+        return holder(lock);
+      },
+    ]);
+    held.then(end, end);
+    return held;
+  } as LockManager["request"];
+
+  const { postMessage } = MessagePort.prototype;
+  const arrivals: (() => void)[] = [];
+  MessagePort.prototype.postMessage = function (this: MessagePort, ...values: unknown[]) {
+    arrivals.push(begin());
+    return Reflect.apply(postMessage, this, values);
+  } as MessagePort["postMessage"];
+  const onmessage = Object.getOwnPropertyDescriptor(MessagePort.prototype, "onmessage");
+  Object.defineProperty(MessagePort.prototype, "onmessage", {
+    ...onmessage,
+    set(this: MessagePort, handler: (event: MessageEvent) => void) {
+      onmessage?.set?.call(this, (event: MessageEvent) => {
+        arrivals.shift()?.();
+        handler.call(this, event);
+      });
+    },
+  });
+
+  // ---- Time
+
+  const { port1, port2 } = new MessageChannel();
+  let reached: (() => void) | null = null;
+  onmessage?.set?.call(port1, () => reached?.());
+  /** Resolves in the next task of the page. */
+  const nextTask = () =>
+    new Promise<void>((resolve) => {
+      reached = resolve;
+      Reflect.apply(postMessage, port2, [null]);
+    });
+
+  async function settle(): Promise<void> {
+    await nextTask();
+    if (working === 0) return;
+    const patience = real.now() + LONGEST_WAIT_MS;
+    while (working > 0 && real.now() < patience) {
+      // A device counts tenths of a millisecond by sending itself messages.
+      now += 0.1;
+      await nextTask();
+    }
+    if (working > 0) throw new Error("The page never finishes what it does.");
+    await settle();
+  }
+
+  async function pass(milliseconds: number): Promise<void> {
+    const end = now + milliseconds;
+    await settle();
+    for (let next = timers[0]; next && next.due <= end; next = timers[0]) {
+      timers.shift();
+      now = Math.max(now, next.due);
+      if (next.every) add({ ...next, due: now + next.every });
+      try {
+        next.run();
+      } catch (error) {
+        reportError(error);
+      }
+      await settle();
+    }
+    now = end;
+  }
+
+  return { now: () => now, pass, settle, wait };
+}

@@ -1,0 +1,170 @@
+import type { PageClock } from "./clock";
+import { type Hands, Impossible } from "./hands";
+import type { Sight } from "./index";
+
+/** What users do besides changing settings. */
+
+export interface Deed {
+  /** How often it happens, compared with the others. */
+  readonly weight: number;
+  /** The choices of the user, each from a list. */
+  readonly choices?: Readonly<Partial<Record<keyof Choice, readonly number[]>>>;
+  /** True if it may interrupt what the page is doing, so that a change of the last seconds may get lost. */
+  readonly interrupts?: boolean;
+  act(desk: Desk, choice: Choice): void | Promise<void>;
+}
+
+export interface Choice {
+  /** Which of several. */
+  which: number;
+  /** Milliseconds in between. */
+  after: number;
+}
+
+export interface Desk {
+  readonly hands: Hands;
+  readonly clock: PageClock;
+  look(): Sight;
+  /** Models that may be plugged in. */
+  readonly models: readonly string[];
+  plug(model: string): void;
+}
+
+const ADDRESS = "mara@player.example";
+const MENU = "#profileSelectMenu";
+
+async function openMenu({ hands }: Desk): Promise<void> {
+  if (hands.seen(MENU).length === 0) hands.tap("#profileSelectButton");
+  await hands.until(() => hands.seen(`${MENU} .profile-row`).length > 0, 500);
+}
+
+function handleOf(model: string) {
+  const device = simulator.devices().find(({ modelKey }) => modelKey === model);
+  if (!device) throw new Impossible(`${model} isn't plugged in`);
+  return device;
+}
+
+/** Signs in with the code from the simulated mail. */
+async function signIn({ hands }: Desk): Promise<void> {
+  const { type, tap, until, seen } = hands;
+  const dialog = "#accountModal, .modal-overlay";
+  type(`:is(${dialog}) input[type=email]`, ADDRESS);
+  tap("button", "Email me a code");
+  const mail = () =>
+    document.querySelector<HTMLIFrameElement>('[title="Simulated devices"]')?.contentDocument?.body
+      .textContent ?? "";
+  const code = () =>
+    mail()
+      .match(/your code is (\d{6})/g)
+      ?.at(-1)
+      ?.slice(-6) ?? "";
+  await until(() => code() && seen('[autocomplete="one-time-code"]').length > 0);
+  type('[autocomplete="one-time-code"]', code());
+  tap("button", "Verify & continue");
+}
+
+export const DEEDS = {
+  unplug: {
+    weight: 2,
+    interrupts: true,
+    act({ look }) {
+      const { model, plugged } = look();
+      handleOf(model || (plugged[0] ?? "")).unplug();
+    },
+  },
+  replug: {
+    weight: 5,
+    interrupts: true,
+    choices: { after: [0, 100, 1500], which: [0, 0, 0, 1, 2] },
+    async act({ look, models, plug, clock }, { after, which }) {
+      const { model, plugged } = look();
+      const former = model || (plugged[0] ?? "");
+      if (plugged.includes(former)) handleOf(former).unplug();
+      await clock.pass(after);
+      plug((which && models[which]) || former || (models[0] ?? ""));
+    },
+  },
+  "plug in another device": {
+    weight: 3,
+    interrupts: true,
+    choices: { which: [0, 1, 2, 3] },
+    act({ look, models, plug }, { which }) {
+      const model = models[which % models.length] ?? "";
+      if (look().plugged.includes(model)) throw new Impossible(`${model} is plugged in`);
+      plug(model);
+    },
+  },
+  "click a card": {
+    weight: 5,
+    interrupts: true,
+    choices: { which: [0, 1, 2, 3] },
+    async act({ look, hands, clock }, { which }) {
+      const { plugged } = look();
+      if (hands.seen(".device-card").length === 0) hands.tap("#deviceHubButton");
+      await clock.pass(100);
+      hands.tap(`.device-card[data-device-model="${plugged[which % Math.max(1, plugged.length)]}"]`);
+    },
+  },
+  "open the device list": { weight: 2, act: ({ hands }) => hands.tap("#deviceHubButton") },
+  "go back": {
+    weight: 2,
+    interrupts: true,
+    act: ({ clock }) => goThroughHistory(clock, -1),
+  },
+  "go forward": { weight: 1, interrupts: true, act: ({ clock }) => goThroughHistory(clock, 1) },
+  "create a profile": {
+    weight: 3,
+    async act(desk) {
+      const { hands, look, clock } = desk;
+      if (!look().model) throw new Impossible("no device's page is open");
+      const before = look().profiles.length;
+      await openMenu(desk);
+      hands.tap(`${MENU} .profile-menu-new`);
+      await clock.pass(200);
+      if (hands.seen("input[type=email]").length > 0) await signIn(desk);
+      await hands.until(() => look().profiles.length > before, 10_000);
+    },
+  },
+  "choose a profile": {
+    weight: 7,
+    choices: { which: [0, 1, 2] },
+    async act(desk, { which }) {
+      await openMenu(desk);
+      const rows = desk.hands.seen(`${MENU} [role=menuitemradio]:enabled`);
+      const row = rows[which % Math.max(1, rows.length)];
+      if (!row) throw new Impossible("there is no other profile");
+      row.click();
+    },
+  },
+  "delete a profile": {
+    weight: 1,
+    async act(desk) {
+      await openMenu(desk);
+      desk.hands.tap(`${MENU} [aria-label^="Delete "]`);
+      await desk.clock.pass(200);
+      desk.hands.tap("#confirmDeleteProfileButton");
+    },
+  },
+  "look away and back": {
+    weight: 2,
+    choices: { after: [50, 1500, 60_000] },
+    async act({ clock }, { after }) {
+      const turn = (hidden: boolean) => {
+        Object.defineProperty(document, "hidden", { configurable: true, value: hidden });
+        document.dispatchEvent(new Event("visibilitychange"));
+      };
+      turn(true);
+      await clock.pass(after);
+      turn(false);
+    },
+  },
+} satisfies Record<string, Deed>;
+
+async function goThroughHistory(clock: PageClock, by: number): Promise<void> {
+  const entries = navigation.entries();
+  const index = (navigation.currentEntry?.index ?? 0) + by;
+  if (!entries[index]) throw new Impossible("there is no such page in the history");
+  const arrived = new Promise((resolve) => addEventListener("popstate", resolve, { once: true }));
+  history.go(by);
+  await clock.wait(arrived);
+}

@@ -1,0 +1,292 @@
+import type { ProfileRecord } from "../../../renderer/core/state/profiles";
+import type { PlugOptions } from "../../../simulator/firmware";
+import type { Family, Setting } from "../families/family";
+import { HE_KEYBOARDS } from "../families/he-keyboard";
+import { type PageClock, replaceClock } from "./clock";
+import { DEEDS, type Deed, type Desk } from "./deeds";
+import { createHands, Impossible } from "./hands";
+
+/** What a test can do on the page, as its user. Runs in the page before the studio's own scripts. */
+
+const FAMILIES = { "he-keyboards": HE_KEYBOARDS } as const;
+export type FamilyName = keyof typeof FAMILIES;
+
+const STORE = "ov-he-studio-profiles-v1";
+const CLOCK = "random-use:time";
+
+/** Where a page is, as its user sees it. */
+export interface Sight {
+  /** The model whose page is open with its device connected, or "". */
+  model: string;
+  /** That device, or "". */
+  device: string;
+  profile: { id: string; name: string } | null;
+  profiles: { id: string; name: string; model: string; isPlaceholder: boolean }[];
+  plugged: string[];
+  isBusy: boolean;
+  /** Number of entries in the activity log. */
+  told: number;
+}
+
+/** What there is to do with a family's devices. */
+export interface Catalog {
+  settings: Record<
+    string,
+    Record<string, { ofDevice: boolean; options: Record<string, unknown>; sets: Record<string, unknown> }>
+  >;
+  faults: string[];
+  deeds: Record<string, { weight: number; choices: Record<string, unknown[]>; interrupts: boolean }>;
+}
+
+export interface Comparison {
+  model: string;
+  device: string;
+  profile: string;
+  /** What differs between page, profile and device. */
+  differences: string[];
+  /** The settings of each profile of the family, by profile and setting. */
+  stored: Record<string, Record<string, unknown>>;
+  held: Record<string, unknown>;
+  told: string[];
+}
+
+function createUser(clock: PageClock) {
+  const hands = createHands(clock);
+  const { tap, seen, until } = hands;
+  const told: string[] = [];
+
+  document.addEventListener("DOMContentLoaded", () => {
+    const log = document.querySelector("#activityLog");
+    if (!log) return;
+    const note = (changes: MutationRecord[]) => {
+      for (const { addedNodes } of changes)
+        told.push(...[...addedNodes].map(({ textContent }) => textContent ?? ""));
+    };
+    new MutationObserver(note).observe(log, { childList: true });
+  });
+
+  const familyOf = (model: string) => Object.values<Family>(FAMILIES).find(({ models }) => model in models);
+  const rail = (name: string) => `#deviceRailNav [aria-label="${name}"]`;
+
+  function profiles(): ProfileRecord[] {
+    return JSON.parse(localStorage.getItem(STORE) ?? '{"profiles":[]}').profiles;
+  }
+
+  function openModel(): string {
+    const { classList } = document.body;
+    if (!classList.contains("is-connected") || !classList.contains("is-studio-open")) return "";
+    const name = seen("#deviceName")[0]?.textContent?.trim();
+    const models = Object.values<Family>(FAMILIES).flatMap(({ models }) => Object.entries(models));
+    return models.find(([, { title }]) => title === name)?.[0] ?? "";
+  }
+
+  function look(): Sight {
+    const model = openModel();
+    const name = document.querySelector("#profileSelectLabel")?.textContent?.trim();
+    const all = profiles();
+    return {
+      model,
+      device: connectedDevice(model)?.id ?? "",
+      profile: all.find((each) => each.name === name && each.data.layout === model) ?? null,
+      profiles: all.map(({ id, name, data }) => ({
+        id,
+        name,
+        model: data.layout,
+        isPlaceholder: Boolean(data.needsDeviceSeed),
+      })),
+      plugged: simulator.devices().map(({ modelKey }) => modelKey),
+      isBusy: document.querySelector<HTMLButtonElement>("#profileSelectButton")?.disabled ?? true,
+      told: told.length,
+    };
+  }
+
+  const connectedDevice = (model: string) =>
+    simulator.devices().find(({ modelKey, opened }) => modelKey === model && opened);
+
+  async function openSection(name: string): Promise<void> {
+    if (seen(`${rail(name)}[aria-current]`).length === 0) tap(rail(name));
+    await until(() => seen(rail(name)).length > 0);
+  }
+
+  function settingOf(model: string, name: string): Setting {
+    const setting = familyOf(model)?.settings(model)[name];
+    if (!setting) throw new Impossible(`${model} has no ${name}`);
+    return setting;
+  }
+
+  /** Returns to the page of a connected device, as a user finds it. */
+  async function comeBack(family: FamilyName): Promise<void> {
+    const { models } = FAMILIES[family];
+    const dialog = ".modal-overlay";
+    const plugged = () => simulator.devices().find(({ modelKey }) => modelKey in models)?.modelKey;
+    let calm = 0;
+    for (let waited = 0; calm < 2; waited += 400) {
+      await clock.pass(400);
+      const { model } = look();
+      if (waited > 60_000) throw new Error(`There is no way back to the device: ${describe()}`);
+      if (!plugged()) plug(family, Object.keys(models)[0] ?? "");
+      const hasDialog = seen(dialog).length > 0;
+      calm = !hasDialog && model in models && connectedDevice(model) ? calm + 1 : 0;
+      if (calm) continue;
+      const ways: [boolean, string, string?][] = [
+        [hasDialog, `${dialog} button[aria-label^="Close"]`],
+        [hasDialog, `${dialog} button`, "Cancel"],
+        [hasDialog, `${dialog} button`, "Not now"],
+        [
+          waited > 2000,
+          `#deviceConnectedGrid .device-card[data-device-model="${plugged()}"]:not([aria-disabled=true])`,
+        ],
+        [waited > 4000, `.device-card[data-device-model="${plugged()}"]:not([aria-disabled=true])`],
+        [waited > 8000, "#gateConnectButton"],
+        [waited > 2000, "#deviceHubButton"],
+      ];
+      if (document.querySelector("dialog.simulated-chooser")) simulator.choose(plugged() ?? null);
+      const way = ways.find(([isSensible, selector, text]) => isSensible && seen(selector, text).length > 0);
+      if (way) seen(way[1], way[2])[0]?.click();
+    }
+  }
+
+  const describe = () =>
+    `${document.body.className} ${seen("#gateStatus, .modal-overlay").map(({ textContent }) => textContent)}`;
+
+  function plug(family: FamilyName, model: string): void {
+    const { links = [{}] } = FAMILIES[family].models[model as never] as { links?: PlugOptions[] };
+    void simulator.plug(model, { granted: true, ...links[0] });
+  }
+
+  const deskOf = (family: FamilyName): Desk => ({
+    hands,
+    clock,
+    look,
+    models: Object.keys(FAMILIES[family].models),
+    plug: (model) => plug(family, model),
+  });
+
+  return {
+    clock,
+    hands,
+    families: Object.keys(FAMILIES),
+    look,
+    comeBack,
+    told: (from: number) => told.slice(from),
+
+    catalog(family: FamilyName): Catalog {
+      const { models, settings, faults } = FAMILIES[family];
+      const factsOf = ([name, { options, ofDevice = false, sets = {} }]: [string, Setting]) =>
+        [name, { options, ofDevice, sets }] as const;
+      const deeds = Object.entries<Deed>(DEEDS).map(
+        ([name, { weight, choices = {}, interrupts = false }]) => {
+          return [name, { weight, choices, interrupts }] as const;
+        },
+      );
+      return {
+        settings: Object.fromEntries(
+          Object.keys(models).map((model) => [
+            model,
+            Object.fromEntries(Object.entries(settings(model)).map(factsOf)),
+          ]),
+        ),
+        faults: [...faults],
+        deeds: Object.fromEntries(deeds) as Catalog["deeds"],
+      };
+    },
+
+    /** Loads the scripts that the page needs later, because loading takes real time. */
+    async sitDown(scripts: readonly string[]): Promise<void> {
+      await clock.wait(Promise.all(scripts.map((script) => import(/* @vite-ignore */ script))));
+      await clock.pass(100);
+    },
+
+    /** Begins with one device of the family. */
+    async begin(family: FamilyName): Promise<void> {
+      await clock.pass(1000);
+      for (const device of simulator.devices()) device.unplug();
+      await comeBack(family);
+    },
+
+    do: (family: FamilyName, name: keyof typeof DEEDS, choice: object) =>
+      DEEDS[name].act(deskOf(family), choice as never),
+
+    /** Makes the next exchanges with the open page's device fail. */
+    fail(fault: string, after: number): void {
+      const { model } = look();
+      const device = connectedDevice(model);
+      if (!device) throw new Impossible("no device's page is open");
+      device.fail(fault, { after });
+    },
+
+    /** Changes a setting of the device whose page is open. */
+    async change(name: string, option: string): Promise<Sight> {
+      const before = look();
+      if (!before.model || !before.profile || before.isBusy) throw new Impossible("no device's page is open");
+      const setting = settingOf(before.model, name);
+      if (!(option in setting.options)) throw new Impossible(`${name} has no ${option}`);
+      await openSection(setting.at);
+      await setting.choose(hands, option);
+      return before;
+    },
+
+    /** Compares what the open page shows with what its profile and its device hold. */
+    async compare(): Promise<Comparison> {
+      const { model, profile } = look();
+      const family = familyOf(model);
+      const device = connectedDevice(model);
+      if (!family || !profile || !device) throw new Impossible("no device's page is open");
+      const settings = Object.entries(family.settings(model));
+      const memory = device.memory();
+      const held = Object.fromEntries(
+        settings.map(([name, { held }]) => [name, held(memory, model) ?? null]),
+      );
+      const differences: string[] = [...device.violations()];
+      const stored: Comparison["stored"] = {};
+      for (const { id, data } of profiles()) {
+        if (data.layout !== model || data.needsDeviceSeed) continue;
+        stored[id] = Object.fromEntries(settings.map(([name, { stored }]) => [name, stored(data) ?? null]));
+      }
+      for (const [name, value] of Object.entries(held)) {
+        if (settingOf(model, name).ofDevice) continue;
+        const saved = stored[profile.id]?.[name] ?? null;
+        if (saved !== value && saved !== null && value !== null)
+          differences.push(`${name} is ${saved} in ${profile.name} and ${value} on the device`);
+      }
+      for (const section of new Set(settings.flatMap(([, { at, shown }]) => (shown ? [at] : [])))) {
+        await openSection(section);
+        await clock.pass(100);
+        await family.tidy?.(hands, section);
+        for (const [name, { at, shown }] of settings) {
+          const value = at === section ? shown?.(hands) : undefined;
+          if (value !== undefined && held[name] !== null && value !== held[name]) {
+            differences.push(`the page shows ${value} for ${name}, and the device has ${held[name]}`);
+          }
+        }
+      }
+      return { model, device: device.id, profile: profile.id, differences, stored, held, told };
+    },
+  };
+}
+
+export type User = ReturnType<typeof createUser>;
+
+declare global {
+  var user: User;
+}
+
+/** Takes over the page's clock. Time continues after a reload. */
+function sitDown(): void {
+  const time = Number(localStorage.getItem(CLOCK)) || Date.UTC(2027, 0, 4, 9);
+  const clock = replaceClock(time);
+  const { pass } = clock;
+  clock.pass = async (milliseconds) => {
+    await pass(milliseconds);
+    localStorage.setItem(CLOCK, String(time + clock.now()));
+  };
+  globalThis.user = createUser(clock);
+  // Clicks by script don't count for the browser.
+  Object.defineProperty(Navigator.prototype, "userActivation", {
+    get: () => ({ isActive: true, hasBeenActive: true }),
+  });
+  Element.prototype.setPointerCapture = () => {};
+}
+
+// The simulated devices have frames of their own.
+if (window.top === window && location.protocol.startsWith("http")) sitDown();

@@ -1,0 +1,90 @@
+import type { Comparison } from "./page";
+
+/** What each profile may contain after what the user has done. */
+
+interface Wish {
+  /** The values that are right. More than one if a change may have been interrupted. */
+  values: unknown[];
+  /** The values before, if the page says that a change has failed. */
+  former: unknown[];
+}
+
+/** Words with which the page says that something wasn't done. */
+const REFUSALS =
+  /fail|incomplete|not (taken|saved|kept|changed|verified|activated)|lost|skipped|staged|canceled|paused|unavailable|couldn't|didn't/i;
+
+export class Wishes {
+  /** By profile (or by device, for its own settings), then by setting. */
+  readonly #wishes = new Map<string, Map<string, Wish>>();
+  /** Changes that may still be under way. */
+  #recent: Wish[] = [];
+
+  set(owner: string, setting: string, value: unknown, { isSure }: { isSure: boolean }): void {
+    const settings = this.#wishes.get(owner);
+    const wish = settings?.get(setting);
+    if (!wish) return; // unknown until the next comparison
+    wish.former = [...new Set([...wish.former, ...wish.values])];
+    wish.values = isSure ? [value] : [...wish.values, value];
+    this.#recent.push(wish);
+  }
+
+  /** A setting may have any value until the next comparison. */
+  forget(owner: string, setting?: string): void {
+    if (setting === undefined) this.#wishes.delete(owner);
+    else this.#wishes.get(owner)?.delete(setting);
+  }
+
+  copy(from: string, to: string): void {
+    const settings = [...(this.#wishes.get(from) ?? [])];
+    this.#wishes.set(to, new Map(settings.map(([name, wish]) => [name, structuredClone(wish)])));
+  }
+
+  /** Something has interrupted the page, so that the latest changes may not have been made. */
+  interrupted(): void {
+    for (const wish of this.#recent.splice(0)) wish.values = [...new Set([...wish.former, ...wish.values])];
+  }
+
+  /** The page has had enough time for all changes. */
+  settled(): void {
+    this.#recent = [];
+  }
+
+  /** Returns what isn't as the user wants it. */
+  compare({ stored, held, device, told }: Comparison): string[] {
+    const wasRefused = told.some((text) => REFUSALS.test(text));
+    const faults: string[] = [];
+    for (const [owner, settings] of this.#wishes) {
+      const found = owner === device ? held : stored[owner];
+      if (!found) continue;
+      for (const [name, { values, former }] of settings) {
+        const allowed = wasRefused ? [...values, ...former] : values;
+        const value = found[name];
+        if (value === null || allowed.includes(null)) continue;
+        if (!allowed.includes(value))
+          faults.push(`${name} of ${owner} is ${value}, not ${allowed.join(" or ")}`);
+      }
+    }
+    return faults;
+  }
+
+  /** Starts again from what is there. */
+  adopt({ stored, held, device }: Comparison, ofDevice: ReadonlySet<string>): void {
+    const known = (settings: Record<string, unknown>, isWanted: (name: string) => boolean) =>
+      new Map(
+        Object.entries(settings)
+          .filter(([name]) => isWanted(name))
+          .map(([name, value]) => [name, { values: [value], former: [] }]),
+      );
+    for (const [id, settings] of Object.entries(stored)) {
+      this.#wishes.set(
+        id,
+        known(settings, (name) => !ofDevice.has(name)),
+      );
+    }
+    this.#wishes.set(
+      device,
+      known(held, (name) => ofDevice.has(name)),
+    );
+    this.#recent = [];
+  }
+}
