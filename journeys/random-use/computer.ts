@@ -4,12 +4,15 @@ import type { Browser, BrowserContext, Page } from "playwright";
 import { build, type Rolldown } from "vite";
 import { launchChromium } from "../../tools/launch-chromium";
 import { serveStudio } from "../../tools/serve/studio.mjs";
+import type { Letter } from "./page/account-server";
+import type { SharedAccounts } from "./shared-accounts";
 
 /** The built studio and a browser, for as many computers as a test needs. */
 export interface Place {
   /** Returns the names of the device families. */
   families(): Promise<string[]>;
-  switchOn(): Promise<Computer>;
+  /** Starts a computer. Without `accounts`, it has an accounts' server of its own. */
+  switchOn(accounts?: SharedAccounts): Promise<Computer>;
   close(): Promise<void>;
 }
 
@@ -21,7 +24,7 @@ export async function openPlace(): Promise<Place> {
     serveStudio({ simulated: true }),
     launchChromium(),
   ]);
-  const switchOn = () => Computer.start(browser, hands, server.url);
+  const switchOn = (accounts?: SharedAccounts) => Computer.start(browser, hands, server.url, accounts);
   return {
     switchOn,
     async families() {
@@ -76,13 +79,24 @@ export class Computer {
     context.on("weberror", (error) => this.errors.push(String(error.error())));
   }
 
-  static async start(browser: Browser, hands: string, url: string): Promise<Computer> {
+  static async start(
+    browser: Browser,
+    hands: string,
+    url: string,
+    accounts?: SharedAccounts,
+  ): Promise<Computer> {
     const context = await browser.newContext({
       viewport: { width: 1440, height: 900 },
       reducedMotion: "reduce",
     });
     await context.addInitScript(hands);
     const computer = new Computer(context, url);
+    if (accounts) {
+      await context.exposeBinding("askAccounts", (_page, request: Letter) =>
+        accounts.answer(computer, request),
+      );
+      await context.exposeBinding("readMail", (_page, address: string) => accounts.codeFor(address));
+    }
     await computer.open();
     return computer;
   }

@@ -44,22 +44,26 @@ function handleOf(model: string) {
   return device;
 }
 
-/** Signs in with the code from the simulated mail. */
-async function signIn({ hands }: Desk): Promise<void> {
-  const { type, tap, until, seen } = hands;
-  const dialog = "#accountModal, .modal-overlay";
-  type(`:is(${dialog}) input[type=email]`, ADDRESS);
+/** Returns the code in the newest mail. Without a shared accounts' server, the mail is beside the simulated devices. */
+async function codeFor(address: string, { clock, hands }: Desk): Promise<string> {
+  if (globalThis.readMail) {
+    await clock.pass(500);
+    return clock.wait(globalThis.readMail(address));
+  }
+  const frame = () =>
+    document.querySelector<HTMLIFrameElement>('[title="Simulated devices"]')?.contentDocument;
+  const code = () => frame()?.body.textContent?.match(/your code is (\d{6})/)?.[1];
+  await hands.until(code);
+  return code() ?? "";
+}
+
+/** Signs in with the code from the mail. */
+export async function signIn(desk: Desk, address = ADDRESS): Promise<void> {
+  const { type, tap, until, seen } = desk.hands;
+  type("#profileAuthEmail", address);
   tap("button", "Email me a code");
-  const mail = () =>
-    document.querySelector<HTMLIFrameElement>('[title="Simulated devices"]')?.contentDocument?.body
-      .textContent ?? "";
-  const code = () =>
-    mail()
-      .match(/your code is (\d{6})/g)
-      ?.at(-1)
-      ?.slice(-6) ?? "";
-  await until(() => code() && seen('[autocomplete="one-time-code"]').length > 0);
-  type('[autocomplete="one-time-code"]', code());
+  await until(() => seen("#profileAuthOtp").length > 0);
+  type("#profileAuthOtp", await codeFor(address, desk));
   tap("button", "Verify & continue");
 }
 
@@ -121,7 +125,7 @@ export const DEEDS = {
       await openMenu(desk);
       hands.tap(`${MENU} .profile-menu-new`);
       await clock.pass(200);
-      if (hands.seen("input[type=email]").length > 0) await signIn(desk);
+      if (hands.seen("#profileAuthEmail").length > 0) await signIn(desk);
       await hands.until(() => look().profiles.length > before, 10_000);
     },
   },

@@ -1,7 +1,9 @@
 import type { ProfileRecord } from "../../../renderer/core/state/profiles";
+import { BACKEND_URL } from "../../../simulator/backend/backend";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { Family, Setting } from "../families/family";
 import { HE_KEYBOARDS } from "../families/he-keyboard";
+import { reachAccounts } from "./account-server";
 import { type PageClock, replaceClock } from "./clock";
 import { DEEDS, type Deed, type Desk } from "./deeds";
 import { createHands, Impossible } from "./hands";
@@ -83,17 +85,17 @@ function createUser(clock: PageClock) {
   function look(): Sight {
     const model = openModel();
     const name = document.querySelector("#profileSelectLabel")?.textContent?.trim();
-    const all = profiles();
+    const all = profiles().map(({ id, name, data }) => ({
+      id,
+      name,
+      model: data.layout,
+      isPlaceholder: Boolean(data.needsDeviceSeed),
+    }));
     return {
       model,
       device: connectedDevice(model)?.id ?? "",
-      profile: all.find((each) => each.name === name && each.data.layout === model) ?? null,
-      profiles: all.map(({ id, name, data }) => ({
-        id,
-        name,
-        model: data.layout,
-        isPlaceholder: Boolean(data.needsDeviceSeed),
-      })),
+      profile: all.find((each) => each.name === name && each.model === model) ?? null,
+      profiles: all,
       plugged: simulator.devices().map(({ modelKey }) => modelKey),
       isBusy: document.querySelector<HTMLButtonElement>("#profileSelectButton")?.disabled ?? true,
       told: told.length,
@@ -281,6 +283,7 @@ function sitDown(): void {
     localStorage.setItem(CLOCK, String(time + clock.now()));
   };
   globalThis.user = createUser(clock);
+  reachAccounts(BACKEND_URL, clock);
   // Clicks by script don't count for the browser.
   Object.defineProperty(Navigator.prototype, "userActivation", {
     get: () => ({ isActive: true, hasBeenActive: true }),
