@@ -49,11 +49,11 @@ function isImpossible(error: unknown): boolean {
 }
 
 function change(setting: string, option: string, pause: number): Step {
-  return step(`set ${setting} to ${option}`, pause, async ({ computer, catalog, wishes }) => {
-    const { model, device, profile } = await computer.do(([name, option]) => user.change(name, option), [
-      setting,
-      option,
-    ] as const);
+  return step(`set ${setting} to ${option}`, pause, async ({ computer, family, catalog, wishes }) => {
+    const { model, device, profile } = await computer.do(
+      ([family, name, option]) => user.change(family, name, option),
+      [family, setting, option] as const,
+    );
     const facts = catalog.settings[model]?.[setting];
     if (!facts || !profile) return;
     wishes.set(facts.ofDevice ? device : profile.id, setting, facts.options[option], { isSure: true });
@@ -67,6 +67,12 @@ function fault(name: string, after: number, pause: number): Step {
     computer.do(([name, after]) => user.fail(name, after), [name, after] as const),
   );
 }
+
+const press = (code: string, pause: number) =>
+  step(`press ${code} on the device`, pause, async ({ computer, wishes }) => {
+    if (code === "power") wishes.interrupted();
+    await computer.do((code) => user.press(code), code);
+  });
 
 function deed(name: string, choice: object, interrupts: boolean, pause: number): Step {
   const details = Object.entries(choice).map(([what, value]) => `${what}: ${value}`);
@@ -134,7 +140,7 @@ async function compare({ computer, family, catalog, wishes, story }: Run): Promi
 }
 
 /** Returns all steps of a family, the frequent ones more than once. */
-function stepsOf({ settings, faults, deeds }: Catalog): fc.Arbitrary<Step>[] {
+function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Arbitrary<Step>[] {
   const pause = fc.constantFrom(...PAUSES);
   const names = [...new Set(Object.values(settings).flatMap((each) => Object.keys(each)))];
   const optionsOf = (name: string) => [
@@ -160,6 +166,9 @@ function stepsOf({ settings, faults, deeds }: Catalog): fc.Arbitrary<Step>[] {
       weight: 3,
       arbitrary: fc.tuple(fc.constantFrom(...faults), fc.nat(6), pause).map((each) => fault(...each)),
     },
+    ...(presses.length > 0
+      ? [{ weight: 4, arbitrary: fc.tuple(fc.constantFrom(...presses), pause).map((each) => press(...each)) }]
+      : []),
     { weight: 3, arbitrary: pause.map(reload) },
     { weight: 1, arbitrary: pause.map(reopen) },
     { weight: 5, arbitrary: fc.constant(rest) },
@@ -170,13 +179,13 @@ function stepsOf({ settings, faults, deeds }: Catalog): fc.Arbitrary<Step>[] {
 
 /**
  * Uses the studio on this computer at random. Returns "" if all is well, or else what went wrong with the steps that led
- * to it. With `shortenMs`, leaves out steps that don't matter, for at most this time.
+ * to it. With `shortenMs`, leaves out steps that don't matter, for at most this time. `tell` gets the steps of a good run.
  */
 export async function randomUse(
   computer: Computer,
   family: FamilyName,
   seed: number,
-  { shortenMs = 0 } = {},
+  { shortenMs = 0, tell = (_story: readonly string[]) => {} } = {},
 ): Promise<string> {
   const catalog = await computer.do((family) => user.catalog(family), family);
   const steps = fc.commands(stepsOf(catalog), { maxCommands: 40, size: "max" });
@@ -186,9 +195,13 @@ export async function randomUse(
     try {
       await computer.reset();
       await computer.do((family) => user.begin(family), family);
+      // There is nothing to choose with one profile.
+      if (seed % 4)
+        await computer.do((family) => user.do(family, "create a profile", { which: 0, after: 0 }), family);
       await compare(run);
       await fc.asyncModelRun(() => ({ model: {}, real: run }), steps);
       await compare(run);
+      tell(run.story);
     } catch (error) {
       fault =
         error instanceof Breach ? error.message : `${(error as Error).stack}\n\n${run.story.join("\n")}`;

@@ -8,10 +8,11 @@ beforeAll(async () => {
 });
 afterAll(() => place.close());
 
-it.concurrent.each([["he-keyboards", 1]] as const)(
-  "random use of %s loses nothing (seed %i)",
-  async (family, seed) => {
-    const computer = await place.switchOn();
-    expect(await randomUse(computer, family, seed)).toBe("");
-  },
-);
+it.concurrent.each([
+  ["he-keyboards", 1],
+  ["mice", 1],
+  ["headset", 1],
+] as const)("random use of %s loses nothing (seed %i)", async (family, seed) => {
+  const computer = await place.switchOn();
+  expect(await randomUse(computer, family, seed)).toBe("");
+});

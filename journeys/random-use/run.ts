@@ -5,7 +5,7 @@ import type { FamilyName } from "./page";
 
 /**
  * Uses the studio at random until the time is over or a number of runs is done, and prints each run that ends badly:
- * `npm run random -- he-keyboards --minutes 60 --at-once 4`, or `--seed 123` for one run again.
+ * `npm run random -- he-keyboards --minutes 60 --at-once 4`, or `--seed 123` for one run again. `--steps` prints the good runs too.
  */
 
 const { positionals, values } = parseArgs({
@@ -16,6 +16,7 @@ const { positionals, values } = parseArgs({
     "at-once": { type: "string", default: "4" },
     seed: { type: "string" },
     shorten: { type: "string", default: "60" },
+    steps: { type: "boolean", default: false },
   },
 });
 const place = await openPlace();
@@ -31,7 +32,10 @@ async function work(): Promise<void> {
     const family = families[begun % families.length] as FamilyName;
     begun += 1;
     const seed = values.seed ? Number(values.seed) : Math.floor(Math.random() * 2 ** 31);
-    const fault = await randomUse(computer, family, seed, { shortenMs: Number(values.shorten) * 1000 });
+    const fault = await randomUse(computer, family, seed, {
+      shortenMs: Number(values.shorten) * 1000,
+      tell: (story) => values.steps && console.log(`\n${family}, seed ${seed}:\n${story.join("\n")}`),
+    });
     const count = tally.get(family) ?? { runs: 0, faults: 0 };
     count.runs += 1;
     if (!fault) continue;

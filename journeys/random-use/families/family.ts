@@ -27,6 +27,10 @@ export interface Family {
   settings(modelKey: string): Readonly<Record<string, Setting>>;
   /** Faults of its devices. */
   readonly faults: readonly string[];
+  /** Buttons on the device itself. They change no setting of the table. */
+  readonly presses?: readonly string[];
+  /** Returns the model whose page is open with its device connected, or "". Keyboards need none. */
+  shownModel?(hands: Hands): string;
   /** Shows each section's settings completely before they are read, for example by ending a selection. */
   tidy?(hands: Hands, section: string): void | Promise<void>;
 }

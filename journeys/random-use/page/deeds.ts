@@ -31,6 +31,7 @@ export interface Desk {
 }
 
 const ADDRESS = "mara@player.example";
+const HOME = ":is(#deviceHubButton, .device-home-button)";
 const MENU = "#profileSelectMenu";
 
 async function openMenu({ hands }: Desk): Promise<void> {
@@ -102,14 +103,18 @@ export const DEEDS = {
     weight: 5,
     interrupts: true,
     choices: { which: [0, 1, 2, 3] },
-    async act({ look, hands, clock }, { which }) {
+    async act({ look, hands }, { which }) {
       const { plugged } = look();
-      if (hands.seen(".device-card").length === 0) hands.tap("#deviceHubButton");
-      await clock.pass(100);
-      hands.tap(`.device-card[data-device-model="${plugged[which % Math.max(1, plugged.length)]}"]`);
+      const card = `.device-card[data-device-model="${plugged[which % Math.max(1, plugged.length)]}"]`;
+      if (hands.seen(card).length === 0) hands.tap(HOME);
+      await hands.until(() => hands.seen(card).length > 0, 1500);
+      hands.tap(card);
     },
   },
-  "open the device list": { weight: 2, act: ({ hands }) => hands.tap("#deviceHubButton") },
+  "open the device list": {
+    weight: 2,
+    act: ({ hands }) => hands.tap(HOME),
+  },
   "go back": {
     weight: 2,
     interrupts: true,

@@ -3,6 +3,8 @@ import { BACKEND_URL } from "../../../simulator/backend/backend";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { Family, Setting } from "../families/family";
 import { HE_KEYBOARDS } from "../families/he-keyboard";
+import { HEADSETS } from "../families/headset";
+import { MICE_IN_USE } from "../families/mice";
 import { reachAccounts } from "./account-server";
 import { type PageClock, replaceClock } from "./clock";
 import { DEEDS, type Deed, type Desk } from "./deeds";
@@ -10,7 +12,11 @@ import { createHands, Impossible } from "./hands";
 
 /** What a test can do on the page, as its user. Runs in the page before the studio's own scripts. */
 
-const FAMILIES = { "he-keyboards": HE_KEYBOARDS } as const;
+const FAMILIES = {
+  "he-keyboards": HE_KEYBOARDS,
+  mice: MICE_IN_USE,
+  headset: HEADSETS,
+} as const satisfies Record<string, Family>;
 export type FamilyName = keyof typeof FAMILIES;
 
 const STORE = "ov-he-studio-profiles-v1";
@@ -37,6 +43,7 @@ export interface Catalog {
     Record<string, { ofDevice: boolean; options: Record<string, unknown>; sets: Record<string, unknown> }>
   >;
   faults: string[];
+  presses: string[];
   deeds: Record<string, { weight: number; choices: Record<string, unknown[]>; interrupts: boolean }>;
 }
 
@@ -75,6 +82,10 @@ function createUser(clock: PageClock) {
   }
 
   function openModel(): string {
+    for (const { shownModel } of Object.values<Family>(FAMILIES)) {
+      const model = shownModel?.(hands);
+      if (model) return model;
+    }
     const { classList } = document.body;
     if (!classList.contains("is-connected") || !classList.contains("is-studio-open")) return "";
     const name = seen("#deviceName")[0]?.textContent?.trim();
@@ -117,7 +128,7 @@ function createUser(clock: PageClock) {
   }
 
   /** Returns to the page of a connected device, as a user finds it. */
-  async function comeBack(family: FamilyName): Promise<void> {
+  async function comeBack(family: FamilyName, within = 60_000): Promise<void> {
     const { models } = FAMILIES[family];
     const dialog = ".modal-overlay";
     const plugged = () => simulator.devices().find(({ modelKey }) => modelKey in models)?.modelKey;
@@ -125,11 +136,14 @@ function createUser(clock: PageClock) {
     for (let waited = 0; calm < 2; waited += 400) {
       await clock.pass(400);
       const { model } = look();
-      if (waited > 60_000) throw new Error(`There is no way back to the device: ${describe()}`);
+      if (waited > within) throw new Error(`There is no way back to the device: ${describe()}`);
       if (!plugged()) plug(family, Object.keys(models)[0] ?? "");
       const hasDialog = seen(dialog).length > 0;
       calm = !hasDialog && model in models && connectedDevice(model) ? calm + 1 : 0;
       if (calm) continue;
+      for (const { firmware } of simulator.devices()) {
+        if (firmware.codes?.includes("move")) firmware.press?.("move", 1); // a mouse may be asleep
+      }
       const ways: [boolean, string, string?][] = [
         [hasDialog, `${dialog} button[aria-label^="Close"]`],
         [hasDialog, `${dialog} button`, "Cancel"],
@@ -139,8 +153,9 @@ function createUser(clock: PageClock) {
           `#deviceConnectedGrid .device-card[data-device-model="${plugged()}"]:not([aria-disabled=true])`,
         ],
         [waited > 4000, `.device-card[data-device-model="${plugged()}"]:not([aria-disabled=true])`],
+        [waited > 6000, "#tormakMouseConnectButton, #ovCordaConnectButton"],
         [waited > 8000, "#gateConnectButton"],
-        [waited > 2000, "#deviceHubButton"],
+        [waited > 2000, "#deviceHubButton, .device-home-button"],
       ];
       if (document.querySelector("dialog.simulated-chooser")) simulator.choose(plugged() ?? null);
       const way = ways.find(([isSensible, selector, text]) => isSensible && seen(selector, text).length > 0);
@@ -173,7 +188,7 @@ function createUser(clock: PageClock) {
     told: (from: number) => told.slice(from),
 
     catalog(family: FamilyName): Catalog {
-      const { models, settings, faults } = FAMILIES[family];
+      const { models, settings, faults, presses = [] }: Family = FAMILIES[family];
       const factsOf = ([name, { options, ofDevice = false, sets = {} }]: [string, Setting]) =>
         [name, { options, ofDevice, sets }] as const;
       const deeds = Object.entries<Deed>(DEEDS).map(
@@ -189,6 +204,7 @@ function createUser(clock: PageClock) {
           ]),
         ),
         faults: [...faults],
+        presses: [...presses],
         deeds: Object.fromEntries(deeds) as Catalog["deeds"],
       };
     },
@@ -209,6 +225,15 @@ function createUser(clock: PageClock) {
     do: (family: FamilyName, name: keyof typeof DEEDS, choice: object) =>
       DEEDS[name].act(deskOf(family), choice as never),
 
+    /** Presses a button on the device whose page is open. */
+    press(code: string): void {
+      const { model } = look();
+      const device = connectedDevice(model);
+      if (!device?.firmware.codes?.includes(code)) throw new Impossible(`the device has no ${code}`);
+      device.press(code);
+      device.release(code);
+    },
+
     /** Makes the next exchanges with the open page's device fail. */
     fail(fault: string, after: number): void {
       const { model } = look();
@@ -217,8 +242,13 @@ function createUser(clock: PageClock) {
       device.fail(fault, { after });
     },
 
-    /** Changes a setting of the device whose page is open. */
-    async change(name: string, option: string): Promise<Sight> {
+    /** Changes a setting of the device whose page is open. If none is, the user opens one first. */
+    async change(family: FamilyName, name: string, option: string): Promise<Sight> {
+      if (!look().model && simulator.devices().length > 0) {
+        await comeBack(family, 20_000).catch((error) => {
+          throw new Impossible(error.message);
+        });
+      }
       const before = look();
       if (!before.model || !before.profile || before.isBusy) throw new Impossible("no device's page is open");
       const setting = settingOf(before.model, name);

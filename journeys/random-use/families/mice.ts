@@ -1,0 +1,181 @@
+import type { ProfileData } from "../../../renderer/core/state/profiles";
+import type { Hands } from "../page/hands";
+import type { Family, Setting } from "./family";
+
+/** Settings by the names that the steps use. */
+type Values = Record<string, unknown>;
+type Bytes = readonly number[];
+
+interface Mouse {
+  title: string;
+  links?: Family["models"][string]["links"];
+  dpis: readonly number[];
+  rates: readonly number[];
+  /** Actions of buttons, with the bytes that begin them in the mouse. */
+  actions: Readonly<Record<string, Bytes>>;
+  /** Reads the mouse's memory. */
+  // biome-ignore lint/suspicious/noExplicitAny: each mouse has its own memory
+  held(memory: any): { rate: number; dpis: unknown[]; buttons: Bytes[]; switches: Values };
+}
+
+const bytes = (view: object | undefined) => Object.values(view ?? {}) as number[];
+const nameOf = ({ actions }: Mouse, action: Bytes) =>
+  Object.keys(actions).find((name) => actions[name]?.every((byte, place) => byte === action[place])) ??
+  "other";
+
+const MICE: Readonly<Record<string, Mouse>> = {
+  PB318: {
+    title: "OV GARROW PRO",
+    links: [{}, { link: "receiver" }],
+    dpis: [400, 850, 1600, 5000, 30100],
+    rates: [1000, 2000, 4000, 8000],
+    actions: { "Middle click": [1, 4, 0], Back: [1, 8, 0], Forward: [1, 16, 0], Disabled: [0, 0, 0] },
+    held({ stores, profile }) {
+      const store = bytes(stores[profile]);
+      const at = (place: number) => store[place] ?? 0;
+      const dpi = (stage: number) => {
+        const top = at(14 + 4 * stage) & 15;
+        return (at(12 + 4 * stage) + ((top >> 2) & 3) * 256 + 1) * 50 * (top & 1 ? 2 : 1) * (top & 2 ? 2 : 1);
+      };
+      return {
+        rate: at(0) >= 16 ? at(0) * 125 : 1000 / at(0),
+        dpis: [0, 1, 2].map(dpi),
+        buttons: [0, 1, 2, 3, 4].map((button) => store.slice(0x60 + 4 * button, 0x63 + 4 * button)),
+        switches: {
+          MotionSync: at(0xab) === 1,
+          AngleSnapping: at(0xaf) === 1,
+          RippleControl: at(0xb1) === 1,
+        },
+      };
+    },
+  },
+  TORMAK_V2: {
+    title: "OV TORMAK V2",
+    links: [{ firmware: "readable" }],
+    dpis: [400, 900, 1600, 5000, 12000],
+    rates: [125, 250, 500, 1000],
+    actions: { "Middle click": [17, 4], Back: [17, 8], Forward: [17, 16], Disabled: [80, 1] },
+    held({ profiles, profile, short }) {
+      const light = bytes(profiles[profile].lighting);
+      const buttons = bytes(profiles[profile].buttons);
+      const [, angle, ripple, motion] = short[27];
+      return {
+        rate: [125, 250, 500, 1000][((light[2] ?? 0) & 15) - 1] ?? 0,
+        dpis: [0, 1, 2].map((stage) => ((light[5 + stage] ?? 0) + 1) * 100),
+        buttons: [0, 1, 2, 3, 4].map((button) => buttons.slice(4 * button, 4 * button + 4)),
+        switches: { MotionSync: !!motion, AngleSnapping: !!angle, RippleControl: !!ripple },
+      };
+    },
+  },
+  SELKA: {
+    title: "OV SELKA",
+    dpis: [400, 850, 1600, 5000, 16000],
+    rates: [125, 250, 500, 1000],
+    actions: { "Middle click": [4], Back: [5], Forward: [6], Disabled: [1] },
+    held({ tables }) {
+      const [dpi = [], polling = [], buttons = []] = [4, 6, 8].map((table) => bytes(tables[table]));
+      return {
+        rate: { 1: 1000, 2: 500, 4: 250, 8: 125 }[polling[3] ?? 0] ?? 0,
+        dpis: [0, 1, 2].map((stage) => (dpi[8 + stage] ?? 0) + 256 * (dpi[16 + stage] ?? 0)),
+        buttons: [0, 1, 2, 3, 4].map((button) => buttons.slice(3 + 3 * button, 6 + 3 * button)),
+        switches: {
+          MotionSync: (dpi[4] ?? 0) >> 4 === 1,
+          AngleSnapping: ((dpi[3] ?? 0) & 15) === 1,
+          RippleControl: ((dpi[4] ?? 0) & 15) === 1,
+        },
+      };
+    },
+  },
+};
+
+interface StoredMouse {
+  reportRate: number;
+  dpiStages: { x: number }[];
+  buttons: { assignments: { type: number; param: number; bytes?: number[] }[] };
+  sensor: Record<string, unknown>;
+}
+const inProfile = ({ tormakMouse }: ProfileData) => tormakMouse as StoredMouse;
+
+const byText = (values: readonly unknown[]) =>
+  Object.fromEntries(values.map((value) => [String(value), value]));
+
+function dpi(mouse: Mouse, stage: number): Setting {
+  const field = `#tormakMouseDpiStages .tormak-dpi-row:nth-child(${stage + 1}) [type=number]`;
+  return {
+    at: "DPI",
+    options: byText(mouse.dpis),
+    choose: (hands, option) => hands.type(field, option),
+    shown: (hands) => Number((hands.seen(field)[0] as HTMLInputElement | undefined)?.value),
+    stored: (data) => inProfile(data).dpiStages[stage]?.x,
+    held: (memory) => mouse.held(memory).dpis[stage],
+  };
+}
+
+function button(mouse: Mouse, number: number): Setting {
+  const field = `#tormakMouseAssignments > label:nth-child(${number + 1})`;
+  return {
+    at: "Buttons",
+    options: byText(Object.keys(mouse.actions)),
+    choose: (hands, option) => hands.pick(field, option),
+    shown(hands) {
+      const [list] = hands.seen(`${field} .enhanced-select-button`);
+      const text = list?.textContent?.trim() ?? "";
+      return Object.keys(mouse.actions).find((name) => text.startsWith(name)) ?? "other";
+    },
+    stored(data) {
+      const { type = 0, param = 0, bytes } = inProfile(data).buttons.assignments[number] ?? {};
+      return nameOf(mouse, bytes ?? [type, param % 256, param >> 8]);
+    },
+    held: (memory) => nameOf(mouse, mouse.held(memory).buttons[number] ?? []),
+  };
+}
+
+function flag(mouse: Mouse, name: string): Setting {
+  const control = `#tormakMouse${name}`;
+  const isOn = () => document.querySelector<HTMLInputElement>(control)?.checked;
+  return {
+    at: "DPI",
+    options: { on: true, off: false },
+    choose(hands, option) {
+      if (isOn() !== (option === "on")) hands.tap(control);
+    },
+    shown: isOn,
+    stored: (data) => inProfile(data).sensor[name.charAt(0).toLowerCase() + name.slice(1)],
+    held: (memory) => mouse.held(memory).switches[name],
+  };
+}
+
+function settings(mouse: Mouse): Record<string, Setting> {
+  return {
+    "DPI of stage 1": dpi(mouse, 0),
+    "DPI of stage 2": dpi(mouse, 1),
+    "DPI of stage 3": dpi(mouse, 2),
+    "back button": button(mouse, 3),
+    "forward button": button(mouse, 4),
+    "motion sync": flag(mouse, "MotionSync"),
+    "angle snapping": flag(mouse, "AngleSnapping"),
+    "ripple control": flag(mouse, "RippleControl"),
+    "polling rate": {
+      at: "Polling rate",
+      options: byText(mouse.rates),
+      choose: (hands, option) => hands.tap(`[data-mouse-poll-rate="${option}"]`),
+      shown: (hands) =>
+        Number(hands.seen("#tormakMousePollRates [aria-pressed=true]")[0]?.dataset.mousePollRate),
+      stored: (data) => inProfile(data).reportRate,
+      held: (memory) => mouse.held(memory).rate,
+    },
+  };
+}
+
+export const MICE_IN_USE: Family = {
+  models: MICE,
+  settings: (model) => settings(MICE[model] as Mouse),
+  faults: ["lose-reply", "lose-request", "late-reply", "double-reply", "refuse-write", "ignore-write"],
+  presses: ["dpi", "dpi-up", "dpi-down", "move", "power"],
+  shownModel(hands: Hands) {
+    if (hands.seen("#tormakMouseWorkspace").length === 0) return "";
+    if (!document.querySelector("#tormakMouseConnectionBadge.is-connected")) return "";
+    const name = document.querySelector("#tormakMouseDeviceName")?.textContent?.trim();
+    return Object.keys(MICE).find((model) => MICE[model]?.title === name) ?? "";
+  },
+};
