@@ -18,13 +18,15 @@ const DIST = join(ROOT, "dist");
 /** Folder of a build in progress. A running studio continues to serve the finished one. */
 const NEXT = join(DIST, "next");
 
-export async function buildStudio() {
+/** Builds the studio. With `toServe`, leaves out the desktop app. */
+export async function buildStudio({ toServe = false } = {}) {
+  const builds = BUILDS.filter(([folder]) => !toServe || folder !== "desktop");
   Object.assign(process.env, QUIET);
   const { build } = await import("vite");
   console.log("Building the studio");
   await inTurn(async () => {
     rmSync(NEXT, { recursive: true, force: true });
-    for (const [folder, configFile] of BUILDS) {
+    for (const [folder, configFile] of builds) {
       try {
         const outDir = join(NEXT, folder);
         await build({
@@ -36,7 +38,7 @@ export async function buildStudio() {
         throw new Stop(`The studio could not be built: ${error.message}`);
       }
     }
-    for (const folder of new Set(BUILDS.map(([folder]) => folder.split("/")[0]))) swapIn(folder);
+    for (const folder of new Set(builds.map(([folder]) => folder.split("/")[0]))) swapIn(folder);
     rmSync(NEXT, { recursive: true, force: true });
   });
 }

@@ -18,23 +18,36 @@ const QUIETLY = ["--no-audit", "--no-fund"];
  */
 const FAILING_FAST = ["--loglevel=http", "--fetch-retries=1", "--fetch-retry-mintimeout=1000"];
 
-/** Installs the packages, unless all of them are installed in the versions in the lock file. */
-export async function installPackages() {
-  if (isInstalled()) return;
-  console.log("Installing packages (about 165 MB). This can take a minute or more.");
+/**
+ * Installs the packages, unless they are installed in the versions in the lock file. With `toServe`, installs only those
+ * that build and serve the studio, which are a fifth of all.
+ */
+export async function installPackages({ toServe = false } = {}) {
+  if (isInstalled(toServe)) return;
   await inTurn(async () => {
-    if (isInstalled()) return; // another command has just installed them
+    if (isInstalled(toServe)) return; // another command has just installed them
+    // npm would remove the others.
+    const some = toServe && !existsSync(join(ROOT, "node_modules/typescript"));
+    console.log(`Installing packages (about ${some ? 30 : 165} MB). This can take a minute or more.`);
     const update = existsSync(FINISHED);
     rmSync(FINISHED, { force: true });
-    const { code, output } = await npm([update ? "install" : "ci", "--no-save", ...QUIETLY, ...FAILING_FAST]);
+    const options = ["--no-save", ...(some ? ["--omit=dev"] : []), ...QUIETLY, ...FAILING_FAST];
+    const { code, output } = await npm([update ? "install" : "ci", ...options]);
     if (code !== 0) throw new Stop(installFailure(output));
   });
 }
 
-function isInstalled() {
+function isInstalled(toServe) {
   if (!existsSync(FINISHED)) return false;
   const { packages } = readJson(join(ROOT, "package-lock.json"));
-  return !missingPackages(packages, (name) => readJson(join(ROOT, name, "package.json")).version).length;
+  const wanted = toServe ? withoutTools(packages) : packages;
+  return !missingPackages(wanted, (name) => readJson(join(ROOT, name, "package.json")).version).length;
+}
+
+function withoutTools(packages) {
+  return Object.fromEntries(
+    Object.entries(packages).filter(([, { dev, devOptional }]) => !dev && !devOptional),
+  );
 }
 
 /** Returns the packages that this computer needs and that aren't installed in the version in the lock file. */

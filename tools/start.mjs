@@ -10,9 +10,9 @@ command(async (args) => {
   const studio = await serveStudio({ port });
   const simulated = await serveStudio({ port: port + 1, firstPort: port, simulated: true });
 
-  await installPackages();
+  await installPackages({ toServe: true });
   const { buildStudio } = await import("./builds.mjs");
-  await buildStudio();
+  await buildStudio({ toServe: true });
 
   console.log(`
 Orvanta Studio is ready.

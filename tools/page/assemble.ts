@@ -1,6 +1,5 @@
 import { readFileSync } from "node:fs";
-import { createRequire } from "node:module";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import { ADDRESSES } from "../../renderer/addresses";
 import { GENERATED_MARKUP } from "../../renderer/markup/generated";
 import { markupFaults } from "./faults";
@@ -15,11 +14,12 @@ const COMMENT = /^[ \t]*<!--[\s\S]*?-->\n|<!--[\s\S]*?-->/gm;
 const PICTURE = /(?<=[" ])\.\/assets\//g;
 const VALUE = /\{\{([\w-]+)\}\}/g;
 
-const require = createRequire(import.meta.url);
+/** Files of the icons that the page uses. For another one, add its file from Lucide's collection. */
+const ICONS = resolve(import.meta.dirname, "../../renderer/icons");
 
-/** Returns a Lucide icon as inline markup, hidden from screen readers. Fragments contain `<!-- icon name -->`. */
+/** Returns an icon as inline markup, hidden from screen readers. Fragments contain `<!-- icon name -->`. */
 function iconMarkup(name: string): string {
-  const file = readFileSync(require.resolve(`lucide-static/icons/${name}.svg`), "utf8");
+  const file = readFileSync(join(ICONS, `${name}.svg`), "utf8");
   const shapes = file.slice(file.indexOf(">", file.indexOf("<svg")) + 1, file.indexOf("</svg>"));
   return `<svg class="icon" viewBox="0 0 24 24" aria-hidden="true">${shapes.replace(/\s*\n\s*/g, "")}</svg>`;
 }

@@ -1,13 +1,14 @@
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
-import { join } from "node:path";
+import { join, resolve } from "node:path";
 import type { Plugin } from "vite";
 
 /** Address of the licenses of everything in the page. */
 export const LICENSES_FILE = "licenses.md";
 
-/** Packages with the page's icons and fonts. They are included as files, so Vite doesn't list them. */
-const PACKAGES = ["lucide-static", "@fontsource-variable/space-grotesk"];
+const ICONS = resolve(import.meta.dirname, "../../renderer/icons/LICENSE");
+/** The package with the page's font. */
+const FONT = "@fontsource-variable/space-grotesk";
 
 const require = createRequire(import.meta.url);
 
@@ -22,7 +23,9 @@ export function fileLicenses(): Plugin {
       handler(_options, bundle) {
         const list = bundle[LICENSES_FILE];
         if (list?.type !== "asset") throw new Error(`${LICENSES_FILE} wasn't written.`);
-        list.source = [list.source, ...PACKAGES.map(licenseOf)].join("\n");
+        const icons = `## Lucide icons (ISC)\n\n${readFileSync(ICONS, "utf8").trim()}\n`;
+        // Both are included as files, so Vite doesn't list them.
+        list.source = [list.source, icons, licenseOf(FONT)].join("\n");
       },
     },
   };
