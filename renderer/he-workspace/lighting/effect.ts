@@ -3,7 +3,6 @@ import type { LightingState } from "../../core/state/he-settings";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { SdkColor, SdkLighting } from "../../devices/he-keyboard/sdk-types";
 import { colorFromHex, normalizeColor, sdkColor } from "../keys/colors";
-import { isLightingTargetKey } from "../keys/roles";
 import { writeSetting } from "../setting-write";
 import { type LightingEdits, toldLighting } from "./edits";
 import { lightingRefusal, NOT_TAKEN } from "./held-lighting";
@@ -107,13 +106,9 @@ export function createLightingEffects(
       page.lighting.renderLightingControls();
       page.sidePanel.renderAxisBars();
       const lighting = editFromControls();
-      // If a profile has an effect, the keyboard still has the previous profile's key colors. Write this profile's
-      // colors before they are shown.
-      const showsColors = choice.mode === CUSTOM_LIGHT_MODE && state.keyColors.size > 0;
-      if (!showsColors) return write("Lighting", lighting);
-      const keys = (state.layout?.keys ?? []).filter(isLightingTargetKey);
-      const colors = new Map(keys.map(({ index }) => [index, state.keyColors.get(index)] as const));
-      await painting.writeColors("Lighting", colors, lighting);
+      if (choice.mode !== CUSTOM_LIGHT_MODE) return write("Lighting", lighting);
+      // While an effect is running, the keyboard may still have another profile's key colors.
+      await painting.writeColors("Lighting", new Map(), lighting);
     },
 
     adjustForeground() {

@@ -25,18 +25,22 @@ interface SlotColor {
   readonly color: string;
 }
 
+export function colorOf(colors: KeyColorMap, index: number): string {
+  return colors.get(index) ?? BLACK;
+}
+
 /** Returns the colors of the whole keyboard. A keyboard turns off every light that a write leaves out. */
 export function boardColors({ layout, firmwareModel }: Board, colors: KeyColorMap): SlotColor[] {
   const keys = layout?.keys.filter(isLightingTargetKey) ?? [];
   const name = layout?.name ?? "";
   const ofKeys = keys.map(({ index }) => ({
     slot: lightingAddressForLayoutIndex(name, index, firmwareModel),
-    color: colors.get(index) ?? BLACK,
+    color: colorOf(colors, index),
   }));
   const space = keys.find(({ code }) => code === "Space");
   if (!space) return ofKeys;
   // The lights next to the one under Space have no key of their own. They get its color, so that the whole bar is lit.
-  const color = colors.get(space.index) ?? BLACK;
+  const color = colorOf(colors, space.index);
   return [...ofKeys, ...spaceMirrorLightingSlots(name, firmwareModel).map((slot) => ({ slot, color }))];
 }
 

@@ -5,18 +5,19 @@ import type { LayoutRecord } from "../../registry/key-records";
 import { showKeyPaint } from "../canvas/key-button";
 import { colorFromHex, sdkColor } from "../keys/colors";
 import { keyNames } from "../keys/layout";
+import { isLightingTargetKey } from "../keys/roles";
 import { type SettingResult, writeSetting } from "../setting-write";
 import { lightingRefusal } from "./held-lighting";
-import { BLACK, boardColors, type KeyColorMap, keyColorsFrom, litSlots } from "./key-colors";
+import { boardColors, colorOf, type KeyColorMap, keyColorsFrom, litSlots } from "./key-colors";
 
 /** The keys' own colors. The keyboard stores two layers of them. */
 export interface KeyLights {
   /** Changes or removes the color of a key on the page. */
   updateKeyPaint(index: number, color: string | undefined): void;
   /**
-   * Shows new key colors on the page at once and writes them, after an effect if one is given. Other keys keep their
-   * colors on the keyboard, even if the page doesn't know them. If the keyboard refuses a color, the page shows the one
-   * that it has.
+   * Shows new key colors on the page at once and writes them, after an effect if one is given. Other keys get their
+   * colors on the page too, because the keyboard may still have those of another profile. If the keyboard refuses a
+   * color, the key gets its former one back on the page.
    */
   writeKeyColors(
     label: string,
@@ -46,6 +47,8 @@ interface Edit {
   readonly layout: LayoutRecord | null;
   readonly layer: number;
   readonly colors: PaintMap;
+  /** The colors that these keys get back if the keyboard refuses the new ones. */
+  readonly former: Map<number, string | undefined>;
 }
 
 interface HeldLights {
@@ -76,6 +79,22 @@ export function createKeyLights(studio: Studio): KeyLights {
   function show(edit: Edit): void {
     if (!isShown(edit)) return;
     for (const [index, color] of edit.colors) updateKeyPaint(index, color);
+  }
+
+  /** Gives refused keys their former colors back, unless a newer edit has changed them. */
+  function undo(edit: Edit, isRefused: (index: number) => boolean): void {
+    const refused = new Map([...edit.former].filter(([index]) => isRefused(index)));
+    show({ ...edit, colors: refused });
+    for (const newer of underWay) {
+      for (const [index, color] of refused) if (newer.former.has(index)) newer.former.set(index, color);
+      show(newer);
+    }
+  }
+
+  /** Returns false if the page has no colors for the other keys, neither from the keyboard nor from a profile. */
+  function knowsColors(): boolean {
+    const isPlaceholder = page.profiles?.currentProfile()?.data.needsDeviceSeed ?? true;
+    return !isPlaceholder || page.readIn.readSettings().groups.has("keyColors");
   }
 
   function payloadOf(colors: KeyColorMap): KeyColor[] {
@@ -110,30 +129,28 @@ export function createKeyLights(studio: Studio): KeyLights {
 
     async writeKeyColors(label, colors, effect) {
       const { layout, customLightLayer: layer } = state;
-      const edit = { layout, layer, colors };
       const former = new Map([...colors.keys()].map((index) => [index, state.keyColors.get(index)] as const));
+      const edit = { layout, layer, colors, former };
       show(edit);
+      let written: KeyColorMap | null = null;
 
-      const readColors = async (manager: HeSdkManager) =>
-        customLightingMapFromData(await manager.initCustomLightValue(layer));
-
-      async function write(manager: HeSdkManager): Promise<unknown> {
+      async function write(manager: HeSdkManager): Promise<void> {
         if (effect) await manager.setLighting(page.lighting.sdkLightPayload(effect), false);
-        const held = await readColors(manager);
+        if (!knowsColors()) ingestCustomLighting(await manager.initCustomLightValue(layer));
+        // Other settings may have been shown since the edit.
+        show(edit);
+        written = new Map(state.keyColors);
         manager.lightLayer = layer;
-        return manager.setCustomLighting(
-          payloadOf(
-            new Map([...held, ...[...colors].map(([index, color]) => [index, color ?? BLACK] as const)]),
-          ),
-        );
+        await manager.setCustomLighting(payloadOf(written));
       }
 
+      const isHeld = (held: HeldLights | null, index: number) =>
+        held !== null && written !== null && colorOf(held.colors, index) === colorOf(written, index);
+
       function refusal(held: HeldLights): string {
-        const refused = [...colors].filter(
-          ([index, color]) => (held.colors.get(index) ?? BLACK) !== (color ?? BLACK),
-        );
-        const keys = refused.map(([index]) => index);
-        if (keys.length > 0) return `Not changed: ${keyNames(state, keys)}. Try again.`;
+        const keys = layout?.keys.filter(isLightingTargetKey) ?? [];
+        const refused = keys.map(({ index }) => index).filter((index) => !isHeld(held, index));
+        if (refused.length > 0) return `Not changed: ${keyNames(state, refused)}. Try again.`;
         return effect && held.effect ? lightingRefusal(effect, held.effect) : "";
       }
 
@@ -142,21 +159,17 @@ export function createKeyLights(studio: Studio): KeyLights {
         groups: effect ? ["keyColors", "lighting"] : ["keyColors"],
         write,
         read: async (manager) => ({
-          colors: await readColors(manager),
+          colors: customLightingMapFromData(await manager.initCustomLightValue(layer)),
           effect: effect && (await manager.getLighting(false)),
         }),
         refusal,
       });
       underWay.delete(edit);
       // If the keyboard is disconnected, the page keeps the change.
-      if (taken || page.core.hasDevice()) {
-        const known = held?.colors ?? (taken ? new Map() : former);
-        // If the layer was never read, the page doesn't know the other keys' colors yet.
-        const indexes = taken
-          ? [...known.keys()].filter((index) => !state.keyColors.has(index))
-          : colors.keys();
-        show({ ...edit, colors: new Map([...indexes].map((index) => [index, known.get(index)])) });
-        for (const newer of underWay) show(newer);
+      if (!taken && page.core.hasDevice()) {
+        undo(edit, (index) => !isHeld(held, index));
+        // The keyboard may show another profile's colors now.
+        if (effect) page.readIn.checkLater("keyColors");
       }
       return { taken, held: held?.effect ?? null };
     },

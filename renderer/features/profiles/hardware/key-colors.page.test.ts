@@ -1,0 +1,110 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { HeKeyboard } from "../../../../simulator/he-keyboard/firmware";
+import type { HeSdkManager } from "../../../devices/he-keyboard/sdk-types";
+import { passing, until } from "../../../studio/test/time";
+import { openKeyboardDesk } from "../test/keyboard-desk";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+const BLUE = "#4aa3ff";
+const PINK = "#f31eb9";
+
+/**
+ * Opens a keyboard with two profiles. "Few" has one painted key under an effect. "Blue" is active before it and shows
+ * all keys in blue.
+ */
+async function openDesk() {
+  const desk = await openKeyboardDesk();
+  const { dom, page, press, profiles, state, memory, indexOf, keyboard } = desk;
+  const data = profiles.snapshotProfileState();
+  const lighting = data.lighting as object;
+  const keys = (state.layout?.keys ?? []).filter(({ code }) => code !== "RotaryKnob");
+  const blue = keys.map(({ index }) => [index, BLUE]);
+  state.profiles.push(
+    { id: "few", name: "Few", data: { ...data, keyColors: [[indexOf("KeyQ"), PINK]] } },
+    { id: "blue", name: "Blue", data: { ...data, lighting: { ...lighting, mode: 10 }, keyColors: blue } },
+  );
+  for (const id of ["blue", "few"]) expect(await passing(profiles.selectLocalProfile(id))).toBe(true);
+  page.navigation.setTab("lighting");
+
+  const named = (colors: Iterable<readonly [number, string]>) =>
+    Object.fromEntries(
+      [...colors].map(([index, color]) => [keys.find((key) => key.index === index)?.code, color]),
+    );
+  const act = (name: string) => dom.lightingPalette.querySelector(`[data-lighting-action="${name}"]`);
+  return {
+    ...desk,
+    act,
+    keys,
+    async paint(code: string, color: string): Promise<void> {
+      state.selected = new Set([indexOf(code)]);
+      page.heWorkspace.renderKeyboard();
+      await passing(press(dom.lightingPalette.querySelector(`[data-swatch="${color}"]`), act("apply")));
+    },
+    chooseEffect: (mode: number) =>
+      passing(press(dom.lightModes.querySelector<HTMLElement>(`[data-value="${mode}"]`))),
+    /** Returns the lit keys: on the keyboard, on the page and in the profile. */
+    lit: () => [
+      Object.fromEntries(
+        Object.entries(memory().keys).flatMap(([code, { colors }]) => {
+          const color = `#${colors[0].map((part) => part.toString(16).padStart(2, "0")).join("")}`;
+          return color === "#000000" || !keys.some((key) => key.code === code) ? [] : [[code, color]];
+        }),
+      ),
+      named(state.keyColors),
+      named(profiles.currentProfile()?.data.keyColors as [number, string][]),
+    ],
+    /** Returns what the user sees on the keyboard. */
+    light: () => (keyboard.firmware as HeKeyboard).light,
+    /** Waits until the page has checked its last changes. */
+    settled: () => passing(new Promise((resolve) => setTimeout(resolve, 4000))),
+  };
+}
+
+const onAll = <Value>(value: Value) => [value, value, value];
+
+test("a painted key keeps the profile's other colors, even after another profile", async () => {
+  const { paint, lit, profiles, settled, state } = await openDesk();
+  for (const color of ["#a4ffcb", "#ffe66d"]) {
+    await paint("KeyF", color);
+    await settled();
+    expect(lit()).toEqual(onAll({ KeyQ: PINK, KeyF: color }));
+    expect(await passing(profiles.selectLocalProfile("blue"))).toBe(true);
+    expect(await passing(profiles.selectLocalProfile("few"))).toBe(true);
+  }
+  expect(state.log.map(({ message }) => message)).not.toContain("Key lighting written again");
+});
+
+test("after a factory reset, the factory's colors are neither shown nor lit", async () => {
+  const { dom, paint, chooseEffect, lit, profiles, settled, light } = await openDesk();
+  const reset = profiles.factoryResetKeyboard();
+  await until(() => !dom.factoryResetOverlay.hidden);
+  dom.confirmFactoryResetButton.click();
+  expect(await passing(reset)).toBe(true);
+  await chooseEffect(10);
+  expect([lit(), light()]).toEqual([onAll({}), "colors"]);
+  await paint("KeyF", PINK);
+  await settled();
+  expect(lit()).toEqual(onAll({ KeyF: PINK }));
+});
+
+test.each(["paint", "chooseEffect"] as const)(
+  "if the keyboard ignores new colors (%s), the profile keeps its own, and the keyboard gets them a moment later",
+  async (change) => {
+    const desk = await openDesk();
+    // It only takes the effect.
+    const colors = vi.spyOn(desk.state.manager as HeSdkManager, "setCustomLighting");
+    for (let attempt = 0; attempt < 2; attempt += 1) colors.mockResolvedValueOnce({ success: true });
+    if (change === "paint") await desk.paint("KeyF", PINK);
+    else await desk.chooseEffect(10);
+    expect(desk.logged(change === "paint" ? "Key lighting failed" : "Lighting failed")).toMatch(
+      /^Not changed/,
+    );
+    await desk.settled();
+    expect([desk.lit(), desk.light()]).toEqual([onAll({ KeyQ: PINK }), "colors"]);
+  },
+);
