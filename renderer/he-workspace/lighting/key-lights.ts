@@ -1,5 +1,6 @@
 import type { Studio } from "../../core/page";
 import type { LightingState } from "../../core/state/he-settings";
+import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { HeSdkManager, KeyColor, SdkLighting } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutRecord } from "../../registry/key-records";
 import { showKeyPaint } from "../canvas/key-button";
@@ -142,6 +143,10 @@ export function createKeyLights(studio: Studio): KeyLights {
         written = new Map(state.keyColors);
         manager.lightLayer = layer;
         await manager.setCustomLighting(payloadOf(written));
+        // Key colors cover a running effect until it is sent again.
+        if (!effect && state.lighting.mode !== CUSTOM_LIGHT_MODE) {
+          await manager.setLighting(page.lighting.sdkLightPayload(state.lighting), false);
+        }
       }
 
       const isHeld = (held: HeldLights | null, index: number) =>

@@ -108,3 +108,11 @@ test.each(["paint", "chooseEffect"] as const)(
     expect([desk.lit(), desk.light()]).toEqual([onAll({ KeyQ: PINK }), "colors"]);
   },
 );
+
+test("a key that is cleared while an effect is running doesn't end the effect", async () => {
+  const { act, press, lit, light, state, page, indexOf } = await openDesk();
+  state.selected = new Set([indexOf("KeyQ")]);
+  page.heWorkspace.renderKeyboard();
+  await passing(press(act("clear")));
+  expect([lit(), light()]).toEqual([onAll({}), "effect"]);
+});
