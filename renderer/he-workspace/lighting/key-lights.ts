@@ -121,6 +121,57 @@ export function createKeyLights(studio: Studio): KeyLights {
     );
   }
 
+  const writeKeyColors: KeyLights["writeKeyColors"] = async (label, colors, effect) => {
+    const { layout, customLightLayer: layer } = state;
+    const former = new Map([...colors.keys()].map((index) => [index, state.keyColors.get(index)] as const));
+    const edit = { layout, layer, colors, former };
+    show(edit);
+    let written: KeyColorMap | null = null;
+
+    async function write(manager: HeSdkManager): Promise<void> {
+      if (effect) await manager.setLighting(page.lighting.sdkLightPayload(effect), false);
+      if (!knowsColors()) ingestCustomLighting(await manager.initCustomLightValue(layer));
+      // Other settings may have been shown since the edit.
+      show(edit);
+      written = new Map(state.keyColors);
+      manager.lightLayer = layer;
+      await manager.setCustomLighting(payloadOf(written));
+      // Key colors cover a running effect until it is sent again.
+      if (!effect && state.lighting.mode !== CUSTOM_LIGHT_MODE) {
+        await manager.setLighting(page.lighting.sdkLightPayload(state.lighting), false);
+      }
+    }
+
+    const isHeld = (held: HeldLights | null, index: number) =>
+      held !== null && written !== null && colorOf(held.colors, index) === colorOf(written, index);
+
+    function refusal(held: HeldLights): string {
+      const keys = layout?.keys.filter(isLightingTargetKey) ?? [];
+      const refused = keys.map(({ index }) => index).filter((index) => !isHeld(held, index));
+      if (refused.length > 0) return `Not changed: ${keyNames(state, refused)}. Try again.`;
+      return effect && held.effect ? lightingRefusal(effect, held.effect) : "";
+    }
+
+    underWay.add(edit);
+    const { taken, held } = await writeSetting<HeldLights>(studio, label, {
+      groups: effect ? ["keyColors", "lighting"] : ["keyColors"],
+      write,
+      read: async (manager) => ({
+        colors: customLightingMapFromData(await manager.initCustomLightValue(layer)),
+        effect: effect && (await manager.getLighting(false)),
+      }),
+      refusal,
+    });
+    underWay.delete(edit);
+    // If the keyboard is disconnected, the page keeps the change.
+    if (!taken && page.core.hasDevice()) {
+      undo(edit, (index) => !isHeld(held, index));
+      // The keyboard may show another profile's colors now.
+      if (effect) page.readIn.checkLater("keyColors");
+    }
+    return { taken, held: held?.effect ?? null };
+  };
+
   return {
     updateKeyPaint,
     customLightingMapFromData,
@@ -128,56 +179,7 @@ export function createKeyLights(studio: Studio): KeyLights {
     customLightingPayloadFromState: (colors = new Map()) =>
       payloadOf(new Map([...state.keyColors, ...colors])),
 
-    async writeKeyColors(label, colors, effect) {
-      const { layout, customLightLayer: layer } = state;
-      const former = new Map([...colors.keys()].map((index) => [index, state.keyColors.get(index)] as const));
-      const edit = { layout, layer, colors, former };
-      show(edit);
-      let written: KeyColorMap | null = null;
-
-      async function write(manager: HeSdkManager): Promise<void> {
-        if (effect) await manager.setLighting(page.lighting.sdkLightPayload(effect), false);
-        if (!knowsColors()) ingestCustomLighting(await manager.initCustomLightValue(layer));
-        // Other settings may have been shown since the edit.
-        show(edit);
-        written = new Map(state.keyColors);
-        manager.lightLayer = layer;
-        await manager.setCustomLighting(payloadOf(written));
-        // Key colors cover a running effect until it is sent again.
-        if (!effect && state.lighting.mode !== CUSTOM_LIGHT_MODE) {
-          await manager.setLighting(page.lighting.sdkLightPayload(state.lighting), false);
-        }
-      }
-
-      const isHeld = (held: HeldLights | null, index: number) =>
-        held !== null && written !== null && colorOf(held.colors, index) === colorOf(written, index);
-
-      function refusal(held: HeldLights): string {
-        const keys = layout?.keys.filter(isLightingTargetKey) ?? [];
-        const refused = keys.map(({ index }) => index).filter((index) => !isHeld(held, index));
-        if (refused.length > 0) return `Not changed: ${keyNames(state, refused)}. Try again.`;
-        return effect && held.effect ? lightingRefusal(effect, held.effect) : "";
-      }
-
-      underWay.add(edit);
-      const { taken, held } = await writeSetting<HeldLights>(studio, label, {
-        groups: effect ? ["keyColors", "lighting"] : ["keyColors"],
-        write,
-        read: async (manager) => ({
-          colors: customLightingMapFromData(await manager.initCustomLightValue(layer)),
-          effect: effect && (await manager.getLighting(false)),
-        }),
-        refusal,
-      });
-      underWay.delete(edit);
-      // If the keyboard is disconnected, the page keeps the change.
-      if (!taken && page.core.hasDevice()) {
-        undo(edit, (index) => !isHeld(held, index));
-        // The keyboard may show another profile's colors now.
-        if (effect) page.readIn.checkLater("keyColors");
-      }
-      return { taken, held: held?.effect ?? null };
-    },
+    writeKeyColors,
 
     async readCustomLighting() {
       const { customLightLayer: layer } = state;
@@ -192,8 +194,13 @@ export function createKeyLights(studio: Studio): KeyLights {
       latestChoice += 1;
       const choice = latestChoice;
       if (layer === state.customLightLayer) return;
-      // Without this read, the next painted key would overwrite the new layer with the old one's colors.
       const connected = page.core.hasDevice();
+      // While an effect is running, only the page may have this layer's colors. Coming back to it reads the keyboard.
+      if (connected && state.lighting.mode !== CUSTOM_LIGHT_MODE) {
+        const { taken } = await writeKeyColors("Key lighting", new Map(), null);
+        if (!taken) return;
+      }
+      // Without this read, the next painted key would overwrite the new layer with the old one's colors.
       const data = connected ? await readLayer(layer) : null;
       if (choice !== latestChoice || (connected && !data)) return;
       state.customLightLayer = layer === 1 ? 1 : 0;

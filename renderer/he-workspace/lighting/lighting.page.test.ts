@@ -94,7 +94,8 @@ describe("the other color layer", () => {
   });
 
   test("isn't shown if it can't be read or the user switches back", async () => {
-    const { press, layer, state, keyboard, shown, stored } = await openLighting();
+    const { press, layer, effectButton, state, keyboard, shown, stored } = await openLighting();
+    await press(effectButton(10));
     keyboard.fail("busy");
     await press(layer(1));
     expect([state.customLightLayer, shown("KeyQ")]).toEqual([0, stored(0).KeyQ]);

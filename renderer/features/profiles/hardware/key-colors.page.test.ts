@@ -116,3 +116,11 @@ test("a key that is cleared while an effect is running doesn't end the effect", 
   await passing(press(act("clear")));
   expect([lit(), light()]).toEqual([onAll({}), "effect"]);
 });
+
+test("the profile's colors are still there after a look at the other layer", async () => {
+  const { dom, press, lit, light } = await openDesk();
+  const layer = (number: number) => dom.lightingLayerGroup.querySelector(`[data-light-layer="${number}"]`);
+  await passing(press(layer(1)));
+  await passing(press(layer(0)));
+  expect([lit(), light()]).toEqual([onAll({ KeyQ: PINK }), "effect"]);
+});
