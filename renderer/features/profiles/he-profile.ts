@@ -199,7 +199,7 @@ export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[
     part: "lighting",
     readWith: ["keyColors"],
     neutral: () => [],
-    take: ({ state }) => pairs(state.keyColors),
+    take: ({ page }) => pairs(page.lighting.appliedKeyColors()),
     stage({ state }, { keyColors }) {
       state.keyColors = sanitizedColorMap(keyColors);
     },

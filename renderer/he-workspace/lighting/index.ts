@@ -30,7 +30,7 @@ export function createLighting(studio: Studio) {
       "ingestCustomLighting",
       "logRawCustomLighting",
     ),
-    ...pick(painting, "isPreviewingKeyColors"),
+    ...pick(painting, "isPreviewingKeyColors", "appliedKeyColors"),
     ...pick(rest, "writeLightingNow"),
     ...pick(panel, "renderLightingControls", "renderLightingLayerControls", "renderLightingPresets"),
     ...createLightingPalette(studio, painting),

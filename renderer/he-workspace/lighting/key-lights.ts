@@ -122,8 +122,8 @@ export function createKeyLights(studio: Studio): KeyLights {
   }
 
   const writeKeyColors: KeyLights["writeKeyColors"] = async (label, colors, effect) => {
-    const { layout, customLightLayer: layer } = state;
-    const former = new Map([...colors.keys()].map((index) => [index, state.keyColors.get(index)] as const));
+    const { layout, customLightLayer: layer, keyColors: pageColors } = state;
+    const former = new Map([...colors.keys()].map((index) => [index, pageColors.get(index)] as const));
     const edit = { layout, layer, colors, former };
     show(edit);
     let written: KeyColorMap | null = null;
@@ -131,9 +131,9 @@ export function createKeyLights(studio: Studio): KeyLights {
     async function write(manager: HeSdkManager): Promise<void> {
       if (effect) await manager.setLighting(page.lighting.sdkLightPayload(effect), false);
       if (!knowsColors()) ingestCustomLighting(await manager.initCustomLightValue(layer));
-      // Other settings may have been shown since the edit.
-      show(edit);
-      written = new Map(state.keyColors);
+      // Other colors were read or shown since the edit.
+      if (state.keyColors !== pageColors) show(edit);
+      written = page.lighting.appliedKeyColors();
       manager.lightLayer = layer;
       await manager.setCustomLighting(payloadOf(written));
       // Key colors cover a running effect until it is sent again.

@@ -30,6 +30,8 @@ export interface KeyPainting {
   selectedLightingColor(keys: readonly LayoutKey[]): string;
   /** Returns true if keys show a color that wasn't applied. */
   isPreviewingKeyColors(): boolean;
+  /** Returns the key colors on the page, without those that weren't applied. */
+  appliedKeyColors(): Map<number, string>;
   /** Restores the colors of previewed keys that are no longer selected. */
   settleLightingPreview(): void;
 }
@@ -148,6 +150,15 @@ export function createKeyPainting(
     },
 
     isPreviewingKeyColors: () => preview !== null,
+
+    appliedKeyColors() {
+      const colors = new Map(state.keyColors);
+      for (const [index, color] of preview && isCurrent(preview) ? preview.former : []) {
+        if (color) colors.set(index, color);
+        else colors.delete(index);
+      }
+      return colors;
+    },
 
     settleLightingPreview() {
       const selected = new Set(selectedKeys().map(({ index }) => index));

@@ -124,3 +124,20 @@ test("the profile's colors are still there after a look at the other layer", asy
   await passing(press(layer(0)));
   expect([lit(), light()]).toEqual([onAll({ KeyQ: PINK }), "effect"]);
 });
+
+test("a color that wasn't applied is neither saved nor written with another change", async () => {
+  const { dom, state, page, indexOf, press, chooseEffect, lit, settled } = await openDesk();
+  const tryColor = () => {
+    state.selected = new Set([indexOf("KeyF")]);
+    page.heWorkspace.renderKeyboard();
+    return passing(press(dom.lightingPalette.querySelector(`[data-swatch="${BLUE}"]`)));
+  };
+  await tryColor();
+  await chooseEffect(3);
+  expect(lit()[2]).toEqual({ KeyQ: PINK });
+  await chooseEffect(10);
+  expect([lit()[0], lit()[2]]).toEqual([{ KeyQ: PINK }, { KeyQ: PINK }]);
+  page.selection.clearSelection();
+  await settled();
+  expect(lit()).toEqual(onAll({ KeyQ: PINK }));
+});
