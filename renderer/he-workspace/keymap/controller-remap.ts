@@ -27,7 +27,7 @@ export async function writeControllerTarget(
   }
 
   if (!(await page.keymap.writeKeyMappingsVerified("Gamepad mapping", updates, layer))) {
-    await page.keymap.reloadKeyMap(layer);
+    await page.keymap.reloadKeyMap(layer, updates);
     state.gamepadMessage = "Mapping was not confirmed by the keyboard";
     gamepad.renderGamepadSurface();
     return false;

@@ -16,8 +16,11 @@ import {
 
 /** The page's copy of what the keys do, kept up to date with the keyboard. */
 export interface KeyMap {
-  /** Takes over a layer that was read. Null, from a failed read, changes nothing. */
-  ingestKeyMap(data: object | null, layer: KeyLayer): void;
+  /**
+   * Takes over a layer that was read. Null, from a failed read, changes nothing. After a write, `written` limits this to
+   * its keys: the keyboard may have just lost an earlier change of another one, which is then found and written again.
+   */
+  ingestKeyMap(data: object | null, layer: KeyLayer, written?: readonly KeyMapUpdate[]): void;
   /**
    * Takes over which keys the firmware reserves as Fn. Only the layout's own Fn keys count, and all of them if none is
    * reported.
@@ -43,7 +46,7 @@ interface HeldEdit {
 export function createKeyMap({ state, page }: Studio): KeyMap {
   const held = new Set<HeldEdit>();
   /** The layers without held edits. */
-  const settled: Partial<Record<KeyLayer, ReadonlyMap<number, MappedKey>>> = {};
+  const settled: Partial<Record<KeyLayer, Map<number, MappedKey>>> = {};
 
   const heldEdits = (layer: KeyLayer) =>
     [...held].filter((edit) => edit.layer === layer && edit.layout === state.layout);
@@ -66,12 +69,16 @@ export function createKeyMap({ state, page }: Studio): KeyMap {
   }
 
   return {
-    ingestKeyMap(data, layer) {
+    ingestKeyMap(data, layer, written) {
       const source = keyMapSource(data);
       if (!source) return;
       const { map, detectedGamepadMode } = normalizedKeyMapEntries(state, [...source], layer);
-      settled[layer] = new Map(map);
-      state.keyMaps[layer] = map;
+      if (written) {
+        for (const shown of [state.keyMaps[layer], settled[layer]]) takeOver(shown, map, written);
+      } else {
+        settled[layer] = new Map(map);
+        state.keyMaps[layer] = map;
+      }
       showHeldEdits(layer);
       // The keyboard's USB identity is more reliable than the actions that it stores.
       if (detectedGamepadMode && page.gamepad?.gamepadModeFromDevice() === "") {
@@ -118,6 +125,18 @@ export function createKeyMap({ state, page }: Studio): KeyMap {
       );
     },
   };
+}
+
+function takeOver(
+  shown: Map<number, MappedKey> | undefined,
+  held: ReadonlyMap<number, MappedKey>,
+  keys: readonly KeyMapUpdate[],
+): void {
+  for (const { index } of keys) {
+    const action = held.get(index);
+    if (action) shown?.set(index, action);
+    else shown?.delete(index);
+  }
 }
 
 /** Returns every slot in the SDK's answer, whatever form it has. */

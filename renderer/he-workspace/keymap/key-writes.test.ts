@@ -36,7 +36,7 @@ test.each(BOARDS)("%s with firmware %s: the right keys get their actions", async
   const codes = (layer: "default" | "fn") => [...state.keyMaps[layer].values()].map(({ code }) => code);
   expect(codes("default").sort()).toEqual(["AudioVolumeUp", "MouseScrollDown", "Paste"]);
   // On the Fn layer of a 61-size board, F1 is the key's factory action.
-  expect(codes("fn")).toEqual(modelKey === OV75_RILO_LAYOUT ? ["F1", "F13"] : ["F13"]);
+  expect(codes("fn").sort()).toEqual(modelKey === OV75_RILO_LAYOUT ? ["F1", "F13"] : ["F13"]);
   expect(logged).toEqual(["Base synced", "Fn synced"]);
   expect(keyboard.violations()).toEqual([]);
 });

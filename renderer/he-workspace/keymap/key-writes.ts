@@ -19,8 +19,11 @@ export interface KeyWrites {
    * Returns null if that fails too.
    */
   readAgain<Result>(label: string, read: (manager: HeSdkManager) => Promise<Result>): Promise<Result | null>;
-  /** Reads a layer of the key map again after a failed write, and shows it. Returns null if that fails. */
-  reloadKeyMap(layer: KeyLayer): Promise<KeyMapRead | null>;
+  /**
+   * Reads a layer of the key map again after a failed write, and shows it. With `written`, only that write's keys change
+   * on the page. Returns null if the read fails.
+   */
+  reloadKeyMap(layer: KeyLayer, written?: readonly KeyMapUpdate[]): Promise<KeyMapRead | null>;
   /**
    * Changes what keys do. Nothing else writes keys. Returns true once the keyboard has been read back with the new
    * actions, which are then in the page's key map. Without a keyboard only the page changes, which counts as success.
@@ -48,14 +51,14 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     write: KeyWrite,
     layer: KeyLayer,
     persistenceDelayMs: number,
-  ): Promise<KeyMapRead> {
+  ): Promise<{ read: KeyMapRead; updates: readonly KeyMapUpdate[] }> {
     const device = manager.hidDevice;
     const updates = await write(manager);
     const includeFixedFn = layer === "default" && hasFixedFnLayer(state.layoutName);
     const readBack = async (failure: string) => {
       const read = await readCleanupLayer(studio, manager, layer, { includeFixedFn });
       const refused = gamepadMappingMismatches(state, read.recKeys, updates, layer);
-      if (refused.length === 0) return read;
+      if (refused.length === 0) return { read, updates };
       const keys = refused.length === 1 ? "1 key" : `${refused.length} keys`;
       throw new Error(
         `${failure} for ${keys}. Not changed: ${keyNames(
@@ -82,9 +85,9 @@ export function createKeyWrites(studio: Studio): KeyWrites {
   ): Promise<boolean> {
     const read = await page.core.writeHardware(label, () =>
       page.keymap.inKeyMapTurn(async (manager) => {
-        const read = await writeAndReadBack(manager, write, layer, persistenceDelayMs);
+        const { read, updates } = await writeAndReadBack(manager, write, layer, persistenceDelayMs);
         // Still in the same turn, so that no later change is on the keyboard yet.
-        page.keymap.ingestKeyMap(read, layer);
+        page.keymap.ingestKeyMap(read, layer, updates);
         return read;
       }),
     );
@@ -108,10 +111,10 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     }
   };
 
-  const reloadKeyMap = (layer: KeyLayer) =>
+  const reloadKeyMap: KeyWrites["reloadKeyMap"] = (layer, written) =>
     readAgain("Key map read", async (manager) => {
       const read = await readCleanupLayer(studio, manager, layer);
-      page.keymap.ingestKeyMap(read, layer);
+      page.keymap.ingestKeyMap(read, layer, written);
       return read;
     });
 

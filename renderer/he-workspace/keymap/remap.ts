@@ -81,7 +81,7 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
 
   /** Returns false if the keyboard is disconnected. The change then stays on the page and in the profile. */
   async function keyboardHolds(updates: readonly KeyMapUpdate[], layer: KeyLayer): Promise<boolean> {
-    const read = await page.keymap.reloadKeyMap(layer);
+    const read = await page.keymap.reloadKeyMap(layer, updates);
     return read !== null && gamepadMappingMismatches(state, read.recKeys, updates, layer).length === 0;
   }
 

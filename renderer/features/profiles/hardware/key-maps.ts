@@ -80,7 +80,12 @@ async function writeLayer(
       return false;
     }
     if (state.manager?.hidDevice !== device) break;
-    if (await page.keymap.writeKeyMappingsVerified("Profile key mappings", changes, layer)) return true;
+    if (await page.keymap.writeKeyMappingsVerified("Profile key mappings", changes, layer)) {
+      const written = changes.map(({ index, mapping }) => [index, mapping] as const);
+      // The other keys show the actions that belong to the keyboard.
+      page.keymap.ingestKeyMap(new Map<number, KeyAction>([...read.recKeys, ...written]), layer);
+      return true;
+    }
     failure = `${layer === "fn" ? "Fn" : "Base"} key mappings did not pass firmware read-back.`;
   }
   if (!device || state.manager?.hidDevice !== device) {

@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import type { Memory } from "../../../../simulator/he-keyboard/memory";
+import { passing, until } from "../../../studio/test/time";
+import { stableProfileJson } from "../signatures";
+import { openKeyboardDesk } from "../test/keyboard-desk";
+
+beforeEach(() => void vi.useFakeTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  vi.restoreAllMocks();
+});
+
+type Desk = Awaited<ReturnType<typeof openKeyboardDesk>>;
+
+function select({ state, page, indexOf }: Desk, section: string, code: string): void {
+  page.navigation.setTab(section);
+  state.selected = new Set([indexOf(code)]);
+  page.heWorkspace.renderKeyboard();
+}
+
+function slide(slider: HTMLInputElement, value: number): void {
+  slider.value = String(value);
+  slider.dispatchEvent(new Event("input"));
+}
+
+function shortcut({ dom }: Desk, label: string): Element | null {
+  return (
+    [...dom.axisBars.querySelectorAll("button")].find(({ textContent }) => textContent === label) ?? null
+  );
+}
+
+/** Changes a key like a user. Returns the control to press last. */
+type Change = (desk: Desk, code: string, value: number) => Element | null;
+
+/** Two changes in each section, and what the keyboard stores after both. */
+const CHANGES: [section: string, Change, after: (memory: Memory) => unknown, expected: unknown][] = [
+  [
+    "key map",
+    (desk, code, value) => {
+      select(desk, "keymap", code);
+      return shortcut(desk, value === 3 ? "Tab" : "Esc");
+    },
+    ({ keys }) => [keys.KeyR?.base, keys.KeyF?.base],
+    [
+      [0, 0x2b, 0, 0],
+      [0, 0x29, 0, 0],
+    ],
+  ],
+  [
+    "triggers",
+    (desk, code, value) => {
+      select(desk, "trigger", code);
+      slide(desk.dom.triggerTravel, value);
+      return desk.dom.applyTriggerButton;
+    },
+    ({ keys }) => [keys.KeyR?.trigger.actuation, keys.KeyF?.trigger.actuation],
+    [3, 4],
+  ],
+  [
+    "key colors",
+    (desk, code, value) => {
+      const { lightingPalette: palette } = desk.dom;
+      select(desk, "lighting", code);
+      palette.querySelector<HTMLElement>(`[data-swatch="${value === 3 ? "#7c3cff" : "#4aa3ff"}"]`)?.click();
+      return palette.querySelector('[data-lighting-action="apply"]');
+    },
+    ({ keys }) => [keys.KeyR?.colors[0], keys.KeyF?.colors[0]],
+    [
+      [0x7c, 0x3c, 0xff],
+      [0x4a, 0xa3, 0xff],
+    ],
+  ],
+];
+
+test.each(CHANGES)(
+  "%s: a change that the keyboard loses is written again, even if another one follows at once",
+  async (_section, change, after, expected) => {
+    const desk = await openKeyboardDesk();
+    const { press, memory } = desk;
+    const isStored = () => stableProfileJson(after(memory())) === stableProfileJson(expected);
+    const before = memory();
+    desk.keyboard.fail("forgotten-write");
+    await passing(press(change(desk, "KeyR", 3)));
+    await passing(new Promise((resolve) => setTimeout(resolve, 700)));
+    expect(memory()).toEqual(before);
+    await passing(press(change(desk, "KeyF", 4)));
+    await until(isStored);
+    // The profile has both too.
+    desk.keyboard.unplug();
+    await desk.plugAgain();
+    expect(after(memory())).toEqual(expected);
+  },
+);
