@@ -82,7 +82,7 @@ export function createDeadband(studio: Studio): Deadband {
     }
   }
 
-  /** Writes deadbands. The page and the profile then get what the keyboard has. */
+  /** Writes deadbands. The page and the profile then get what the keyboard has for these keys. */
   async function write(
     label: string,
     entries: readonly SdkDeadband[],
@@ -98,9 +98,14 @@ export function createDeadband(studio: Studio): Deadband {
     unwritten -= 1;
     // A disconnected keyboard gets the change when it reconnects.
     const isKept = taken || !page.core.hasDevice();
-    const known = isKept ? [...state.deadband, ...entries, ...(held ?? [])] : held;
-    if (!known) return;
-    state.deadband = normalizeDeadbandList(state, known);
+    const written = new Set(entries.map(({ index }) => index));
+    // The other keys only change on the page if it doesn't know them. The keyboard may have just lost an earlier change.
+    state.deadband = normalizeDeadbandList(state, [
+      ...(held ?? []),
+      ...state.deadband,
+      ...(isKept ? entries : []),
+      ...(held ?? []).filter(({ index }) => written.has(index)),
+    ]);
     renderDeadband();
     page.profiles?.saveActiveProfile();
   }

@@ -57,6 +57,16 @@ const CHANGES: [section: string, Change, after: (memory: Memory) => unknown, exp
     [3, 4],
   ],
   [
+    "deadband",
+    (desk, code, value) => {
+      select(desk, "performance", code);
+      slide(desk.dom.deadbandTop, value);
+      return desk.dom.applyDeadbandButton;
+    },
+    ({ keys }) => [keys.KeyR?.deadband.top, keys.KeyF?.deadband.top],
+    [3, 4],
+  ],
+  [
     "key colors",
     (desk, code, value) => {
       const { lightingPalette: palette } = desk.dom;
