@@ -1,10 +1,18 @@
 import type { Studio } from "../../core/page";
+import type { SocdRule } from "../../core/state/he-settings";
 import { errorMessage } from "../../core/texts";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { SocdEditor } from "./editor";
 import { socdRuleMatchesDraft } from "./editor-view";
-import { readSocdMemory, sendSocdList } from "./memory";
+import { readSocdMemory, type SocdMemory, sendSocdList } from "./memory";
 import { normalizeSocdList, normalizeSocdRule } from "./stored-rules";
+
+/** What a write changes. */
+interface Change {
+  readonly power?: true;
+  /** The changed slot, or "all". */
+  readonly slot?: number | "all";
+}
 
 /** Set `renderShortcuts` to false if the caller redraws the strip under the keyboard itself. */
 interface SocdOptions {
@@ -30,12 +38,23 @@ export function createSocdRules(
     "socdDraft" | "selectSocdRule" | "reloadSocdEditor" | "leaveSocdSlot" | "renderSocdSummary"
   >,
 ): SocdRules {
+  /** Shows what the keyboard has after a write. It may have just lost an earlier change of something else. */
+  function takeOver({ socdPower, socdList }: SocdMemory, { power, slot }: Change): void {
+    const isChanged = ({ index }: SocdRule) => slot === "all" || slot === index;
+    if (power) state.socdPower = socdPower;
+    state.socdList = normalizeSocdList([
+      ...state.socdList.filter((rule) => !isChanged(rule)),
+      ...socdList.filter(isChanged),
+    ]);
+  }
+
   /**
    * Changes the rules and reads them back. What was read decides whether the change succeeded, even if the answer to
-   * the write was lost, and is what the page shows.
+   * the write was lost.
    */
   async function change(
     label: string,
+    changed: Change,
     write: (manager: HeSdkManager) => Promise<void>,
     refusal: () => string,
     { renderShortcuts = true }: SocdOptions = {},
@@ -44,8 +63,7 @@ export function createSocdRules(
       page.keymap.inDeviceTurn(async (manager) => {
         const failure = await write(manager).then(() => null, errorMessage);
         // If this answer is lost too, ask again: the page would show the old rules.
-        const memory = await readSocdMemory(manager).catch(() => readSocdMemory(manager));
-        Object.assign(state, memory);
+        takeOver(await readSocdMemory(manager).catch(() => readSocdMemory(manager)), changed);
         const reason = refusal();
         if (reason) throw new Error(failure ?? reason);
         return true;
@@ -78,6 +96,7 @@ export function createSocdRules(
     applySocdPower: (enabled, options) =>
       change(
         enabled ? "SOCD enabled" : "SOCD disabled",
+        { power: true },
         async (manager) => {
           await manager.setSocdPower(enabled);
         },
@@ -95,6 +114,7 @@ export function createSocdRules(
       const power = dom.socdPowerToggle.checked;
       return change(
         "SOCD",
+        { power: true, slot: rule.index },
         async (manager) => {
           const { socdList } = await readSocdMemory(manager);
           await manager.setSocdPower(power);
@@ -125,6 +145,7 @@ export function createSocdRules(
     async deleteSocd(index) {
       const deleted = await change(
         "SOCD delete",
+        { slot: index },
         async (manager) => {
           const { socdList } = await readSocdMemory(manager);
           await sendSocdList(
@@ -141,6 +162,7 @@ export function createSocdRules(
     async clearSocd(options) {
       const cleared = await change(
         "SOCD clear",
+        { power: true, slot: "all" },
         async (manager) => {
           await manager.setSocdPower(false);
           await sendSocdList(manager, []);

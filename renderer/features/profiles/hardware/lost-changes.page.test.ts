@@ -80,6 +80,15 @@ const CHANGES: [section: string, Change, after: (memory: Memory) => unknown, exp
       [0x4a, 0xa3, 0xff],
     ],
   ],
+  [
+    "SOCD",
+    (desk, _code, value) => {
+      desk.page.navigation.setTab("socd");
+      return shortcut(desk, value === 3 ? "WASD" : "Arrows");
+    },
+    ({ socd }) => [socd.on, ...socd.rules.slice(0, 2).map((rule) => rule?.keys)],
+    [true, [4, 7], [0x50, 0x4f]],
+  ],
 ];
 
 test.each(CHANGES)(
