@@ -15,6 +15,8 @@ import { createSlotList } from "./slot-list";
 export interface SocdEditor {
   /** Returns the rule in the controls, or the reason why it can't be saved. */
   socdDraft(): { rule: SocdRule | null; refusal: string };
+  /** Counts the rule's slot as in use while the rule is being saved. Returns a function that ends this. */
+  holdSocdSlot(rule: SocdRule): () => void;
   /** Returns the slot of the rule in the editor, or null if none is being edited. */
   editedSocdSlot(): number | null;
   /**
@@ -53,6 +55,8 @@ export function createSocdEditor(studio: Studio): SocdEditor {
   let started = false;
   /** Model of the keyboard whose rules the editor shows. */
   let model = "";
+  const unsaved = new Set<SocdRule>();
+  const rulesInUse = () => [...state.socdList, ...unsaved];
 
   /** Keyboards may have fewer slots than the reports have room for. */
   function capacity(): number {
@@ -160,7 +164,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
 
   function leave(): void {
     started = false;
-    dom.socdIndexInput.value = String(availableSocdIndex(state.socdList, capacity()) ?? 0);
+    dom.socdIndexInput.value = String(availableSocdIndex(rulesInUse(), capacity()) ?? 0);
     renderSocdSummary();
   }
 
@@ -180,7 +184,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
   /** Returns the first of the usual pairs that has no rule yet. */
   function unusedPair(): readonly [string, string] {
     const hasRule = ([key1, key2]: (typeof PAIRS)[number]) =>
-      socdRuleForPair(state.socdList, [usageOf(key1), usageOf(key2)]);
+      socdRuleForPair(rulesInUse(), [usageOf(key1), usageOf(key2)]);
     return PAIRS.find((pair) => !hasRule(pair)) ?? PAIRS[0];
   }
 
@@ -199,9 +203,13 @@ export function createSocdEditor(studio: Studio): SocdEditor {
 
   return {
     socdDraft,
+    holdSocdSlot(rule) {
+      unsaved.add(rule);
+      return () => void unsaved.delete(rule);
+    },
     editedSocdSlot: () => (started ? editorSlot() : null),
     slotForSocdPair(key1, key2, usual) {
-      const slot = slotForPair(state.socdList, capacity(), [usageOf(key1), usageOf(key2)], usual);
+      const slot = slotForPair(rulesInUse(), capacity(), [usageOf(key1), usageOf(key2)], usual);
       if (slot === null) tellFull();
       return slot;
     },
@@ -213,7 +221,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     renderSocdSummary,
 
     startNewSocdRule() {
-      const slot = availableSocdIndex(state.socdList, capacity());
+      const slot = availableSocdIndex(rulesInUse(), capacity());
       if (slot === null) {
         tellFull();
         return false;

@@ -35,7 +35,12 @@ export function createSocdRules(
   { state, dom, page }: Studio,
   editor: Pick<
     SocdEditor,
-    "socdDraft" | "selectSocdRule" | "reloadSocdEditor" | "leaveSocdSlot" | "renderSocdSummary"
+    | "socdDraft"
+    | "holdSocdSlot"
+    | "selectSocdRule"
+    | "reloadSocdEditor"
+    | "leaveSocdSlot"
+    | "renderSocdSummary"
   >,
 ): SocdRules {
   /** Shows what the keyboard has after a write. It may have just lost an earlier change of something else. */
@@ -112,7 +117,8 @@ export function createSocdRules(
         return false;
       }
       const power = dom.socdPowerToggle.checked;
-      return change(
+      const release = editor.holdSocdSlot(rule);
+      const saved = await change(
         "SOCD",
         { power: true, slot: rule.index },
         async (manager) => {
@@ -126,6 +132,8 @@ export function createSocdRules(
             : `SOCD slot #${rule.index} did not pass firmware read-back.`,
         options,
       );
+      release();
+      return saved;
     },
 
     async readSocdSlot(index) {

@@ -45,6 +45,19 @@ test("the first rule can be saved at once, and the next ones use other keys and 
   expect(rules().slice(0, 4)).toEqual([[A, D], [W, S], [LEFT, RIGHT], null]);
 });
 
+test("rules that follow each other at once get slots of their own", async () => {
+  const { dom, page, connect, shortcut } = await openSocd();
+  const { rules } = await connect(OV75);
+  await page.socd.applySocdPower(true);
+  page.socd.stageSocdRule({ key1: "KeyW", key2: "KeyS", slot: 0, mode: 0 });
+  await press(dom.applySocdButton);
+  const begun = [press(shortcut("WASD")), press(shortcut("Arrows"))];
+  dom.newSocdButton.click();
+  expect(dom.socdIndexInput.value).toBe("3");
+  expect(await Promise.all(begun)).toEqual([true, true]);
+  expect(rules().slice(0, 4)).toEqual([[W, S], [A, D], [LEFT, RIGHT], null]);
+});
+
 test("an unfinished rule for one keyboard isn't kept for the next", async () => {
   const { dom, page, connect, pair } = await openSocd();
   const { keyboard } = await connect(OV75);

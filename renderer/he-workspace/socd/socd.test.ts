@@ -35,6 +35,7 @@ async function openSocdDesk(...saved: SocdRule[]) {
   let draft = AD;
   const rules = createSocdRules(desk, {
     socdDraft: () => ({ rule: draft, refusal: "" }),
+    holdSocdSlot: () => () => {},
     selectSocdRule: vi.fn(),
     reloadSocdEditor: vi.fn(),
     leaveSocdSlot: vi.fn(),
