@@ -18,7 +18,11 @@ import { normalizeDeadbandList } from "../../he-workspace/performance/stored-dea
 import { normalizeSocdList } from "../../he-workspace/socd/stored-rules";
 import { normalizeTriggerSettings } from "../../he-workspace/trigger/settings";
 import type { ProfileContext } from "./context";
-import { keyMapEntriesWithoutGamepad, profileFieldIsAuthoritative } from "./hardware/saved-fields";
+import {
+  belongsToKeyboard,
+  keyMapEntriesWithoutGamepad,
+  profileFieldIsAuthoritative,
+} from "./hardware/saved-fields";
 import { cloneProfileValue } from "./records";
 
 type Pairs<Value> = readonly (readonly [index: number, value: Value])[];
@@ -125,9 +129,17 @@ export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[
     neutral: () => ({ default: [], fn: [] }),
     take: (context) =>
       byLayer((layer) => pairs(keyMapEntriesWithoutGamepad(context, context.state.keyMaps[layer], layer))),
-    stage({ state }, { keyMaps }) {
+    stage(context, { keyMaps }) {
+      const { state } = context;
       const stored = isRecord(keyMaps) ? keyMaps : {};
-      state.keyMaps = byLayer((layer) => normalizedKeyMapEntries(state, stored[layer], layer).map);
+      state.keyMaps = byLayer((layer) => {
+        const { map } = normalizedKeyMapEntries(state, stored[layer], layer);
+        if (!isTold(context, layer === "fn" ? "fnKeyMap" : "keyMap")) return map;
+        // The keys that play macros, combos and advanced keys are the keyboard's own.
+        const remaps = [...map].filter(([, action]) => !belongsToKeyboard(action));
+        const bindings = [...state.keyMaps[layer]].filter(([, action]) => belongsToKeyboard(action));
+        return new Map([...remaps, ...bindings]);
+      });
     },
   },
   gamepadPresets: {

@@ -1,14 +1,18 @@
 import type { StudioState } from "../../core/state";
 import type { ProfileData, ProfileRecord } from "../../core/state/profiles";
+import { isRecord } from "../../core/stored";
+import type { KeyAction } from "../../devices/he-keyboard/controller-modes";
+import { safeMapEntries } from "../../he-workspace/keys/colors";
+import { belongsToKeyboard } from "./hardware/saved-fields";
 import { stableProfileJson } from "./signatures";
 
 /**
  * Settings that a profile records but never writes to a keyboard when it is selected. Two keyboards of one model can
- * have different ones.
+ * have different ones. The same goes for the keys that play macros, combos and advanced keys, which are in the key maps.
  */
 const ONLY_RECORDED = ["pollRate", "macros", "macroProfile", "advancedKeys"] as const;
 
-type Recorded = Pick<StudioState, (typeof ONLY_RECORDED)[number]>;
+type Recorded = Pick<StudioState, (typeof ONLY_RECORDED)[number] | "keyMaps">;
 type KeyboardPage = Pick<StudioState, "keyboardProfileId" | "keyboardRecords" | "layoutName"> & Recorded;
 
 /** Records that the keyboard's screens now hold this profile's settings. Ignores profiles of other models. */
@@ -28,20 +32,44 @@ export function forgetKeyboardProfile(
 
 /** Remembers the recorded settings on the page, so that only later changes are saved in the profile. */
 export function noteKeyboardRecords(state: Pick<StudioState, "keyboardRecords"> & Recorded): void {
-  state.keyboardRecords = Object.fromEntries(
-    ONLY_RECORDED.map((member) => [member, stableProfileJson(state[member])]),
-  );
+  state.keyboardRecords = recordsOf(state);
+}
+
+function recordsOf(state: Recorded): StudioState["keyboardRecords"] {
+  const { default: base, fn } = state.keyMaps;
+  const bindings = [base, fn].map((layer) => [...layer].filter(isBinding).sort(byKey));
+  const members = ONLY_RECORDED.map((member) => [member, stableProfileJson(state[member])] as const);
+  return { ...Object.fromEntries(members), keyMaps: stableProfileJson(bindings) };
 }
 
 /** Returns `found`, but with the recorded settings of `saved` where the user hasn't changed them on the page. */
 export function withOwnRecords(
-  { keyboardRecords }: Pick<StudioState, "keyboardRecords">,
+  state: Pick<StudioState, "keyboardRecords"> & Recorded,
   found: ProfileData,
   saved: ProfileData,
 ): ProfileData {
-  const own = ONLY_RECORDED.filter(
-    (member) =>
-      member in found && member in saved && stableProfileJson(found[member]) === keyboardRecords[member],
+  const now = recordsOf(state);
+  const own = [...ONLY_RECORDED, "keyMaps"].filter(
+    (member) => member in found && member in saved && now[member] === state.keyboardRecords[member],
   );
-  return { ...found, ...Object.fromEntries(own.map((member) => [member, saved[member]])) };
+  const savedValue = (member: string) =>
+    member === "keyMaps" ? withBindingsOf(saved.keyMaps, found.keyMaps) : saved[member];
+  return { ...found, ...Object.fromEntries(own.map((member) => [member, savedValue(member)])) };
+}
+
+type Entry = readonly [key: unknown, action: unknown];
+
+const isBinding = ([, action]: Entry) => belongsToKeyboard(action as KeyAction);
+const byKey = ([one]: Entry, [other]: Entry) => Number(one) - Number(other);
+
+/** Returns the key maps that were found, but with the saved bindings of keys that have no remap. */
+function withBindingsOf(saved: unknown, found: unknown): object {
+  const layerOf = (keyMaps: unknown, layer: string) => safeMapEntries(isRecord(keyMaps) && keyMaps[layer]);
+  const merged = (layer: string): Entry[] => {
+    const remaps = layerOf(found, layer).filter((entry) => !isBinding(entry));
+    const remapped = new Set(remaps.map(([key]) => key));
+    const bindings = layerOf(saved, layer).filter((entry) => isBinding(entry) && !remapped.has(entry[0]));
+    return [...remaps, ...bindings].sort(byKey);
+  };
+  return { default: merged("default"), fn: merged("fn") };
 }

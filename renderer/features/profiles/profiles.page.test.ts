@@ -141,6 +141,38 @@ test("a keyboard with a polling rate and macros of its own changes no profile un
   }
 });
 
+test("a macro on one of two keyboards changes their profile once", async () => {
+  const home = await openStudio();
+  const { dom, page, state, press, stored, indexOf } = home;
+  const [first, second] = ["KeyS", "KeyD"].map(indexOf);
+  const keys = () =>
+    (stored().profiles[0].data.keyMaps.default as [number, object][]).map(([index]) => index);
+  const select = (code: string) => {
+    page.navigation.setTab("keymap");
+    state.selected = new Set([indexOf(code)]);
+    page.heWorkspace.renderKeyboard();
+  };
+  const factory = (await home.connect()).memory();
+  page.keymap.refreshKeySelects();
+  select("KeyS");
+  await press(dom.applyMacroButton);
+  const own = structuredClone(home.bench.devices()[0]?.memory() as Memory);
+  expect(keys()).toEqual([first]);
+  const before = stored().profiles;
+
+  for (const board of [factory, own, factory]) {
+    await home.unplug();
+    const { memory } = await home.connect(board);
+    expect([stored().profiles, memory().keys.KeyS]).toEqual([before, board.keys.KeyS]);
+    expect(home.profiles.saveActiveProfile()).toBe(false);
+  }
+  // An edit keeps the other keyboard's binding.
+  select("KeyD");
+  state.pendingKey = { code1: 0, hidCode: 0x2b, code3: 0, code4: 0 };
+  await page.keymap.applyKeyMapping();
+  expect(keys()).toEqual([first, second].sort());
+});
+
 test("edits that the page's end keeps from the keyboard stand in its profile", async () => {
   const studio = await openStudio();
   bindProfiles(studio);
