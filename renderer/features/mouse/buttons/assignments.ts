@@ -42,8 +42,13 @@ export function createButtonAssignments(context: MouseContext): ButtonAssignment
   function choose({ index }: MouseButton, id: string): void {
     const preset = buttonOptions(index).find((offered) => offered.id === id);
     if (!preset) return;
-    if (preset.advanced) parts.openActionEditor(index, editorKind(product(), preset.type));
-    else assignAction(index, preset);
+    if (!preset.advanced) {
+      assignAction(index, preset);
+      return;
+    }
+    parts.openActionEditor(index, editorKind(product(), preset.type));
+    // Nothing is written yet, so the list shows the button's action again.
+    parts.renderAssignments();
   }
 
   function createRow(button: MouseButton): HTMLElement {

@@ -147,10 +147,11 @@ test("the editor writes to the button that it shows, once the user has opened it
   await saved();
   expect(writes()).toEqual([false, false]);
 
-  // The chosen action needs the editor, and nothing is written yet.
+  // The chosen action needs the editor. Nothing is written yet, and the list still shows the button's action.
   const before = onBoard("action", 3);
   choose(list(3), "Shortcut (edit below)");
   expect([target(), writes(), onBoard("action", 3)]).toEqual(["Back side button", [true, true], before]);
+  expect(list(3).selectedOptions[0]?.text).toBe("Back");
 
   // If two buttons are saved while the mouse is busy, each gets the content of its own form.
   for (const [name, key] of [
