@@ -5,6 +5,7 @@ import type { DeviceHandle } from "../../../../simulator/handle";
 import type { GarrowFirmware } from "../../../../simulator/mice/garrow";
 import { PB318_MODEL_KEY } from "../../../registry/usb-identities";
 import { pause } from "../../hid/pause";
+import type { ConnectOptions } from "../mouse-session";
 import { PB318_SPEC } from "../pb318";
 import { deskWith, disguised } from "../test/desk";
 import { createTormakMouseSession, type TormakMouseSession } from "./session";
@@ -144,6 +145,24 @@ test("the pointer interface leads to the configuration interface, if that is all
   await expect(half.session.connect()).rejects.toThrow(
     "The mouse permission did not include its report 0x08 configuration interface.",
   );
+});
+
+test("of two mice, the one that the user picks is opened, or else one that no other program holds", async () => {
+  const { session, mouse: held, bench } = await desk();
+  const free = await bench.plug(PB318_MODEL_KEY, { granted: true, link: "receiver" });
+  const opened = async (options?: ConnectOptions) => {
+    const { productName } = (await session.connect(options)) ?? {};
+    await session.disconnect();
+    return productName;
+  };
+  bench.choose(free);
+  expect(await opened()).toBe("2.4G 8K Receiver");
+  expect(await opened({ request: false })).toBe("OV GARROW PRO");
+
+  held.fail("refuse-open", { times: 9 });
+  expect(await opened({ request: false })).toBe("2.4G 8K Receiver");
+  bench.choose(held);
+  await expect(session.connect()).rejects.toThrow("could not be opened. Close any other");
 });
 
 test("connecting fails if no device was chosen or approved, without WebHID, and if the device is in use", async () => {

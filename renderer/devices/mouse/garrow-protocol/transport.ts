@@ -116,25 +116,39 @@ export class GarrowTransport extends HeldMouse {
     if (!found.some(isMine)) return null;
     // The browser may list a receiver's pointer interface first. Its configuration interface is allowed as well.
     const approved = await hid.getDevices();
-    const chosen = [...found, ...approved]
+    const picked = device || request ? found : [];
+    const targets = [...new Set([...found, ...approved])]
       .filter(isTarget)
-      .toSorted((one, other) => this.#rank(one, device) - this.#rank(other, device));
-    const targets = [...new Set(chosen)];
+      .toSorted((one, other) => this.#rank(one, picked) - this.#rank(other, picked));
+    let failure: unknown;
     // The mouse can be behind any of its interfaces. If it is connected by cable, its receiver only reports that it is
     // offline.
     for (const target of targets) {
-      await this.open(target);
-      if (target === targets.at(-1) || (await this.#isOnline())) return target;
+      try {
+        await this.open(target);
+      } catch (error) {
+        // Another program holds it. Any other mouse will do, unless the user has picked this one.
+        if (picked.includes(target)) throw error;
+        failure ??= error;
+        continue;
+      }
+      const isLastHope = !failure && target === targets.at(-1);
+      if (isLastHope || (await this.#isOnline())) return target;
     }
-    throw new TormakProtocolError(
-      `The mouse permission did not include its report ${hexByte(this.#reportId)} configuration interface. Choose the mouse or receiver again.`,
+    throw (
+      failure ??
+      new TormakProtocolError(
+        `The mouse permission did not include its report ${hexByte(this.#reportId)} configuration interface. Choose the mouse or receiver again.`,
+      )
     );
   }
 
-  /** Ranks the user's choice first, then the cable. */
-  #rank({ vendorId, productId }: HIDDevice, chosen: HIDDevice | null): number {
-    if (chosen && vendorId === chosen.vendorId && productId === chosen.productId) return 0;
-    return productId === this.spec.cableProductId ? 1 : 2;
+  /** Ranks the interface that the user picked first, then others like it, then the cable. */
+  #rank(target: HIDDevice, picked: readonly HIDDevice[]): number {
+    const { vendorId, productId } = target;
+    if (picked.includes(target)) return 0;
+    if (picked.some((device) => device.vendorId === vendorId && device.productId === productId)) return 1;
+    return productId === this.spec.cableProductId ? 2 : 3;
   }
 
   async #isOnline(): Promise<boolean> {
