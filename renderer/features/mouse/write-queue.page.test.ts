@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { ProfileData } from "../../core/state/profiles";
 import { SelkaProtocolError } from "../../devices/mouse/errors";
 import type { MouseSettings } from "../../devices/mouse/mouse-settings";
 import type { MouseParts } from "./context";
@@ -109,4 +110,26 @@ test("a mouse that fell asleep isn't asked again for every change that waits", a
   expect(document.getElementById("tormakMouseNotice")?.textContent).toContain(
     "Asleep. Setting was not kept.",
   );
+});
+
+test("a mouse that was switched off during a change is read again before the next one", async () => {
+  const { controller, mouse, savedProfiles, state } = await connectedMouse("PB318", "polling", {
+    link: "receiver",
+  });
+  state.deviceLibrary.profileModelKey = "PB318";
+  const rate = () => (mouse.memory() as { stores: Uint8Array[] }).stores[0]?.[0];
+  const data = controller.profileDriver.snapshot() as ProfileData;
+  // The change reaches the mouse, but its answer doesn't reach the page.
+  mouse.fail("lose-reply");
+  setTimeout(() => mouse.press("power"), 5);
+  document.querySelector<HTMLElement>('[data-mouse-poll-rate="2000"]')?.click();
+  await controller.profileDriver.settled?.();
+  expect([rate(), savedProfiles.at(-1)?.reportRate]).toEqual([16, 1000]);
+  expect(document.getElementById("tormakMouseNotice")?.textContent).toContain("Setting was not kept.");
+  expect([controller.connected(), controller.connectionAsleep()]).toEqual([false, true]);
+
+  mouse.press("power");
+  expect(await controller.connect({ request: false, quick: true })).toBe(true);
+  await controller.profileDriver.sync({ name: "", data }, { logResult: true });
+  expect(rate()).toBe(1);
 });

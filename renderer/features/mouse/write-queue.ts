@@ -44,6 +44,11 @@ export interface WriteQueue {
   writesSettled(): Promise<void>;
   /** Drops waiting changes after the mouse was disconnected. They must not reach the next one. */
   dropWrites(): void;
+  /**
+   * Shows what the mouse has after a failed change. If it doesn't answer, it may have the change or not, so it is
+   * disconnected. Once it is moved again, it connects by itself, is read and gets its profile.
+   */
+  readAfterFailure(error: unknown, mouse: MouseSession): Promise<void>;
   /** Shows settings that were read, with the changes that are still waiting. */
   showReading(settings: MouseSettings, mouse: MouseSession): void;
   /** Returns the last settings read, whatever the page shows, or null without a mouse. */
@@ -115,22 +120,28 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
       state.problem = `${message} Setting was not kept.`;
       parts.setActionMessage(state.problem);
       ports.log(`${label} failed`, message);
-      // Waiting for a sleeping mouse again would delay the page, for this read and for each waiting change.
-      const isAsleep = error instanceof MouseError && error.details.asleep === true;
-      if (isAsleep) {
-        for (const write of waiting) ports.log(`${write.label} not saved`, message);
-        waiting = [];
-      }
       if (refreshAfter && mouse.connected) {
-        const settings = isAsleep ? held : await mouse.readSettings().catch(() => held);
-        if (settings) showReading(settings, mouse);
+        await readAfterFailure(error, mouse);
         // An earlier write has saved the profile with this change, which was still waiting then.
-        if (settings) saveProfile();
+        saveProfile();
       }
       return false;
     } finally {
       next();
     }
+  }
+
+  async function readAfterFailure(error: unknown, mouse: MouseSession): Promise<void> {
+    // Waiting for a sleeping mouse again would only delay the page.
+    const isAsleep = error instanceof MouseError && error.details.asleep === true;
+    const settings = isAsleep ? null : await mouse.readSettings().catch(() => null);
+    if (settings) showReading(settings, mouse);
+    if (settings || mouse !== session() || !mouse.connected) return;
+    const message = state.problem || texts.errorMessage(error);
+    for (const { label } of waiting) ports.log(`${label} not saved`, message);
+    await mouse.disconnect();
+    Object.assign(state, { lastConnectionAsleep: true, lastConnectionError: message });
+    parts.setActionMessage(message);
   }
 
   const mutate: WriteQueue["mutate"] = async (label, task, options = {}) => {
@@ -152,6 +163,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
   return {
     mutate,
     writesSettled,
+    readAfterFailure,
     showReading,
     heldSettings: () => held,
 
