@@ -120,6 +120,22 @@ test("if the mouse refuses a setting, the profile fails and the page shows the m
   expect(settings().reportRate).toBe(1000);
 });
 
+test("if a Selka takes only a part of a profile, it gets the previous one back", async () => {
+  const { mouse, snapshot, profileWith, take } = await openProfiles("SELKA");
+  const tables = () => (mouse.memory() as { tables: object }).tables;
+  const [first, before] = [snapshot(), tables()];
+  const other = profileWith((settings) => {
+    settings.sensor.motionSync = !settings.sensor.motionSync;
+    settings.reportRate = 250;
+  });
+  // The polling rate is written after the DPI and sensor table.
+  mouse.fail("rejected", { after: 9 });
+  await expect(take(other)).rejects.toThrow("rejected the 0x06 settings write");
+  expect(tables()).not.toEqual(before);
+  await take(first);
+  expect(tables()).toEqual(before);
+});
+
 test("another device's profile is refused, and without a mouse a profile is only shown", async () => {
   const { mouse, controller, driver, snapshot, settings, profileWith, take } = await openProfiles("SELKA");
   const wanted = profileWith((settings) => Object.assign(settings, { reportRate: 250 }));

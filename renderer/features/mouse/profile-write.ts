@@ -18,26 +18,29 @@ interface Write {
  * Writes these settings to the mouse, but only the differences. Throws if the mouse refuses any. In both cases, the
  * page then shows the mouse's settings.
  */
-export async function writeProfile(
-  { product, session, parts }: MouseContext,
-  wanted: MouseSettings,
-): Promise<void> {
+export async function writeProfile(context: MouseContext, wanted: MouseSettings): Promise<void> {
+  const { session, parts } = context;
   const mouse = session();
-  if (mouse.applyDesiredSettings) {
-    parts.showReading(await mouse.applyDesiredSettings(wanted), mouse);
-    return;
-  }
-  const showHeld = async () => parts.showReading(await mouse.readSettings(), mouse);
   try {
-    const held = await mouse.readSettings();
-    const offers = (option: MouseOption) => held.optional[option] !== false;
-    const write: Write = { mouse, product: product(), held, wanted: fitted(held, wanted, product()), offers };
-    for (const part of PARTS) await part(write);
+    parts.showReading(await writeDifferences(mouse, context.product(), wanted), mouse);
   } catch (error) {
-    if (mouse.connected) await showHeld().catch(() => {});
+    if (mouse.connected) await parts.readAfterFailure(mouse, error);
     throw error;
   }
-  await showHeld();
+}
+
+/** Returns the settings that the mouse has afterwards. */
+async function writeDifferences(
+  mouse: MouseSession,
+  product: MouseProduct,
+  wanted: MouseSettings,
+): Promise<MouseSettings> {
+  if (mouse.applyDesiredSettings) return mouse.applyDesiredSettings(wanted);
+  const held = await mouse.readSettings();
+  const offers = (option: MouseOption) => held.optional[option] !== false;
+  const write: Write = { mouse, product, held, wanted: fitted(held, wanted, product), offers };
+  for (const part of PARTS) await part(write);
+  return mouse.readSettings();
 }
 
 /** The parts of a profile, in the order in which they are written. */

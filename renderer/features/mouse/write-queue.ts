@@ -48,7 +48,7 @@ export interface WriteQueue {
    * Shows what the mouse has after a failed change. If it doesn't answer, it may have the change or not, so it is
    * disconnected. Once it is moved again, it connects by itself, is read and gets its profile.
    */
-  readAfterFailure(error: unknown, mouse: MouseSession): Promise<void>;
+  readAfterFailure(mouse: MouseSession, error: unknown, message?: string): Promise<void>;
   /** Shows settings that were read, with the changes that are still waiting. */
   showReading(settings: MouseSettings, mouse: MouseSession): void;
   /** Returns the last settings read, whatever the page shows, or null without a mouse. */
@@ -121,7 +121,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
       parts.setActionMessage(state.problem);
       ports.log(`${label} failed`, message);
       if (refreshAfter && mouse.connected) {
-        await readAfterFailure(error, mouse);
+        await readAfterFailure(mouse, error, state.problem);
         // An earlier write has saved the profile with this change, which was still waiting then.
         saveProfile();
       }
@@ -131,13 +131,16 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
     }
   }
 
-  async function readAfterFailure(error: unknown, mouse: MouseSession): Promise<void> {
+  async function readAfterFailure(
+    mouse: MouseSession,
+    error: unknown,
+    message = texts.errorMessage(error),
+  ): Promise<void> {
     // Waiting for a sleeping mouse again would only delay the page.
     const isAsleep = error instanceof MouseError && error.details.asleep === true;
     const settings = isAsleep ? null : await mouse.readSettings().catch(() => null);
     if (settings) showReading(settings, mouse);
     if (settings || mouse !== session() || !mouse.connected) return;
-    const message = state.problem || texts.errorMessage(error);
     for (const { label } of waiting) ports.log(`${label} not saved`, message);
     await mouse.disconnect();
     Object.assign(state, { lastConnectionAsleep: true, lastConnectionError: message });
