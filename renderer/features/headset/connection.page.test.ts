@@ -66,6 +66,15 @@ test("an unplugged headset reconnects by itself, and other windows can use it un
   ]);
 });
 
+test("a headset that is plugged in while the browser's device list is open connects once that is closed", async () => {
+  const { bench, controller } = await openHeadset("sound");
+  const choosing = controller.connect({ request: true });
+  await bench.plug("OVCORDA", { granted: true });
+  const reconnecting = controller.reconnect();
+  bench.choose(null);
+  expect([await choosing, await reconnecting, controller.connected()]).toEqual([false, true, true]);
+});
+
 test.each<[what: string, prepare: (page: Headset) => unknown, request: boolean, says: string]>([
   ["closed chooser", ({ bench }) => bench.choose(null), true, "No OV Corda dongle selected"],
   [

@@ -30,6 +30,7 @@ const SETTING_RUNS = "Wait for the current OV Corda setting to finish before hid
 
 export function createConnection({ dom, ports, state, session, parts }: HeadsetContext): HeadsetConnection {
   const connected = () => Boolean(session.device?.opened);
+  let running: Promise<boolean> | null = null;
 
   session.subscribe(({ type }) => {
     if (type === "disconnect" && !state.connecting) ports.releaseHidTabLock();
@@ -89,6 +90,11 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
 
   async function connect({ request = true, device }: { request?: boolean; device?: HIDDevice } = {}) {
     if (state.connecting) return false;
+    running = connectNow(request, device);
+    return running;
+  }
+
+  async function connectNow(request: boolean, device: HIDDevice | undefined): Promise<boolean> {
     state.connecting = true;
     state.connectionProblem = "";
     renderConnection();
@@ -144,9 +150,11 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
     },
 
     async reconnect() {
+      // The headset may have been plugged in while the browser's device list was open.
+      await running;
       state.reconnecting = true;
       try {
-        const isBack = await connect({ request: false });
+        const isBack = connected() || (await connect({ request: false }));
         if (isBack) await parts.completeEqualizerActivation();
         return isBack;
       } finally {
