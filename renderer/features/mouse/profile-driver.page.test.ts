@@ -103,6 +103,20 @@ test("a DPI stage that was chosen on the mouse is kept when its profile loads", 
   expect(settings()).toEqual({ ...(saved.tormakMouse as object), currentDpiStage: 2 });
 });
 
+test("an active DPI stage that is off in a profile stays off", async () => {
+  const { snapshot, settings, profileWith, take } = await openProfiles("TORMAK_V2");
+  const first = snapshot();
+  const other = profileWith((wanted) => {
+    wanted.currentDpiStage = 2;
+    Object.assign(wanted.dpiStages[2] ?? {}, { enabled: false });
+  });
+  await take(other);
+  expect(settings()).toEqual(other.tormakMouse);
+  await take(first);
+  await take(other);
+  expect(settings()).toEqual(other.tormakMouse);
+});
+
 test("a profile can have fewer DPI stages than the active one's number", async () => {
   const { settings, profileWith, take } = await openProfiles("PB318");
   await take(profileWith((wanted) => Object.assign(wanted, { dpiStageCount: 5, currentDpiStage: 4 })));

@@ -74,24 +74,28 @@ async function writeReportRate({ mouse, product, held, wanted }: Write): Promise
 
 async function writeDpi({ mouse, product, held, wanted }: Write): Promise<void> {
   const { spec } = product;
+  const { currentDpiStage, dpiStageCount, dpiStages } = wanted;
   const selectStage = async () => {
-    if (wanted.currentDpiStage !== held.currentDpiStage)
-      await mouse.setCurrentDpiStage(wanted.currentDpiStage);
+    if (currentDpiStage === held.currentDpiStage) return;
+    await mouse.setCurrentDpiStage(currentDpiStage);
+    // That has switched the stage on, but some mice can have an active stage that is off.
+    const isOff = dpiStages[currentDpiStage]?.enabled === false;
+    if (isOff && held.optional.dpiStageEnable) await mouse.setDpiStage(currentDpiStage, { enabled: false });
   };
   // The active stage must always exist.
-  const isCut = held.currentDpiStage >= wanted.dpiStageCount;
+  const isCut = held.currentDpiStage >= dpiStageCount;
   if (isCut) await selectStage();
-  if (wanted.dpiStageCount !== held.dpiStageCount) await mouse.setDpiStageCount(wanted.dpiStageCount);
-  for (const [index, { x, y, ...stage }] of wanted.dpiStages.entries()) {
+  if (dpiStageCount !== held.dpiStageCount) await mouse.setDpiStageCount(dpiStageCount);
+  for (const [index, { x, y, ...stage }] of dpiStages.entries()) {
     const former = held.dpiStages[index];
     // If the mouse's number of stages can be changed, it only has the ones in use.
-    const isMissing = index >= wanted.dpiStageCount || former?.supported === false;
+    const isMissing = index >= dpiStageCount || former?.supported === false;
     if (!former || (spec.capabilities.configurableDpiStages === true && isMissing)) continue;
     const color = spec.capabilities.dpiColors === false ? former.color : stage.color;
     const next = { x, y, color, enabled: stage.enabled !== false };
     if (differs({ ...former, enabled: former.enabled !== false }, next)) await mouse.setDpiStage(index, next);
   }
-  await selectStage();
+  if (!isCut) await selectStage();
 }
 
 async function writeClicks({ mouse, held, wanted, offers }: Write): Promise<void> {
