@@ -32,6 +32,8 @@ interface MousePorts extends PeripheralPorts {
   destroySelects(root: Element): void;
   enhanceSelects(root?: ParentNode): void;
   refreshSelect(select: HTMLSelectElement): void;
+  /** Returns the id of the model's active profile, or "" while a profile is being written. */
+  activeProfileId(modelKey: string): string;
   onSkinChange(): void;
   /** Shows how to wake the mouse on the gate, the only screen that the user sees during the first connection. */
   onWaking(message: string): void;

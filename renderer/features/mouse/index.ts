@@ -53,6 +53,7 @@ export function createTormakMouseController(page: MouseWiring): MouseController 
     openControl: parts.openControlPopover,
     closeControl: parts.closeControlPopover,
     profileDriver: createProfileDriver(context),
-    withOwnDpiStage: (data) => withOwnDpiStage(parts.heldSettings(), data),
+    withOwnDpiStage: (data) =>
+      parts.hadActiveProfile() ? withOwnDpiStage(parts.heldSettings(), data) : data,
   } satisfies MouseController);
 }

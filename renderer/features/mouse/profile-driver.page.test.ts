@@ -94,11 +94,21 @@ test("a profile that the mouse already has isn't written again", async () => {
   expect(mouse.exchanges).toBe(exchanges);
 });
 
-test("a DPI stage that was chosen on the mouse is kept when its profile loads", async () => {
-  const { mouse, controller, settings, snapshot, take } = await openProfiles("SELKA");
+test("a DPI stage that was chosen on the mouse is kept when its profile loads, but not by another profile", async () => {
+  const { bench, mouse, controller, state, settings, snapshot, take } = await openProfiles("SELKA");
   const saved = snapshot();
-  mouse.press("dpi");
-  await expect.poll(() => settings().currentDpiStage).toBe(2);
+  state.activeProfileIds.SELKA = "first";
+  controller.keepProfileSlot();
+  mouse.unplug();
+  await expect.poll(controller.connected).toBe(false);
+  const again = await bench.plug("SELKA", { granted: true });
+  again.press("dpi");
+  expect(await controller.connect({ request: false })).toBe(true);
+  expect(settings().currentDpiStage).toBe(2);
+
+  state.activeProfileIds.SELKA = "chosen without the mouse";
+  expect(controller.withOwnDpiStage(saved)).toEqual(saved);
+  state.activeProfileIds.SELKA = "first";
   await take(controller.withOwnDpiStage(saved));
   expect(settings()).toEqual({ ...(saved.tormakMouse as object), currentDpiStage: 2 });
 });

@@ -2,9 +2,9 @@ import { readStored, writeStored } from "../../core/stored";
 import type { MouseContext } from "./context";
 
 /**
- * Keeps track of the onboard slot that the active profile belongs to. Some mice have several, and a button on the mouse
- * switches between them. Written to another slot, the profile would replace settings that may not be saved anywhere
- * else.
+ * Keeps track of the profile that the mouse has, and of the onboard slot that this profile belongs to. Some mice have
+ * several slots, and a button on the mouse switches between them. Written to another slot, the profile would replace
+ * settings that may not be saved anywhere else.
  */
 export interface ProfileSlot {
   /**
@@ -21,17 +21,33 @@ export interface ProfileSlot {
    * profile.
    */
   forgetProfile(): void;
+  /**
+   * Returns false if another profile was chosen since the mouse was last connected. The mouse still has the settings of
+   * the previous one then.
+   */
+  hadActiveProfile(): boolean;
 }
 
 const SLOT_STORAGE_PREFIX = "ov-mouse-slot:";
+const PROFILE_STORAGE_PREFIX = "ov-mouse-profile:";
 
 export function createProfileSlot({ ports, product, session, parts }: MouseContext): ProfileSlot {
   let holdsProfile = false;
+  let isSettled = false;
   const storageKey = () => SLOT_STORAGE_PREFIX + product().spec.modelKey;
+  const profileKey = () => PROFILE_STORAGE_PREFIX + product().spec.modelKey;
+  const activeProfile = () => ports.activeProfileId(product().spec.modelKey);
   const currentSlot = () => parts.heldSettings()?.hardwareProfile ?? null;
+
+  function noteProfile(): void {
+    if (isSettled) writeStored(profileKey(), activeProfile());
+  }
+  // The page doesn't hear of the mouse's removal then.
+  window.addEventListener("pagehide", noteProfile);
 
   function keepProfileSlot(): void {
     const slot = currentSlot();
+    isSettled = true;
     holdsProfile = slot !== null;
     if (slot !== null && readStored(storageKey()) !== slot) writeStored(storageKey(), slot);
   }
@@ -54,7 +70,11 @@ export function createProfileSlot({ ports, product, session, parts }: MouseConte
     },
 
     forgetProfile() {
+      noteProfile();
+      isSettled = false;
       holdsProfile = false;
     },
+
+    hadActiveProfile: () => [null, activeProfile()].includes(readStored(profileKey()) as string | null),
   };
 }

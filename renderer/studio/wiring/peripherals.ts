@@ -33,7 +33,7 @@ export function wireHeadset(studio: Studio): HeadsetWiring {
 
 /** Returns the parts of the page that the mice's controller uses. */
 export function wireMouse(studio: Studio): MouseWiring {
-  const { dom, page } = studio;
+  const { state, dom, page } = studio;
   return {
     dom,
     texts: { errorMessage },
@@ -43,6 +43,7 @@ export function wireMouse(studio: Studio): MouseWiring {
       destroySelects: page.selects.destroy,
       enhanceSelects: page.selects.enhanceAll,
       refreshSelect: page.selects.refresh,
+      activeProfileId: (modelKey) => (state.profileBusy ? "" : (state.activeProfileIds[modelKey] ?? "")),
       onSkinChange: () => page.hub.renderDeviceHub(),
       onWaking(message: string) {
         if (document.body.dataset.gatePhase === "connecting") page.gate.setGateState("connecting", message);
