@@ -202,10 +202,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     }
     if (session.mode === "recovery") return false;
     const [keyboard, ...more] = await parts.returnedFirmwareApps(session);
-    if (keyboard && session.stage === "prepared" && more.length === 0) {
-      return parts.connectFirmwareApp(true, keyboard);
-    }
-    // The keyboard has restarted since, so a running one may be another. Only the user knows. Don't hurry them.
+    // This may be another keyboard. Only the user knows. Don't hurry them.
     const isAsked = firmwareUpdate.phase === "bootloader-entry-error";
     if (keyboard) firmwareUpdate.reconnectAttempts = 0;
     if (more.length > 0) return wait(TWO_KEYBOARDS);

@@ -1,8 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { passing, until } from "../../studio/test/time";
-import { memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
+import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk, PLASTIC } from "./test/firmware-desk";
 
-/** Two keyboards of the same model are plugged in, and look alike. */
+/** Two keyboards are plugged in, and look alike. */
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -14,10 +14,10 @@ const FACTORY_RATE = 1;
 const OWN_RATE = 8;
 
 /** Opens an update whose keyboard is in its bootloader, with a polling rate of its own. */
-async function openRestarted() {
+async function openRestarted(modelKey = OV75) {
   const desk = await openFirmwareDesk();
   const { dom, page, bench, phase, stage, state } = desk;
-  const keyboard = await desk.connect(OV75, { firmware: OLD });
+  const keyboard = await desk.connect(modelKey, { firmware: OLD });
   await passing(page.performance.setPollRate(OWN_RATE));
   dom.firmwareUpdateButton.click();
   await until(() => phase() === "confirm");
@@ -76,4 +76,19 @@ test("a second keyboard doesn't replace the saved settings while the first is in
   await choose();
   await until(() => phase() === "done");
   expect(memoryOf(keyboard).pollRate).toBe(OWN_RATE);
+});
+
+test("a 61-size board of the other model keeps its settings when the user restarts it by mistake", async () => {
+  const { bench, page, phase, dom, press, stage } = await openRestarted(ALUMINIUM);
+  const other = await passing(bench.plug(PLASTIC, { granted: true }));
+  const own = memoryOf(other);
+  await until(() => phase() === "bootloader-entry-error");
+  await press();
+  await until(() => dom.firmwareUpdateDetail.textContent?.includes("from VO61HE-AL to VO61HE-PL"));
+  expect([memoryOf(other), page.core.hasDevice()]).toEqual([own, false]);
+
+  // The next attempt is for the keyboard that is in its bootloader.
+  bench.choose(ALUMINIUM);
+  await press();
+  await until(() => stage() === "flashing");
 });

@@ -42,6 +42,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
   let isRestarting = false;
   let preparedKeyboard: HIDDevice | null = null;
   const say = (message: string) => parts.setFirmwareRuntime({ message });
+  const isConnected = (device: HIDDevice) => state.connected && state.manager?.hidDevice === device;
 
   async function handshakeFirmwareAppWithRetry(device: HIDDevice): Promise<void> {
     for (let attempt = 1; ; attempt += 1) {
@@ -68,6 +69,8 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     const expected = normalizeFirmwareModel(appModelBefore);
     const model = normalizeFirmwareModel(info.bModel);
     if (expected && expected !== model) {
+      // The update's own keyboard isn't running, so the next attempt needs its bootloader.
+      await parts.ignoreRunningKeyboards();
       throw new FirmwareProtocolError(
         "firmware-app-identity-changed",
         `The firmware APP identity changed from ${expected} to ${model}. Disconnect other OV keyboards and retry with the original device.`,
@@ -99,14 +102,14 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     }
   }
 
-  async function restart(session: FirmwareSession): Promise<void> {
+  /** Restarts the keyboard. The page needn't be connected to it. */
+  async function restart(session: FirmwareSession, device: HIDDevice | null): Promise<void> {
     parts.setFirmwareRuntime({
       phase: "switching",
       busy: true,
       error: "",
       message: "Stopping live HID traffic and reserving the firmware interface…",
     });
-    const device = await parts.connectedFirmwareAppDevice();
     if (!device) {
       throw new FirmwareProtocolError(
         "firmware-app-unavailable",
@@ -117,8 +120,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     await parts.ignoreRunningKeyboards(device);
     await page.live.stopLiveTriggerTest();
     page.live.clearLiveDepths();
-    // Any report counts as an answer here, so nothing else may send requests to the keyboard.
-    await page.keymap.inDeviceTurn(async () => {
+    const requests = async () => {
       await pause(SETTLE_MS);
       say("Opening the protected APP firmware session…");
       await handshakeFirmwareAppWithRetry(device);
@@ -127,12 +129,21 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
       await checkModel(device, session);
       say("Completing the protected APP handshake and restart…");
       await enterBootloader(device);
-    });
+    };
+    // Any report counts as an answer here, so nothing else may send requests to the keyboard.
+    if (isConnected(device)) await page.keymap.inDeviceTurn(requests);
+    else {
+      await requests().catch(async (error) => {
+        // Other programs and the next connection need it.
+        await device.close().catch(() => {});
+        throw error;
+      });
+    }
 
     // The bootloader may already be connected and in use.
     if (state.firmwareUpdate.bootloaderConnecting) return;
     await parts.updateFirmwareSession({ stage: "awaiting-bootloader", lastError: "" });
-    if (state.connected && state.manager?.hidDevice === device) page.connection.handleHeKeyboardDisconnect();
+    if (isConnected(device)) page.connection.handleHeKeyboardDisconnect();
     awaitBootloader("Waiting for the bootloader USB device.");
   }
 
@@ -197,23 +208,18 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
     }
   }
 
-  /** Returns the keyboard's device, which may have been plugged in again. Returns null if there is none. */
-  async function reconnected(session: FirmwareSession): Promise<HIDDevice | null> {
-    // The search may be connecting it right now.
+  /**
+   * Returns the keyboard to restart, which may have been plugged in again, or null if there is none. Doesn't connect it,
+   * because that would write the profile to it, and it may be another keyboard.
+   */
+  async function keyboardToRestart(session: FirmwareSession): Promise<HIDDevice | null> {
+    // It may be connecting right now.
     await page.connection.keyboardConnectionsSettled();
     const connected = await parts.connectedFirmwareAppDevice();
     if (connected) return connected;
-    const [device, ...others] = await parts.returnedFirmwareApps(session);
-    if (!device) return null;
+    const [device = null, ...others] = await parts.returnedFirmwareApps(session);
     if (others.length > 0) throw new FirmwareProtocolError("several-keyboards", TWO_KEYBOARDS);
-    const isOpen = (await parts.connectFirmwareApp(true, device)) && parts.activeFirmwareAppDevice();
-    if (!isOpen) {
-      throw new FirmwareProtocolError(
-        "firmware-app-unavailable",
-        "Reconnect the normal OV keyboard before restarting it into update mode.",
-      );
-    }
-    return isOpen;
+    return device;
   }
 
   return {
@@ -233,7 +239,7 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
         return;
       }
       const prepared = session;
-      await restartOrReport(() => restart(prepared));
+      await restartOrReport(async () => restart(prepared, await parts.connectedFirmwareAppDevice()));
     },
 
     async retryFirmwareBootloaderEntry() {
@@ -252,16 +258,18 @@ export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart
         const { firmwareUpdate } = state;
         firmwareUpdate.session ??= await parts.savedFirmwareSession();
         if (!firmwareUpdate.session) throw new FirmwareProtocolError("session-missing", UPDATE_MISSING);
-        isWaiting = !(await reconnected(firmwareUpdate.session));
+        const device = await keyboardToRestart(firmwareUpdate.session);
+        isWaiting = !device;
         if (isWaiting) return;
         void parts.acquireFirmwareWakeLock();
         // The user may have changed settings since. A keyboard that reconnected may be another one, or not fully read.
         const isRead =
-          state.manager?.hidDevice === preparedKeyboard &&
+          device === preparedKeyboard &&
           page.readIn.readSettings().complete &&
           !page.readIn.settingsAreMixed() &&
           !state.profileBusy;
-        await restart(await parts.updateFirmwareSession(isRead ? await currentSettings(context) : {}));
+        const session = await parts.updateFirmwareSession(isRead ? await currentSettings(context) : {});
+        await restart(session, device);
       });
       if (!isWaiting) return done;
       // The keyboard may be in its bootloader already.

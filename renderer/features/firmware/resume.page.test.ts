@@ -42,14 +42,12 @@ test("an interrupted update shows its keyboard's model, and how it continues", a
 });
 
 test("after a reload just before the restart, the dialog offers the restart, which works at once", async () => {
-  const { resume, phase, stage, press, dom, state } = await openReloaded({ stage: "prepared" });
+  const { resume, phase, stage, press, dom } = await openReloaded({ stage: "prepared" });
   await resume();
   expect([phase(), dom.firmwareUpdatePrimaryButton.textContent]).toEqual([
     "bootloader-entry-error",
     "Restart keyboard",
   ]);
-  // Studio is connecting the keyboard by itself.
-  await until(() => state.firmwareUpdate.appConnecting);
   await press();
   await until(() => stage() === "awaiting-bootloader" || phase() === "bootloader-entry-error");
   expect(phase()).toBe("awaiting-bootloader");

@@ -136,7 +136,7 @@ async function settleGamepadMode(
 function offerBootloaderRestart({ state, page }: Studio): void {
   const { firmware } = page;
   const { session, phase } = state.firmwareUpdate;
-  // The keyboard was connected in order to restart it.
+  // The user has already asked for it.
   if (phase === "switching") return;
   if (!session || session.mode === "recovery" || !firmware?.firmwareUpdateClaims(state.manager?.hidDevice))
     return;
