@@ -9,7 +9,8 @@ const HEX = "0x[\\da-fA-F]+";
  * user as they are aren't listed.
  */
 const MEANINGS: readonly (readonly [error: RegExp, meaning: string])[] = [
-  // Browsers
+  // Browsers. Chromium names the failed call before its text.
+  [/Failed to execute '\w+' on '\w+': /g, ""],
   [
     /Failed to open the device\./,
     "The device is in use or not ready. Close other Studio windows and reconnect it.",
@@ -26,14 +27,14 @@ const MEANINGS: readonly (readonly [error: RegExp, meaning: string])[] = [
     "The device is busy. Try again in a moment.",
   ],
   // Browsers open a device chooser only shortly after a click.
-  [/[^:]*Must be handling a user gesture.*/, "The browser couldn't open its device list. Click again."],
+  [/Must be handling a user gesture.*/, "The browser couldn't open its device list. Click again."],
   [
     /(Failed to fetch|error loading) dynamically imported module.*|Importing a module script failed\.?/,
     "Part of Orvanta Studio didn't load. Reload the page.",
   ],
   [/Failed to fetch$/, "The server can't be reached. Check your internet connection."],
   [
-    /(\w+Error: )?(Failed to .*)?exceeded the quota\.?|The quota has been exceeded\.?/,
+    /(\w+Error: )?(Setting the value of .*)?exceeded the quota\.?|The quota has been exceeded\.?/,
     "The browser has no room left for Studio. Delete profiles that you don't need.",
   ],
   [

@@ -32,8 +32,16 @@ test.each([
   ["setPollRate timed out (5000ms)", "The keyboard didn't answer. Reconnect it and try again."],
   ["OVR87 did not answer command 0x2C.", "OVR87 didn't answer. Reconnect it and try again."],
   [
-    new Error("Lighting: Failed to write the feature report."),
+    new Error(
+      "Lighting: Failed to execute 'sendFeatureReport' on 'HIDDevice': Failed to write the feature report.",
+    ),
     "Lighting: The connection to the device failed. Reconnect it and try again.",
+  ],
+  [
+    new Error(
+      "OV SELKA refused the request (Failed to execute 'sendFeatureReport' on 'HIDDevice': Failed to write the feature report.). Unplug it.",
+    ),
+    "OV SELKA refused the request. Unplug it.",
   ],
   [
     new Error("Mouse command 0x1b timed out."),

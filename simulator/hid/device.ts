@@ -56,11 +56,11 @@ export class SimulatedDevice
   }
 
   async open(): Promise<void> {
-    this.#checkState();
-    if (this.#opened) throw hidError("alreadyOpen");
+    this.#checkState("open");
+    if (this.#opened) throw hidError("alreadyOpen", "open");
     this.#changing = true;
     try {
-      if (this.#gone || !(await this.#wire.open()) || this.#gone) throw hidError("openRefused");
+      if (this.#gone || !(await this.#wire.open()) || this.#gone) throw hidError("openRefused", "open");
       this.#opened = true;
     } finally {
       this.#changing = false;
@@ -68,7 +68,7 @@ export class SimulatedDevice
   }
 
   async close(): Promise<void> {
-    this.#checkState();
+    this.#checkState("close");
     this.#shut();
   }
 
@@ -79,22 +79,27 @@ export class SimulatedDevice
   }
 
   async sendReport(reportId: number, data: BufferSource): Promise<void> {
-    const bytes = this.#outgoing("outputReports", reportId, data);
-    if (!bytes || !(await this.#transfer(this.#wire.write(reportId, bytes)))) throw hidError("writeFailed");
+    const call = "sendReport";
+    const bytes = this.#outgoing(call, "outputReports", reportId, data);
+    if (!bytes || !(await this.#transfer(call, this.#wire.write(reportId, bytes)))) {
+      throw hidError("writeFailed", call);
+    }
   }
 
   async sendFeatureReport(reportId: number, data: BufferSource): Promise<void> {
-    const bytes = this.#outgoing("featureReports", reportId, data);
-    if (!bytes || !(await this.#transfer(this.#wire.writeFeature(reportId, bytes)))) {
-      throw hidError("featureWriteFailed");
+    const call = "sendFeatureReport";
+    const bytes = this.#outgoing(call, "featureReports", reportId, data);
+    if (!bytes || !(await this.#transfer(call, this.#wire.writeFeature(reportId, bytes)))) {
+      throw hidError("featureWriteFailed", call);
     }
   }
 
   async receiveFeatureReport(reportId: number): Promise<DataView> {
-    this.#checkOpen();
+    const call = "receiveFeatureReport";
+    this.#checkOpen(call);
     const declared = fits(this.#wire.face, "featureReports", reportId, 0);
-    const bytes = declared ? await this.#transfer(this.#wire.readFeature(reportId)) : null;
-    if (!bytes) throw hidError("featureReadFailed");
+    const bytes = declared ? await this.#transfer(call, this.#wire.readFeature(reportId)) : null;
+    if (!bytes) throw hidError("featureReadFailed", call);
     return viewOf(bytes);
   }
 
@@ -117,29 +122,29 @@ export class SimulatedDevice
     for (const abort of this.#aborts) abort();
   }
 
-  #checkState(): void {
-    if (this.#changing) throw hidError("changing");
-    if (this.#forgotten) throw hidError("forgotten");
+  #checkState(call: string): void {
+    if (this.#changing) throw hidError("changing", call);
+    if (this.#forgotten) throw hidError("forgotten", call);
   }
 
-  #checkOpen(): void {
-    this.#checkState();
-    if (!this.#opened) throw hidError("notOpen");
+  #checkOpen(call: string): void {
+    this.#checkState(call);
+    if (!this.#opened) throw hidError("notOpen", call);
   }
 
   /**
    * Returns a copy, so that the page can reuse its buffer at once. Returns null if the interface doesn't have
    * the report.
    */
-  #outgoing(kind: ReportKind, reportId: number, data: BufferSource): Uint8Array | null {
+  #outgoing(call: string, kind: ReportKind, reportId: number, data: BufferSource): Uint8Array | null {
     const bytes = copyOf(data);
-    this.#checkOpen();
+    this.#checkOpen(call);
     return fits(this.#wire.face, kind, reportId, bytes.length) ? bytes : null;
   }
 
-  #transfer<T>(outcome: Promise<T>): Promise<T> {
+  #transfer<T>(call: string, outcome: Promise<T>): Promise<T> {
     return new Promise((resolve, reject) => {
-      const abort = () => reject(hidError("closed"));
+      const abort = () => reject(hidError("closed", call));
       this.#aborts.add(abort);
       outcome.then(resolve, reject).finally(() => this.#aborts.delete(abort));
     });

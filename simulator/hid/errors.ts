@@ -13,7 +13,9 @@ const ERRORS = {
   featureReadFailed: ["NotAllowedError", "Failed to receive the feature report."],
 } as const;
 
-export function hidError(kind: keyof typeof ERRORS): DOMException {
+/** Returns the error of a call such as "open". Chromium names the call before the text. */
+export function hidError(kind: keyof typeof ERRORS, call: string): DOMException {
   const [name, text] = ERRORS[kind];
-  return new DOMException(text, name);
+  const owner = call === "requestDevice" ? "HID" : "HIDDevice";
+  return new DOMException(`Failed to execute '${call}' on '${owner}': ${text}`, name);
 }

@@ -50,14 +50,14 @@ export class SimulatedHid extends EventTarget {
 
   async requestDevice(options?: HIDDeviceRequestOptions): Promise<SimulatedDevice[]> {
     if (!options?.filters) throw new TypeError("The filters of the device request are missing.");
-    if (!this.#platform.hasGesture()) throw hidError("noGesture");
+    if (!this.#platform.hasGesture()) throw hidError("noGesture", "requestDevice");
     const { filters } = options;
     checkFilters(filters);
     const passes = (device: SimulatedDevice) =>
       filters.length === 0 || filters.some((filter) => matchesFilter(device, filter));
     const chosen = await this.#platform.choose(passes);
     if (!chosen) {
-      if (this.#platform.closedChooserFails()) throw hidError("chooserClosed");
+      if (this.#platform.closedChooserFails()) throw hidError("chooserClosed", "requestDevice");
       return [];
     }
     const devices = chosen.devices.filter(passes);

@@ -202,7 +202,7 @@ export function testBench(): void {
       [
         "refuse-write",
         (device) => exchange(device, DIM, 1).catch(String),
-        "NotAllowedError: Failed to write the report.",
+        "NotAllowedError: Failed to execute 'sendReport' on 'HIDDevice': Failed to write the report.",
       ],
       ["lose-request", (device) => silence(device, DIM, 1), [true, 50]],
       ["lose-reply", (device) => silence(device, DIM, 1), [true, 1]],

@@ -18,7 +18,7 @@ const FAULTS: [string, FaultOptions, string, number][] = [
   ["late-reply", { delay: 4900 }, "", 8],
   ["double-reply", {}, "", 8],
   ["ignore-write", {}, "", 1],
-  ["refuse-write", {}, "Failed to write the report.", 1],
+  ["refuse-write", {}, "Failed to execute 'sendReport' on 'HIDDevice': Failed to write the report.", 1],
 ];
 
 test.each(FAULTS)("%s %o", async (fault, options, failure, rate) => {

@@ -197,14 +197,14 @@ describe("a change during a fault", () => {
     [
       "refuse-write",
       { times: 4 },
-      "OV SELKA's receiver refused the request 4 times in a row (Failed to write the feature report.). Unplug",
+      "OV SELKA's receiver refused the request 4 times in a row (Failed to execute 'sendFeatureReport' on 'HIDDevice': Failed to write the feature report.). Unplug",
       1000,
       0,
     ],
     [
       "refuse-write",
       { after: 1, times: 4 },
-      "OV SELKA's receiver did not take the change after 4 tries (Failed to write the feature report.). If",
+      "OV SELKA's receiver did not take the change after 4 tries (Failed to execute 'sendFeatureReport' on 'HIDDevice': Failed to write the feature report.). If",
       1000,
       1,
     ],

@@ -203,7 +203,12 @@ describe("faults", () => {
     ["save", { after: 1 }, "done", 500],
     ["short-answer", {}, "TORMAK V2 long report returned 121 bytes; 122 are required.", 1000],
     ["other-command", {}, "Expected TORMAK V2 command 0x11, received 0x21.", 1000],
-    ["refuse-write", { after: 1 }, "Failed to write the feature report.", 1000],
+    [
+      "refuse-write",
+      { after: 1 },
+      "Failed to execute 'sendFeatureReport' on 'HIDDevice': Failed to write the feature report.",
+      1000,
+    ],
     ["unplug", { after: 3 }, "Connect OV TORMAK V2 before changing settings.", 500],
   ])("%s %o: %s", async (fault, options, outcome, rate) => {
     for (const echoesWhileSaving of [false, true]) {
