@@ -15,6 +15,9 @@ const ADVICE: readonly (readonly [error: RegExp, advice: string])[] = [
   [/has not been loaded/i, "Part of Orvanta Studio didn't load. Reload the page."],
 ];
 
+const LINUX_BLOCKS =
+  "Linux doesn't let Studio use this keyboard yet. Follow the steps of the one-time setup.";
+
 /** Returns what the gate shows for an error. */
 export function connectionFailureMessage(error: unknown): string {
   const text = technicalMessage(error);
@@ -60,7 +63,8 @@ export async function reportConnectionFailure(
     page.core.log("Device disconnected");
   } else if (needsLinuxHidSetup(error, navigator)) {
     page.gate.setGateState("error", "Linux USB access needs one-time setup");
-    page.core.log("Linux USB access blocked", text);
+    // The browser's own error names another cause.
+    page.core.log("Linux USB access blocked", LINUX_BLOCKS);
     page.linuxSetup.openLinuxSetup();
   } else {
     page.gate.setGateState("error", connectionFailureMessage(error));

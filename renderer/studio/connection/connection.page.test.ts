@@ -94,11 +94,12 @@ test("a double-click on Connect Device opens one device chooser", async () => {
   expect(choosers).toHaveBeenCalledOnce();
 });
 
-test("the Linux setup closes when plugging the keyboard in again has connected it", async () => {
+test("the Linux setup opens if it is needed, and closes when plugging the keyboard in again has connected it", async () => {
   vi.spyOn(navigator, "platform", "get").mockReturnValue("Linux x86_64");
-  const { bench, dom, page, connect, keyboard } = await openWith();
+  const { bench, dom, page, state, connect, keyboard } = await openWith();
   keyboard.fail("refuse-open");
   expect(await connect()).toBe(false);
+  expect(state.log[0]?.detail).toMatch(/^Linux doesn't let Studio use this keyboard yet\./);
   expect(dom.linuxSetupOverlay?.hidden).toBe(false);
   keyboard.unplug();
   await bench.plug(OV75);
