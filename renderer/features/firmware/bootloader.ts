@@ -7,7 +7,7 @@ import { BOOTLOADER_FILTER } from "../../registry/usb-identities";
 import type { FirmwareContext } from "./context";
 import { NEVER_STARTS, neverStarts } from "./image-repeats";
 import { TWO_KEYBOARDS } from "./keyboards";
-import { PHASES } from "./phases";
+import { LINUX_BLOCKS, PHASES } from "./phases";
 import { OTHER_TAB } from "./preparation";
 import { createFirmwareTransfer } from "./transfer";
 
@@ -29,6 +29,8 @@ const RUNS_AGAIN =
   "No update device was selected. If your keyboard works again, press Discard update. Otherwise, use the S + C + G recovery steps below.";
 const OTHER_CONNECTED =
   "A keyboard is connected and works. If it is the one to recover, press Discard update. Otherwise, unplug it, then press Choose recovery device.";
+const LOCKED =
+  "The keyboard is ready for the update, but Studio can't open it. Close other keyboard software and Studio windows. Then the update continues.";
 const START_OVER =
   "The keyboard is still in update mode. Press Reconnect bootloader to start the transfer over.";
 const CONNECTION_LOST =
@@ -58,26 +60,33 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     });
   }
 
-  /** Returns what to do if the user hasn't chosen a bootloader. */
-  async function selectionAdvice(): Promise<string> {
+  /** Returns what to do if the user hasn't chosen a bootloader, or couldn't. */
+  async function selectionAdvice(error: unknown): Promise<string> {
+    // The browser hasn't even asked.
+    if (error instanceof DOMException && error.name === "SecurityError") return errorMessage(error);
     const isRecovery = state.firmwareUpdate.session?.mode === "recovery";
     const runs = isRecovery && (await parts.approvedFirmwareApps()).length > 0;
     return runs ? RUNS_AGAIN : NOT_SELECTED;
   }
 
-  async function chooseBootloader(): Promise<HIDDevice> {
+  /** Shows the browser's list of bootloaders. Returns null if the user chose none. The user was told what to do. */
+  async function chooseBootloader(): Promise<HIDDevice | null> {
     if (!navigator.hid) throw new Error("WebHID is unavailable in this app.");
     dom.firmwareUpdatePrimaryButton.classList.remove("is-chooser-action");
     // The desktop app has its own device list.
     if (!window.ovDesktop) page.gate.showFirmwareHidChooserBeacon();
-    const chosen = await navigator.hid
-      .requestDevice({ filters: [BOOTLOADER_FILTER] })
-      .finally(() => page.gate.settleFirmwareHidChooserBeacon());
-    const [device, ...others] = chosen.filter(isFirmwareBootloaderDevice);
-    if (!device || others.length > 0) {
+    try {
+      const chosen = await navigator.hid.requestDevice({ filters: [BOOTLOADER_FILTER] });
+      const [device, ...others] = chosen.filter(isFirmwareBootloaderDevice);
+      if (device && others.length === 0) return device;
       throw new Error("Select exactly one OV firmware bootloader. Disconnect any other OV keyboards.");
+    } catch (error) {
+      wait(await selectionAdvice(error));
+      page.core.log("Bootloader not selected", errorMessage(error));
+      return null;
+    } finally {
+      page.gate.settleFirmwareHidChooserBeacon();
     }
-    return device;
   }
 
   /** Finds the bootloader. Returns null if there is none to choose or the user can't be asked. The user was told. */
@@ -106,33 +115,45 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     return chooseBootloader();
   }
 
+  /** Shows why the bootloader can't be opened. The search goes on, because that can change at any time. */
+  function reportLocked(error: unknown): void {
+    const { phase, error: shown } = state.firmwareUpdate;
+    const text = context.needsLinuxSetup(error) ? LINUX_BLOCKS : LOCKED;
+    if (phase === "error" && shown === text) return;
+    parts.showFirmwareFailure("Bootloader not opened", error, { text });
+    page.core.log("Update device not opened", text);
+  }
+
   /** Opens the bootloader. Returns null if there is nothing to send, or no device to send it to. The user was told. */
   async function openBootloader(
     auto: boolean,
   ): Promise<{ device: HIDDevice; session: FirmwareSession } | null> {
-    try {
-      const { firmwareUpdate } = state;
-      const session = firmwareUpdate.session ?? (await parts.savedFirmwareSession());
-      if (!session) {
-        parts.openFirmwareRecoveryDialog();
-        return null;
-      }
-      firmwareUpdate.session = session;
-      if (auto && neverStarts(session)) {
-        parts.showFirmwareFailure(NEVER_STARTS, new Error(NEVER_STARTS));
-        return null;
-      }
-      const device = await findBootloader(session, auto);
-      if (!device) return null;
-      parts.clearFirmwareReconnectTimer();
-      await openHidDevice(device);
-      firmwareUpdate.bootloaderDevice = device;
-      return { device, session };
-    } catch (error) {
-      wait(await selectionAdvice());
-      page.core.log("Bootloader not selected", errorMessage(error));
+    const { firmwareUpdate } = state;
+    const session = firmwareUpdate.session ?? (await parts.savedFirmwareSession());
+    if (!session) {
+      parts.openFirmwareRecoveryDialog();
       return null;
     }
+    firmwareUpdate.session = session;
+    if (auto && neverStarts(session)) {
+      parts.showFirmwareFailure(NEVER_STARTS, new Error(NEVER_STARTS));
+      return null;
+    }
+    const device = await findBootloader(session, auto);
+    if (!device) return null;
+    parts.clearFirmwareReconnectTimer();
+    try {
+      await openHidDevice(device);
+    } catch (error) {
+      // The browser reports a keyboard that was just unplugged in the same way.
+      if ((await navigator.hid.getDevices()).includes(device)) reportLocked(error);
+      else wait("Waiting for the bootloader USB device.");
+      parts.scheduleFirmwareBootloaderReconnect();
+      return null;
+    }
+    page.linuxSetup.closeLinuxSetup({ restoreFocus: false });
+    firmwareUpdate.bootloaderDevice = device;
+    return { device, session };
   }
 
   async function reportFailure(error: unknown, device: HIDDevice): Promise<void> {
@@ -151,7 +172,11 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
       page.core.log("Firmware updater blocked", "Another Orvanta Studio tab owns the WebHID session.");
       return wait(OTHER_TAB);
     }
-    const opened = await openBootloader(auto);
+    const opened = await openBootloader(auto).catch((error: unknown) => {
+      parts.showFirmwareFailure("Bootloader not connected", error);
+      page.core.log("Bootloader not connected", errorMessage(error));
+      return null;
+    });
     if (!opened) return false;
     void parts.acquireFirmwareWakeLock();
     try {

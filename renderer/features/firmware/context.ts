@@ -52,6 +52,8 @@ export interface FirmwareContext {
   readonly manifest: FirmwareManifest;
   /** Returns true if a keyboard's page is on screen, not the gate or another device. */
   isKeyboardPageOpen(): boolean;
+  /** Returns true if the device couldn't be opened because Linux needs a set-up first. */
+  needsLinuxSetup(error: unknown): boolean;
   /** The functions of all parts of the controller. Each part calls the others through this. */
   readonly parts: FirmwareParts;
 }
@@ -98,6 +100,7 @@ export type FirmwarePage = Room<
   Room<"advanced", "readAdvancedKeys" | "readMacros"> &
   Room<"lighting", "customLightingMapFromData" | "customLightingPayloadFromState" | "sdkLightPayload"> &
   Room<"live", "clearLiveDepths" | "stopLiveTriggerTest" | "syncLiveTriggerTest"> &
+  Room<"linuxSetup", "closeLinuxSetup" | "openLinuxSetup"> &
   Room<
     "modes",
     | "applyLocalFirmwareValidationLayout"

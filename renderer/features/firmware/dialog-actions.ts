@@ -84,6 +84,7 @@ export function createDialogActions({ state, page, parts }: FirmwareContext): Di
       "retry-preparation": retryPreparation,
       "retry-update-dialog": () => parts.openFirmwareUpdateDialog(),
       "retry-controller": () => parts.retryFirmwareControllerSetup(),
+      "linux-setup": () => page.linuxSetup.openLinuxSetup(),
       "retry-profile-restore": () => parts.retryFirmwareProfileRestore(),
       close: () => parts.closeFirmwareOverlay(),
     },

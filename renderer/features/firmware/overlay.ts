@@ -52,6 +52,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       cameAnew: session !== null && session.stage !== "prepared" && !diagnostic,
       neverStarts: session !== null && neverStarts(session),
       isCorrection: identity?.status === "model-migration",
+      needsLinuxSetup: context.needsLinuxSetup(diagnostic),
       waitsFor: !session ? "" : parts.firmwareStageNeedsApp(session.stage) ? "app" : "bootloader",
       hasKeyboard: page.core.hasDevice(),
       verifiedTarget: parts.verifiedConnectedFirmwareTarget(),

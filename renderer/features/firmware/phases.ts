@@ -12,6 +12,7 @@ export type PrimaryAction =
   | "retry-preparation"
   | "retry-update-dialog"
   | "retry-controller"
+  | "linux-setup"
   | "close";
 export type SecondaryAction = "new-recovery" | "restart-normal-update" | "discard-profile-restore";
 
@@ -25,6 +26,8 @@ export interface DialogFacts
   readonly cameAnew: boolean;
   /** The keyboard got the whole image more than once, and always returned to its bootloader. */
   readonly neverStarts: boolean;
+  /** Linux doesn't let Studio open the keyboard yet. */
+  readonly needsLinuxSetup: boolean;
   /** Where the update continues: in the bootloader, or with the keyboard running normally. */
   readonly waitsFor: "" | "bootloader" | "app";
   readonly hasKeyboard: boolean;
@@ -57,6 +60,8 @@ interface Phase {
   readonly copy: (facts: DialogFacts) => DialogCopy;
 }
 
+export const LINUX_BLOCKS =
+  "Linux doesn't let Studio use this keyboard yet. Press One-time USB setup and follow its steps. Then the update continues.";
 const UPDATE = "Firmware update";
 const MEANWHILE =
   "This takes a few minutes, and you can't type on the keyboard until it is done. If the cable comes loose, plug it in again and the update continues.";
@@ -276,41 +281,7 @@ export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
     }),
   },
 
-  error: {
-    copy: ({ error, mode, waitsFor, neverStarts }) =>
-      neverStarts
-        ? {
-            eyebrow: "Update paused",
-            title: "The keyboard doesn't start",
-            detail: error,
-            primary: ["Choose recovery model", "new-recovery"],
-            close: "Close",
-            help: ["models", "forced recovery"],
-          }
-        : waitsFor
-          ? {
-              eyebrow: "Update paused",
-              title: "The update needs attention",
-              detail: error || "Reconnect the keyboard and continue. Your saved update can resume safely.",
-              primary:
-                waitsFor === "app"
-                  ? ["Reconnect keyboard", "connect-app"]
-                  : ["Reconnect bootloader", "connect-bootloader"],
-              secondary: ["Choose recovery model", "new-recovery"],
-              close: "Close",
-              help: ["forced recovery"],
-            }
-          : {
-              eyebrow: "Update not started",
-              title: "Preparation stopped safely",
-              detail:
-                error ||
-                "No firmware was written. Keep the normal keyboard connected and try the preparation again.",
-              primary: [mode === "recovery" ? "Choose recovery model" : "Retry update", "retry-preparation"],
-              close: "Close",
-              help: mode === "recovery" ? ["forced recovery"] : [],
-            },
-  },
+  error: { copy: failure },
 
   done: {
     copy: ({ target, message }) => ({
@@ -335,6 +306,45 @@ function confirmation({ target, isCorrection, validationMode }: DialogFacts) {
       ? ["Firmware correction", "Correct firmware"]
       : [UPDATE, "Update firmware"];
   return { eyebrow, detail, primary: [label, "prepare-update"] } as const;
+}
+
+function failure({ error, mode, waitsFor, neverStarts, needsLinuxSetup }: DialogFacts): DialogCopy {
+  if (!waitsFor) {
+    return {
+      eyebrow: "Update not started",
+      title: "Preparation stopped safely",
+      detail:
+        error || "No firmware was written. Keep the normal keyboard connected and try the preparation again.",
+      primary: [mode === "recovery" ? "Choose recovery model" : "Retry update", "retry-preparation"],
+      close: "Close",
+      help: mode === "recovery" ? ["forced recovery"] : [],
+    };
+  }
+  const paused = { eyebrow: "Update paused", close: "Close" } as const;
+  if (neverStarts) {
+    return {
+      ...paused,
+      title: "The keyboard doesn't start",
+      detail: error,
+      primary: ["Choose recovery model", "new-recovery"],
+      help: ["models", "forced recovery"],
+    };
+  }
+  const title = "The update needs attention";
+  if (needsLinuxSetup) {
+    return { ...paused, title, detail: LINUX_BLOCKS, primary: ["One-time USB setup", "linux-setup"] };
+  }
+  return {
+    ...paused,
+    title,
+    detail: error || "Reconnect the keyboard and continue. Your saved update can resume safely.",
+    primary:
+      waitsFor === "app"
+        ? ["Reconnect keyboard", "connect-app"]
+        : ["Reconnect bootloader", "connect-bootloader"],
+    secondary: ["Choose recovery model", "new-recovery"],
+    help: ["forced recovery"],
+  };
 }
 
 function recoveryDetail({ hasKeyboard, verifiedTarget, waitsFor }: DialogFacts): string {

@@ -268,6 +268,29 @@ describe("a keyboard that is in its bootloader", () => {
     expect(keyboard.violations()).toEqual(Array(2).fill("An image that doesn't start on this keyboard"));
   });
 
+  test.each([
+    ["Win32", /can't open it\. Close other keyboard software/, "Reconnect bootloader"],
+    ["Linux x86_64", /^Linux doesn't let Studio use this keyboard yet/, "One-time USB setup"],
+  ])("and can't be opened on %s is named, and gets the firmware later", async (platform, reason, button) => {
+    vi.spyOn(navigator, "platform", "get").mockReturnValue(platform);
+    vi.spyOn(navigator, "userAgent", "get").mockReturnValue("");
+    vi.spyOn(navigator as Navigator & { userAgentData: object }, "userAgentData", "get").mockReturnValue({
+      platform,
+    });
+    const { bench, dom, firmware, press, phase } = await openFirmwareDesk();
+    const keyboard = await passing(bench.plug(PLASTIC, { firmware: "bootloader", granted: true }));
+    keyboard.fail("refuse-open", { times: 5 });
+    firmware.openFirmwareRecoveryDialog();
+    dom.firmwareRecoveryModel.value = "vo61he-pl";
+    dom.firmwareRecoveryModel.dispatchEvent(new Event("change"));
+    dom.firmwareModelConfirmationToggle.click();
+    await press();
+    await until(() => phase() === "error");
+    expect(dom.firmwareUpdateDetail.textContent).toMatch(reason);
+    expect(dom.firmwareUpdatePrimaryButton.textContent).toBe(button);
+    await until(() => phase() === "flashing");
+  });
+
   test("isn't touched if Studio has no images", async () => {
     const { phase, status } = await chosen(false);
     expect(phase()).toBe("");

@@ -51,7 +51,8 @@ export async function reportConnectionFailure(
     } catch (storageError) {
       page.core.log("Firmware session not saved", errorMessage(storageError));
     }
-    firmware.setFirmwareRuntime({ phase: "error", busy: false, error: text, message: "" });
+    const diagnostic = technicalMessage(error);
+    firmware.setFirmwareRuntime({ phase: "error", busy: false, error: text, diagnostic, message: "" });
     void firmware.releaseFirmwareWakeLock();
     page.core.log("Firmware verification stopped", text);
   } else if (chooserClosed) {

@@ -25,8 +25,9 @@ export function bindKeys(studio: Studio): void {
     profiles?.closeProfileIconPicker();
     profiles?.closeProfileManager();
     profiles?.closeProfileAuth();
-    page.linuxSetup.closeLinuxSetup();
-    page.firmware?.closeFirmwareOverlay();
+    // The Linux setup may have been opened from the update's dialog, which then stays open.
+    if (dom.linuxSetupOverlay?.hidden === false) page.linuxSetup.closeLinuxSetup();
+    else page.firmware?.closeFirmwareOverlay();
     if (palettes.some((palette) => palette.contains(document.activeElement)))
       page.selection.closeKeyPalette();
     else if (state.selected.size > 0) page.selection.clearSelection();

@@ -2,11 +2,16 @@ import { bindAll, onBackdrop } from "../../core/bind";
 import type { Studio } from "../../core/page";
 
 export function bindLinuxSetup(studio: Studio): void {
-  const { dom, page } = studio;
+  const { state, dom, page } = studio;
   const { linuxSetup } = page;
   const retry = () => {
     linuxSetup.closeLinuxSetup({ restoreFocus: false });
-    return page.connection.connectDevice(false);
+    const { session, phase } = state.firmwareUpdate;
+    const awaitsBootloader =
+      phase !== "" && session && page.firmware?.firmwareStageNeedsBootloader(session.stage);
+    return awaitsBootloader
+      ? page.firmware?.connectFirmwareBootloader(false)
+      : page.connection.connectDevice(false);
   };
   bindAll(studio, [
     [dom.linuxSetupButton, "click", linuxSetup.openLinuxSetup],

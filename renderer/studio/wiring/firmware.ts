@@ -3,6 +3,7 @@ import type { Studio } from "../../core/page";
 import { createFirmwareManifest, type ShippedImages } from "../../devices/he-keyboard/firmware-manifest";
 import { createFirmwareController } from "../../features/firmware";
 import type { FirmwareContext } from "../../features/firmware/context";
+import { needsLinuxHidSetup } from "../linux/access-rule";
 import { keyboardPageIsOpen } from "../navigation/surfaces";
 
 const IMAGES_FILE = "./firmware/images.json";
@@ -19,6 +20,7 @@ export function wireFirmware(
     page,
     manifest: createFirmwareManifest(images),
     isKeyboardPageOpen: () => keyboardPageIsOpen(state),
+    needsLinuxSetup: (error) => needsLinuxHidSetup(error, navigator),
   };
 }
 
