@@ -1,4 +1,4 @@
-import { beforeEach, expect, test } from "vitest";
+import { beforeEach, expect, test, vi } from "vitest";
 import type { Bench } from "../../../simulator/bench";
 import { timerClock } from "../../../simulator/clock";
 import type { DeviceHandle } from "../../../simulator/handle";
@@ -98,6 +98,16 @@ test("a damaged packet starts the transfer again, three times at most", async ()
   expect(restarts).toEqual(["1 of 3: 2", "2 of 3: 3"]);
   keyboard.fail("broken-packet", { times: 3 });
   await expect(beginTransfer(device)).rejects.toMatchObject({ code: "ack-restart-limit" });
+});
+
+test("the transfer ends although the system never confirms the last packet", async () => {
+  const device = await plug("bootloader");
+  const send = device.sendReport.bind(device);
+  vi.spyOn(device, "sendReport").mockImplementation((id, data) => {
+    const isLast = (data as Uint8Array)[2] === 0xff;
+    return isLast ? new Promise(() => void send(id, data)) : send(id, data);
+  });
+  await transferFirmwareImage(device, await shippedImage());
 });
 
 test("a doubled answer doesn't put the transfer one packet ahead", async () => {

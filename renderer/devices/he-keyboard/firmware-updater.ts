@@ -25,6 +25,7 @@ const UNANSWERED = ["ack-timeout", "disconnected"];
 const NO_DATA = new Uint8Array(0);
 
 const ANSWER_TIME = 5000;
+const LAST_WRITE_TIME = 1000;
 const RESTART_PAUSE = 250;
 const MAX_ATTEMPTS = 3;
 
@@ -169,10 +170,10 @@ export async function transferFirmwareImage(
   }
   await onBeforeFinalize?.();
   report("finalizing", attempt, packets.length);
-  // The keyboard restarts at once, and may disconnect before the system has confirmed the packet. Its
-  // identity after the restart shows whether the packet arrived.
+  // The keyboard restarts at once, so the system may never confirm the packet. The keyboard's identity after
+  // the restart shows whether the packet arrived.
   const last = requestReport(COMMAND.packet, FINAL_PACKET, new Uint8Array(RECORD_BYTES));
-  await device.sendReport(REPORT_ID, last).catch(() => {});
+  await Promise.race([device.sendReport(REPORT_ID, last).catch(() => {}), pause(LAST_WRITE_TIME)]);
 }
 
 /** Sends a request and accepts any reply. The codes of its errors begin with `name`. */
