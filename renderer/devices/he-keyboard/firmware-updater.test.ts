@@ -100,6 +100,22 @@ test("a damaged packet starts the transfer again, three times at most", async ()
   await expect(beginTransfer(device)).rejects.toMatchObject({ code: "ack-restart-limit" });
 });
 
+test("a request to start again counts whatever packet it names", async () => {
+  const device = await plug("bootloader");
+  keyboard.fail("lose-reply", { after: 5 });
+  let replies = 0;
+  device.addEventListener("inputreport", ({ reportId }) => {
+    replies += 1;
+    const data = new DataView(Uint8Array.of(0x0c, 2, 0, 9, 0).buffer);
+    const request = Object.assign(new Event("inputreport"), { device, reportId, data });
+    if (replies === 5) setTimeout(() => device.dispatchEvent(request), 10);
+  });
+  const attempts = new Set<number>();
+  const transfer = beginTransfer(device, ({ attempt }) => attempts.add(attempt));
+  await expect(transfer).rejects.toThrow("All were taken.");
+  expect([...attempts]).toEqual([1, 2]);
+});
+
 test("the transfer ends although the system never confirms the last packet", async () => {
   const device = await plug("bootloader");
   const send = device.sendReport.bind(device);

@@ -140,11 +140,12 @@ export async function transferFirmwareImage(
       const acknowledgement = await exchange(
         device,
         COMMAND.packet,
-        (reply) => {
-          // A repeated answer to the previous packet must not count for this one. Not every answer has a
+        ({ command, acknowledgement, packet: named }) => {
+          if (command !== COMMAND.packet) return undefined;
+          // If the previous packet is accepted twice, that must not count for this one. Not every answer has a
           // packet number.
-          const isIts = reply.command === COMMAND.packet && [packet, 0].includes(reply.packet);
-          return isIts ? reply.acknowledgement : undefined;
+          const isRepeated = acknowledgement === PACKET_ACCEPTED && ![packet, 0].includes(named);
+          return isRepeated ? undefined : acknowledgement;
         },
         { packet, data },
       );
