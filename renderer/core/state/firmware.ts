@@ -130,6 +130,11 @@ export interface FirmwareUpdateState {
   reconnectTimer: ReturnType<typeof setTimeout> | null;
   reconnectAttempts: number;
   validationMode: boolean;
+  /**
+   * Model that a recovery can restore macros, combos and advanced keys for, because an unfinished update has saved
+   * them. "" for none, null if it isn't known yet.
+   */
+  restorableModel: string | null;
   profileDownloaded: boolean;
   noticeKey: string;
   noticeDismissedKey: string;
@@ -158,6 +163,7 @@ export function firmwareUpdateState(): FirmwareUpdateState {
     reconnectTimer: null,
     reconnectAttempts: 0,
     validationMode: false,
+    restorableModel: null,
     profileDownloaded: false,
     noticeKey: "",
     noticeDismissedKey: "",

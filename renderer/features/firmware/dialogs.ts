@@ -180,6 +180,12 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
     }
   }
 
+  /** Finds out what a recovery can restore. The page may not have loaded the saved update. */
+  async function findSavedSettings(): Promise<void> {
+    const saved = await parts.storedFirmwareSession().catch(() => null);
+    parts.setFirmwareRuntime({ restorableModel: saved?.onBoardActions ? saved.selectedLayout : "" });
+  }
+
   function chooseFirmwareRecoveryModel(): void {
     parts.clearFirmwareReconnectTimer();
     const connected = parts.verifiedConnectedFirmwareTarget();
@@ -203,7 +209,9 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       mode: "recovery",
       phase: "recovery-select",
       validationMode: false,
+      restorableModel: null,
     });
+    void findSavedSettings();
     if (!select.value) void suggestModel();
   }
 

@@ -48,6 +48,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       error,
       message,
       target: parts.activeFirmwareTarget(),
+      restorableModel: state.firmwareUpdate.restorableModel,
       // After a failed restart, the dialog has more to say.
       cameAnew: session !== null && session.stage !== "prepared" && !diagnostic,
       neverStarts: session !== null && neverStarts(session),

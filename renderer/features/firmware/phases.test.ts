@@ -7,6 +7,7 @@ const FACTS: DialogFacts = {
   validationMode: false,
   error: "",
   message: "",
+  restorableModel: null,
   target: null,
   cameAnew: false,
   neverStarts: false,

@@ -18,7 +18,7 @@ export type SecondaryAction = "new-recovery" | "restart-normal-update" | "discar
 
 /** The facts that decide what the dialog says. */
 export interface DialogFacts
-  extends Pick<FirmwareUpdateState, "mode" | "validationMode" | "error" | "message"> {
+  extends Pick<FirmwareUpdateState, "mode" | "validationMode" | "error" | "message" | "restorableModel"> {
   readonly target: FirmwareTarget | null;
   /** The keyboard runs the firmware of the other 61-size board. */
   readonly isCorrection: boolean;
@@ -347,18 +347,17 @@ function failure({ error, mode, waitsFor, neverStarts, needsLinuxSetup }: Dialog
   };
 }
 
-function recoveryDetail({ hasKeyboard, verifiedTarget, waitsFor }: DialogFacts): string {
-  if (!hasKeyboard) {
-    const detail =
-      "The bootloader cannot prove the physical board model. Select the model printed on the keyboard before installing recovery firmware.";
-    // A saved update may have them, and the user was told.
-    return waitsFor
-      ? detail
-      : `${detail} This erases the keyboard's macros, combos, advanced keys and hidden key colors.`;
+function recoveryDetail({ hasKeyboard, verifiedTarget, target, restorableModel }: DialogFacts): string {
+  if (hasKeyboard && !verifiedTarget) {
+    return "The connected APP did not return a supported B-model, so recovery cannot be prepared while it is connected. Enter S + C + G bootloader mode first.";
   }
-  return verifiedTarget
+  const detail = verifiedTarget
     ? `Studio verified ${verifiedTarget.displayName} from the connected APP and locked recovery to that same firmware target. To recover another keyboard, unplug this one first.`
-    : "The connected APP did not return a supported B-model, so recovery cannot be prepared while it is connected. Enter S + C + G bootloader mode first.";
+    : "The bootloader cannot prove the physical board model. Select the model printed on the keyboard before installing recovery firmware.";
+  const isLost = restorableModel === "" || (restorableModel && target && target.layout !== restorableModel);
+  return isLost
+    ? `${detail} This erases the keyboard's macros, combos, advanced keys and hidden key colors.`
+    : detail;
 }
 
 function unrestoredDetail({ error, hasKeyboard }: DialogFacts): string {

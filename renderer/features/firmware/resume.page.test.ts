@@ -53,12 +53,21 @@ test("after a reload just before the restart, the dialog offers the restart, whi
   expect(phase()).toBe("awaiting-bootloader");
 });
 
-test("a damaged image is never sent, and the user gets a new one", async () => {
-  const { resume, phase, state, logged } = await openReloaded({
+test("a damaged image is never sent, and its keyboard can be recovered without losing its macros", async () => {
+  const { resume, phase, state, dom, logged } = await openReloaded({
     damage: (image) => void image.fill(0, 1000, 1010),
   });
   expect([await resume(), phase(), state.firmwareUpdate.session]).toEqual([false, "recovery-select", null]);
   expect(logged("Firmware recovery session failed")).toMatch(/SHA-256 mismatch/);
+  const { firmwareRecoveryModel: model, firmwareUpdateDetail: detail } = dom;
+  for (const [id, isWarned] of [
+    ["vo61he-pl", true],
+    ["ov75he", false],
+  ] as const) {
+    model.value = id;
+    model.dispatchEvent(new Event("change"));
+    await until(() => detail.textContent?.includes("This erases the keyboard's macros") === isWarned);
+  }
 });
 
 test("a saved update that wasn't resumed doesn't affect other keyboards", async () => {
