@@ -65,9 +65,7 @@ test("a second keyboard doesn't replace the saved settings while the first is in
   const saved = state.firmwareUpdate.session?.localProfileSnapshot;
   const second = await plugSecond(OLD);
   await until(() => phase() === "bootloader-entry-error");
-  expect(dom.firmwareUpdateDetail.textContent).toMatch(
-    /If it isn't the one that is being updated, unplug it/,
-  );
+  expect(dom.firmwareUpdateDetail.textContent).toMatch(/If you are updating another one, unplug this one/);
   state.winLock = { ...state.winLock, lockAltF4: true };
   await press();
   await until(() => stage() === "awaiting-bootloader" && phase() === "awaiting-bootloader");
@@ -76,6 +74,17 @@ test("a second keyboard doesn't replace the saved settings while the first is in
   await choose();
   await until(() => phase() === "done");
   expect(memoryOf(keyboard).pollRate).toBe(OWN_RATE);
+});
+
+test("a keyboard that is plugged in again before anything was sent to it works as before", async () => {
+  const { dom, keyboard, plugSecond, phase } = await openRestarted();
+  dom.firmwareUpdateCloseButton.click();
+  keyboard.unplug();
+  await plugSecond(OLD);
+  await until(() => phase() === "bootloader-entry-error");
+  expect(dom.firmwareUpdateDetail.textContent).toMatch(
+    /^Your keyboard works as before\. No firmware was written\./,
+  );
 });
 
 test("a 61-size board of the other model keeps its settings when the user restarts it by mistake", async () => {

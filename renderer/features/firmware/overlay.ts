@@ -51,6 +51,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       restorableModel: state.firmwareUpdate.restorableModel,
       // After a failed restart, the dialog has more to say.
       cameAnew: session !== null && session.stage !== "prepared" && !diagnostic,
+      isUnwritten: !session?.bootloaderModel,
       neverStarts: session !== null && neverStarts(session),
       isCorrection: identity?.status === "model-migration",
       needsLinuxSetup: context.needsLinuxSetup(diagnostic),

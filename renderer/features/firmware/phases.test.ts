@@ -10,6 +10,7 @@ const FACTS: DialogFacts = {
   restorableModel: null,
   target: null,
   cameAnew: false,
+  isUnwritten: false,
   neverStarts: false,
   needsLinuxSetup: false,
   isCorrection: false,

@@ -24,6 +24,8 @@ export interface DialogFacts
   readonly isCorrection: boolean;
   /** A keyboard runs normally, although the update's own was restarted into its bootloader. It may be another one. */
   readonly cameAnew: boolean;
+  /** The update hasn't sent anything to its keyboard yet. */
+  readonly isUnwritten: boolean;
   /** The keyboard got the whole image more than once, and always returned to its bootloader. */
   readonly neverStarts: boolean;
   /** Linux doesn't let Studio open the keyboard yet. */
@@ -135,13 +137,14 @@ export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
   },
 
   "bootloader-entry-error": {
-    copy: ({ error, cameAnew }) => ({
+    copy: ({ error, cameAnew, isUnwritten }) => ({
       eyebrow: "Connect keyboard updater",
       title: "Restart the keyboard into update mode",
-      detail: cameAnew
-        ? "A keyboard of this model was plugged in. If it isn't the one that is being updated, unplug it. Otherwise, restart it to continue."
-        : error ||
-          "The keyboard is still in normal mode. Restart it once more; no firmware has been written.",
+      detail: !cameAnew
+        ? error || "The keyboard is still in normal mode. Restart it once more; no firmware has been written."
+        : isUnwritten
+          ? "Your keyboard works as before. No firmware was written. To continue the update, restart the keyboard. If you are updating another one, unplug this one."
+          : "A keyboard of this model was plugged in. If it isn't the one that is being updated, unplug it. Otherwise, restart it to continue.",
       primary: ["Restart keyboard", "retry-enter-bootloader"],
       close: "Close",
       help: ["forced recovery"],
