@@ -60,6 +60,24 @@ const MEANINGS: readonly (readonly [error: RegExp, meaning: string])[] = [
   [/Incomplete or stale R PRO reply for command \w+\./, `The keyboard ${GARBLED}`],
   [/Incomplete (\w+ )?mapping read; .*|Mapping page \d+ does not contain .*/, `The keyboard ${GARBLED}`],
 
+  // Firmware updates
+  [
+    /Firmware (SHA-256|size) mismatch for ([^.:]+)(: expected \d+, received \d+)?\./,
+    "The firmware file for $2 is damaged or outdated. Reload the page, then try again.",
+  ],
+  [
+    /Firmware download failed \(\d+\)\.|Firmware URL returned HTML instead of the BIN file\./,
+    "The firmware couldn't be downloaded. Reload the page, then try again.",
+  ],
+  [
+    /Firmware recovery (session could not be verified after saving|database transaction was aborted)\./,
+    "Couldn't save the update on this computer. Free some disk space, then try again.",
+  ],
+  [
+    /Firmware recovery database is blocked by another tab\./,
+    "Another Studio window is using the saved update. Close that window, then try again.",
+  ],
+
   // Mice
   [
     new RegExp(`Mouse command (${HEX} timed out|failed)\\.`),

@@ -58,5 +58,9 @@ test.each([
     new TypeError("Cannot read properties of null (reading 'x')"),
     "Studio made a mistake. Reload the page and try again. (Cannot read properties of null (reading 'x'))",
   ],
+  [
+    new Error("Firmware size mismatch for RI75 RO: expected 163456, received 12. No firmware was written."),
+    "The firmware file for RI75 RO is damaged or outdated. Reload the page, then try again. No firmware was written.",
+  ],
   [new Error("Reconnect the mouse."), "Reconnect the mouse."],
 ])("tells the user what %s means", (failure, words) => expect(errorMessage(failure)).toBe(words));

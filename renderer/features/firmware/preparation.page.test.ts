@@ -16,13 +16,13 @@ const answer = (body: BodyInit, init?: ResponseInit) => () =>
 
 describe("an update that can't be prepared changes nothing:", () => {
   const cases: [string, RegExp, (desk: Desk, keyboard: DeviceHandle) => unknown][] = [
-    ["there is no image", /download failed \(404\)/, answer("", { status: 404 })],
+    ["there is no image", /couldn't be downloaded\. Reload the page/, answer("", { status: 404 })],
     [
       "a web page comes in its place",
-      /returned HTML/,
+      /couldn't be downloaded/,
       answer("Hello", { headers: { "content-type": "Text/HTML; charset=utf-8" } }),
     ],
-    ["it is another one", /SHA-256 mismatch/, answer(new Uint8Array(163_410))],
+    ["it is another one", /is damaged or outdated\. Reload the page/, answer(new Uint8Array(163_410))],
     [
       "the computer is offline",
       /could not be downloaded\. Check your connection/,

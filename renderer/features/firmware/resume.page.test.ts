@@ -58,7 +58,9 @@ test("a damaged image is never sent, and its keyboard can be recovered without l
     damage: (image) => void image.fill(0, 1000, 1010),
   });
   expect([await resume(), phase(), state.firmwareUpdate.session]).toEqual([false, "recovery-select", null]);
-  expect(logged("Firmware recovery session failed")).toMatch(/SHA-256 mismatch/);
+  expect(logged("Firmware recovery session failed")).toMatch(
+    /firmware file for RI75 RO is damaged or outdated/,
+  );
   const { firmwareRecoveryModel: model, firmwareUpdateDetail: detail } = dom;
   for (const [id, isWarned] of [
     ["vo61he-pl", true],
