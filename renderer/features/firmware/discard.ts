@@ -19,9 +19,9 @@ export function discardQuestion({ waitsFor, hasKeyboard, session }: DiscardFacts
     lines.push(`This also deletes these settings, which aren't in any profile: ${deleted.join(", ")}.`);
   }
   if (session?.backupBlob) {
-    lines.push(
-      "This also deletes the backup of the keyboard's memory. To keep it, press Cancel, then Download backup.",
-    );
+    // Once the new firmware is installed, the dialog doesn't offer the backup any more.
+    const canKeep = waitsFor === "bootloader" ? " To keep it, press Cancel, then Download backup." : "";
+    lines.push(`This also deletes the backup of the keyboard's memory.${canKeep}`);
   }
   return lines.join("\n\n");
 }

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { FirmwarePhase } from "../../core/state/firmware";
+import { discardQuestion } from "./discard";
 import { type DialogFacts, PHASES } from "./phases";
 
 const FACTS: DialogFacts = {
@@ -40,8 +41,20 @@ test.each<[phase: FirmwarePhase, facts: Partial<DialogFacts>, primary: string, s
   expect([copy.primary[1], copy.secondary?.[1]]).toEqual([primary, secondary]);
 });
 
-test("a failed factory reset is shown with advice", () => {
+test.each([
+  [true, "Keep the keyboard connected and press Use factory settings again."],
+  [false, "Reconnect the keyboard to try again."],
+])("a failed factory reset is shown with advice (keyboard connected: %s)", (hasKeyboard, advice) => {
   const error = "Factory settings could not be loaded: no answer.";
-  const { detail } = PHASES["restore-error"].copy({ ...FACTS, error, hasKeyboard: true });
-  expect(detail).toBe(`${error} Keep the keyboard connected and press Use factory settings again.`);
+  const { detail } = PHASES["restore-error"].copy({ ...FACTS, error, hasKeyboard });
+  expect(detail).toBe(`${error} ${advice}`);
+});
+
+test.each([
+  ["bootloader", true],
+  ["app", false],
+] as const)("the backup of an update that waits for its %s can be kept: %s", (waitsFor, canKeep) => {
+  const session = { mode: "update", bootloaderModel: "M", backupBlob: new Blob() } as const;
+  const question = discardQuestion({ waitsFor, hasKeyboard: false, session });
+  expect(question.includes("Download backup")).toBe(canKeep);
 });

@@ -365,7 +365,9 @@ function recoveryDetail({ hasKeyboard, verifiedTarget, target, restorableModel }
 
 function unrestoredDetail({ error, hasKeyboard }: DialogFacts): string {
   if (/^factory settings could not be loaded/i.test(error)) {
-    return `${error} Keep the keyboard connected and press Use factory settings again.`;
+    return hasKeyboard
+      ? `${error} Keep the keyboard connected and press Use factory settings again.`
+      : `${error} Reconnect the keyboard to try again.`;
   }
   return hasKeyboard
     ? "The new firmware is installed, but some of your saved settings couldn't be restored. Try again, or finish with factory settings. Your profiles are safe."
