@@ -135,7 +135,8 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
       return null;
     }
     firmwareUpdate.session = session;
-    if (auto && neverStarts(session)) {
+    // Choosing a model again, even the same one, starts over.
+    if (neverStarts(session)) {
       parts.showFirmwareFailure(NEVER_STARTS, new Error(NEVER_STARTS));
       return null;
     }

@@ -1,8 +1,8 @@
 import type { FirmwareSession } from "../../core/state/firmware";
 
 /**
- * Number of times that a keyboard gets the image again automatically. It returns to its bootloader if its new firmware
- * doesn't start.
+ * Number of times that a keyboard gets the same image again. It returns to its bootloader if its new firmware doesn't
+ * start.
  */
 const REPEATS = 1;
 

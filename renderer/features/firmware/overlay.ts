@@ -151,7 +151,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     const isWaiting = facts.waitsFor !== "" && !parts.firmwareUpdateBusy() && !PHASES[phase].asks;
     const canSend = isWaiting && facts.waitsFor === "bootloader";
     const isMainWay = primary[1] === "connect-bootloader";
-    dom.firmwareUpdateRecoveryButton.hidden = !canSend || isMainWay;
+    dom.firmwareUpdateRecoveryButton.hidden = !canSend || isMainWay || facts.neverStarts;
     dom.firmwareUpdateRecoveryButton.disabled = !canSend;
     dom.firmwareUpdateDownloadBackupButton.hidden = !(canSend && state.firmwareUpdate.session?.backupBlob);
     // If the settings can't be restored, the user can finish the update with factory settings.

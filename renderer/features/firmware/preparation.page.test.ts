@@ -251,7 +251,7 @@ describe("a keyboard that is in its bootloader", () => {
   });
 
   test("and doesn't start with another model's image stops getting it", async () => {
-    const { dom, press, phase, keyboard } = await chosen(true);
+    const { dom, firmware, press, phase, keyboard } = await chosen(true);
     await until(() => dom.firmwareRecoveryModel.value === "vo61he-pl");
     dom.firmwareRecoveryModel.value = "ov75he";
     dom.firmwareRecoveryModel.dispatchEvent(new Event("change"));
@@ -265,6 +265,11 @@ describe("a keyboard that is in its bootloader", () => {
     ]);
     expect(dom.firmwareUpdateDetail.textContent).toMatch(/doesn't start with this firmware/);
     expect(dom.firmwareUpdatePrimaryButton.textContent).toBe("Choose recovery model");
+    expect(dom.firmwareUpdateRecoveryButton.hidden).toBe(true);
+    // The button of a dialog that was closed and opened again doesn't send it either.
+    firmware.setFirmwareRuntime({ phase: "awaiting-bootloader" });
+    await press();
+    await until(() => phase() === "error");
     expect(keyboard.violations()).toEqual(Array(2).fill("An image that doesn't start on this keyboard"));
   });
 
