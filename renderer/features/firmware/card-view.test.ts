@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
+import type { FirmwareSession } from "../../core/state/firmware";
 import { createFirmwareManifest } from "../../devices/he-keyboard/firmware-manifest";
-import { type CardFacts, firmwareCardView } from "./card-view";
+import { type CardFacts, firmwareCardView, savedUpdateCardView } from "./card-view";
 
 const ALUMINIUM = "DT61USQMHMHEARGB";
 const PLASTIC = "DT61USQMHMHEPLRGB";
@@ -39,6 +40,13 @@ test("the card of a 61-size board with the other model's firmware names that fir
   const { status, description } = firmwareCardView(WITH_IMAGES.resolveFirmwareIdentity(facts), READ);
   expect(status).toBe("RE61 ZU-RU firmware correction");
   expect(description).toContain("is running RI61 VO-ZE firmware. Install its exact 3.22.03 image");
+});
+
+test("the card of an unfinished update names its keyboard", () => {
+  const aluminium = WITH_IMAGES.firmwareTargetById("vo61he-al");
+  const target = aluminium && { ...aluminium, preUpdateBackup: "portable-profile" as const };
+  const session = { mode: "update", backupBlob: null } as FirmwareSession;
+  expect(savedUpdateCardView(session, target, false).description).toContain("the saved RE61 ZU-RU update");
 });
 
 test.each([

@@ -130,7 +130,7 @@ function savedUpdateDescription(session: FirmwareSession, target: FirmwareTarget
     return "Continue the saved recovery. Enter S + C + G recovery mode first; afterwards the keyboard gets its saved profile back.";
   }
   if (target?.preUpdateBackup === "portable-profile") {
-    return "Continue the saved OV75 update. The verified firmware and portable Studio profile are stored in this app.";
+    return `Continue the saved ${target.displayName} update. The verified firmware and portable Studio profile are stored in this app.`;
   }
   return "Continue the saved test update. The verified firmware and the keyboard's profile are stored in this app.";
 }

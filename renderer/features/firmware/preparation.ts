@@ -32,7 +32,7 @@ const DOWNLOAD_WITHIN_MS = 60_000;
 const AFTER_STREAM_MS = 120;
 
 const PORTABLE_BACKUP_NOTE =
-  "Full hardware export is unavailable on the OV75 factory firmware; the portable Studio profile was saved instead.";
+  "Full hardware export is unavailable on this keyboard's factory firmware; the portable Studio profile was saved instead.";
 export const OTHER_TAB =
   "Another Orvanta Studio tab owns the keyboard. Close the other tab, then continue here.";
 
@@ -101,23 +101,23 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
   }
 
   /** Saves the settings that Studio knows, and returns a backup of the keyboard's memory if one is needed. */
-  async function backUp(target: FirmwareTarget): Promise<Blob | null> {
-    const needsHardwareBackup = target.preUpdateBackup !== "portable-profile";
+  async function backUp({ displayName, preUpdateBackup }: FirmwareTarget): Promise<Blob | null> {
+    const needsHardwareBackup = preUpdateBackup !== "portable-profile";
     const show = (message: string) => parts.setFirmwareRuntime({ message });
     show(
       needsHardwareBackup
         ? "Pausing live input before saving the recovery backup…"
-        : "Pausing live input and saving the OV75 profile…",
+        : `Pausing live input and saving the ${displayName} profile…`,
     );
     await page.live.stopLiveTriggerTest();
     page.live.clearLiveDepths();
     if (!needsHardwareBackup) {
       page.profiles?.saveActiveProfile();
       page.core.log(
-        "OV75 portable profile saved",
+        `${displayName} portable profile saved`,
         "The update will restore compatible settings individually after the new firmware is verified.",
       );
-      show("OV75 profile saved. Preparing the protected updater…");
+      show(`${displayName} profile saved. Preparing the protected updater…`);
       return null;
     }
     await pause(AFTER_STREAM_MS);
