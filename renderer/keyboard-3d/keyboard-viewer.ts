@@ -167,19 +167,24 @@ export class OV75RiloViewer implements KeyboardViewer, ViewerState {
 
   /**
    * Sets the finish. If it has its own model file, that is loaded. Otherwise, the finish is applied to the current
-   * model.
+   * model. `retry` means that the user has chosen it, so that whatever failed to load is loaded again.
    */
   setSkin(skin: string, { retry = false } = {}): void {
     const config = modelConfigForLayout(this.layout) ?? this.modelConfig ?? OV75_CONFIG;
     const next = normalizeSkinId(skin, config);
-    if (next === this.skin && this.ready && !(retry && this.skinFailed)) return;
-    const previousUrl = modelConfigForSkin(config, this.skin).modelUrl;
+    const isNew = next !== this.skin;
+    const isSameModel =
+      modelConfigForSkin(config, this.skin).modelUrl === modelConfigForSkin(config, next).modelUrl;
+    const isShown = this.visible && !this.suspended;
     this.skin = next;
-    if (previousUrl === modelConfigForSkin(config, next).modelUrl) {
-      if (this.ready) void applySkin(this, { animateIntro: true });
-    } else if (this.ready || this.loadingPromise) {
+    if (!this.ready && !this.loadingPromise) {
+      // The page passes the finish with every update, which mustn't load a model that failed again and again.
+      if (isShown && (isNew || retry)) void init(this);
+    } else if (!isSameModel) {
       resetModel(this);
-      if (this.visible) void init(this);
+      if (isShown) void init(this);
+    } else if (this.ready && (isNew || (retry && this.skinFailed))) {
+      void applySkin(this, { animateIntro: true });
     }
   }
 
