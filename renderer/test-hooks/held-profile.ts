@@ -42,8 +42,10 @@ export function heldProfileHooks(context: TestHooksContext) {
         Object.assign(state, { connected: true, deviceInfo: { modelKey }, layer: "fn" });
         deviceLibrary.profileModelKey = modelKey;
         auth.localProfilesReady = true;
-        const persisted = context.persistActiveKeyboardProfileBeforeDisconnect();
+        const isDone = context.persistActiveKeyboardProfileBeforeDisconnect();
         const stored = storedProfile(context)?.data;
+        // The page may hold no profile of this model.
+        const persisted = isDone && stored?.layout === modelKey && stored.layer === "fn";
         const keyMaps = stored?.keyMaps as { fn?: unknown[] } | undefined;
         return { persisted, layer: stored?.layer ?? "", fn: keyMaps?.fn ?? [] };
       } finally {

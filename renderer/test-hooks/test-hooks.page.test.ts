@@ -225,6 +225,9 @@ describe("in the test mode", () => {
 
     // The page keeps the layer that was on screen when the keyboard disconnected.
     expect(hooks.verifyFnDisconnectPersistence()).toEqual({ persisted: true, layer: "fn", fn: [] });
+    // The page holds no profile of a model that was only switched to, so nothing is saved.
+    await hooks.setLayout("DT61USQMHMHEARGB");
+    expect(hooks.verifyFnDisconnectPersistence().persisted).toBe(false);
   });
 
   test("a firmware update is offered to a keyboard that can be closed and opened", async () => {
