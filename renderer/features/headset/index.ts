@@ -47,6 +47,10 @@ export function createOvCordaController(page: HeadsetWiring): HeadsetController 
   return Object.freeze({
     ...parts,
     ...forInspection(context),
+    // It loads after the controller was created.
+    get viewer() {
+      return parts.viewer();
+    },
     skin: () => state.skin,
     profileDriver: createProfileDriver(context),
   } satisfies HeadsetController);

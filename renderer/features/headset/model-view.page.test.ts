@@ -56,6 +56,11 @@ async function openModel(options = {}) {
   };
 }
 
+test("programs that drive a local test page reach the model itself", async () => {
+  const { controller } = await openModel();
+  expect(controller).toHaveProperty("viewer", expect.any(TestViewer));
+});
+
 test("clicking a control opens its guide next to it, its section, and a button to try it", async () => {
   const { card, tryOut, status, clickControl, shownPanel } = await openModel();
   clickControl("volume");
