@@ -43,7 +43,8 @@ test("only the test mode offers the hooks, and it starts without them where they
   expect(global.__ovheGamepadTest).toBeUndefined();
 
   const { state } = await openStudio({ ...inTestMode, gamepad: undefined });
-  expect(state.log.map(({ message }) => message)).toContain("Test hooks unavailable");
+  const logged = state.log.map(({ message }) => message);
+  expect(logged).toEqual(expect.arrayContaining(["Test hooks unavailable", "3D test mode"]));
   expect(global.__ovheGamepadTest).toBeUndefined();
   expect(document.body.classList.contains("is-studio-open")).toBe(true);
 });

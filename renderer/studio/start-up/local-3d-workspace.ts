@@ -9,7 +9,8 @@ export async function openLocal3dWorkspace(studio: Studio): Promise<boolean> {
   const model = query.get("model") ?? "";
   const skin = query.get("skin") ?? "";
 
-  if (page.modes.hasLocalRilo3dTestUnlock() && (await offerTestHooks(studio))) {
+  if (page.modes.hasLocalRilo3dTestUnlock()) {
+    await offerTestHooks(studio);
     document.body.classList.add("is-studio-open");
     document.body.classList.remove("is-gate-visible");
     page.profiles?.syncProfileAuthPlacement();
@@ -41,17 +42,15 @@ export async function openLocal3dWorkspace(studio: Studio): Promise<boolean> {
   return false;
 }
 
-/** Loads the test hooks, for programs that control the page. No other page loads them. */
-async function offerTestHooks(studio: Studio): Promise<boolean> {
+/** Loads the test hooks, for programs that control the page. No other page loads them. Never throws. */
+async function offerTestHooks(studio: Studio): Promise<void> {
   try {
     const [{ createTestHooks }, { wireTestHooks }] = await Promise.all([
       import("../../test-hooks"),
       import("../wiring/test-hooks"),
     ]);
     Object.assign(globalThis, { __ovheGamepadTest: createTestHooks(wireTestHooks(studio)) });
-    return true;
   } catch (error) {
     studio.page.core.log("Test hooks unavailable", errorMessage(error));
-    return false;
   }
 }
