@@ -36,7 +36,8 @@ export function createTestHooks(context: TestHooksContext) {
     ...cloudSyncHooks(context),
     ...routeHooks(context),
   };
-  return pick(
+  // The compiler names any hook that is missing in this list.
+  const inOrder: typeof hooks = pick(
     hooks,
     "setLayout",
     "showGamepadOverlay",
@@ -93,4 +94,5 @@ export function createTestHooks(context: TestHooksContext) {
     "resetSelectedKey",
     "setRouteState",
   );
+  return inOrder;
 }
