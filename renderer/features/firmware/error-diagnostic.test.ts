@@ -12,6 +12,10 @@ test.each([
   [new DOMException("The device was closed.", "NetworkError"), "The device was closed."],
   ["Unplugged", "Unplugged"],
   [new Error("x".repeat(200)), "x".repeat(180)],
+  [
+    new DOMException("Failed to execute 'open' on 'HIDDevice': Failed to open the device."),
+    "Failed to open the device.",
+  ],
 ])("%s is described in one line", (error, line) => {
   expect(firmwareErrorDiagnostic(error)).toBe(line);
 });
