@@ -330,7 +330,7 @@ function failure({ error, mode, waitsFor, neverStarts, needsLinuxSetup }: Dialog
       title: "The keyboard doesn't start",
       detail: error,
       primary: ["Choose recovery model", "new-recovery"],
-      help: ["models", "forced recovery"],
+      help: ["models"],
     };
   }
   const title = "The update needs attention";
