@@ -279,6 +279,8 @@ export interface SelectionOptions {
 
 export interface MechanicalController {
   readonly profileDriver: ProfileDriver;
+  /** Discards all settings on the page. Call this when the page changes to another model. */
+  forgetFormerModel(): void;
   attachManager(manager: KeyboardManager): void;
   detachManager(): void;
   hydrate(): Promise<boolean>;

@@ -19,7 +19,7 @@ async function board(modelKey: string, macroSlots = 16) {
     if (codes) runtime.keyMaps[0].set(index, { index, type, code1, code2, code3 });
     return new Map(actions.keyLegends()).get(index);
   };
-  return { ...actions, legend };
+  return { ...actions, state, runtime, legend };
 }
 
 test.each([
@@ -77,4 +77,13 @@ describe("what stands on a key", () => {
     const { legend } = await board(modelKey);
     expect(legend(code, codes)).toMatchObject({ text, title });
   });
+});
+
+test("a key that does the same as on Base shows what that is, even if the model has no such action", async () => {
+  const { legend, runtime, state } = await board("OVR61");
+  state.activeTab = "keymap";
+  legend("KeyA", [0, 0, 0, 0]);
+  runtime.keyMaps[1] = runtime.keyMaps[0];
+  runtime.layer = 1;
+  expect(legend("KeyA")).toMatchObject({ text: "Custom", action: "Same as Base", isInherited: true });
 });

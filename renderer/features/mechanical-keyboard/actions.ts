@@ -33,35 +33,37 @@ export function createKeyActions({ state, model, runtime }: MechanicalContext): 
     return layer === BASE ? groups : withSameAsBase(groups, keys.sameAsBase);
   }
 
-  const actions = () => actionGroups().flatMap((group) => group.actions);
+  const actionsOn = (layer: number) => actionGroups(layer).flatMap((group) => group.actions);
   const factoryEntry = (key: LayoutKey) => ({
     index: key.index,
     ...factoryMappingForKey(key, model.firmware().keys.pro),
   });
 
-  function legendOn(layer: number, key: LayoutKey, offered: readonly KeyAction[]): MechanicalKeyLegend {
+  function legendsOn(layer: number): (key: LayoutKey) => MechanicalKeyLegend {
     const { pro, via } = model.firmware().keys;
-    const mapping = runtime.keyMaps[layer]?.get(key.index);
-    const action = actionForTuple(mapping, offered);
-    if (action?.name === SAME_AS_BASE) {
-      return { text: legendOn(BASE, key, offered).text, action: SAME_AS_BASE };
-    }
-    return mechanicalKeyLegend(key, mapping, { ...{ pro, via }, factory: factoryEntry(key), action });
+    const offered = actionsOn(layer);
+    return (key) => {
+      const mapping = runtime.keyMaps[layer]?.get(key.index);
+      const action = actionForTuple(mapping, offered);
+      return mechanicalKeyLegend(key, mapping, { ...{ pro, via }, factory: factoryEntry(key), action });
+    };
   }
 
   return {
     shownLayer,
     actionGroups: () => actionGroups(),
-    actions,
+    actions: () => actionsOn(shownLayer()),
     factoryEntry,
 
     keyLegends() {
-      const offered = actions();
+      const legendOn = legendsOn(shownLayer());
+      const baseLegendOn = legendsOn(BASE);
       return new Map(
         (state.layout?.keys ?? []).map((key) => {
-          const legend = legendOn(shownLayer(), key, offered);
-          const isInherited = legend.action === SAME_AS_BASE;
-          return [key.index, { ...legend, isInherited, title: `${key.name} → ${legend.action}` }];
+          const { text, action } = legendOn(key);
+          const isInherited = action === SAME_AS_BASE;
+          const legend = { text: isInherited ? baseLegendOn(key).text : text, action, isInherited };
+          return [key.index, { ...legend, title: `${key.name} → ${action}` }];
         }),
       );
     },

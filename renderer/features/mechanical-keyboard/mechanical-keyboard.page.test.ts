@@ -12,6 +12,7 @@ import { wireMechanicalKeyboard } from "../../studio/wiring/mechanical-keyboard"
 import { createProfileController } from "../profiles";
 import type { ProfileParts } from "../profiles/context";
 import { createMechanicalKeyboardController } from ".";
+import { buttonIn } from "./test/connected-keyboard";
 
 passTimeAtOnce();
 
@@ -210,18 +211,33 @@ test("a VIA board that was dark when it connected can be lit, and its profile ca
   expect(state.log[0]?.message).toBe("Profile hardware synchronized");
 });
 
-test("keys that were selected on one keyboard aren't selected on the next", async () => {
+test.each([
+  ["OV75PROV2", "pro", "OVR61"],
+  ["OVR100", "r", "VO61PRO"],
+  ["VO61PRO", "via", "OV87RPRO"],
+] as const)("nothing of %s (%s) stays on the page when %s is taken", async (modelKey, codec, next) => {
   const studio = await openStudio();
-  const chosen = () => [...(studio.page.mechanical?.selectedIndexes() ?? [])];
-  await studio.connect("OV100RPRO");
-  studio.page.mechanical?.selectKey(33, false);
-  await studio.unplug();
-  expect(chosen()).toEqual([33]);
+  const { page, state, dom } = studio;
+  const shown = () => {
+    const { exportedAt: _, ...settings } = studio.profiles.snapshotProfileState();
+    return { settings, selected: [...(page.mechanical?.selectedIndexes() ?? [])] };
+  };
+  await page.readIn.setLayout(next);
+  const untouched = shown();
+
+  await studio.connect(modelKey);
+  await studio.bring("Games", (saved) => changed(saved, codec));
+  page.mechanical?.setTab("keymap");
+  buttonIn(dom.mechanicalRemapPalette, "Fn").click();
+  page.mechanical?.selectKey(33, false);
   const setSelected = vi.fn();
   const in3d = { get: (_: object, name: string) => (name === "setSelected" ? setSelected : () => {}) };
-  studio.state.riloViewer = new Proxy({}, in3d) as KeyboardViewer;
-  await studio.connect("OV87RPRO");
-  expect([chosen(), setSelected.mock.lastCall]).toEqual([[], [new Set()]]);
+  state.riloViewer = new Proxy({}, in3d) as KeyboardViewer;
+  await studio.unplug();
+
+  await page.readIn.setLayout(next);
+  expect([shown(), setSelected.mock.lastCall]).toEqual([untouched, [new Set()]]);
+  expect((await studio.connect(next)).connected, state.log[0]?.detail).toBe(true);
 });
 
 test("a refused part of a profile is reported, and all others are written", async () => {

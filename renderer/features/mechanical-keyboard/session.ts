@@ -3,9 +3,13 @@ import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { MechanicalManager } from "../../devices/mechanical-manager";
 import { familyForModel, familyRailItems } from "../../registry";
 import type { MechanicalContext } from "./context";
+import { createMechanicalRuntime } from "./runtime";
 
 export interface MechanicalSession
-  extends Pick<MechanicalController, "attachManager" | "detachManager" | "setBackgrounded" | "setTab"> {
+  extends Pick<
+    MechanicalController,
+    "attachManager" | "detachManager" | "forgetFormerModel" | "setBackgrounded" | "setTab"
+  > {
   /** Redraws everything. */
   render(): void;
   /** Runs one write at a time. Two at once would read back each other's values. */
@@ -35,7 +39,6 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
   let stopWatching = () => {};
   let hardwareSyncs = 0;
   const waiting = new Set<() => void>();
-  let shownModel = "";
 
   function lightingEditPending(): boolean {
     const queues = [parts.lightingProgress(), parts.knobLightingProgress()];
@@ -47,20 +50,7 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     );
   }
 
-  /** Clears the selection if the model has changed. Another model has other keys at the same indexes. */
-  function followModel(): void {
-    if (shownModel === model.key()) return;
-    shownModel = model.key();
-    runtime.selected = new Set();
-    runtime.selectionAnchor = null;
-    ports.onSelectionChange(runtime.selected);
-    if (!model.layers().some(({ layer }) => layer === runtime.layer)) runtime.layer = 0;
-    runtime.actionGroup = null;
-    parts.closeRemapSearch();
-  }
-
   function render(): void {
-    followModel();
     parts.syncMacroMemoryFamily();
     parts.populateMacroActions();
     parts.renderKeyboard();
@@ -130,6 +120,15 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
         for (const goOn of waiting) goOn();
         waiting.clear();
       }
+    },
+
+    forgetFormerModel() {
+      dropPendingEdits();
+      const { manager, backgrounded } = runtime;
+      Object.assign(runtime, createMechanicalRuntime(), { manager, backgrounded });
+      parts.syncMacroMemoryFamily();
+      parts.showMacroStatus("On-board");
+      ports.onSelectionChange(runtime.selected);
     },
 
     attachManager(opened) {

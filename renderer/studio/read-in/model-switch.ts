@@ -36,6 +36,7 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
       if (thisSwitch !== latestSwitch) return false;
 
       showModel(state, layout);
+      page.mechanical?.forgetFormerModel();
       page.navigation.syncLayoutSelect();
       page.trigger.applyTriggerScaleForLayout(modelKey);
       try {
