@@ -12,6 +12,7 @@ import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro
 import { modelMinimumFirmware } from "../../registry";
 import type { MechanicalContext } from "./context";
 import { defaultLayers } from "./default-layers";
+import { reported, SETTING_NAMES } from "./keyboard-settings";
 import { rememberedBrightness } from "./lighting-edits";
 import { byIndex, type HardwareMirror, type LayerMaps } from "./runtime";
 
@@ -30,6 +31,9 @@ export interface HardwareRead {
    * meanwhile.
    */
   hydrate(): Promise<boolean>;
+  readConfig(manager: MechanicalManager): Promise<MechanicalKeyboardConfig>;
+  /** Shows what the keyboard has reported. Settings that it doesn't report stay those of the profile. */
+  showConfig(config: MechanicalKeyboardConfig): void;
   readHardware(manager: MechanicalManager, config: MechanicalKeyboardConfig): Promise<HardwareAnswers>;
   rememberHardwareState(answers: HardwareAnswers): HardwareMirror;
   /** Shows the backlight and updates what the page remembers of it. `storedValue` is the color value from a profile. */
@@ -45,7 +49,6 @@ type FunctionState = Pick<HardwareAnswers, "config" | "lighting"> & { knobLighti
 
 const LIGHTING = ["mode", "brightness", "speed", "colorMode", "paletteIndex", "hue", "saturation", "value"];
 const ACCENT_LIGHT = ["enabled", ...LIGHTING];
-const SETTINGS = ["nKeyRollover", "macMode", "winLock", "scanDelay", "autoSleepTime", "deepSleepTime"];
 /** Pause before settings are read. Turning the keyboard's knob reports many changes. */
 const REFRESH_MS = 500;
 
@@ -73,6 +76,9 @@ export function firmwareRefusal(
 export function createHardwareRead(context: MechanicalContext): HardwareRead {
   const { state, model, runtime, ports, parts } = context;
   let refreshTimer: ReturnType<typeof setTimeout> | undefined;
+
+  const readConfig = async (manager: MechanicalManager) =>
+    reported(model.firmware(), await manager.getKeyboardConfig());
 
   async function readHardware(
     manager: MechanicalManager,
@@ -109,6 +115,11 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
     if (lighting.mode !== 0) runtime.lastLightingMode = lighting.mode;
     if (model.effect(lighting.mode).color) runtime.lastColorMode = lighting.colorMode;
     Object.assign(runtime, rememberedBrightness(model, lighting));
+  }
+
+  function showConfig(config: MechanicalKeyboardConfig): void {
+    runtime.config = { ...runtime.config, ...config };
+    if (runtime.hardware) runtime.hardware.config = { ...config };
   }
 
   function showAccentLight(lighting: AccentLightingState): void {
@@ -151,7 +162,8 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
       return null;
     }
 
-    const { config, lighting, knobLighting } = found;
+    const { lighting, knobLighting } = found;
+    const config = reported(model.firmware(), found.config);
     const changes: string[] = [];
     if (differingFields(LIGHTING, hardware.lighting, lighting).length > 0) {
       changes.push("lighting");
@@ -164,10 +176,9 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
       showAccentLight(knobLighting);
       hardware.knobLighting = { ...knobLighting };
     }
-    if (differingFields(SETTINGS, hardware.config, config).length > 0) {
+    if (differingFields(SETTING_NAMES, hardware.config, config).length > 0) {
       changes.push("settings");
-      runtime.config = { ...config };
-      hardware.config = { ...config };
+      showConfig(config);
     }
     if (changes.length > 0) parts.render();
     if (changes[0] === "lighting" && runtime.livePreview) parts.scheduleLivePreview();
@@ -191,6 +202,8 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
   }
 
   return {
+    readConfig,
+    showConfig,
     readHardware,
     rememberHardwareState,
     showLighting,
@@ -202,7 +215,7 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
       const { manager } = runtime;
       if (!manager) return false;
       parts.syncMacroMemoryFamily();
-      const config = await manager.getKeyboardConfig();
+      const config = await readConfig(manager);
       const refusal = firmwareRefusal(model.label(), modelMinimumFirmware(model.key()), config.firmware);
       if (refusal) throw new Error(refusal);
       const answers = await readHardware(manager, config);

@@ -1,4 +1,5 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
+import type { PlugOptions } from "../../../simulator/firmware";
 import type { DeviceHandle } from "../../../simulator/handle";
 import type { KeyboardViewer } from "../../core/state/view";
 import { encodeRSeriesMacros } from "../../devices/mechanical-keyboard/r-series-macros";
@@ -31,8 +32,13 @@ async function openStudio() {
   return {
     ...desk,
     profiles,
-    async connect(modelKey: string, memory?: object, prepare: (keyboard: DeviceHandle) => void = () => {}) {
-      const keyboard = await bench.plug(modelKey);
+    async connect(
+      modelKey: string,
+      memory?: object,
+      prepare: (keyboard: DeviceHandle) => void = () => {},
+      options?: PlugOptions,
+    ) {
+      const keyboard = await bench.plug(modelKey, options);
       if (memory) keyboard.firmware.restore(memory);
       prepare(keyboard);
       bench.choose(modelKey);
@@ -238,6 +244,52 @@ test.each([
   await page.readIn.setLayout(next);
   expect([shown(), setSelected.mock.lastCall]).toEqual([untouched, [new Set()]]);
   expect((await studio.connect(next)).connected, state.log[0]?.detail).toBe(true);
+});
+
+describe("a sleep time that the keyboard never reports", () => {
+  test("isn't changed by a profile without one", async () => {
+    const studio = await openStudio();
+    const { keyboard } = await studio.connect("OVR61", undefined, undefined, { firmware: "older" });
+    const { dom, profiles } = studio;
+    const sleep = () => (keyboard.memory() as { sleep: number }).sleep;
+    const before = profiles.snapshotProfileState();
+    const { mechanical } = before as unknown as { mechanical: Saved };
+    expect(mechanical.settings).toEqual({});
+    dom.mechanicalSleepTime.value = "600";
+    dom.mechanicalSleepTime.dispatchEvent(new Event("change"));
+    await expect.poll(sleep).toBe(600);
+
+    // Earlier versions saved 0.
+    for (const settings of [{}, { autoSleepTime: 0 }]) {
+      const data = { ...before, mechanical: { ...mechanical, settings } };
+      await profiles.applyProfileSnapshot(data);
+      expect(await profiles.syncProfileToHardware({ name: "Other", data })).toBe(true);
+      expect([sleep(), dom.mechanicalSleepTime.value]).toEqual([600, "600"]);
+    }
+  });
+
+  test("stays in the profile, and isn't saved as Off", async () => {
+    const studio = await openStudio();
+    const first = { firmware: "first" };
+    const times = (keyboard: DeviceHandle) => [
+      ...(keyboard.memory() as { functions: Uint8Array }).functions.subarray(46, 52),
+    ];
+    await studio.connect("OV75PROV2", undefined, undefined, first);
+    await studio.unplug();
+    const { keyboard } = await studio.connect("OV75PROV2");
+    const factory = times(keyboard);
+    expect(factory.slice(3)).not.toEqual([0, 0, 0]);
+
+    await studio.bring("Games", (saved) => changed(saved, "pro"));
+    const wanted = times(keyboard);
+    await studio.unplug();
+    await studio.connect("OV75PROV2", undefined, undefined, first);
+    studio.dom.proMacMode.click();
+    await expect.poll(() => studio.state.log[0]?.message).toBe("Keyboard setting applied");
+    await studio.unplug();
+    const again = await studio.connect("OV75PROV2");
+    expect(times(again.keyboard)).toEqual(wanted);
+  });
 });
 
 test("a refused part of a profile is reported, and all others are written", async () => {

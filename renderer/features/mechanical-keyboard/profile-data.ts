@@ -10,6 +10,7 @@ import type {
 } from "../../devices/mechanical-manager";
 import { peripheralModel } from "../../registry";
 import type { MechanicalContext } from "./context";
+import { reported, settingsIn } from "./keyboard-settings";
 
 /** The valid parts of a profile's `mechanical` property. Settings that are missing stay unchanged. */
 export interface SavedSettings {
@@ -90,12 +91,6 @@ export function snapshot(context: MechanicalContext): ProfileData {
     name,
     keyMapEntries(context, runtime.keyMaps[layer]?.values() ?? []),
   ]);
-  const settings: KeyboardSettings = {};
-  if (model.can("softwareSleep")) settings.autoSleepTime = config?.autoSleepTime ?? 0;
-  if (model.can("proSettings")) {
-    for (const name of NUMBERS) settings[name] = config?.[name] ?? 0;
-    for (const name of SWITCHES) settings[name] = config?.[name] ?? false;
-  }
   return {
     ...profileOf(context, state.riloSkin || defaultSkin(context)),
     // Settings of a preview must not be written to a keyboard.
@@ -108,7 +103,7 @@ export function snapshot(context: MechanicalContext): ProfileData {
       ...Object.fromEntries(REMEMBERED.map((name) => [name, runtime[name]])),
       ...(model.hasAccentLight() && { knobLighting: { ...knobLighting } }),
       macroData: Array.from(parts.macroImage()),
-      settings,
+      settings: settingsIn(config),
     },
     exportedAt: new Date().toISOString(),
   };
@@ -173,7 +168,7 @@ export function savedSettings(context: MechanicalContext, data: ProfileData): Sa
       ...accentLight,
     },
     macroData: macroData.length > 0 ? Uint8Array.from(macroData, Number) : null,
-    settings: {
+    settings: reported(model.firmware(), {
       ...(model.can("softwareSleep") && numbersOf(mechanical.settings, ["autoSleepTime"])),
       ...(model.can("proSettings") && {
         ...numbersOf(mechanical.settings, NUMBERS),
@@ -183,7 +178,7 @@ export function savedSettings(context: MechanicalContext, data: ProfileData): Sa
           ),
         ),
       }),
-    },
+    }),
   };
 }
 

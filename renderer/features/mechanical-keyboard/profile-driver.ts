@@ -4,6 +4,7 @@ import type { MechanicalLightingState } from "../../devices/mechanical-manager";
 import type { ApplyProgress } from "./apply-queue";
 import type { MechanicalContext } from "./context";
 import { forgetDefaultLayers } from "./default-layers";
+import { withoutSettings } from "./keyboard-settings";
 import { neutral, type SavedSettings, savedSettings, snapshot } from "./profile-data";
 import { writeProfile } from "./profile-write";
 import { byIndex, copyKeyMaps } from "./runtime";
@@ -64,7 +65,7 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
       parts.showAccentLight(hardware.knobLighting);
     }
     if (hardware.macroData) parts.showMacroMemory(hardware.macroData);
-    if (hardware.config) runtime.config = { ...hardware.config };
+    if (hardware.config) parts.showConfig(hardware.config);
     parts.render();
   }
 
@@ -83,7 +84,7 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
     if (lighting) showLighting(lighting, saved);
     if (knobLighting) parts.showAccentLight(knobLighting);
     if (macroData) parts.showMacroMemory(macroData);
-    runtime.config = { ...runtime.config, ...settings };
+    runtime.config = { ...withoutSettings(runtime.config), ...runtime.hardware?.config, ...settings };
     parts.render();
     if (runtime.livePreview) parts.scheduleLivePreview();
     if (!silent) ports.log("Profile loaded", `${model.label()} settings staged.`);

@@ -5,9 +5,9 @@ import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro
 import type { MechanicalContext } from "./context";
 import { sameAction } from "./default-mappings";
 import { differingFields } from "./hardware-read";
+import { storesSleepTimes } from "./keyboard-settings";
 import { keyColorEntries, keyMapEntries, type SavedSettings } from "./profile-data";
 import { byIndex, type HardwareMirror } from "./runtime";
-import { storesSleepTimes } from "./settings";
 
 const DISCONNECTED = "Keyboard disconnected during profile synchronization.";
 const LAYERS = ["base-layer keymap", "Fn-layer keymap", "Fn 2-layer keymap", "Fn 3-layer keymap"];
@@ -137,7 +137,7 @@ async function knownHardware(
     (hardware.keyColors.size > 0 || !model.can("perKeyLighting")) &&
     hardware.keyMaps.every(({ size }, layer) => size > 0 || layer >= model.firmware().layers.count);
   if (isKnown) return hardware;
-  const answers = await parts.readHardware(manager, await manager.getKeyboardConfig());
+  const answers = await parts.readHardware(manager, await parts.readConfig(manager));
   if (runtime.manager !== manager) {
     throw new Error(DISCONNECTED);
   }

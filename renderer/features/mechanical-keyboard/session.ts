@@ -66,11 +66,10 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     // Over the receiver, every request uses the keyboard's battery.
     if (manager.isReceiver && state.activeTab !== "settings") return;
     await manager.functionQueue;
-    const config = await manager.getKeyboardConfig();
+    const config = await parts.readConfig(manager);
     if (!isOpen() || hardwareSyncs > 0) return;
     const moved = config.macMode !== runtime.config?.macMode;
-    runtime.config = config;
-    if (runtime.hardware) runtime.hardware.config = { ...config };
+    parts.showConfig(config);
     if (moved) render();
   }
 

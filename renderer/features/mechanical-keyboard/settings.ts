@@ -8,6 +8,7 @@ import { rProFirmwareTarget } from "../../devices/r-pro-keyboard/r-pro-firmware"
 import type { MechanicalContext } from "./context";
 import type { SleepTimes } from "./firmwares";
 import { differingFields } from "./hardware-read";
+import { storesSleepTimes } from "./keyboard-settings";
 import { createPhysicalControls } from "./physical-controls";
 import { readUntilTaken } from "./read-back";
 
@@ -30,11 +31,6 @@ const LABELS: Readonly<Record<Setting, string>> = {
   winLock: "Win key lock",
   scanDelay: "Key delay",
 };
-
-/** Returns whether the keyboard can store sleep times. The first firmware of PRO keyboards can't. */
-export function storesSleepTimes(config: Partial<MechanicalKeyboardConfig> | null): boolean {
-  return config?.protocol !== 1;
-}
 
 export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   const { dom, model, runtime, ports, parts } = context;
@@ -95,7 +91,10 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
       select.replaceChildren(...times.map(([value, label]) => new Option(label, String(value))));
     }
     if (![...select.options].some(({ value }) => value === String(seconds))) {
-      select.add(new Option(seconds === 0 ? "Off" : otherLabel(seconds), String(seconds)));
+      const other = new Option(seconds === 0 ? "Off" : otherLabel(seconds), String(seconds));
+      // R Series boards have another value for that. With 0, they haven't reported their time.
+      other.disabled = seconds === 0;
+      select.add(other);
     }
     select.value = String(seconds);
     const isStored = storesSleepTimes(runtime.config);
@@ -142,11 +141,12 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     manager: MechanicalManager,
   ): Promise<MechanicalKeyboardConfig> {
     const fields = Object.keys(settings);
-    const { autoSleepTime = 0 } = settings;
+    const { autoSleepTime } = settings;
     if (model.can("proSettings")) await manager.updateSettings?.(settings);
-    else await manager.setAutoSleepTime(autoSleepTime);
+    else if (autoSleepTime !== undefined) await manager.setAutoSleepTime(autoSleepTime);
     return readUntilTaken(
-      async () => withSleepTime(await manager.getKeyboardConfig(), autoSleepTime),
+      // Older R Series firmware accepts a sleep time, but never reports it.
+      async () => ({ ...settings, ...(await parts.readConfig(manager)) }),
       (config) => differingFields(fields, settings, config),
       ([field]) =>
         `${model.label()} ${model.can("proSettings") ? field : "auto-sleep"} setting did not verify.`,
@@ -154,17 +154,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   }
 
   function takeConfig(manager: MechanicalManager, config: MechanicalKeyboardConfig): void {
-    if (runtime.manager !== manager) return;
-    runtime.config = config;
-    if (runtime.hardware) runtime.hardware.config = { ...config };
-  }
-
-  /**
-   * Adds the sleep time that was last written. Older R Series firmware accepts one but always reports 0, which isn't a
-   * valid time there.
-   */
-  function withSleepTime(config: MechanicalKeyboardConfig, written: number): MechanicalKeyboardConfig {
-    return model.can("proSettings") || config.autoSleepTime ? config : { ...config, autoSleepTime: written };
+    if (runtime.manager === manager) parts.showConfig(config);
   }
 
   /** Writes only this setting, so that quick changes of several don't undo each other. */
@@ -173,9 +163,8 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     try {
       takeConfig(manager, await writeVerifiedSettings({ [setting]: value }, manager));
     } catch (error) {
-      const known = runtime.config?.autoSleepTime ?? 0;
-      const held = await manager.getKeyboardConfig().catch(() => null);
-      if (held) takeConfig(manager, withSleepTime(held, known));
+      const held = await parts.readConfig(manager).catch(() => null);
+      if (held) takeConfig(manager, held);
       // If only the answer was lost, the keyboard has the setting.
       if (!held || differingFields([setting], { [setting]: value }, held).length > 0) throw error;
     }
