@@ -57,6 +57,18 @@ test("a light that was cut off before it was saved comes back as it was", async 
   expect(await second.manager.readLighting()).toEqual(light);
 });
 
+test.each([0, 1, 2, 3, 4])("a light whose command %i gets no answer is kept as it is read", async (after) => {
+  const bench = simulatedDesk(timerClock());
+  const { manager, keyboard } = await plugAndOpen<HIDManager>(bench, "VO61PRO");
+  const light = await manager.readLighting();
+  keyboard.fail("lose-reply", { after });
+  await expect(manager.writeLighting({ ...light, mode: 5, brightness: 1 })).rejects.toThrow("did not answer");
+  const read = await manager.readLighting();
+  expect(read.mode).toBe(5);
+  keyboard.unplug();
+  expect(await (await plugAndOpen<HIDManager>(bench, "VO61PRO")).manager.readLighting()).toEqual(read);
+});
+
 test("a shown layer is written with its partner", () => {
   expect([0, 1, 2, 3].map(vo61ViaWriteLayers)).toEqual([
     [0, 1],

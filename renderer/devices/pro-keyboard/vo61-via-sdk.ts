@@ -65,6 +65,11 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
   });
   /** Matrix positions by key index. */
   #positions = new Map<number, { row: number; column: number }>();
+  /**
+   * Lights whose last write was interrupted. The keyboard shows what it got of it, and would forget that without power.
+   * So it is saved before the light is read, and the page shows what the keyboard keeps.
+   */
+  readonly #unsaved = new Set<number>();
 
   get hidDevice(): HIDDevice | null {
     return this.#port.device;
@@ -229,6 +234,7 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
   }
 
   async #readLight(channel: number) {
+    if (this.#unsaved.has(channel)) await this.#port.edits.run(() => this.#saveLight(channel));
     const read = async (value: number) => {
       const reply = await this.exchange([COMMAND.customGet, channel, value], 3);
       return reply.subarray(3);
@@ -248,12 +254,19 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
     return this.#port.edits.run(async () => {
       const set = (value: number, ...data: number[]) =>
         this.exchange([COMMAND.customSet, channel, value, ...data.map(clampByte)]);
+      this.#unsaved.add(channel);
       await set(VALUE.effect, mode);
       await set(VALUE.brightness, brightness);
       await set(VALUE.speed, speed);
       await set(VALUE.color, hue, saturation);
-      await this.exchange([COMMAND.customSave, channel]);
+      await this.#saveLight(channel);
     });
+  }
+
+  async #saveLight(channel: number): Promise<void> {
+    if (!this.#unsaved.has(channel)) return;
+    await this.exchange([COMMAND.customSave, channel]);
+    this.#unsaved.delete(channel);
   }
 
   // Macros
