@@ -1,3 +1,6 @@
+import { PERIPHERAL_KEYBOARD } from "../registry/families";
+import { peripheralModels } from "../registry/lookups";
+
 const RECONNECT = "Reconnect it and try again.";
 const NO_ANSWER = `didn't answer. ${RECONNECT}`;
 const NOT_KEPT = "didn't keep the change. Try again.";
@@ -53,7 +56,10 @@ const MEANINGS: readonly (readonly [error: RegExp, meaning: string])[] = [
     "Studio made a mistake. Reload the page and try again. ($&)",
   ],
 
-  // Keyboards
+  // Keyboards. Their protocols know only the model key.
+  ...peripheralModels(PERIPHERAL_KEYBOARD).map(
+    ({ modelKey, displayName }) => [new RegExp(`\\b${modelKey}\\b`, "g"), displayName] as const,
+  ),
   [/\b\w+ timed out \(\d+ms\)\.?/, `The keyboard ${NO_ANSWER}`],
   [new RegExp(`did not answer (command ${HEX}|VIA command ${HEX}|the HID command)\\.`), NO_ANSWER],
   [new RegExp(`does not support VIA command ${HEX}\\.`), "doesn't have this setting."],

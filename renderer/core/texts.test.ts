@@ -31,6 +31,8 @@ test.each([
 test.each([
   ["setPollRate timed out (5000ms)", "The keyboard didn't answer. Reconnect it and try again."],
   ["OVR87 did not answer command 0x2C.", "OVR87 didn't answer. Reconnect it and try again."],
+  ["VO61PROFACTORY did not answer command 0x14.", "VO61 Pro didn't answer. Reconnect it and try again."],
+  ["OV87RPRO layer 1 key 3 did not verify.", "OV87R PRO layer 1 key 3 did not verify."],
   [
     new Error(
       "Lighting: Failed to execute 'sendFeatureReport' on 'HIDDevice': Failed to write the feature report.",
