@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { DeviceHandle } from "../../../simulator/handle";
+import type { ProfileRecord } from "../../core/state/profiles";
 import type { KeyboardViewer } from "../../core/state/view";
+import { nextTask } from "../../devices/hid/next-task";
 import { encodeRSeriesMacros } from "../../devices/mechanical-keyboard/r-series-macros";
 import type { MechanicalManager } from "../../devices/mechanical-manager";
 import { encodeProSeriesMacros } from "../../devices/pro-keyboard/pro-series-macros";
@@ -290,6 +292,27 @@ describe("a sleep time that the keyboard never reports", () => {
     const again = await studio.connect("OV75PROV2");
     expect(times(again.keyboard)).toEqual(wanted);
   });
+});
+
+test("edits that still wait for their turn belong to the profile that was active", async () => {
+  const studio = await openStudio();
+  const { keyboard } = await studio.connect("OV75PROV2");
+  const { page, dom, state, profiles } = studio;
+  const key = state.layout?.keys.find(({ code }) => code === "KeyF")?.index ?? -1;
+  const own = profiles.currentProfile() as ProfileRecord;
+  const other = { ...structuredClone(own), id: "other", name: "Other" };
+  state.profiles.push(other);
+  page.mechanical?.setTab("keymap");
+  dom.proMacMode.click();
+  page.mechanical?.selectKey(key, false);
+  buttonIn(dom.mechanicalKeymapActions, "Mute").click();
+
+  expect(await profiles.selectLocalProfile(other.id)).toBe(true);
+  await nextTask();
+  const { layers } = keyboard.memory() as { layers: Record<string, number[]>[] };
+  const saved = ({ data }: ProfileRecord) =>
+    (data.mechanical as Saved).keyMaps.base?.find(({ index }) => index === key);
+  expect([layers[0]?.KeyF, saved(other)?.type, saved(own)?.type]).toEqual([[16, 0, 9], 16, 48]);
 });
 
 test("a refused part of a profile is reported, and all others are written", async () => {

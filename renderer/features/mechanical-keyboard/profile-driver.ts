@@ -123,7 +123,7 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
     get factoryReset() {
       return model.can("factoryReset");
     },
-    settled: () => parts.inTurn(() => {}),
+    settled: parts.editsEnded,
     snapshot: () => snapshot(context),
     neutral: () => neutral(context),
     apply: (data, options) => parts.duringHardwareSync(() => apply(data, options)),

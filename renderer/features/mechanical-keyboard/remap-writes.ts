@@ -80,8 +80,7 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
       ports.log(...done(layers.length > 1 ? " · Windows and macOS layers" : ""));
       return true;
     };
-    // A profile that is being written would overwrite the change, so wait for it.
-    return parts.hardwareSyncEnded().then(() => parts.inTurn(writeAll));
+    return parts.inEditTurn(writeAll);
   }
 
   function resetEntry(key: LayoutKey, layer: number): MechanicalKeyEntry {

@@ -18,9 +18,12 @@ export interface MechanicalSession
   duringHardwareSync<Result>(task: () => Result | Promise<Result>): Promise<Result>;
   isSyncingHardware(): boolean;
   /**
-   * Waits for a profile that is being written. Await this before writing a choice, which the profile would overwrite.
+   * Runs a write that the user has caused, after all earlier ones and after a profile that is being written. The profile
+   * would overwrite it.
    */
-  hardwareSyncEnded(): Promise<void>;
+  inEditTurn<Result>(task: () => Result | Promise<Result>): Promise<Result>;
+  /** Resolves when all writes that the user has caused so far have ended. */
+  editsEnded(): Promise<void>;
   /**
    * Returns whether lights or a profile are being written or the keyboard is being reset. What the keyboard reports
    * then is older than the page.
@@ -38,7 +41,12 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
   const turns = new SerialQueue();
   let stopWatching = () => {};
   let hardwareSyncs = 0;
+  let lastEdits: Promise<unknown> = Promise.resolve();
   const waiting = new Set<() => void>();
+
+  async function hardwareSyncEnded(): Promise<void> {
+    while (hardwareSyncs > 0) await new Promise<void>((resolve) => waiting.add(resolve));
+  }
 
   function lightingEditPending(): boolean {
     const queues = [parts.lightingProgress(), parts.knobLightingProgress()];
@@ -106,8 +114,14 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     isSyncingHardware: () => hardwareSyncs > 0,
     inTurn: (task) => turns.run(task),
 
-    async hardwareSyncEnded() {
-      while (hardwareSyncs > 0) await new Promise<void>((resolve) => waiting.add(resolve));
+    inEditTurn(task) {
+      const edit = hardwareSyncEnded().then(() => turns.run(task));
+      lastEdits = Promise.allSettled([lastEdits, edit]);
+      return edit;
+    },
+
+    async editsEnded() {
+      await lastEdits;
     },
 
     async duringHardwareSync(task) {

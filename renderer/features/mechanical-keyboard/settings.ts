@@ -175,8 +175,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     if (!manager) return renderSettings();
     underWay.set(setting, value);
     try {
-      await parts.hardwareSyncEnded();
-      await parts.inTurn(() => parts.duringHardwareSync(() => write(manager, setting, value)));
+      await parts.inEditTurn(() => parts.duringHardwareSync(() => write(manager, setting, value)));
       if (runtime.manager !== manager) return;
       ports.saveActiveProfile();
       if (!model.can("proSettings")) return;
