@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { DeviceHandle } from "../../../simulator/handle";
+import type { Studio } from "../../core/page";
 import type { ProfileRecord } from "../../core/state/profiles";
 import type { KeyboardViewer } from "../../core/state/view";
 import { nextTask } from "../../devices/hid/next-task";
@@ -44,7 +45,10 @@ async function openStudio() {
       if (memory) keyboard.firmware.restore(memory);
       prepare(keyboard);
       bench.choose(modelKey);
-      return { keyboard, connected: await page.connection.connectDevice() };
+      const connected = await page.connection.connectDevice();
+      // The keyboard's page does this when it opens.
+      if (connected) state.deviceLibrary.profileModelKey = modelKey;
+      return { keyboard, connected };
     },
     /** Writes a changed profile to the keyboard, like switching profiles. */
     async bring(name: string, change: (saved: Saved) => Saved) {
@@ -314,6 +318,26 @@ test("edits that still wait for their turn belong to the profile that was active
     (data.mechanical as Saved).keyMaps.base?.find(({ index }) => index === key);
   expect([layers[0]?.KeyF, saved(other)?.type, saved(own)?.type]).toEqual([[16, 0, 9], 16, 48]);
 });
+
+test.each([
+  ["action", 1, ({ dom }) => buttonIn(dom.mechanicalKeymapActions, "Mute").click()],
+  ["setting", 3, ({ dom }) => dom.proWinLock.click()],
+] satisfies [string, number, (studio: Pick<Studio, "dom">) => void][])(
+  "a new %s whose write was interrupted by a pulled cable is written by the next connection",
+  async (_what, after, edit) => {
+    const studio = await openStudio();
+    const { keyboard } = await studio.connect("OV75PROV2");
+    studio.page.mechanical?.setTab("keymap");
+    studio.page.mechanical?.selectKey(33, false);
+    const before = structuredClone(keyboard.memory());
+    keyboard.fail("unplug", { after });
+    edit(studio);
+    await expect.poll(() => studio.state.connected).toBe(false);
+    expect(keyboard.memory()).toEqual(before);
+    const again = await studio.connect("OV75PROV2");
+    expect(again.keyboard.memory()).not.toEqual(before);
+  },
+);
 
 test("a refused part of a profile is reported, and all others are written", async () => {
   const studio = await openStudio();

@@ -11,6 +11,7 @@ import type {
 import { peripheralModel } from "../../registry";
 import type { MechanicalContext } from "./context";
 import { reported, settingsIn } from "./keyboard-settings";
+import { withEdits } from "./runtime";
 
 /** The valid parts of a profile's `mechanical` property. Settings that are missing stay unchanged. */
 export interface SavedSettings {
@@ -86,10 +87,11 @@ function defaultSkin({ state }: MechanicalContext): string {
 
 export function snapshot(context: MechanicalContext): ProfileData {
   const { state, model, runtime, parts } = context;
-  const { config, lighting, knobLighting } = runtime;
+  const { lighting, knobLighting } = runtime;
+  const { keyMaps, config } = withEdits(runtime);
   const maps = layerNames(context).map((name, layer) => [
     name,
-    keyMapEntries(context, runtime.keyMaps[layer]?.values() ?? []),
+    keyMapEntries(context, keyMaps[layer]?.values() ?? []),
   ]);
   return {
     ...profileOf(context, state.riloSkin || defaultSkin(context)),

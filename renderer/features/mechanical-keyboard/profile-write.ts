@@ -7,7 +7,7 @@ import { sameAction } from "./default-mappings";
 import { differingFields } from "./hardware-read";
 import { storesSleepTimes } from "./keyboard-settings";
 import { keyColorEntries, keyMapEntries, type SavedSettings } from "./profile-data";
-import { byIndex, type HardwareMirror } from "./runtime";
+import { byIndex, type HardwareMirror, isOpen } from "./runtime";
 
 const DISCONNECTED = "Keyboard disconnected during profile synchronization.";
 const LAYERS = ["base-layer keymap", "Fn-layer keymap", "Fn 2-layer keymap", "Fn 3-layer keymap"];
@@ -109,11 +109,6 @@ export async function writeProfile(
     hardware.config = await whileThere(() => parts.writeVerifiedSettings(settings, manager));
   });
   if (failures.length > 0) throw new Error(failures.join(" "));
-}
-
-/** Returns whether the keyboard is open. A simulated preview has no device. */
-function isOpen({ hidDevice, isPreview }: MechanicalManager): boolean {
-  return isPreview === true || hidDevice?.opened === true;
 }
 
 interface EntryStore<Entry> {

@@ -5,7 +5,7 @@ import type { KeyAction } from "./action-tables";
 import type { MechanicalContext } from "./context";
 import { defaultEntry, sameEntry } from "./default-mappings";
 import { writeProblem } from "./read-back";
-import { byIndex, type KeyMap } from "./runtime";
+import { byIndex, isOpen, type KeyMap } from "./runtime";
 
 export interface RemapWrites {
   /** Returns whether the key has the action that a reset would restore. */
@@ -62,16 +62,26 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
   }
 
   /** Writes actions when it is their turn. The keys are those that were selected at the time of the call. */
-  function write(keys: readonly LayoutKey[], { entriesOn, failure, done }: KeyWrite): Promise<boolean> {
-    const { manager, layer: shown } = runtime;
-    if (!manager || keys.length === 0) return Promise.resolve(false);
+  async function write(keys: readonly LayoutKey[], { entriesOn, failure, done }: KeyWrite): Promise<boolean> {
+    const { manager, layer: shown, underWay } = runtime;
+    if (!manager || keys.length === 0) return false;
     const layers = model.firmware().layers.paired ? vo61ViaWriteLayers(shown) : [shown];
+    const writes = layers.map((layer) => [layer, entriesOn(layer)] as const);
+    for (const [layer, entries] of writes) {
+      for (const entry of entries) underWay.keyMaps[layer]?.set(entry.index, entry);
+    }
+    const endWrite = ([layer, entries]: (typeof writes)[number]) => {
+      const keyMap = underWay.keyMaps[layer];
+      // A newer choice for the same key is still under way.
+      for (const entry of entries) if (keyMap?.get(entry.index) === entry) keyMap.delete(entry.index);
+    };
     const writeAll = async () => {
       if (runtime.manager !== manager) return false;
-      const writes = layers.map((layer) => [layer, entriesOn(layer)] as const);
       try {
         for (const [layer, entries] of writes) await writeLayer(manager, layer, entries, failure);
       } finally {
+        // After a pulled cable, the profile keeps the actions.
+        if (isOpen(manager)) writes.forEach(endWrite);
         parts.renderKeyboard();
         // After a failure too: the keyboard may have taken some of the actions.
         if (runtime.manager === manager) ports.saveActiveProfile();

@@ -1,6 +1,7 @@
 import { rgbToHsvBytes } from "../../devices/hsv-bytes";
 import type {
   AccentLightingState,
+  KeyboardSettings,
   KeyColorEntry,
   MacroEvent,
   MechanicalKeyboardConfig,
@@ -31,6 +32,7 @@ export interface MechanicalRuntime {
   remapQuery: string;
   remapOpen: boolean;
   keyMaps: LayerMaps;
+  underWay: EditsUnderWay;
   keyColors: Map<number, KeyColorEntry>;
   lighting: MechanicalLightingState;
   /** Value of the chosen color at full brightness. */
@@ -58,6 +60,15 @@ export interface MechanicalRuntime {
 }
 
 /**
+ * Actions and settings that the user has chosen and that are still being written. They already belong to the profile,
+ * so that the next connection writes them if this one ends first.
+ */
+export interface EditsUnderWay {
+  keyMaps: LayerMaps;
+  settings: KeyboardSettings;
+}
+
+/**
  * Copies of what the keyboard has. A part is cleared before it is written, so that a failed write never counts as done.
  */
 export interface HardwareMirror {
@@ -82,7 +93,8 @@ export function createMechanicalRuntime(): MechanicalRuntime {
     actionGroup: null,
     remapQuery: "",
     remapOpen: false,
-    keyMaps: [new Map(), new Map(), new Map(), new Map()],
+    keyMaps: emptyLayers(),
+    underWay: noEdits(),
     keyColors: new Map(),
     lighting: {
       type: 0,
@@ -116,6 +128,29 @@ export function createMechanicalRuntime(): MechanicalRuntime {
     macroFamily: "r-series",
     hardware: null,
     factoryKeyMaps: null,
+  };
+}
+
+export function noEdits(): EditsUnderWay {
+  return { keyMaps: emptyLayers(), settings: {} };
+}
+
+function emptyLayers(): LayerMaps {
+  return [new Map(), new Map(), new Map(), new Map()];
+}
+
+/** Returns whether the keyboard is open. A simulated preview has no device. */
+export function isOpen({ hidDevice, isPreview }: MechanicalManager): boolean {
+  return isPreview === true || hidDevice?.opened === true;
+}
+
+/** Returns the keyboard's layers and configuration as they are once all edits are written. */
+export function withEdits({ keyMaps, config, underWay }: MechanicalRuntime) {
+  return {
+    keyMaps: keyMaps.map(
+      (keyMap, layer) => new Map([...keyMap, ...(underWay.keyMaps[layer] ?? [])]),
+    ) as LayerMaps,
+    config: config && { ...config, ...underWay.settings },
   };
 }
 

@@ -3,7 +3,7 @@ import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { MechanicalManager } from "../../devices/mechanical-manager";
 import { familyForModel, familyRailItems } from "../../registry";
 import type { MechanicalContext } from "./context";
-import { createMechanicalRuntime } from "./runtime";
+import { createMechanicalRuntime, noEdits, withEdits } from "./runtime";
 
 export interface MechanicalSession
   extends Pick<
@@ -166,6 +166,7 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     detachManager() {
       stopWatching();
       runtime.macroData = Array.from(parts.macroImage());
+      Object.assign(runtime, withEdits(runtime), { underWay: noEdits() });
       dropPendingEdits();
       runtime.manager = null;
       runtime.hardware = null;

@@ -11,6 +11,7 @@ import { differingFields } from "./hardware-read";
 import { storesSleepTimes } from "./keyboard-settings";
 import { createPhysicalControls } from "./physical-controls";
 import { readUntilTaken } from "./read-back";
+import { isOpen, withEdits } from "./runtime";
 
 export interface SettingsPanel {
   renderSettings(): void;
@@ -35,8 +36,6 @@ const LABELS: Readonly<Record<Setting, string>> = {
 export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   const { dom, model, runtime, ports, parts } = context;
   const renderPhysicalControls = createPhysicalControls(context);
-  /** Settings that are being written. Answers to other requests don't contain them yet. */
-  const underWay = new Map<Setting, unknown>();
 
   const switches = [
     [dom.proNKeyRollover, "nKeyRollover"],
@@ -105,8 +104,8 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   }
 
   function renderValues(): void {
-    if (!runtime.config) return;
-    const config = { ...runtime.config, ...Object.fromEntries(underWay) } as KeyboardSettings;
+    const { config } = withEdits(runtime);
+    if (!config) return;
     const { sleepTimes, slowestScanDelay } = model.firmware();
     if (model.can("softwareSleep")) {
       const { autoSleepTime = 0 } = config;
@@ -173,19 +172,19 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   async function change(setting: Setting, value: number | boolean): Promise<void> {
     const { manager } = runtime;
     if (!manager) return renderSettings();
-    underWay.set(setting, value);
+    const { settings } = runtime.underWay;
+    Object.assign(settings, { [setting]: value });
     try {
       await parts.inEditTurn(() => parts.duringHardwareSync(() => write(manager, setting, value)));
-      if (runtime.manager !== manager) return;
-      ports.saveActiveProfile();
-      if (!model.can("proSettings")) return;
+      if (runtime.manager !== manager || !model.can("proSettings")) return;
       const shown = typeof value === "number" ? value : value ? "On" : "Off";
       ports.log("Keyboard setting applied", `${LABELS[setting]} · ${shown}`);
     } finally {
-      // A newer change of the same setting is still shown.
-      if (underWay.get(setting) === value) underWay.delete(setting);
-      // After a failure too: the control then shows what the keyboard has.
+      // A newer change of the same setting is still shown. After a pulled cable, the profile keeps the change.
+      if (settings[setting] === value && isOpen(manager)) delete settings[setting];
+      // After a failure too: page and profile then have what the keyboard has.
       renderSettings();
+      if (runtime.manager === manager) ports.saveActiveProfile();
     }
   }
 
