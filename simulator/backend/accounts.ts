@@ -12,6 +12,12 @@ export interface Mail {
   readonly code: string;
 }
 
+/** A sign-in on one computer. */
+interface Session {
+  readonly id: string;
+  readonly userId: string;
+}
+
 /** Everything that is kept when the server restarts. */
 export interface AccountsMemory {
   users: User[];
@@ -19,10 +25,10 @@ export interface AccountsMemory {
   codes: Record<string, string>;
   /** Google sign-ins that haven't been exchanged for a session yet. */
   tickets: Record<string, { email: string; challenge: string }>;
-  /** User ids by refresh token. */
-  sessions: Record<string, string>;
+  /** Sessions by refresh token. */
+  sessions: Record<string, Session>;
   /** The user of each access token, and the time at which it expires. */
-  access: Record<string, { userId: string; until: number }>;
+  access: Record<string, Session & { until: number }>;
 }
 
 const SESSION_SECONDS = 3600;
@@ -36,6 +42,8 @@ const base64url = (bytes: Uint8Array) =>
 const encoded = (value: object) => base64url(new TextEncoder().encode(JSON.stringify(value)));
 const randomText = () => base64url(crypto.getRandomValues(new Uint8Array(24)));
 
+const tokenOf = ({ headers }: Request) => headers.get("Authorization")?.replace("Bearer ", "") ?? "";
+
 /** Handles sign-in with a mailed code or with Google, and the resulting sessions. */
 export class Accounts {
   readonly mails: Mail[] = [];
@@ -48,7 +56,7 @@ export class Accounts {
 
   /** Returns null for a request without a valid session. */
   userOf(request: Request): User | null {
-    const token = request.headers.get("Authorization")?.replace("Bearer ", "") ?? "";
+    const token = tokenOf(request);
     if (!token.includes(".")) return null;
     const access = this.memory.access[token];
     if (!access || access.until < this.now()) throw new Refusal(401, "PGRST301", "JWT expired");
@@ -78,8 +86,12 @@ export class Accounts {
       }
       case "POST logout": {
         const { id } = this.#signedIn(request);
-        const { sessions } = this.memory;
-        for (const [token, userId] of Object.entries(sessions)) if (userId === id) delete sessions[token];
+        const own = this.memory.access[tokenOf(request)]?.id;
+        const scope = query.get("scope") ?? "global";
+        this.#end(
+          (session) =>
+            session.userId === id && (scope === "global" || (session.id === own) === (scope === "local")),
+        );
         return json(null, 204);
       }
       default:
@@ -98,9 +110,14 @@ export class Accounts {
   }
 
   forget({ id }: User): void {
-    const { users, sessions } = this.memory;
-    this.memory.users = users.filter((user) => user.id !== id);
-    for (const [token, userId] of Object.entries(sessions)) if (userId === id) delete sessions[token];
+    this.memory.users = this.memory.users.filter((user) => user.id !== id);
+    this.#end(({ userId }) => userId === id);
+  }
+
+  /** Ends sessions. Their access tokens stay valid until they expire. */
+  #end(ends: (session: Session) => boolean): void {
+    const { sessions } = this.memory;
+    for (const [token, session] of Object.entries(sessions)) if (ends(session)) delete sessions[token];
   }
 
   #signedIn(request: Request): User {
@@ -146,11 +163,12 @@ export class Accounts {
 
   #refresh(token: string) {
     const { users, sessions } = this.memory;
-    const user = users.find(({ id }) => id === sessions[token]);
+    const session = sessions[token];
+    const user = users.find(({ id }) => id === session?.userId);
     if (!user)
       throw new Refusal(400, "refresh_token_not_found", "Invalid Refresh Token: Refresh Token Not Found");
     delete sessions[token];
-    return this.#open(user);
+    return this.#open(user, session?.id);
   }
 
   #userWith(email: string): User {
@@ -167,7 +185,7 @@ export class Accounts {
     return user;
   }
 
-  #open(user: User) {
+  #open(user: User, id: string = crypto.randomUUID()) {
     const until = this.now() + SESSION_SECONDS * 1000;
     const expires_at = Math.floor(until / 1000);
     const claims = { sub: user.id, email: user.email, role: "authenticated", exp: expires_at };
@@ -175,8 +193,8 @@ export class Accounts {
     const refresh_token = randomText();
     const { sessions, access } = this.memory;
     for (const [token, { until }] of Object.entries(access)) if (until < this.now()) delete access[token];
-    access[access_token] = { userId: user.id, until };
-    sessions[refresh_token] = user.id;
+    access[access_token] = { id, userId: user.id, until };
+    sessions[refresh_token] = { id, userId: user.id };
     return {
       access_token,
       refresh_token,

@@ -17,6 +17,27 @@ test("a code signs in once, and only the right one", async () => {
   expect(await verify(code)).toBe("Token has expired or is invalid");
 });
 
+test.each([
+  ["local", [false, true, true]],
+  ["others", [true, false, true]],
+  ["global", [false, false, true]],
+] as const)("a sign-out with the scope %s ends only these sessions", async (scope, lasts) => {
+  const backend = new Backend();
+  const sessions = [];
+  for (const email of ["a@player.example", "a@player.example", "b@player.example"]) {
+    const { auth } = (await openComputer(backend, email)).client;
+    sessions.push((await auth.getSession()).data.session);
+  }
+  const { auth } = (await openComputer(backend)).client;
+  await auth.admin.signOut(sessions[0]?.access_token ?? "", scope);
+  const outcomes = [];
+  for (const session of sessions) {
+    const { error } = await auth.refreshSession({ refresh_token: session?.refresh_token ?? "" });
+    outcomes.push(!error);
+  }
+  expect(outcomes).toEqual(lasts);
+});
+
 test("settings, devices and pictures are kept until the account is deleted", async () => {
   const store = memoryStore();
   const { client, userId } = await openComputer(new Backend({ store }), "a@player.example");
