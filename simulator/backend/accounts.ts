@@ -16,6 +16,8 @@ export interface Mail {
 interface Session {
   readonly id: string;
   readonly userId: string;
+  /** The refresh token that replaces this session's one. Until the client uses it, both work. */
+  next?: string;
 }
 
 /** Everything that is kept when the server restarts. */
@@ -167,8 +169,10 @@ export class Accounts {
     const user = users.find(({ id }) => id === session?.userId);
     if (!user)
       throw new Refusal(400, "refresh_token_not_found", "Invalid Refresh Token: Refresh Token Not Found");
-    delete sessions[token];
-    return this.#open(user, session?.id);
+    for (const [former, { next }] of Object.entries(sessions)) if (next === token) delete sessions[former];
+    const answer = this.#open(user, session);
+    if (session) session.next = answer.refresh_token;
+    return answer;
   }
 
   #userWith(email: string): User {
@@ -185,19 +189,18 @@ export class Accounts {
     return user;
   }
 
-  #open(user: User, id: string = crypto.randomUUID()) {
+  #open(user: User, { id = crypto.randomUUID() as string, next = randomText() }: Partial<Session> = {}) {
     const until = this.now() + SESSION_SECONDS * 1000;
     const expires_at = Math.floor(until / 1000);
     const claims = { sub: user.id, email: user.email, role: "authenticated", exp: expires_at };
     const access_token = [encoded({ alg: "HS256", typ: "JWT" }), encoded(claims), randomText()].join(".");
-    const refresh_token = randomText();
     const { sessions, access } = this.memory;
     for (const [token, { until }] of Object.entries(access)) if (until < this.now()) delete access[token];
     access[access_token] = { id, userId: user.id, until };
-    sessions[refresh_token] = { id, userId: user.id };
+    sessions[next] = { id, userId: user.id };
     return {
       access_token,
-      refresh_token,
+      refresh_token: next,
       token_type: "bearer",
       expires_in: SESSION_SECONDS,
       expires_at,

@@ -38,6 +38,19 @@ test.each([
   expect(outcomes).toEqual(lasts);
 });
 
+test("a session continues if the answer to its renewal was lost", async () => {
+  const backend = new Backend();
+  const { auth } = (await openComputer(backend, "a@player.example")).client;
+  const first = (await auth.getSession()).data.session?.refresh_token ?? "";
+  const renew = async (refresh_token: string) =>
+    (await auth.refreshSession({ refresh_token })).data.session?.refresh_token;
+  const second = (await renew(first)) ?? "";
+  expect(second).not.toBe(first);
+  expect(await renew(first)).toBe(second);
+  expect(await renew(second)).toBeDefined();
+  expect(await renew(first)).toBeUndefined();
+});
+
 test("settings, devices and pictures are kept until the account is deleted", async () => {
   const store = memoryStore();
   const { client, userId } = await openComputer(new Backend({ store }), "a@player.example");
