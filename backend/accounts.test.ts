@@ -281,6 +281,8 @@ describe.each<[string, (email?: string) => Promise<Computer>]>([
     // Its old session would still have access to anything that is left.
     expect(await signed(owner)).toEqual([false, false]);
     expect((await owner.client.from("device_profiles").select()).data).toEqual([]);
+    const late = await owner.client.from("device_profiles").insert(rowOf(owner.userId));
+    expect([late.status, late.error?.code]).toEqual([409, "23503"]);
     const others = await bucketOf(stranger).createSignedUrls([`${stranger.userId}/account/avatar`], 60);
     expect(others.data?.[0]?.signedUrl).toBeTruthy();
   });

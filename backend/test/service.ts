@@ -8,7 +8,7 @@ import { restQuery, type Statement } from "./rest-query";
 const URL_OF_SERVICE = "https://service.example";
 const SECRET_KEY = "sb_secret_test";
 const MIGRATIONS = join(import.meta.dirname, "../supabase/migrations");
-const STATUS: Readonly<Record<string, number>> = { 23505: 409, 42501: 403 };
+const STATUS: Readonly<Record<string, number>> = { 23503: 409, 23505: 409, 42501: 403 };
 
 type Answer = (request: Request) => Promise<Response>;
 

@@ -56,13 +56,20 @@ export class Accounts {
     readonly now: () => number,
   ) {}
 
-  /** Returns null for a request without a valid session. */
-  userOf(request: Request): User | null {
+  /**
+   * Returns the user id of the request's access token, even if the user was deleted since. Returns undefined without a
+   * token.
+   */
+  userIdOf(request: Request): string | undefined {
     const token = tokenOf(request);
-    if (!token.includes(".")) return null;
+    if (!token.includes(".")) return undefined;
     const access = this.memory.access[token];
     if (!access || access.until < this.now()) throw new Refusal(401, "PGRST301", "JWT expired");
-    return this.memory.users.find(({ id }) => id === access.userId) ?? null;
+    return access.userId;
+  }
+
+  userWithId(id: string | undefined): User | undefined {
+    return this.memory.users.find((user) => user.id === id);
   }
 
   async answer(request: Request, path: string, query: URLSearchParams): Promise<Response> {
@@ -123,7 +130,7 @@ export class Accounts {
   }
 
   #signedIn(request: Request): User {
-    const user = this.userOf(request);
+    const user = this.userWithId(this.userIdOf(request));
     if (!user) throw new Refusal(401, "no_authorization", "This endpoint requires a valid Bearer token");
     return user;
   }
@@ -164,9 +171,9 @@ export class Accounts {
   }
 
   #refresh(token: string) {
-    const { users, sessions } = this.memory;
+    const { sessions } = this.memory;
     const session = sessions[token];
-    const user = users.find(({ id }) => id === session?.userId);
+    const user = this.userWithId(session?.userId);
     if (!user)
       throw new Refusal(400, "refresh_token_not_found", "Invalid Refresh Token: Refresh Token Not Found");
     for (const [former, { next }] of Object.entries(sessions)) if (next === token) delete sessions[former];

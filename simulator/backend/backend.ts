@@ -50,7 +50,7 @@ export class Backend {
   constructor({ store = memoryStore(), onMail = () => {}, now = () => Date.now() }: Options = {}) {
     this.#store = store;
     this.#accounts = new Accounts(onMail, now);
-    this.#tables = new Tables(now);
+    this.#tables = new Tables(now, (userId) => this.#accounts.userWithId(userId) !== undefined);
     this.#remember();
   }
 
@@ -124,13 +124,14 @@ export class Backend {
 
   async #route(request: Request, service: string, path: string, query: URLSearchParams): Promise<Response> {
     if (service === "auth") return this.#accounts.answer(request, path, query);
-    const user = this.#accounts.userOf(request);
-    if (service === "rest") return answerQuery(this.#tables, request, path, query, user?.id);
+    const userId = this.#accounts.userIdOf(request);
+    if (service === "rest") return answerQuery(this.#tables, request, path, query, userId);
     if (service === "storage") {
-      return this.#files.answer(request, path.replace(/^object\//, ""), query.get("token") ?? "", user?.id);
+      return this.#files.answer(request, path.replace(/^object\//, ""), query.get("token") ?? "", userId);
     }
     if (service === "functions" && path === "delete-account") {
       const { confirmation } = await request.json();
+      const user = this.#accounts.userWithId(userId);
       if (!user) throw new Refusal(401, "unauthorized", "Sign in first.");
       if (confirmation !== "DELETE") throw new Refusal(400, "unconfirmed", "Type DELETE to confirm.");
       this.#accounts.forget(user);

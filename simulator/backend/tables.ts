@@ -73,7 +73,10 @@ export class Tables {
   /** Time of the latest change. Each change gets a later time. */
   #latest = 0;
 
-  constructor(readonly now: () => number) {}
+  constructor(
+    readonly now: () => number,
+    readonly userExists: (userId: string) => boolean,
+  ) {}
 
   forget(userId: string): void {
     for (const [name, rows] of Object.entries(this.memory)) {
@@ -133,6 +136,10 @@ export class Tables {
   #checked(name: string, userId: string | undefined, row: Row, former: Row | null, now: string): Row {
     if (!userId || row.user_id !== userId || (former && former.user_id !== userId)) {
       throw new Refusal(403, "42501", `new row violates row-level security policy for table "${name}"`);
+    }
+    if (!this.userExists(userId)) {
+      const reason = `insert or update on table "${name}" violates foreign key constraint "${name}_user_id_fkey"`;
+      throw new Refusal(409, "23503", reason);
     }
     const others = this.#of(name).filter((other) => other.user_id === userId && other !== former);
     return this.#table(name).check?.(row, former, others, now) ?? row;

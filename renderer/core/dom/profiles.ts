@@ -1,6 +1,7 @@
 export const PROFILES_ELEMENTS = {
   profileManagerOverlay: "any",
   signedOutNotice: "any",
+  signedOutNoticeDetail: "any",
   signedOutNoticeButton: "button",
   signedOutNoticeCloseButton: "button",
   profileStorageNotice: "any",

@@ -1,7 +1,10 @@
 import { errorMessage, technicalMessage } from "../../core/texts";
 
+export const ACCOUNT_DELETED = "Your account was deleted.";
+
 /** Errors from the server, the client or the browser, and what they mean for the user. */
 const MEANINGS: readonly (readonly [pattern: RegExp, meaning: string])[] = [
+  [/violates foreign key constraint/i, ACCOUNT_DELETED],
   [/token has expired or is invalid/i, "This code is wrong or has expired. Send a new one."],
   [
     /failed to fetch|networkerror|failed to send a request|json|jwt|session missing|permission denied|row-level security/i,

@@ -1,4 +1,5 @@
 import { afterEach, expect, test, vi } from "vitest";
+import { openComputer } from "../../../../simulator/backend/test/computer";
 import type { MouseController } from "../../../core/controllers";
 import type { Studio } from "../../../core/page";
 import { passing } from "../../../studio/test/time";
@@ -282,6 +283,24 @@ test("an account is deleted only by the typed word", async () => {
   await expect
     .poll(() => [state.auth.user, names(), backend.rows("device_profiles")])
     .toEqual([null, ["Default"], []]);
+});
+
+test("after the account was deleted on another computer, the next edit says so and signs out", async () => {
+  const { dom, state, profiles, signIn, names, backend } = await openSignInDesk();
+  await signIn();
+  await profiles.requestNewProfile();
+  expect(await profiles.synchronizeCloudProfiles()).toBe(true);
+  const { client } = await openComputer(backend, EMAIL);
+  await client.functions.invoke("delete-account", { body: { confirmation: "DELETE" } });
+  state.lighting.brightness = 1;
+  profiles.saveActiveProfile();
+  await profiles.synchronizeCloudProfiles();
+  await expect.poll(() => [state.auth.user, names()]).toEqual([null, ["Default"]]);
+  expect([dom.signedOutNotice.hidden, dom.signedOutNoticeDetail.textContent]).toEqual([
+    false,
+    "Your account was deleted.",
+  ]);
+  expect(state.log.map(({ detail }) => detail).join()).not.toMatch(/constraint|reached/);
 });
 
 test("without accounts the studio says so and works", async () => {

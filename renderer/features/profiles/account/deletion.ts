@@ -23,7 +23,7 @@ async function reasonOf(error: { context?: unknown }): Promise<unknown> {
 }
 
 export function createAccountDeletion(context: ProfileContext, parts: AccountParts): AccountDeletion {
-  const { state, dom, page, profiles } = context;
+  const { state, dom, page } = context;
   const { auth } = state;
   const { deleteAccountConfirmationInput: input, confirmDeleteAccountButton: button } = dom;
   const isDeleting = () => auth.busyAction === "delete-account";
@@ -81,10 +81,7 @@ export function createAccountDeletion(context: ProfileContext, parts: AccountPar
     }
     closeDeleteAccountFinalConfirmation();
     parts.closeAccountManager();
-    state.profiles = state.profiles.filter((profile) => profile.ownerId !== user.id);
-    auth.cloudProfilesLoadedFor = "";
-    profiles.persistProfiles({ syncCloud: false });
-    await parts.endAccountSession();
+    await parts.endAccountSession("deleted");
     page.core.log("Account deleted", "All cloud profiles, devices, preferences and avatars were removed.");
     return true;
   }

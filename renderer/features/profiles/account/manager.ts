@@ -99,7 +99,7 @@ export function createAccountManager(context: ProfileContext, parts: AccountPart
       if (!client || !user || auth.busy) return false;
       parts.setProfileAuthBusy("signout");
       try {
-        await parts.endAccountSession();
+        await parts.endAccountSession("log out");
         return true;
       } finally {
         parts.setProfileAuthBusy();

@@ -5,6 +5,7 @@ import type { ProfileContext } from "../context";
 import { withTimeout } from "../with-timeout";
 import type { PublicAuthConfig } from "./public-config";
 import { createRequests } from "./requests";
+import type { SignOutReason } from "./session";
 import { createSessionStorage } from "./session-storage";
 
 /** The connection to the account server. */
@@ -12,7 +13,7 @@ export interface AuthClient {
   /** Can be called again after an error. */
   connectAuthClient(config: PublicAuthConfig): Promise<void>;
   /** Ends the session on this computer, even if the server can't be reached. */
-  endAccountSession(): Promise<void>;
+  endAccountSession(reason: SignOutReason): Promise<void>;
 }
 
 /** Parameters that a failed sign-in adds to Studio's address. */
@@ -25,6 +26,8 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
   let callback = "";
   let listens = false;
   const storage = createSessionStorage();
+
+  const onDeletion = () => void parts.endAccountSession("deleted elsewhere");
 
   async function createClient({
     supabaseUrl,
@@ -46,7 +49,7 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
         flowType: "pkce",
         storage,
       },
-      global: { fetch: createRequests(() => client) },
+      global: { fetch: createRequests(() => client, onDeletion) },
     });
     // The client must not be called from its own listener.
     client.auth.onAuthStateChange((event, session) => {
@@ -117,13 +120,14 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
       if (!known) await explainReturn(client);
     },
 
-    async endAccountSession() {
+    async endAccountSession(reason) {
       const { client, session } = auth;
+      parts.noteSignOutReason(reason);
       // Otherwise the client asks the server before it notifies the other windows.
       storage.forget();
       await client?.auth.signOut({ scope: "local" });
       if (session) void client?.auth.admin.signOut(session.access_token, "local").catch(() => {});
-      await parts.handleProfileAuthSession(null, { wasAsked: true });
+      await parts.handleProfileAuthSession(null);
     },
   };
 }

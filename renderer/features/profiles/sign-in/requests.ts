@@ -15,15 +15,30 @@ async function withoutServerTime(response: Response): Promise<Response> {
   return Response.json(session);
 }
 
+const MISSING_REFERENCE = "23503";
+
+/** Returns true if the server refused a row because its user no longer exists. */
+async function accountIsGone(response: Response): Promise<boolean> {
+  const answer =
+    response.status === 409
+      ? await response
+          .clone()
+          .json()
+          .catch(() => null)
+      : null;
+  return answer?.code === MISSING_REFERENCE;
+}
+
 /**
  * Sends the client's requests. If the server says that the session has expired, it requests a new one and
- * tries again.
+ * tries again. Calls `onDeletion` if the account was deleted on another computer.
  */
-export function createRequests(client: () => SupabaseClient): Fetch {
+export function createRequests(client: () => SupabaseClient, onDeletion: () => void): Fetch {
   return async (input, init) => {
     const address = input instanceof Request ? input.url : String(input);
     const response = await fetch(input, init);
     if (response.ok && OPENS_SESSION.test(address)) return withoutServerTime(response);
+    if (await accountIsGone(response)) onDeletion();
     if (response.status !== 401 || address.includes("/auth/v1/")) return response;
     // The computer's clock was set back since the session began.
     const { auth } = client();

@@ -2,15 +2,19 @@ import type { AuthState } from "../../../core/state/account";
 import { writeStored } from "../../../core/stored";
 import { OV_CORDA_MODEL_KEY, peripheralModel, peripheralTypeForModel } from "../../../registry";
 import type { AccountParts } from "../account/parts";
+import { ACCOUNT_DELETED } from "../account-error";
 import type { ProfileContext } from "../context";
 
 export const LAST_USER_STORAGE_KEY = "orvanta-studio-last-user-v1";
 
+/** Why a session ends. Without a reason, it has expired or was ended in another window. */
+export type SignOutReason = "" | "log out" | "deleted" | "deleted elsewhere";
+
 export interface AccountSession {
-  /**
-   * Handles a sign-in, a sign-out or a repeated session. `wasAsked` is true if the user chose to sign out.
-   */
-  handleProfileAuthSession(session: AuthState["session"], options?: { wasAsked?: boolean }): Promise<void>;
+  /** Handles a sign-in, a sign-out or a repeated session. */
+  handleProfileAuthSession(session: AuthState["session"]): Promise<void>;
+  /** Call this before the session ends, because the account client reports the end without a reason. */
+  noteSignOutReason(reason: SignOutReason): void;
 }
 
 export function createAccountSession(context: ProfileContext, parts: AccountParts): AccountSession {
@@ -19,6 +23,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
   /** The user whose devices, settings and profiles were loaded or are loading. */
   let handledFor = "";
   let welcoming: Promise<void> | null = null;
+  let signOutReason: SignOutReason = "";
 
   function forgetUser(): void {
     profiles.forgetCloudSync();
@@ -87,14 +92,19 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     if (auth.cloudProfilesLoadedFor !== userId) await profiles.synchronizeCloudProfiles();
   }
 
-  /** Removes the profiles that are also stored in the account. Returns how many were removed. */
+  /**
+   * Removes the profiles that are also stored in the account, or all if it was deleted. Returns how many were
+   * removed.
+   */
   function purgeSignedOutCloudProfiles(previousUserId: string): number {
     if (!previousUserId) return 0;
     const before = state.profiles.length;
+    const isDeleted = signOutReason.startsWith("deleted");
     // Keep the profiles that the account doesn't have yet, until their owner signs in again.
     state.profiles = state.profiles.filter(
       (profile) =>
-        profile.ownerId !== previousUserId || !profiles.profileIsCloudSynced(profile, previousUserId),
+        profile.ownerId !== previousUserId ||
+        !(isDeleted || profiles.profileIsCloudSynced(profile, previousUserId)),
     );
     const removed = before - state.profiles.length;
     if (removed > 0) profiles.persistProfiles({ syncCloud: false });
@@ -113,8 +123,17 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     await page.navigation.syncAppRoute({ replace: true });
   }
 
+  function explainSignOut(): void {
+    if (signOutReason === "deleted elsewhere") parts.showSignedOutNotice(true, ACCOUNT_DELETED);
+    else if (!signOutReason) parts.showSignedOutNotice(true);
+  }
+
   return {
-    async handleProfileAuthSession(session, { wasAsked = false } = {}) {
+    noteSignOutReason(reason) {
+      signOutReason = reason;
+    },
+
+    async handleProfileAuthSession(session) {
       const nextId = session?.user.id ?? "";
       const hasChanged = () => (auth.user?.id ?? "") !== nextId;
       // The sync is still writing for the previous user.
@@ -126,8 +145,10 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
       auth.presumedUserId = "";
       writeStored(LAST_USER_STORAGE_KEY, nextId);
       parts.renderProfileAuthState();
-      if (nextId) parts.showSignedOutNotice(false);
-      else if (previousId && !wasAsked) parts.showSignedOutNotice(true);
+      if (nextId) {
+        signOutReason = "";
+        parts.showSignedOutNotice(false);
+      } else if (previousId) explainSignOut();
       // Nothing may be created or saved before the stored profiles are loaded.
       if (!auth.localProfilesReady) return;
       // The user may have changed in another tab.
