@@ -392,6 +392,26 @@ test.each([
   expect(state.auth.syncErrorProfileKeys.size).toBe(0);
 });
 
+test("settings that an upload replaces are copied first, because its answer may get lost", async () => {
+  const { sync, add, edit, elsewhere, backend } = await openStudio();
+  add("work", 1);
+  await sync();
+  await elsewhere.edit("work", 2);
+  edit("work", 3, "2099-01-01T00:00:00.000Z");
+  backend.next(
+    ({ method }) => method === "PATCH",
+    async (answer) => {
+      await answer();
+      throw new TypeError("The network is gone.");
+    },
+  );
+  const inAccount = () => backend.rows(TABLE).map(({ payload }) => brightnessOf(payload));
+  expect(await sync()).toBe(false);
+  expect(inAccount()).toEqual([3, 2]);
+  expect(await sync()).toBe(true);
+  expect(inAccount()).toEqual([3, 2]);
+});
+
 test("copies and profiles that several computers made have distinct names", async () => {
   const { sync, add, edit, elsewhere, backend } = await openStudio();
   add("work", 1);

@@ -1,7 +1,7 @@
 import type { ProfileRecord } from "../../../core/state/profiles";
 import type { ProfileContext } from "../context";
 import { forgetKeyboardProfile } from "../keyboard-profile";
-import { profileIsDefault, profileLayout, profileSettingsSignature } from "../records";
+import { profileIsDefault, profileLayout, profileSettingsAgree, profileSettingsSignature } from "../records";
 import {
   cloudProfileKey,
   cloudRowKey,
@@ -35,10 +35,10 @@ export interface RowMerging {
    * since the last request.
    */
   mergeRow(profile: ProfileRecord, row: CloudProfileRow | undefined, userId: string): Rest;
-  /** Replaces the profile with the row's content. Returns a function that saves a copy of the local edits. */
-  replace(profile: ProfileRecord, row: CloudProfileRow, userId: string): () => void;
-  /** Adds the copy of settings that were replaced. */
-  keep(copy: ProfileRecord | null, whose: string): void;
+  /** Replaces the profile with the row's content, and keeps a copy of local edits. */
+  replace(profile: ProfileRecord, row: CloudProfileRow, userId: string): void;
+  /** Adds the copy of settings that will be replaced, unless there is one. Returns the copy in the list. */
+  keep(copy: ProfileRecord, whose: string): ProfileRecord;
   /** Adds a profile from another computer. */
   addFromCloud(row: CloudProfileRow, userId: string): void;
   /** Uploads without an answer, by key. The account may have them nevertheless. */
@@ -92,22 +92,29 @@ export function createRowMerging(
     else if (isInUse(profile) && changesSettings(profile, row, userId)) return "take-over";
     else {
       if (changesSettings(profile, row, userId)) forgetKeyboardProfile(state, profile);
-      replace(profile, row, userId)();
+      replace(profile, row, userId);
     }
     return "nothing";
   }
 
-  function replace(profile: ProfileRecord, row: CloudProfileRow, userId: string): () => void {
+  function replace(profile: ProfileRecord, row: CloudProfileRow, userId: string): void {
     const copy = rows.copyOfLoser(profile, row, userId, "remote");
+    if (copy) keep(copy, "this computer");
     rows.replaceProfileWithCloudRow(profile, row, userId);
-    return () => keep(copy, "this computer");
   }
 
-  function keep(copy: ProfileRecord | null, whose: string): void {
-    if (!copy) return;
+  function keep(copy: ProfileRecord, whose: string): ProfileRecord {
+    for (;;) {
+      const known = state.profiles.find(({ id }) => id === copy.id);
+      if (!known) break;
+      if (profileSettingsAgree(known.data, copy.data)) return known;
+      // The user has changed that copy since.
+      copy.id += "-2";
+    }
     profiles.nameDistinctly(copy);
     state.profiles.push(copy);
     page.core.log(`Settings from ${whose} saved`, copy.name);
+    return copy;
   }
 
   function changesSettings(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean {

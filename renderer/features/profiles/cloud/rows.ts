@@ -13,6 +13,7 @@ import {
   profileModifiedAt,
   profilePeripheralType,
   profileSettingsAgree,
+  profileSettingsSignature,
 } from "../records";
 import {
   type CloudProfileContent,
@@ -84,6 +85,16 @@ export interface CloudRows {
 export function rowHoldsSettings({ payload }: CloudProfileRow): boolean {
   const own = isRecord(payload) ? Object.keys(profileCloudPayload(payload)) : [];
   return own.some((member) => !["app", "layout", "version"].includes(member));
+}
+
+/**
+ * Returns a copy of settings that will be replaced. A second attempt and other windows give it the same id, so that
+ * there is only one.
+ */
+function copyForOwner(profile: ProfileRecord, ownerId: string): ProfileRecord {
+  const content = [ownerId, profile.id, profileSettingsSignature(profile.data)].join();
+  const [, digest] = cloudSignatureDigest(content).split(":");
+  return { ...copyOfProfile(profile), id: `profile-${digest}`, ownerId };
 }
 
 /** Replaces the content but keeps the object, because other code refers to it. */
@@ -174,13 +185,13 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
       if (!incoming || profileSettingsAgree(incoming.data, profile.data)) return null;
       if (winner === "remote" && !wasChosen(profile)) return null;
       if (!profile.cloudOwnerId) {
-        return winner === "remote" && profileIsDefault(profile) ? copyOfProfile(profile) : null;
+        return winner === "remote" && profileIsDefault(profile) ? copyForOwner(profile, userId) : null;
       }
       const changed = changes(profile, row, userId);
       const hasRoom =
         profiles.profilesForLayout(profileLayout(profile)).length < MAX_CLOUD_PROFILES_PER_MODEL;
       if (!changed?.here || !changed.there || !hasRoom) return null;
-      return { ...copyOfProfile(winner === "remote" ? profile : incoming), ownerId: userId };
+      return copyForOwner(winner === "remote" ? profile : incoming, userId);
     },
 
     replaceProfileWithCloudRow(profile, row, userId) {

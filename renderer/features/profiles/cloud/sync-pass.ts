@@ -29,6 +29,8 @@ interface Outcome {
   readonly failures: Map<string, unknown>;
   /** Profiles that need another sync. */
   readonly pending: Set<string>;
+  /** Copies that were uploaded before their originals were replaced. */
+  readonly copies: Set<string>;
   /** Rows whose changes the page and the device still have to adopt. */
   readonly takeOvers: Map<string, CloudProfileRow>;
 }
@@ -125,22 +127,30 @@ export function createSyncPass(
       page.core.log("Profile renamed", `${name} is now ${profile.name}, because you have another ${name}.`);
   }
 
-  /** Uploads a profile. Returns true if another computer was faster, so that its row has to be checked. */
+  /** Uploads a profile. Returns the keys of the profiles to upload next, if something else has to come first. */
   async function upload(
     key: string,
     known: Map<string, CloudProfileRow>,
     session: CloudSession,
     outcome: Outcome,
-  ): Promise<boolean> {
+  ): Promise<string[]> {
     const { client, userId } = session;
     const row = known.get(key);
     const profile = findProfile(key);
-    if (!profile || !profileCanSyncToCloud(profile, userId)) return false;
+    if (!profile || !profileCanSyncToCloud(profile, userId)) return [];
     const revision = note(key, mergeRow(profile, row, userId), row, outcome);
-    if (revision === null) return false;
+    if (revision === null) return [];
 
     if (revision === 0) renameNamesake(profile);
     const overwritten = row ? rows.copyOfLoser(profile, row, userId, "local") : null;
+    const copy = overwritten && merging.keep(overwritten, "another computer");
+    const copyKey = copy ? cloudProfileKey(copy) : "";
+    if (copy && !profileIsCloudSynced(copy, userId) && !outcome.copies.has(copyKey)) {
+      // Perhaps only the account has these settings. Copy them there first, because this page may be closed.
+      outcome.copies.add(copyKey);
+      persist();
+      return [copyKey, key];
+    }
     // The profile may be edited during the upload.
     const sent = cloneProfileValue(profile);
     const writing = calls.writeCloudProfile(sent, userId, { expectedRevision: revision, client });
@@ -148,24 +158,24 @@ export function createSyncPass(
       merging.unanswered.set(key, sent);
       throw error;
     });
-    if (!(await isCurrent(session))) return false;
+    if (!(await isCurrent(session))) return [];
     if (!stored) {
       const wanted = cloudRowForProfile(sent, userId);
       const newer = (await calls.fetchCloudProfilePayloads([wanted], client)).get(key);
       if (newer) known.set(key, newer);
       else outcome.pending.add(key);
-      return newer !== undefined;
+      // Another computer was faster.
+      return newer ? [key] : [];
     }
     known.set(key, stored);
     merging.unanswered.delete(key);
-    merging.keep(overwritten, "another computer");
     if (!cloudRowMatchesProfile(stored, sent)) throw new Error(MISMATCH);
     // The record may have been replaced in the meantime.
     const live = findProfile(key);
     if (live && !rows.confirmCloudProfile(live, stored, userId, sent)) outcome.pending.add(key);
     // Save now, because the tab may be closed before the other uploads are done.
     persist();
-    return false;
+    return [];
   }
 
   async function uploadAll(
@@ -178,7 +188,7 @@ export function createSyncPass(
     for (const key of queue) {
       if (!(await isCurrent(session))) return;
       try {
-        if (await upload(key, known, session, outcome)) queue.push(key);
+        queue.push(...(await upload(key, known, session, outcome)));
       } catch (error) {
         outcome.failures.set(key, error);
       }
@@ -218,7 +228,13 @@ export function createSyncPass(
 
       const known = new Map([...listing.map((row) => [cloudRowKey(row), row] as const), ...payloads]);
       const planned = new Set(plan.actions.map(({ key }) => key));
-      const outcome = { planned, failures: new Map(), pending: new Set<string>(), takeOvers: new Map() };
+      const outcome: Outcome = {
+        planned,
+        failures: new Map(),
+        pending: new Set(),
+        copies: new Set(),
+        takeOvers: new Map(),
+      };
       await uploadAll(mergeAll(plan, known, session, outcome), known, session, outcome);
       if (!(await isCurrent(session))) return false;
 

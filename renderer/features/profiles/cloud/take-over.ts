@@ -27,9 +27,9 @@ export interface TakeOver {
   ): Promise<boolean>;
   /**
    * Shows the profile's settings and writes them to the device. If the device refuses them, `change` is
-   * undone. Otherwise the function that `change` returned is called.
+   * undone.
    */
-  applyActiveProfileAfterCloudSync(profile: ProfileRecord, change?: () => () => void): Promise<boolean>;
+  applyActiveProfileAfterCloudSync(profile: ProfileRecord, change?: () => void): Promise<boolean>;
 }
 
 export function createTakeOver(context: ProfileContext, { mergeRow, replace }: RowMerging): TakeOver {
@@ -45,7 +45,7 @@ export function createTakeOver(context: ProfileContext, { mergeRow, replace }: R
 
   async function applyActiveProfileAfterCloudSync(
     profile: ProfileRecord,
-    change = () => () => {},
+    change = () => {},
   ): Promise<boolean> {
     if (
       profile !== profiles.currentProfile() ||
@@ -60,11 +60,10 @@ export function createTakeOver(context: ProfileContext, { mergeRow, replace }: R
       profiles.setProfileSwitchBusy(true, profile);
       try {
         await profiles.waitForProfileSwitchPaint();
-        const complete = change();
+        change();
         const settings = profileSettingsSignature(profile.data);
         await profiles.showActiveProfile(profile);
         if (await profiles.syncProfileToHardware(profile, { isChosen: false })) {
-          complete();
           profiles.upgradeProfileAfterVerifiedSync(profile, true, settings);
           profiles.persistProfiles({ syncCloud: false });
           page.core.log("Cloud profile applied", profile.name);
@@ -122,7 +121,7 @@ export function createTakeOver(context: ProfileContext, { mergeRow, replace }: R
       if (row.deleted_at) return leave(profile, row, userId, isConnecting);
       const change = () => replace(profile, row, userId);
       if (!isConnecting) return applyActiveProfileAfterCloudSync(profile, change);
-      change()();
+      change();
       return true;
     },
   };
