@@ -24,6 +24,8 @@ export interface ProfileRecord {
   cloudUpdatedAt?: string;
   cloudRevision?: number;
   cloudSignatureDigest?: string;
+  /** Checksum of an upload whose answer hasn't arrived. The account may have it nevertheless. */
+  cloudSentDigest?: string;
 }
 
 export interface ProfilesState {

@@ -236,6 +236,7 @@ export function createProfileRecords({ state, page }: ProfileContext): ProfileRe
         cloudUpdatedAt,
         cloudRevision: Number.isSafeInteger(revision) && revision > 0 ? revision : 0,
         cloudSignatureDigest: storedCloudSignatureDigest(input),
+        cloudSentDigest: trimmed(input.cloudSentDigest),
       };
       return {
         id: isDefault ? ownDefaultId : id,

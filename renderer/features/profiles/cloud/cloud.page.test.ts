@@ -32,8 +32,7 @@ afterEach(async () => {
 const brightnessOf = (data: unknown) => (data as { lighting?: { brightness: number } }).lighting?.brightness;
 
 /** Opens a page with a signed-in user, and another computer with the same account. */
-async function openStudio() {
-  const backend = new Backend();
+async function openStudio(backend = new Backend()) {
   const email = "mara@player.example";
   const { client, userId } = await openComputer(backend, email);
   const elsewhere = (await openComputer(backend, email)).client;
@@ -487,24 +486,32 @@ test("when another person signs in in another tab, neither sees the other's prof
   expect(state.auth.syncErrorProfileKeys.size).toBe(0);
 });
 
-test("an edit after an upload whose answer got lost is kept, also when this computer's clock is behind", async () => {
-  const { sync, add, edit, backend, row, local } = await openStudio();
-  add("work", 1);
-  await sync();
-  edit("work", 2);
-  backend.next(
-    ({ method }) => method === "PATCH",
-    async (answer) => {
-      await answer();
-      throw new TypeError("The network is gone.");
-    },
-  );
-  expect(await sync()).toBe(false);
-  expect(brightnessOf(row("work")?.payload)).toBe(2);
-  edit("work", 3, LONG_AGO);
-  expect(await sync()).toBe(true);
-  expect([brightnessOf(local("work")?.data), brightnessOf(row("work")?.payload)]).toEqual([3, 3]);
-});
+test.each([
+  ["", false],
+  ["and the page was closed ", true],
+])(
+  "an edit after an upload whose answer got lost %sis kept, even if the clock is slow",
+  async (_, isClosed) => {
+    const studio = await openStudio();
+    const { sync, add, edit, backend, row } = studio;
+    add("work", 1);
+    await sync();
+    edit("work", 2);
+    backend.next(
+      ({ method }) => method === "PATCH",
+      async (answer) => {
+        await answer();
+        throw new TypeError("The network is gone.");
+      },
+    );
+    expect(await sync()).toBe(false);
+    expect(brightnessOf(row("work")?.payload)).toBe(2);
+    const next = isClosed ? await openStudio(backend) : studio;
+    next.edit("work", 3, LONG_AGO);
+    expect(await next.sync()).toBe(true);
+    expect([brightnessOf(next.local("work")?.data), brightnessOf(row("work")?.payload)]).toEqual([3, 3]);
+  },
+);
 
 test("an edit that another window has uploaded doesn't replace the one after it", async () => {
   const { sync, add, edit, elsewhere, row, local, profiles } = await openStudio();

@@ -41,8 +41,6 @@ export interface RowMerging {
   keep(copy: ProfileRecord, whose: string): ProfileRecord;
   /** Adds a profile from another computer. */
   addFromCloud(row: CloudProfileRow, userId: string): void;
-  /** Uploads without an answer, by key. The account may have them nevertheless. */
-  readonly unanswered: Map<string, ProfileRecord>;
 }
 
 export function createRowMerging(
@@ -51,7 +49,6 @@ export function createRowMerging(
   rows: CloudRows,
 ): RowMerging {
   const { state, page, profiles } = context;
-  const unanswered = new Map<string, ProfileRecord>();
 
   const isInUse = ({ id, data }: ProfileRecord) =>
     id === state.profileApplyingId ||
@@ -80,10 +77,7 @@ export function createRowMerging(
   }
 
   function resolve(profile: ProfileRecord, row: CloudProfileRow, userId: string, revision: number): Rest {
-    const key = cloudRowKey(row);
-    const sent = unanswered.get(key);
-    if (sent) rows.confirmCloudProfile(profile, row, userId, sent);
-    unanswered.delete(key);
+    rows.confirmLostAnswer(profile, row, userId);
     const resolution = rows.cloudProfileResolution(profile, row, userId);
     if (resolution === "local") {
       return profileCanSyncToCloud(profile, userId) ? { uploadOver: revision } : "nothing";
@@ -127,7 +121,6 @@ export function createRowMerging(
     describeRow,
     replace,
     keep,
-    unanswered,
     findProfile: (key) => state.profiles.find((profile) => cloudProfileKey(profile) === key),
 
     mergeRow(profile, row, userId) {

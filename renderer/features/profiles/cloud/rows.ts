@@ -72,6 +72,8 @@ export interface CloudRows {
     userId: string,
     uploadedProfile?: ProfileRecord,
   ): boolean;
+  /** Like `confirmCloudProfile`, but for an upload from here whose answer got lost. */
+  confirmLostAnswer(profile: ProfileRecord, row: CloudProfileRow, userId: string): void;
   /** Like `confirmCloudProfile`, but for a row whose content is known from its revision. */
   confirmCloudProfileRevision(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean;
   /** Adds a picture from another computer, because a new picture alone doesn't change the row's revision. */
@@ -148,6 +150,7 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
     profile.cloudOwnerId = userId;
     profile.cloudUpdatedAt = row.updated_at;
     profile.cloudRevision = Number(row.revision) || 0;
+    delete profile.cloudSentDigest;
     state.auth.syncErrorProfileKeys.delete(cloudProfileKey(profile));
     return eligibility.profileIsCloudSynced(profile, userId);
   }
@@ -206,6 +209,13 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
       if (!cloudRowMatchesProfile(row, uploadedProfile)) return false;
       rememberCloudBaseline(profile, cloudRowSignature(row));
       return agree(profile, row, userId);
+    },
+
+    confirmLostAnswer(profile, row, userId) {
+      const signature = cloudRowSignature(row);
+      if (profile.cloudSentDigest !== cloudSignatureDigest(signature)) return;
+      rememberCloudBaseline(profile, signature);
+      agree(profile, row, userId);
     },
 
     confirmCloudProfileRevision: agree,

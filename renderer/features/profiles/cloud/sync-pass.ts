@@ -4,7 +4,12 @@ import { peripheralTypeForModel } from "../../../registry";
 import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
 import { cloneProfileValue, displayNameOfModel } from "../records";
-import { cloudProfileKey, cloudRowKey, cloudRowMatchesProfile } from "../signatures";
+import {
+  cloudProfileKey,
+  cloudRowKey,
+  cloudRowMatchesProfile,
+  profileCloudSignatureDigest,
+} from "../signatures";
 import { withTimeout } from "../with-timeout";
 import type { CloudCalls } from "./calls";
 import type { CloudEligibility } from "./eligibility";
@@ -153,13 +158,14 @@ export function createSyncPass(
     }
     // The profile may be edited during the upload.
     const sent = cloneProfileValue(profile);
-    const writing = calls.writeCloudProfile(sent, userId, { expectedRevision: revision, client });
-    const stored = await writing.catch((error) => {
-      merging.unanswered.set(key, sent);
-      throw error;
-    });
+    const { cloudSentDigest } = profile;
+    profile.cloudSentDigest = profileCloudSignatureDigest(sent);
+    persist();
+    const stored = await calls.writeCloudProfile(sent, userId, { expectedRevision: revision, client });
     if (!(await isCurrent(session))) return [];
     if (!stored) {
+      // Perhaps an earlier upload has arrived after all.
+      Object.assign(findProfile(key) ?? {}, { cloudSentDigest });
       const wanted = cloudRowForProfile(sent, userId);
       const newer = (await calls.fetchCloudProfilePayloads([wanted], client)).get(key);
       if (newer) known.set(key, newer);
@@ -168,7 +174,6 @@ export function createSyncPass(
       return newer ? [key] : [];
     }
     known.set(key, stored);
-    merging.unanswered.delete(key);
     if (!cloudRowMatchesProfile(stored, sent)) throw new Error(MISMATCH);
     // The record may have been replaced in the meantime.
     const live = findProfile(key);
