@@ -24,6 +24,10 @@ export interface ProfileRecord {
   cloudUpdatedAt?: string;
   cloudRevision?: number;
   cloudSignatureDigest?: string;
+  /** The name at the last sync. */
+  cloudName?: string;
+  /** Checksum of the settings at the last sync, without the view. */
+  cloudSettingsDigest?: string;
   /** Checksum of an upload whose answer hasn't arrived. The account may have it nevertheless. */
   cloudSentDigest?: string;
 }

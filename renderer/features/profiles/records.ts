@@ -5,7 +5,12 @@ import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "./game-icons";
 import { profileModelKey } from "./page-owner";
-import { profileCloudPayload, stableProfileJson, storedCloudSignatureDigest } from "./signatures";
+import {
+  cloudSignatureDigest,
+  profileCloudPayload,
+  stableProfileJson,
+  storedCloudSignatureDigest,
+} from "./signatures";
 
 /** The Default profile of older stores, which supported only one model. */
 export const LEGACY_DEFAULT_PROFILE_ID = "default";
@@ -98,10 +103,17 @@ export function profileSettingsSignature(data: ProfileData): string {
 /** Members that describe the view on the page. */
 const VIEW_MEMBERS = ["keyboardView", "layer", "riloSkin"];
 
+const signatureWithoutView = (data: ProfileData) =>
+  profileSettingsSignature(withoutMembers(data, VIEW_MEMBERS));
+
 /** Returns true if both have the same effect on the device. */
 export function profileSettingsAgree(one: ProfileData, other: ProfileData): boolean {
-  const signature = (data: ProfileData) => profileSettingsSignature(withoutMembers(data, VIEW_MEMBERS));
-  return signature(one) === signature(other);
+  return signatureWithoutView(one) === signatureWithoutView(other);
+}
+
+/** Returns a checksum that is the same for settings with the same effect on the device. */
+export function profileSettingsDigest(data: ProfileData): string {
+  return cloudSignatureDigest(signatureWithoutView(data));
 }
 
 /** Joins both texts. Cuts the start if the name would be too long. */
@@ -236,6 +248,8 @@ export function createProfileRecords({ state, page }: ProfileContext): ProfileRe
         cloudUpdatedAt,
         cloudRevision: Number.isSafeInteger(revision) && revision > 0 ? revision : 0,
         cloudSignatureDigest: storedCloudSignatureDigest(input),
+        cloudName: trimmed(input.cloudName),
+        cloudSettingsDigest: trimmed(input.cloudSettingsDigest),
         cloudSentDigest: trimmed(input.cloudSentDigest),
       };
       return {

@@ -14,9 +14,17 @@ export interface StoreMerge {
 /** Adopts what the other window has synced. Otherwise its upload would look like an edit on another computer. */
 function adoptAgreement(profile: ProfileRecord, other: ProfileRecord): void {
   const { cloudOwnerId, cloudRevision = 0, cloudUpdatedAt, cloudSignatureDigest } = other;
+  const { cloudName, cloudSettingsDigest } = other;
   const isOfSameAccount = !profile.cloudOwnerId || profile.cloudOwnerId === cloudOwnerId;
   if (!isOfSameAccount || cloudRevision <= (profile.cloudRevision ?? 0)) return;
-  Object.assign(profile, { cloudOwnerId, cloudRevision, cloudUpdatedAt, cloudSignatureDigest });
+  Object.assign(profile, {
+    cloudOwnerId,
+    cloudRevision,
+    cloudUpdatedAt,
+    cloudSignatureDigest,
+    cloudName,
+    cloudSettingsDigest,
+  });
 }
 
 export function createStoreMerge(context: ProfileContext): StoreMerge {

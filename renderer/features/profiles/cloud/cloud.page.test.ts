@@ -391,6 +391,43 @@ test.each([
   expect(state.auth.syncErrorProfileKeys.size).toBe(0);
 });
 
+type Studio = Awaited<ReturnType<typeof openStudio>>;
+
+test.each<[string, string, (studio: Studio) => unknown, (studio: Studio) => unknown, object]>([
+  [
+    "a new name here",
+    "new settings there",
+    ({ local }) => Object.assign(local("work") ?? {}, { name: "Aim", updatedAt: LONG_AGO }),
+    ({ elsewhere }) => elsewhere.edit("work", 2),
+    { name: "Aim", payload: { lighting: { brightness: 2 } } },
+  ],
+  [
+    "new settings here",
+    "a new name there",
+    ({ edit }) => edit("work", 2, LONG_AGO),
+    ({ elsewhere }) => elsewhere.change("work", { name: "Aim" }),
+    { name: "Aim", payload: { lighting: { brightness: 2 } } },
+  ],
+  [
+    "new settings here",
+    "another view there",
+    ({ edit }) => edit("work", 2, LONG_AGO),
+    ({ elsewhere, settings }) => elsewhere.change("work", { payload: { ...settings(1), layer: "fn" } }),
+    { name: "work", payload: { lighting: { brightness: 2 } } },
+  ],
+])("%s and %s are no conflict", async (_here, _there, here, there, merged) => {
+  const studio = await openStudio();
+  const { add, sync, backend, state } = studio;
+  add("work", 1);
+  await sync();
+  await there(studio);
+  here(studio);
+  await sync();
+  await expect.poll(() => state.auth.syncPromise ?? state.auth.syncTimer).toBeNull();
+  expect(backend.rows(TABLE)).toMatchObject([merged]);
+  expect(state.profiles.map(({ name }) => name)).toContain(backend.rows(TABLE)[0]?.name);
+});
+
 test("settings that an upload replaces are copied first, because its answer may get lost", async () => {
   const { sync, add, edit, elsewhere, backend } = await openStudio();
   add("work", 1);

@@ -80,6 +80,7 @@ export function createRowMerging(
     rows.confirmLostAnswer(profile, row, userId);
     const resolution = rows.cloudProfileResolution(profile, row, userId);
     if (resolution === "local") {
+      rows.adoptCloudName(profile, row, userId);
       return profileCanSyncToCloud(profile, userId) ? { uploadOver: revision } : "nothing";
     }
     if (resolution === "confirmed") rows.confirmCloudProfile(profile, row, userId);

@@ -13,6 +13,7 @@ import {
   profileModifiedAt,
   profilePeripheralType,
   profileSettingsAgree,
+  profileSettingsDigest,
   profileSettingsSignature,
 } from "../records";
 import {
@@ -76,6 +77,8 @@ export interface CloudRows {
   confirmLostAnswer(profile: ProfileRecord, row: CloudProfileRow, userId: string): void;
   /** Like `confirmCloudProfile`, but for a row whose content is known from its revision. */
   confirmCloudProfileRevision(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean;
+  /** Adopts a new name from another computer, unless the profile was renamed here too. */
+  adoptCloudName(profile: ProfileRecord, row: CloudProfileRow, userId: string): void;
   /** Adds a picture from another computer, because a new picture alone doesn't change the row's revision. */
   adoptCloudPicture(profile: ProfileRecord, row: CloudProfileRow, userId: string): void;
 }
@@ -130,10 +133,12 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
     if (!eligibility.modelCanSync(modelKey)) return null;
     const isDefault = row.client_profile_id === defaultProfileId(modelKey);
     const payload = isRecord(row.payload) ? row.payload : {};
+    const name = isDefault ? DEFAULT_PROFILE_NAME : row.name;
+    const data = { ...payload, layout: modelKey };
     return profiles.normalizeProfileRecord({
       id: row.client_profile_id,
-      name: isDefault ? DEFAULT_PROFILE_NAME : row.name,
-      data: { ...payload, layout: modelKey },
+      name,
+      data,
       avatarPath: row.avatar_path,
       ownerId: isDefault ? "" : userId,
       cloudOwnerId: userId,
@@ -141,6 +146,8 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
       cloudUpdatedAt: row.updated_at,
       cloudRevision: Number(row.revision),
       cloudSignatureDigest: cloudSignatureDigest(cloudRowSignature(row)),
+      cloudName: name,
+      cloudSettingsDigest: profileSettingsDigest(data),
     });
   }
 
@@ -155,15 +162,32 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
     return eligibility.profileIsCloudSynced(profile, userId);
   }
 
-  /** Returns which sides have changed since the last sync, or null if there was none. */
+  /** Remembers the content that the profile had at this sync. */
+  function remember(profile: ProfileRecord, signature: string, { name, data }: ProfileRecord): void {
+    rememberCloudBaseline(profile, signature);
+    profile.cloudName = name;
+    profile.cloudSettingsDigest = profileSettingsDigest(data);
+  }
+
+  /**
+   * Returns which sides have changed settings since the last sync, or null if there was none. A new name or view isn't
+   * a change of settings.
+   */
   function changes(profile: ProfileRecord, row: CloudProfileRow, userId: string) {
     const agreed = storedCloudSignatureDigest(profile);
     if (profile.cloudOwnerId !== userId || !agreed) return null;
-    return {
-      here: profileCloudSignatureDigest(profile) !== agreed,
-      there: cloudSignatureDigest(cloudRowSignature(row)) !== agreed,
-    };
+    const incoming = profileFromCloudRow(row, userId);
+    const settings = profile.cloudSettingsDigest;
+    // Profiles of an older version have no checksum of their settings yet.
+    const [before, here, there] = settings
+      ? [settings, profileSettingsDigest(profile.data), incoming?.cloudSettingsDigest]
+      : [agreed, profileCloudSignatureDigest(profile), incoming?.cloudSignatureDigest];
+    return { here: here !== before, there: there !== before };
   }
+
+  /** Returns true if the profile was renamed since the last sync. */
+  const wasRenamed = ({ name, cloudName, cloudOwnerId }: ProfileRecord, userId: string) =>
+    cloudOwnerId === userId && cloudName !== undefined && name !== cloudName;
 
   /** Returns true if the user chose the settings. Otherwise they came from the device, which may be new. */
   const wasChosen = (profile: ProfileRecord) =>
@@ -201,24 +225,36 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
       const copy = profileFromCloudRow(row, userId);
       if (!copy) return false;
       const changed = profileCloudSignature(copy) !== profileCloudSignature(profile);
+      const { name } = profile;
+      const isRenamed = wasRenamed(profile, userId);
       becomeRecord(profile, copy);
+      if (isRenamed) profile.name = name;
       return changed;
     },
 
     confirmCloudProfile(profile, row, userId, uploadedProfile = profile) {
       if (!cloudRowMatchesProfile(row, uploadedProfile)) return false;
-      rememberCloudBaseline(profile, cloudRowSignature(row));
+      remember(profile, cloudRowSignature(row), uploadedProfile);
       return agree(profile, row, userId);
     },
 
     confirmLostAnswer(profile, row, userId) {
       const signature = cloudRowSignature(row);
-      if (profile.cloudSentDigest !== cloudSignatureDigest(signature)) return;
-      rememberCloudBaseline(profile, signature);
+      const uploaded = profileFromCloudRow(row, userId);
+      if (!uploaded || profile.cloudSentDigest !== cloudSignatureDigest(signature)) return;
+      remember(profile, signature, uploaded);
       agree(profile, row, userId);
     },
 
-    confirmCloudProfileRevision: agree,
+    confirmCloudProfileRevision(profile, row, userId) {
+      if (!profile.cloudSettingsDigest) remember(profile, profileCloudSignature(profile), profile);
+      return agree(profile, row, userId);
+    },
+
+    adoptCloudName(profile, row, userId) {
+      const isKnown = profile.cloudOwnerId === userId && profile.name === profile.cloudName;
+      if (isKnown && row.name) profile.name = profile.cloudName = row.name;
+    },
 
     adoptCloudPicture(profile, row, userId) {
       const isKnown = profile.cloudOwnerId === userId && profile.cloudRevision === Number(row.revision);
