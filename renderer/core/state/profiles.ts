@@ -28,6 +28,10 @@ export interface ProfileRecord {
   cloudName?: string;
   /** Checksum of the settings at the last sync, without the view. */
   cloudSettingsDigest?: string;
+  /** The user who signed out while the account lacked edits in this Default profile. */
+  unsentOwnerId?: string;
+  /** Checksum of the settings at that time, without the view. Later edits belong to the next user. */
+  unsentSettingsDigest?: string;
   /** Checksum of an upload whose answer hasn't arrived. The account may have it nevertheless. */
   cloudSentDigest?: string;
 }

@@ -250,6 +250,8 @@ export function createProfileRecords({ state, page }: ProfileContext): ProfileRe
         cloudSignatureDigest: storedCloudSignatureDigest(input),
         cloudName: trimmed(input.cloudName),
         cloudSettingsDigest: trimmed(input.cloudSettingsDigest),
+        unsentOwnerId: trimmed(input.unsentOwnerId),
+        unsentSettingsDigest: trimmed(input.unsentSettingsDigest),
         cloudSentDigest: trimmed(input.cloudSentDigest),
       };
       return {

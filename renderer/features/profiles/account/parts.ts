@@ -1,6 +1,7 @@
 import type { ProfileContext } from "../context";
 import { createSignInActions, type SignInActions } from "../sign-in/actions";
 import { type AuthClient, createAuthClient } from "../sign-in/client";
+import { createDefaultEdits, type DefaultEdits } from "../sign-in/default-edits";
 import { createSignInDialog, type SignInDialog } from "../sign-in/dialog";
 import { createPendingAction, type PendingAction } from "../sign-in/pending";
 import { type AccountSession, createAccountSession } from "../sign-in/session";
@@ -22,7 +23,8 @@ export interface AccountParts
     SignInActions,
     SignInDialog,
     SignedOutNotice,
-    PendingAction {}
+    PendingAction,
+    DefaultEdits {}
 
 export function createAccountParts(context: ProfileContext): AccountParts {
   const parts = {} as AccountParts;
@@ -37,6 +39,7 @@ export function createAccountParts(context: ProfileContext): AccountParts {
     ...createSignInDialog(context, parts),
     ...createSignedOutNotice(context),
     ...createPendingAction(context),
+    ...createDefaultEdits(context),
   });
   bindAccountControls(context, parts);
   return parts;

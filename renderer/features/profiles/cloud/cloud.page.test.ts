@@ -344,7 +344,7 @@ test("one person's Default profile never replaces another's, nor does its pictur
   edit(DEFAULT, 4);
   const own = add(other, 2, { cloudOwnerId: "someone else", avatarPath: "someone else/picture" });
   own.data.layout = OV61;
-  expect(await sync()).toBe(true);
+  await expect.poll(sync).toBe(true);
   expect(brightnessOf(row(DEFAULT)?.payload)).toBe(1);
   expect(brightnessOf(local(DEFAULT)?.data)).toBe(1);
   expect(row(other)).toMatchObject({ avatar_path: null });

@@ -1,13 +1,14 @@
 import type { ProfileRecord } from "../../../core/state/profiles";
 import type { ProfileContext } from "../context";
 import { forgetKeyboardProfile } from "../keyboard-profile";
-import { profileIsDefault, profileLayout, profileSettingsAgree, profileSettingsSignature } from "../records";
+import { profileIsDefault, profileLayout, profileSettingsSignature } from "../records";
 import {
   cloudProfileKey,
   cloudRowKey,
   profileCloudSignatureDigest,
   storedCloudSignatureDigest,
 } from "../signatures";
+import { addCopy } from "./copies";
 import { type CloudEligibility, holdsAll } from "./eligibility";
 import {
   CLOUD_PROFILE_ACTIONS,
@@ -99,17 +100,9 @@ export function createRowMerging(
   }
 
   function keep(copy: ProfileRecord, whose: string): ProfileRecord {
-    for (;;) {
-      const known = state.profiles.find(({ id }) => id === copy.id);
-      if (!known) break;
-      if (profileSettingsAgree(known.data, copy.data)) return known;
-      // The user has changed that copy since.
-      copy.id += "-2";
-    }
-    profiles.nameDistinctly(copy);
-    state.profiles.push(copy);
-    page.core.log(`Settings from ${whose} saved`, copy.name);
-    return copy;
+    const kept = addCopy(context, copy);
+    if (kept === copy) page.core.log(`Settings from ${whose} saved`, copy.name);
+    return kept;
   }
 
   function changesSettings(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean {

@@ -4,7 +4,6 @@ import { peripheralTypeForModel } from "../../../registry";
 import type { ProfileContext } from "../context";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "../game-icons";
 import {
-  copyOfProfile,
   DEFAULT_PROFILE_NAME,
   defaultProfileId,
   MAX_CLOUD_PROFILES_PER_MODEL,
@@ -14,7 +13,6 @@ import {
   profilePeripheralType,
   profileSettingsAgree,
   profileSettingsDigest,
-  profileSettingsSignature,
 } from "../records";
 import {
   type CloudProfileContent,
@@ -28,6 +26,7 @@ import {
   rememberCloudBaseline,
   storedCloudSignatureDigest,
 } from "../signatures";
+import { copyForOwner } from "./copies";
 import { type CloudEligibility, holdsAll } from "./eligibility";
 
 /** A profile's copy in the account. Lists don't include its payload. */
@@ -90,16 +89,6 @@ export interface CloudRows {
 export function rowHoldsSettings({ payload }: CloudProfileRow): boolean {
   const own = isRecord(payload) ? Object.keys(profileCloudPayload(payload)) : [];
   return own.some((member) => !["app", "layout", "version"].includes(member));
-}
-
-/**
- * Returns a copy of settings that will be replaced. A second attempt and other windows give it the same id, so that
- * there is only one.
- */
-function copyForOwner(profile: ProfileRecord, ownerId: string): ProfileRecord {
-  const content = [ownerId, profile.id, profileSettingsSignature(profile.data)].join();
-  const [, digest] = cloudSignatureDigest(content).split(":");
-  return { ...copyOfProfile(profile), id: `profile-${digest}`, ownerId };
 }
 
 /** Replaces the content but keeps the object, because other code refers to it. */
@@ -193,6 +182,12 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
   const wasChosen = (profile: ProfileRecord) =>
     Boolean(profile.updatedAt && !profile.data.seededFromDevice) && !profiles.profileNeedsDeviceSeed(profile);
 
+  /** Returns true if the profile's last user has these settings, in the account or as a copy. */
+  const isKeptElsewhere = (profile: ProfileRecord) =>
+    profile.cloudSettingsDigest
+      ? profile.cloudSettingsDigest === profileSettingsDigest(profile.data)
+      : holdsAll(profile, profile.cloudOwnerId ?? "");
+
   return {
     profileFromCloudRow,
 
@@ -211,10 +206,12 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
       const incoming = rowHoldsSettings(row) ? profileFromCloudRow(row, userId) : null;
       if (!incoming || profileSettingsAgree(incoming.data, profile.data)) return null;
       if (winner === "remote" && !wasChosen(profile)) return null;
-      if (!profile.cloudOwnerId) {
-        return winner === "remote" && profileIsDefault(profile) ? copyForOwner(profile, userId) : null;
-      }
       const changed = changes(profile, row, userId);
+      // A Default profile may have been used by others before.
+      if (!changed) {
+        const isDue = winner === "remote" && profileIsDefault(profile) && !isKeptElsewhere(profile);
+        return isDue ? copyForOwner(profile, userId) : null;
+      }
       const hasRoom =
         profiles.profilesForLayout(profileLayout(profile)).length < MAX_CLOUD_PROFILES_PER_MODEL;
       if (!changed?.here || !changed.there || !hasRoom) return null;

@@ -24,6 +24,10 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
   let handledFor = "";
   let welcoming: Promise<void> | null = null;
   let signOutReason: SignOutReason = "";
+  /** The previous user, if that user left before the stored profiles were loaded. */
+  let leftEarly = "";
+
+  const accountIsGone = () => signOutReason.startsWith("deleted");
 
   function forgetUser(): void {
     profiles.forgetCloudSync();
@@ -99,12 +103,11 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
   function purgeSignedOutCloudProfiles(previousUserId: string): number {
     if (!previousUserId) return 0;
     const before = state.profiles.length;
-    const isDeleted = signOutReason.startsWith("deleted");
     // Keep the profiles that the account doesn't have yet, until their owner signs in again.
     state.profiles = state.profiles.filter(
       (profile) =>
         profile.ownerId !== previousUserId ||
-        !(isDeleted || profiles.profileIsCloudSynced(profile, previousUserId)),
+        !(accountIsGone() || profiles.profileIsCloudSynced(profile, previousUserId)),
     );
     const removed = before - state.profiles.length;
     if (removed > 0) profiles.persistProfiles({ syncCloud: false });
@@ -138,7 +141,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
       const hasChanged = () => (auth.user?.id ?? "") !== nextId;
       // The sync is still writing for the previous user.
       if (hasChanged() && auth.syncPromise) await auth.syncPromise;
-      const previousId = auth.user?.id ?? auth.presumedUserId;
+      const previousId = leftEarly || (auth.user?.id ?? auth.presumedUserId);
       if (hasChanged()) forgetUser();
       auth.session = session;
       auth.user = session?.user ?? null;
@@ -150,9 +153,13 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
         parts.showSignedOutNotice(false);
       } else if (previousId) explainSignOut();
       // Nothing may be created or saved before the stored profiles are loaded.
+      leftEarly = auth.localProfilesReady ? "" : previousId;
       if (!auth.localProfilesReady) return;
       // The user may have changed in another tab.
-      if (previousId && previousId !== nextId) await farewell(previousId);
+      const hasLeft = previousId !== "" && previousId !== nextId;
+      if (hasLeft && !accountIsGone()) parts.noteUnsentEdits(previousId);
+      if (nextId && handledFor !== nextId) parts.keepUnsentEditsOfOthers(nextId);
+      if (hasLeft) await farewell(previousId);
       if (!nextId) profiles.renderProfileLists();
       else if (hasChanged()) return;
       else if (handledFor !== nextId) await welcomeOnce(nextId);

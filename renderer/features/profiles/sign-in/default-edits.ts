@@ -1,0 +1,53 @@
+import type { ProfileRecord } from "../../../core/state/profiles";
+import { addCopy, copyForOwner } from "../cloud/copies";
+import type { ProfileContext } from "../context";
+import { profileIsDefault, profileSettingsDigest } from "../records";
+
+/**
+ * All users of a computer share its Default profiles, but their edits belong to them. Edits that were made while nobody
+ * was signed in belong to the next user.
+ */
+export interface DefaultEdits {
+  /** Call this when a user leaves, so that edits that their account doesn't have stay theirs. */
+  noteUnsentEdits(userId: string): void;
+  /** Call this when a user signs in. Keeps such edits of another user as copies that only that user sees. */
+  keepUnsentEditsOfOthers(userId: string): void;
+}
+
+export function createDefaultEdits(context: ProfileContext): DefaultEdits {
+  const { state, profiles } = context;
+
+  const isUnsent = (profile: ProfileRecord, userId: string) =>
+    !profile.data.seededFromDevice &&
+    !profiles.profileNeedsDeviceSeed(profile) &&
+    !profiles.profileIsCloudSynced(profile, userId) &&
+    profile.cloudSettingsDigest !== profileSettingsDigest(profile.data);
+
+  return {
+    noteUnsentEdits(userId) {
+      for (const profile of state.profiles) {
+        if (!profileIsDefault(profile) || !isUnsent(profile, userId)) continue;
+        profile.unsentOwnerId = userId;
+        profile.unsentSettingsDigest = profileSettingsDigest(profile.data);
+      }
+      profiles.persistProfiles({ syncCloud: false });
+    },
+
+    keepUnsentEditsOfOthers(userId) {
+      for (const profile of [...state.profiles]) {
+        const { unsentOwnerId, unsentSettingsDigest } = profile;
+        delete profile.unsentOwnerId;
+        delete profile.unsentSettingsDigest;
+        if (!unsentOwnerId || unsentOwnerId === userId) continue;
+        addCopy(context, copyForOwner(profile, unsentOwnerId));
+        // The profile no longer has what any account has.
+        delete profile.cloudOwnerId;
+        delete profile.cloudRevision;
+        delete profile.cloudUpdatedAt;
+        delete profile.cloudSignatureDigest;
+        profile.cloudSettingsDigest = unsentSettingsDigest;
+      }
+      profiles.persistProfiles({ syncCloud: false });
+    },
+  };
+}
