@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from "vitest";
 import { openComputer } from "../../../../simulator/backend/test/computer";
 import type { MouseController } from "../../../core/controllers";
 import type { Studio } from "../../../core/page";
+import { nextTask } from "../../../devices/hid/next-task";
 import { passing } from "../../../studio/test/time";
 import { accountDeviceEntries } from "./device-entries";
 import { mergeAccountSettings } from "./settings-rules";
@@ -168,7 +169,7 @@ test("a preference reaches the account once it stays changed", async () => {
 });
 
 test("signing out leaves here what the account hasn't got yet, and nothing else of the person", async () => {
-  const { dom, state, profiles, press, signIn, names } = await openSignInDesk();
+  const { dom, state, profiles, press, signIn, names, connection } = await openSignInDesk();
   await signIn();
   const [synced, edited] = [await profiles.requestNewProfile(), await profiles.requestNewProfile()];
   await profiles.synchronizeCloudProfiles();
@@ -177,6 +178,7 @@ test("signing out leaves here what the account hasn't got yet, and nothing else 
     true,
     true,
   ]);
+  connection.isDown = true;
   Object.assign(edited ?? {}, { name: "Edited offline", updatedAt: new Date().toISOString() });
   await press(dom.accountSignOutButton);
   expect(names()).toEqual(["Default", "Edited offline"]);
@@ -185,6 +187,31 @@ test("signing out leaves here what the account hasn't got yet, and nothing else 
     [],
     "Default profile",
   ]);
+});
+
+test("an edit right before logging out reaches the account, but a silent server delays nobody for long", async () => {
+  const { dom, state, page, profiles, press, signIn, backend } = await openSignInDesk();
+  const edit = (brightness: number) => {
+    state.lighting.brightness = brightness;
+    // The profile is saved when the keyboard has answered.
+    void page.keymap.inDeviceTurn(() => nextTask()).then(() => profiles.saveActiveProfile());
+  };
+  await signIn();
+  edit(1);
+  await press(dom.accountSignOutButton);
+  expect(backend.rows("device_profiles")).toMatchObject([{ payload: { lighting: { brightness: 1 } } }]);
+
+  await signIn();
+  edit(2);
+  vi.useFakeTimers();
+  backend.next(
+    ({ url }) => url.includes("device_profiles"),
+    () => new Promise(() => {}),
+  );
+  const begun = Date.now();
+  await passing(press(dom.accountSignOutButton));
+  expect(state.auth.user).toBeNull();
+  expect(Date.now() - begun).toBeLessThan(6000);
 });
 
 /** Lets the access token expire, so that the client requests a new session. */

@@ -99,6 +99,7 @@ export function createAccountManager(context: ProfileContext, parts: AccountPart
       if (!client || !user || auth.busy) return false;
       parts.setProfileAuthBusy("signout");
       try {
+        await parts.syncLastEdits();
         await parts.endAccountSession("log out");
         return true;
       } finally {

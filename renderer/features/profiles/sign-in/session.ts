@@ -1,5 +1,7 @@
 import type { AuthState } from "../../../core/state/account";
+import type { ProfileRecord } from "../../../core/state/profiles";
 import { writeStored } from "../../../core/stored";
+import { pause } from "../../../devices/hid/pause";
 import { OV_CORDA_MODEL_KEY, peripheralModel, peripheralTypeForModel } from "../../../registry";
 import type { AccountParts } from "../account/parts";
 import { ACCOUNT_DELETED } from "../account-error";
@@ -13,9 +15,16 @@ export type SignOutReason = "" | "log out" | "deleted" | "deleted elsewhere";
 export interface AccountSession {
   /** Handles a sign-in, a sign-out or a repeated session. */
   handleProfileAuthSession(session: AuthState["session"]): Promise<void>;
+  /**
+   * Saves edits that the device is still being told, and syncs them. Gives up after a few seconds, because users must be
+   * able to sign out without a server.
+   */
+  syncLastEdits(): Promise<void>;
   /** Call this before the session ends, because the account client reports the end without a reason. */
   noteSignOutReason(reason: SignOutReason): void;
 }
+
+const PATIENCE_MS = 4_000;
 
 export function createAccountSession(context: ProfileContext, parts: AccountParts): AccountSession {
   const { state, page, profiles } = context;
@@ -26,6 +35,22 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
   let signOutReason: SignOutReason = "";
   /** The previous user, if that user left before the stored profiles were loaded. */
   let leftEarly = "";
+
+  async function saveLastEdits(): Promise<void> {
+    await profiles.profileWorkEnded();
+    await profiles.waitForLastEdits();
+    profiles.saveActiveProfile();
+  }
+
+  async function sync(): Promise<void> {
+    await saveLastEdits();
+    if (auth.settingsTimer !== null) await parts.saveAccountSettings();
+    const isMissing = (profile: ProfileRecord) =>
+      profiles.profileCanSyncToCloud(profile) && !profiles.profileIsCloudSynced(profile);
+    // A sync that is running may have started before the last edit.
+    if (state.profiles.some(isMissing)) await auth.syncPromise;
+    if (state.profiles.some(isMissing)) await profiles.synchronizeCloudProfiles();
+  }
 
   const accountIsGone = () => signOutReason.startsWith("deleted");
 
@@ -136,11 +161,16 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
       signOutReason = reason;
     },
 
+    syncLastEdits: () => Promise.race([sync(), pause(PATIENCE_MS)]),
+
     async handleProfileAuthSession(session) {
       const nextId = session?.user.id ?? "";
       const hasChanged = () => (auth.user?.id ?? "") !== nextId;
-      // The sync is still writing for the previous user.
-      if (hasChanged() && auth.syncPromise) await auth.syncPromise;
+      // The last edits belong to the previous user, and the sync is still writing for them.
+      if (auth.user && hasChanged()) await saveLastEdits();
+      // Users who log out have already waited.
+      if (hasChanged() && signOutReason !== "log out")
+        await Promise.race([auth.syncPromise, pause(PATIENCE_MS)]);
       const previousId = leftEarly || (auth.user?.id ?? auth.presumedUserId);
       if (hasChanged()) forgetUser();
       auth.session = session;
