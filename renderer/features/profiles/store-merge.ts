@@ -15,7 +15,9 @@ export interface StoreMerge {
 function adoptAgreement(profile: ProfileRecord, other: ProfileRecord): void {
   const { cloudOwnerId, cloudRevision = 0, cloudUpdatedAt, cloudSignatureDigest } = other;
   const { cloudName, cloudSettingsDigest } = other;
-  const isOfSameAccount = !profile.cloudOwnerId || profile.cloudOwnerId === cloudOwnerId;
+  // A Default profile may have been changed before the sign-in. The account's one takes priority over that.
+  const isNew = !profile.cloudOwnerId && !profileIsDefault(profile);
+  const isOfSameAccount = isNew || profile.cloudOwnerId === cloudOwnerId;
   if (!isOfSameAccount || cloudRevision <= (profile.cloudRevision ?? 0)) return;
   Object.assign(profile, {
     cloudOwnerId,

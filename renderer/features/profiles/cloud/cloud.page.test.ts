@@ -121,6 +121,21 @@ async function openStudio(backend = new Backend()) {
       delete: (id: string) =>
         elsewhere.from(TABLE).update({ deleted_at: LONG_AGO }).eq("client_profile_id", id),
     },
+    /** Returns the profile as another window of this computer has it after a sync. */
+    inOtherWindow(id: string) {
+      const synced = row(id) ?? {};
+      return {
+        ...structuredClone(local(id)),
+        cloudOwnerId: userId,
+        cloudRevision: synced.revision,
+        cloudSignatureDigest: cloudSignatureDigest(cloudRowSignature(synced)),
+      };
+    },
+    saveInOtherWindow(profile: object) {
+      const newValue = JSON.stringify({ version: 2, profiles: [profile] });
+      localStorage.setItem(STORE, newValue);
+      profiles.handleExternalProfileStoreChange(new StorageEvent("storage", { key: STORE, newValue }));
+    },
     /** Runs a task during the next matching request. */
     during(method: string, task: () => unknown, { mentions = "", late = true } = {}) {
       const delay: Delay = async (answer) => {
@@ -551,23 +566,27 @@ test.each([
 );
 
 test("an edit that another window has uploaded doesn't replace the one after it", async () => {
-  const { sync, add, edit, elsewhere, row, local, profiles } = await openStudio();
+  const { sync, add, edit, elsewhere, row, local, inOtherWindow, saveInOtherWindow } = await openStudio();
   add("work", 1);
   await sync();
   edit("work", 2, LONG_AGO);
   await elsewhere.edit("work", 2);
-  const uploaded = row("work") ?? {};
-  const other = {
-    ...structuredClone(local("work")),
-    cloudRevision: uploaded.revision,
-    cloudSignatureDigest: cloudSignatureDigest(cloudRowSignature(uploaded)),
-  };
+  const other = inOtherWindow("work");
   edit("work", 3, "2000-01-01T00:00:01.000Z");
-  const newValue = JSON.stringify({ version: 2, profiles: [other] });
-  localStorage.setItem(STORE, newValue);
-  profiles.handleExternalProfileStoreChange(new StorageEvent("storage", { key: STORE, newValue }));
+  saveInOtherWindow(other);
   expect(await sync()).toBe(true);
   expect([brightnessOf(local("work")?.data), brightnessOf(row("work")?.payload)]).toEqual([3, 3]);
+});
+
+test("if another window has loaded the account's Default profile, this one's still gives way", async () => {
+  const { sync, add, elsewhere, row, inOtherWindow, saveInOtherWindow, state } = await openStudio();
+  state.profiles = [];
+  add(DEFAULT, 4, { name: "Default profile", ownerId: undefined });
+  await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
+  saveInOtherWindow({ ...inOtherWindow(DEFAULT), data: row(DEFAULT)?.payload, updatedAt: LONG_AGO });
+  await sync();
+  expect(brightnessOf(row(DEFAULT)?.payload)).toBe(1);
+  expect(state.profiles.map(({ data }) => brightnessOf(data))).toEqual([1, 4]);
 });
 
 test("an answer that makes no sense changes nothing", async () => {
