@@ -268,6 +268,23 @@ test("a full storage keeps nobody from signing in", async () => {
 
 test.each([
   ["TypeError: Failed to fetch", () => Promise.reject(new TypeError("Failed to fetch"))],
+test("a session that another window reports late doesn't sign in again", async () => {
+  let report = (_message: object) => {};
+  class Channel {
+    addEventListener(_type: string, listener: typeof report) {
+      report = listener;
+    }
+    postMessage() {}
+  }
+  const { dom, state, press, signIn } = await openSignInDesk({ channel: Channel });
+  await signIn();
+  const { session } = state.auth;
+  await press(dom.accountSignOutButton);
+  report({ data: { event: "SIGNED_IN", session } });
+  await new Promise((resolve) => setTimeout(resolve, 50));
+  expect(state.auth.user).toBeNull();
+});
+
   [
     "permission denied",
     async () =>

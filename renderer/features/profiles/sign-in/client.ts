@@ -55,7 +55,11 @@ export function createAuthClient(context: ProfileContext, parts: AccountParts): 
     client.auth.onAuthStateChange((event, session) => {
       // If there is no session at first, perhaps the server just didn't renew it.
       if (event === "INITIAL_SESSION" && !session) return;
-      setTimeout(() => void parts.handleProfileAuthSession(session));
+      setTimeout(async () => {
+        // Another window may report its session after the user has signed out here.
+        const isOver = session !== null && !(await client.auth.getSession()).data.session;
+        if (!isOver) await parts.handleProfileAuthSession(session);
+      });
     });
     return client;
   }

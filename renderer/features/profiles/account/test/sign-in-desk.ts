@@ -14,6 +14,8 @@ interface Options {
   config?: object;
   parts?: PageParts;
   backend?: Backend;
+  /** Stands in for the channel to other windows. The pages of earlier tests would also be notified of the sign-in. */
+  channel?: object;
 }
 
 /** Opens the page for page tests, with a keyboard and an account server that has no accounts yet. */
@@ -21,11 +23,11 @@ export async function openSignInDesk({
   config = { supabaseUrl: BACKEND_URL, supabasePublishableKey: BACKEND_KEY },
   parts = {},
   backend = new Backend(),
+  channel,
 }: Options = {}) {
   vi.spyOn(console, "warn").mockImplementation(() => {});
   vi.spyOn(console, "info").mockImplementation(() => {});
-  // The pages of earlier tests would also be notified of the sign-in.
-  vi.stubGlobal("BroadcastChannel", undefined);
+  vi.stubGlobal("BroadcastChannel", channel);
   const connection = { isDown: false };
   const network = globalThis.fetch.bind(globalThis);
   vi.spyOn(globalThis, "fetch").mockImplementation(async (input, init) => {
