@@ -42,7 +42,8 @@ test("a sign-in that is announced twice reads the account's settings once", asyn
   expect(readings).toHaveLength(1);
 });
 
-test.each<[string, (studio: Studio) => () => void]>([
+/** What the device may be doing. Each function starts it and returns another one to end it. */
+const WORK: [string, (studio: Studio) => () => void][] = [
   [
     "has its profile",
     ({ state }) => {
@@ -63,7 +64,9 @@ test.each<[string, (studio: Studio) => () => void]>([
       return end;
     },
   ],
-])("a new profile waits until the device %s", async (_case, begin) => {
+];
+
+test.each(WORK)("a new profile waits until the device %s", async (_case, begin) => {
   const studio = await openSignInDesk();
   await studio.profiles.requestNewProfile();
   const end = begin(studio);
@@ -71,6 +74,19 @@ test.each<[string, (studio: Studio) => () => void]>([
   expect(studio.names()).toEqual(["Default"]);
   end();
   await expect.poll(studio.names).toEqual(["Default", "Profile 2"]);
+});
+
+test.each(WORK)("after a log-out, the Default profile waits until the device %s", async (_case, begin) => {
+  const studio = await openSignInDesk();
+  const { dom, state, profiles, press, signIn } = studio;
+  await signIn();
+  expect(await profiles.requestNewProfile()).toBe(profiles.currentProfile());
+  const end = begin(studio);
+  const signedOut = press(dom.accountSignOutButton);
+  await expect.poll(() => state.auth.user).toBeNull();
+  end();
+  await signedOut;
+  expect(profiles.currentProfile()?.name).toBe("Default profile");
 });
 
 test("who mistypes the code can type it again at once", async () => {
@@ -252,22 +268,6 @@ test.each(["has expired", "was ended by the server"])(
   },
 );
 
-test("a full storage keeps nobody from signing in", async () => {
-  const { profiles, signIn, state } = await openSignInDesk();
-  for (let size = 4_000_000; size >= 1; size = Math.floor(size / 2)) {
-    try {
-      for (;;) localStorage.setItem(`filler ${localStorage.length}`, "x".repeat(size));
-    } catch {
-      // A smaller value may still fit.
-    }
-  }
-  expect(await signIn()).toBe(true);
-  expect([state.auth.user?.email, await profiles.synchronizeCloudProfiles()]).toEqual([EMAIL, true]);
-  localStorage.clear();
-});
-
-test.each([
-  ["TypeError: Failed to fetch", () => Promise.reject(new TypeError("Failed to fetch"))],
 test("a session that another window reports late doesn't sign in again", async () => {
   let report = (_message: object) => {};
   class Channel {
@@ -285,6 +285,22 @@ test("a session that another window reports late doesn't sign in again", async (
   expect(state.auth.user).toBeNull();
 });
 
+test("a full storage keeps nobody from signing in", async () => {
+  const { profiles, signIn, state } = await openSignInDesk();
+  for (let size = 4_000_000; size >= 1; size = Math.floor(size / 2)) {
+    try {
+      for (;;) localStorage.setItem(`filler ${localStorage.length}`, "x".repeat(size));
+    } catch {
+      // A smaller value may still fit.
+    }
+  }
+  expect(await signIn()).toBe(true);
+  expect([state.auth.user?.email, await profiles.synchronizeCloudProfiles()]).toEqual([EMAIL, true]);
+  localStorage.clear();
+});
+
+test.each([
+  ["TypeError: Failed to fetch", () => Promise.reject(new TypeError("Failed to fetch"))],
   [
     "permission denied",
     async () =>

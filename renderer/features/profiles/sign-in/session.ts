@@ -6,6 +6,7 @@ import { OV_CORDA_MODEL_KEY, peripheralModel, peripheralTypeForModel } from "../
 import type { AccountParts } from "../account/parts";
 import { ACCOUNT_DELETED } from "../account-error";
 import type { ProfileContext } from "../context";
+import { settingsAreMixed } from "../page-owner";
 
 export const LAST_USER_STORAGE_KEY = "orvanta-studio-last-user-v1";
 
@@ -25,6 +26,7 @@ export interface AccountSession {
 }
 
 const PATIENCE_MS = 4_000;
+const BUSY_POLL_MS = 100;
 
 export function createAccountSession(context: ProfileContext, parts: AccountParts): AccountSession {
   const { state, page, profiles } = context;
@@ -145,6 +147,8 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     Object.assign(state.deviceLibrary, { records: [], loadedFor: "" });
     parts.closeAccountManager();
     purgeSignedOutCloudProfiles(previousId);
+    // Until then, a switch would be ignored, and edits couldn't be saved in any profile.
+    while (state.profileBusy || settingsAreMixed(context)) await pause(BUSY_POLL_MS);
     const own = profiles.ensureLayoutDefaultProfile();
     if (state.activeProfileId !== own.id) await profiles.selectLocalProfile(own.id);
     profiles.renderProfileLists();
@@ -166,11 +170,10 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     async handleProfileAuthSession(session) {
       const nextId = session?.user.id ?? "";
       const hasChanged = () => (auth.user?.id ?? "") !== nextId;
-      // The last edits belong to the previous user, and the sync is still writing for them.
-      if (auth.user && hasChanged()) await saveLastEdits();
-      // Users who log out have already waited.
+      // The sync is still writing for the previous user. Users who log out have already waited.
       if (hasChanged() && signOutReason !== "log out")
         await Promise.race([auth.syncPromise, pause(PATIENCE_MS)]);
+      if (hasChanged() && auth.user) await saveLastEdits();
       const previousId = leftEarly || (auth.user?.id ?? auth.presumedUserId);
       if (hasChanged()) forgetUser();
       auth.session = session;
