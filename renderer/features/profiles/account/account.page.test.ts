@@ -268,6 +268,21 @@ test.each(["has expired", "was ended by the server"])(
   },
 );
 
+test("an edit from hours without a connection is uploaded once the session is renewed", async () => {
+  const { state, profiles, signIn, backend, connection } = await openSignInDesk();
+  await signIn();
+  connection.isDown = true;
+  state.lighting.brightness = 1;
+  profiles.saveActiveProfile();
+  await expect.poll(() => state.auth.syncTimer ?? state.auth.syncPromise).toBeNull();
+  connection.isDown = false;
+  // The account client does this by itself every hour.
+  await state.auth.client?.auth.refreshSession();
+  await expect
+    .poll(() => backend.rows("device_profiles"))
+    .toMatchObject([{ payload: { lighting: { brightness: 1 } } }]);
+});
+
 test("a session that another window reports late doesn't sign in again", async () => {
   let report = (_message: object) => {};
   class Channel {

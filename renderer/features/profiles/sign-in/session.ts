@@ -1,5 +1,4 @@
 import type { AuthState } from "../../../core/state/account";
-import type { ProfileRecord } from "../../../core/state/profiles";
 import { writeStored } from "../../../core/stored";
 import { pause } from "../../../devices/hid/pause";
 import { OV_CORDA_MODEL_KEY, peripheralModel, peripheralTypeForModel } from "../../../registry";
@@ -44,14 +43,18 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     profiles.saveActiveProfile();
   }
 
+  /** Returns true if the account lacks a profile or an edit. */
+  const hasUnsynced = () =>
+    state.profiles.some(
+      (profile) => profiles.profileCanSyncToCloud(profile) && !profiles.profileIsCloudSynced(profile),
+    );
+
   async function sync(): Promise<void> {
     await saveLastEdits();
     if (auth.settingsTimer !== null) await parts.saveAccountSettings();
-    const isMissing = (profile: ProfileRecord) =>
-      profiles.profileCanSyncToCloud(profile) && !profiles.profileIsCloudSynced(profile);
-    // A sync that is running may have started before the last edit.
-    if (state.profiles.some(isMissing)) await auth.syncPromise;
-    if (state.profiles.some(isMissing)) await profiles.synchronizeCloudProfiles();
+    // A sync that is running may have started before the last edit, and an answer may get lost.
+    for (let attempt = 0; attempt < 3 && hasUnsynced(); attempt += 1)
+      await profiles.synchronizeCloudProfiles();
   }
 
   const accountIsGone = () => signOutReason.startsWith("deleted");
@@ -117,10 +120,13 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     }
   }
 
-  /** Loads what is still missing. The same session is reported again whenever the tab is shown. */
+  /**
+   * Loads and uploads what is still missing. The same session is reported again whenever the tab is shown, and when it
+   * was renewed, for example after hours without a connection.
+   */
   async function catchUp(userId: string): Promise<void> {
     if (!auth.accountSettings) await parts.loadAccountSettings();
-    if (auth.cloudProfilesLoadedFor !== userId) await profiles.synchronizeCloudProfiles();
+    if (auth.cloudProfilesLoadedFor !== userId || hasUnsynced()) await profiles.synchronizeCloudProfiles();
   }
 
   /**
