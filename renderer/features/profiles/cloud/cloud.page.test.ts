@@ -589,6 +589,20 @@ test("if another window has loaded the account's Default profile, this one's sti
   expect(state.profiles.map(({ data }) => brightnessOf(data))).toEqual([1, 4]);
 });
 
+test("new settings from elsewhere reach every window, even if the clock is fast", async () => {
+  const first = await openStudio();
+  const { add, sync, elsewhere, row, local, profiles } = first;
+  add("work", 1, { updatedAt: "2099-01-01T00:00:00.000Z" });
+  await sync();
+  const second = await openStudio(first.backend);
+  await elsewhere.edit("work", 2);
+  expect(await second.sync()).toBe(true);
+  const newValue = localStorage.getItem(STORE);
+  profiles.handleExternalProfileStoreChange(new StorageEvent("storage", { key: STORE, newValue }));
+  await sync();
+  expect([row("work")?.payload, local("work")?.data].map(brightnessOf)).toEqual([2, 2]);
+});
+
 test("an answer that makes no sense changes nothing", async () => {
   const { sync, add, elsewhere, backend, local, row, logged, state } = await openStudio();
   add("work", 1);

@@ -224,8 +224,11 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
       const changed = profileCloudSignature(copy) !== profileCloudSignature(profile);
       const { name } = profile;
       const isRenamed = wasRenamed(profile, userId);
+      const former = profileModifiedAt(profile);
       becomeRecord(profile, copy);
       if (isRenamed) profile.name = name;
+      // Other windows take the later profile, and this computer's clock may be fast.
+      if (profileModifiedAt(profile) <= former) profile.updatedAt = new Date(former + 1).toISOString();
       return changed;
     },
 
