@@ -38,7 +38,7 @@ const MEANINGS: readonly (readonly [error: RegExp, meaning: string])[] = [
   [/Failed to fetch$/, "The server can't be reached. Check your internet connection."],
   [
     /(\w+Error: )?(Setting the value of .*)?exceeded the quota\.?|The quota has been exceeded\.?/,
-    "The browser has no room left for Studio. Delete profiles that you don't need.",
+    "The browser's storage for Studio is full. Delete profiles that you don't need.",
   ],
   [
     /Failed to read the '\w+' property from 'Window': Access is denied for this document\./,
@@ -53,7 +53,7 @@ const MEANINGS: readonly (readonly [error: RegExp, meaning: string])[] = [
   // Errors in Studio itself. Support needs their text.
   [
     /Cannot (read|set) properties of .*|\S+ is not (a function|a constructor|defined|iterable)\b.*/,
-    "Studio made a mistake. Reload the page and try again. ($&)",
+    "Something went wrong in Studio. Reload the page and try again. ($&)",
   ],
 
   // Keyboards. Their protocols know only the model key.

@@ -54,11 +54,11 @@ test.each([
     new DOMException(
       "Failed to execute 'setItem' on 'Storage': Setting the value of 'a:b' exceeded the quota.",
     ),
-    "The browser has no room left for Studio. Delete profiles that you don't need.",
+    "The browser's storage for Studio is full. Delete profiles that you don't need.",
   ],
   [
     new TypeError("Cannot read properties of null (reading 'x')"),
-    "Studio made a mistake. Reload the page and try again. (Cannot read properties of null (reading 'x'))",
+    "Something went wrong in Studio. Reload the page and try again. (Cannot read properties of null (reading 'x'))",
   ],
   [
     new Error("Firmware size mismatch for RI75 RO: expected 163456, received 12. No firmware was written."),

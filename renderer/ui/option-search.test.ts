@@ -7,9 +7,11 @@ const KEYS = [
   { text: "Disc", value: "Eject" },
   { text: "Screen -", value: "BrightnessDown" },
   { text: "Print Screen", value: "44" },
+  { text: "E", value: "KeyE" },
 ].map((option) => ({ disabled: false, ...option }));
 
 test.each([
+  { typed: "e", found: "E", why: "the same text wins over an earlier beginning" },
   { typed: "sc", found: "Screen -", why: "a beginning wins over an earlier match in the middle" },
   { typed: "BRIGHT", found: "Screen -", why: "the value counts too" },
   { typed: "prt", found: "Print Screen", why: "the key goes by other names" },
@@ -22,9 +24,9 @@ test.each([
 
 test.each([
   { start: 0, direction: 1, found: "Disc" },
-  { start: 4, direction: 1, found: "Esc" },
-  { start: -1, direction: -1, found: "Print Screen" },
-  { start: 0, direction: -1, found: "Print Screen" },
+  { start: 5, direction: 1, found: "Esc" },
+  { start: -1, direction: -1, found: "E" },
+  { start: 0, direction: -1, found: "E" },
 ] as const)("from $start in direction $direction comes $found", ({ start, direction, found }) => {
   expect(findEnabledOption(KEYS, start, direction)?.text).toBe(found);
 });

@@ -7,7 +7,10 @@ export interface SearchableOption {
   disabled: boolean;
 }
 
-/** Returns the option that matches the typed text: one that begins with it, or else one that contains it. */
+/**
+ * Returns the option that matches the typed text: one that equals it, or else one that begins with it, or else one that
+ * contains it.
+ */
 export function findTypedOption<Option extends SearchableOption>(
   options: readonly Option[],
   typed: string,
@@ -18,6 +21,7 @@ export function findTypedOption<Option extends SearchableOption>(
     .filter((option) => !option.disabled)
     .map((option) => ({ option, words: searchWords(option) }));
   const match =
+    candidates.find(({ option }) => normalize(option.text) === query) ??
     candidates.find(({ words }) => words.some((word) => word.startsWith(query))) ??
     candidates.find(({ words }) => words.join(" ").includes(query));
   return match?.option;

@@ -44,12 +44,12 @@ export function passTime(test: TypingState, now: number): boolean {
   return isOver;
 }
 
-/** Stops the clock until the next letter. */
+/** Stops the clock until `goOn`. */
 export function pause(test: TypingState, now: number): void {
   if (test.status === "running") test.pausedAt ||= now;
 }
 
-function goOn(test: TypingState, now: number): void {
+export function goOn(test: TypingState, now: number): void {
   if (test.pausedAt) test.startedAt += now - test.pausedAt;
   test.pausedAt = 0;
 }

@@ -17,11 +17,15 @@ export function createPrompt({ typing, dom }: TypingTestContext): () => void {
       letters = [];
     }
     // Lay out each word separately. Otherwise every key press would lay out thousands of letters.
-    for (const word of typing.target.slice(goesOn ? shown.length : 0).split(/(?= )|(?<= )/)) {
+    const added = typing.target.slice(goesOn ? shown.length : 0);
+    for (const [place, word] of added.split(/(?= )|(?<= )/).entries()) {
       const isSpace = word === " ";
       const more = [...word].map((letter) => span(isSpace ? "typing-char is-space" : "typing-char", letter));
       letters.push(...more);
-      view.append(...(isSpace ? more : [span("typing-word", ...more)]));
+      const last = view.lastElementChild;
+      const continuesWord = place === 0 && !isSpace && last?.classList.contains("typing-word");
+      if (continuesWord) last?.append(...more);
+      else view.append(...(isSpace ? more : [span("typing-word", ...more)]));
     }
     shown = typing.target;
   }

@@ -4,7 +4,7 @@ import type { TypingTestContext } from "./context";
 import { figures, shownSeconds } from "./figures";
 import { createKeys } from "./keys";
 import { createPressureMeter } from "./pressure";
-import { eraseLetter, passTime, pause, restart, typeLetter } from "./progress";
+import { eraseLetter, goOn, passTime, pause, restart, typeLetter } from "./progress";
 import { createPrompt } from "./prompt";
 import { showResults } from "./results";
 
@@ -69,9 +69,11 @@ export function createTypingTest(context: TypingTestContext): TypingTest {
     if (typing.status !== "running") return;
     const now = performance.now();
     const wasAway = now - lastFrame > LONGEST_FRAME_MS;
-    // Pause the clock while the user can't type.
-    if (wasAway || !isActive() || !document.hasFocus()) {
-      pause(typing, lastFrame);
+    const canType = isActive() && document.hasFocus();
+    // The time that the user couldn't type doesn't count.
+    if (wasAway || !canType) pause(typing, lastFrame);
+    if (canType) goOn(typing, now);
+    if (!canType) {
       showFigures();
     } else if (passTime(typing, now)) {
       end();

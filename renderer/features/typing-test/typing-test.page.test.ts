@@ -86,6 +86,8 @@ test("letters that are composed count once, and a paste isn't typed", async () =
 test("the keys of other controls are theirs", async () => {
   await userEvent.type(dom.typingCustomText, "!");
   expect([state.typing.customText, state.typing.typed]).toEqual(["act now!", ""]);
+  const words = [...dom.typingText.querySelectorAll(".typing-word")].map(({ textContent }) => textContent);
+  expect(words).toEqual(["act", "now!"]);
   dom.typingInput.focus();
   await userEvent.keyboard("{Shift>}{Tab}{/Shift}");
   expect(document.activeElement).toBe(dom.typingRestartButton);
@@ -117,10 +119,10 @@ test("the test waits while the person is elsewhere", async () => {
     await userEvent.keyboard("{Backspace}c");
     expect([state.typing.typed, dom.typingStatus.textContent]).toEqual(["ac", "Live"]);
   }
-  // The computer was asleep.
+  // The page stood still. Its clock continues without that time.
+  const { startedAt } = state.typing;
   for (const end = performance.now() + 1100; performance.now() < end; );
-  await expect.poll(() => dom.typingStatus.textContent).toBe("Paused");
-  await userEvent.keyboard("t");
+  await expect.poll(() => state.typing.startedAt - startedAt).toBeGreaterThan(1000);
   expect(dom.typingStatus.textContent).toBe("Live");
   // The user is in another window.
   const focus = vi.spyOn(document, "hasFocus").mockReturnValue(false);
