@@ -1,6 +1,7 @@
 import { Color } from "three";
 import type { KeyboardModelConfig } from "../../renderer/keyboard-3d/models/model-config";
 import { MODEL_CONFIGS, modelConfigForSkin } from "../../renderer/keyboard-3d/models/model-configs";
+import { heCards } from "../../renderer/markup/hub-cards";
 import { catalogModelKeyForModel, modelSkins } from "../../renderer/registry/lookups";
 import { productPicture, shopPicture } from "../../renderer/registry/product-picture";
 import type { Picture } from "./files";
@@ -19,13 +20,13 @@ const FINISHES = Object.entries(modelSkins("keyboard"))
   .flatMap(([modelKey, skins]) => skins.map(([skin]) => [modelKey, skin] as const));
 
 /** Keyboards on the landing page. */
-const IN_SHOPS = ["DT61USQMHMHEARGB", "DT61USQMHMHEPLRGB", "VE75VIRADU"];
+const IN_SHOPS = new Set(heCards().map(({ model }) => model.modelKey));
 
 export const KEYBOARD_PICTURES: readonly Picture[] = FINISHES.map(([modelKey, skin]) => ({
   shot: () => keyboardShot(modelKey, skin),
   files: [
     { path: productPicture(modelKey, skin), mostBytes: 60_000 },
-    ...(IN_SHOPS.includes(modelKey) ? [{ path: shopPicture(modelKey, skin), ...SHOP }] : []),
+    ...(IN_SHOPS.has(modelKey) ? [{ path: shopPicture(modelKey, skin), ...SHOP }] : []),
   ],
 }));
 

@@ -37,6 +37,15 @@ bindEvents(studio);
 
 const railButton = (section: string) => page.rail.button(section) as HTMLButtonElement;
 
+test("a number that is clicked is replaced by what the user types", async () => {
+  const field = document.body.appendChild(Object.assign(document.createElement("input"), { type: "number" }));
+  field.value = "77";
+  await userEvent.click(field);
+  await userEvent.keyboard("20");
+  expect(field.value).toBe("20");
+  field.remove();
+});
+
 test.each([
   ["calibrates a key and does nothing else", "performance", false, 0, true],
   ["leads to Stop when all are done", "performance", false, 1, false],

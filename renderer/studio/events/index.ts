@@ -7,6 +7,7 @@ import { bindHeader } from "./header";
 import { bindHidConnect } from "./hid-connect";
 import { bindKeys } from "./keys";
 import { bindLinuxSetup } from "./linux-setup";
+import { bindNumberFields } from "./number-fields";
 import { bindOutsideClicks } from "./outside-clicks";
 import { bindProfiles } from "./profiles";
 import { bindRail } from "./rail";
@@ -33,6 +34,7 @@ const IN_ORDER: readonly ((studio: Studio) => void)[] = [
   bindVisibility,
   bindDrawers,
   bindCalibrationKeys,
+  bindNumberFields,
 ];
 
 /** Binds all events. Call it only once, or everything happens twice. */
