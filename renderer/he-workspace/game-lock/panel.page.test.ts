@@ -3,7 +3,7 @@ import { openTestPage } from "../../studio/test/page";
 
 test.each([
   [false, {}, "Press Fn + Win on the keyboard to activate"],
-  [true, {}, "Nothing is blocked yet · press Fn + Win to turn off"],
+  [true, {}, "Choose below what to block · press Fn + Win to turn off"],
   [true, { lockAltF4: true }, "Rules below are active · press Fn + Win to turn off"],
 ])("Game Lock on: %s, with the rules %o", (lockKeyEnable, rules, hint) => {
   const { state, dom, page } = openTestPage();

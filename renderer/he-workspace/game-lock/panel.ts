@@ -87,7 +87,7 @@ export function createGameLockPanel(
       dom.gameLockActivation.dataset.active = String(active);
       setText(dom.gameLockActivationTitle, active ? "Game Lock active" : "Game Lock inactive");
       const blocks = Object.values(shortcuts).some(({ checked }) => checked);
-      const effect = blocks ? "Rules below are active" : "Nothing is blocked yet";
+      const effect = blocks ? "Rules below are active" : "Choose below what to block";
       setText(
         dom.lockWinHint,
         active ? `${effect} · press Fn + Win to turn off` : "Press Fn + Win on the keyboard to activate",

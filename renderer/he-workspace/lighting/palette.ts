@@ -1,6 +1,7 @@
 import type { Studio } from "../../core/page";
 import { setText } from "../../core/texts";
 import { lightingTargetKeys } from "../keys/roles";
+import { NOT_APPLIED } from "../trigger/panel";
 import type { KeyPainting } from "./painting";
 
 const KEY_LIGHT_SWATCHES = [
@@ -33,6 +34,8 @@ export function createLightingPalette({ state, dom, page }: Studio, painting: Ke
       const several = others.length > 0;
       setText(part("[data-lighting-keys]"), several ? `${keys.length} keys` : first.name || first.code);
       setText(part('[data-lighting-action="apply"]'), several ? "Apply keys" : "Apply key");
+      const isPending = painting.isPreviewingKeyColors();
+      setText(part("[data-lighting-caption]"), isPending ? NOT_APPLIED : "Selected color");
       showPaletteColor(palette, KEY_LIGHT_SWATCHES, painting.selectedLightingColor(keys));
       page.canvas.schedulePalettePosition();
     },

@@ -38,12 +38,19 @@ export function socdEditorView(facts: SocdEditorFacts): SocdEditorView {
     action: saved ? "Update rule" : "Save new rule",
     canSave: enabled && isDirty,
     canAdd: enabled && availableSocdIndex(rules, capacity) !== null,
-    hint: sameKey ? "Key 1 and Key 2 must be different." : hint(slot, started, saved !== null, isDirty),
-    tone: sameKey ? "error" : "idle",
+    hint: hint(facts, started, saved !== null, isDirty),
+    tone: enabled && sameKey ? "error" : "idle",
   };
 }
 
-function hint(slot: number | null, started: boolean, isSaved: boolean, isDirty: boolean): string {
+function hint(
+  { enabled, sameKey, slot }: SocdEditorFacts,
+  started: boolean,
+  isSaved: boolean,
+  isDirty: boolean,
+): string {
+  if (!enabled) return "Turn on SOCD to add a rule.";
+  if (sameKey) return "Key 1 and Key 2 must be different.";
   if (!started) return "Choose New rule or select a saved slot to begin.";
   if (!isSaved) return `This rule will use the next free slot, #${slot}.`;
   return isDirty ? `Unsaved changes to slot #${slot}.` : "";

@@ -157,7 +157,7 @@ test.each([
   [
     "switched off",
     { enabled: false, started: true, draft: { ...AD, model: 1 } },
-    "Unsaved changes to slot #0.",
+    "Turn on SOCD to add a rule.",
     false,
   ],
 ])("the editor with %s", (_case, facts, hint, canSave) => {

@@ -41,6 +41,8 @@ export function createSignInDialog(context: ProfileContext, parts: AccountParts)
     const { step, email, busy, busyAction, ready, message, messageType } = auth;
     dom.profileEmailForm.hidden = step !== "email";
     dom.profileOtpForm.hidden = step !== "otp";
+    // The next step is the one that stands out.
+    dom.profileGoogleButton.classList.toggle("is-primary", step !== "otp");
     setText(dom.profileOtpDestination, email);
     setText(dom.profileAuthStatus, message);
     dom.profileAuthStatus.classList.toggle("is-error", messageType === "error");
