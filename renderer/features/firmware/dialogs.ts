@@ -11,6 +11,7 @@ import {
 } from "../../devices/he-keyboard/firmware-updater";
 import type { FirmwareContext } from "./context";
 import { reopenKeyboard } from "./keyboard-handle";
+import { LINUX_BLOCKS } from "./phases";
 
 export interface FirmwareDialogs {
   /** Returns the dialog's step in which a saved session continues. */
@@ -174,7 +175,8 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       page.selects.refresh(select);
       parts.setFirmwareRuntime({ bootloaderModel: bModel });
     } catch (error) {
-      page.core.log("Keyboard model not recognized", errorMessage(error));
+      const reason = context.needsLinuxSetup(error) ? LINUX_BLOCKS : errorMessage(error);
+      page.core.log("Keyboard model not recognized", reason);
     } finally {
       page.connection.releaseHidTabLock("firmware");
     }
