@@ -40,7 +40,10 @@ export interface KeysState {
   fixedGroups: KeyGroup[];
   selected: Set<number>;
   selectionAnchorIndex: number | null;
-  /** True if the keys were selected in another section. Lighting then doesn't color them. */
+  /**
+   * True if the keys were selected in another section and not used in this one. The color of an effect then doesn't change
+   * them.
+   */
   selectedElsewhere: boolean;
   fixedFnIndexes: Set<number>;
 

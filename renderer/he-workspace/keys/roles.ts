@@ -62,10 +62,7 @@ export function layoutTargetKeys(state: FnState & Pick<StudioState, "layout">): 
 }
 
 /** Returns the selected keys that can be lit. Keys that were selected in another section don't count. */
-export function lightingTargetKeys(
-  state: SelectionState & Pick<StudioState, "selectedElsewhere">,
-  keys = state.selectedElsewhere ? [] : getSelectedKeys(state),
-): LayoutKey[] {
+export function lightingTargetKeys(state: SelectionState, keys = getSelectedKeys(state)): LayoutKey[] {
   return keys.filter(isLightingTargetKey);
 }
 

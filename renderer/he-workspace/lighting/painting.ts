@@ -106,6 +106,7 @@ export function createKeyPainting(
   function previewSelectedKeyLighting(chosen: string): void {
     const keys = selectedKeys();
     if (keys.length === 0) return;
+    state.selectedElsewhere = false;
     const color = sanitizeHexColor(chosen, FIRST_COLOR);
     const { keyColors: colors, layout } = state;
     if (!preview || !isCurrent(preview)) preview = { colors, layout, former: new Map() };
@@ -143,7 +144,7 @@ export function createKeyPainting(
 
     lightSelectedKeysSoon(color) {
       const keys = selectedKeys();
-      if (keys.length === 0) return false;
+      if (keys.length === 0 || state.selectedElsewhere) return false;
       previewSelectedKeyLighting(color);
       applySoon(keys, color);
       return true;

@@ -76,9 +76,9 @@ it.each([
   expect(state.selected.has(0)).toBe(true);
 });
 
-it("in Lighting, keys that were selected elsewhere get no color, and the first click starts a new selection", () => {
+it("in Lighting, keys that were selected elsewhere can be colored, with others that are added", () => {
   Object.assign(state, { activeTab: "lighting", selected: new Set([W, A]), selectedElsewhere: true });
-  expect(lightingTargetKeys(state)).toEqual([]);
-  for (const index of [W, S]) keys.selectKey(index, keepsOtherKeys(state));
-  expect(lightingTargetKeys(state).map(({ index }) => index)).toEqual([W, S]);
+  expect(lightingTargetKeys(state).map(({ index }) => index)).toEqual([W, A]);
+  keys.selectKey(S, keepsOtherKeys(state));
+  expect(lightingTargetKeys(state).map(({ index }) => index)).toEqual([W, A, S]);
 });

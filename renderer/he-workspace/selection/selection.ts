@@ -73,8 +73,6 @@ export function createKeySelection({ state, dom, page }: Studio): KeySelection {
         page.core.log("Key unavailable", keymapUnavailableMessage(state, layoutKeyByIndex(state, index)));
         return;
       }
-      // Otherwise the key that is to get a color would be taken out of what was selected before.
-      if (state.activeTab === "lighting" && state.selectedElsewhere && !additive) select([], null);
       const { selected, selectionAnchorIndex: anchor } = state;
       const others = [...selected].filter((other) => other !== index);
       if (!selected.has(index)) select(additive ? [...others, index] : [index], index);
