@@ -25,6 +25,11 @@ if (!bench.restore()) {
 }
 addEventListener("pagehide", () => bench.save());
 setInterval(() => bench.save("changed"), 2000);
+// The user's own mouse moves the simulated ones, so that they don't fall asleep under the user's hand.
+document.addEventListener("pointermove", () => {
+  for (const { firmware } of bench.devices())
+    if (firmware.codes?.includes("move")) firmware.press?.("move", 0);
+});
 
 const tell = showPanel(bench, MODELS);
 const backend = new Backend({

@@ -2,6 +2,7 @@ import type { Bench } from "../bench";
 import type { Models, PlugOptions } from "../firmware";
 import type { DeviceHandle } from "../handle";
 import { adoptStyles, maker, ownDocument } from "./frame";
+import { keyName } from "./key-names";
 import pageCss from "./page.css?inline";
 import css from "./panel.css?inline";
 
@@ -48,7 +49,7 @@ export function showPanel(bench: Bench, models: Models): (message: string) => vo
       ...devices.map((device) => {
         const ariaLabel = `Unplug ${device.name}`;
         const unplug = make("button", { ariaLabel, title: ariaLabel, onclick: () => device.unplug() }, "×");
-        return make("li", {}, device.name, unplug);
+        return make("li", {}, make("span", { title: device.name }, device.name), unplug);
       }),
     );
     key.show(devices.filter(({ firmware }) => firmware.codes?.length));
@@ -143,7 +144,9 @@ function keyPresser(make: ReturnType<typeof maker>) {
           make(
             "optgroup",
             { label: name },
-            ...(firmware.codes ?? []).map((code) => make("option", { value: `${index}/${code}` }, code)),
+            ...(firmware.codes ?? []).map((code) =>
+              make("option", { value: `${index}/${code}` }, keyName(code)),
+            ),
           ),
         ),
       );
