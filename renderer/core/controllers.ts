@@ -40,7 +40,12 @@ export interface ProfileController {
   reconcileActiveProfileAfterHydration(profile: ProfileRecord): Promise<unknown>;
   /** Returns false if the device wasn't read. */
   readDeviceIntoProfile(): Promise<boolean>;
-  /** Returns true if the settings differ from what the profile held. */
+  /** Saves what was just read from the keyboard in its active profile. Call this only if the user asked for it. */
+  saveDeviceSettings(): void;
+  /**
+   * Saves the settings on each device's screens in the profile that they show, wherever the user is. Returns true if
+   * they differ from what the profile held.
+   */
   saveActiveProfile(options?: { persist?: boolean }): boolean;
   persistProfiles(options?: { syncCloud?: boolean }): void;
   loadStoredProfiles(): Promise<unknown>;
@@ -333,6 +338,11 @@ export interface PeripheralPorts {
   releaseHidTabLock(): void;
   rememberPeripheral(record: PeripheralRecord): void;
   onConnectionChange(): void;
+  /**
+   * Call this when the page gets settings that aren't the profile's. Nothing is saved until the device and its profile
+   * agree.
+   */
+  forgetShownProfile(): void;
   onSectionChange(section: string): void;
 }
 

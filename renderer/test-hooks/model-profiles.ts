@@ -35,7 +35,7 @@ export function modelProfileHooks(context: TestHooksContext) {
       state.connected = true;
       auth.localProfilesReady = true;
       deviceLibrary.switching = false;
-      await context.applyProfileSnapshot(custom.data, { silent: true });
+      await context.showActiveProfile(custom);
 
       state.activeProfileId = headset.id;
       deviceLibrary.profileModelKey = HEADSET;

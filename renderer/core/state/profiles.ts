@@ -1,3 +1,5 @@
+import type { PeripheralType } from "../../registry";
+
 /** The settings of one device, in the format of its family. */
 export interface ProfileData {
   /** Model key of the device that the settings belong to. */
@@ -43,11 +45,12 @@ export interface ProfilesState {
   /** The last active profile of each model, by model key. */
   activeProfileIds: Record<string, string>;
   /**
-   * Id of the profile whose settings the keyboard's screens hold. Edits there are saved in this profile. Empty after a
-   * switch of the model, until a profile has been shown completely. Nothing is saved then.
+   * Ids of the profiles whose settings the screens of the keyboard, the mouse and the headset hold. Edits there are saved
+   * in these profiles, wherever the user is. An id is empty while the settings come from somewhere else, like another
+   * model or a device that was just read. Nothing is saved from these screens then.
    */
-  keyboardProfileId: string;
-  /** Settings that profiles only record, as they were when that profile was shown. JSON by member. */
+  shownProfileIds: Record<PeripheralType, string>;
+  /** Settings that profiles only record, as they were when the keyboard's profile was shown. JSON by member. */
   keyboardRecords: Readonly<Record<string, string>>;
   profileBusy: boolean;
   profileApplyingId: string;
@@ -60,7 +63,7 @@ export function profilesState(): ProfilesState {
     profiles: [],
     activeProfileId: "",
     activeProfileIds: {},
-    keyboardProfileId: "",
+    shownProfileIds: { keyboard: "", mouse: "", headset: "" },
     keyboardRecords: {},
     profileBusy: false,
     profileApplyingId: "",

@@ -5,12 +5,18 @@ import { createStudioState } from "../state";
 /** Functions that a test adds to the page, by room. */
 export type PageParts = { readonly [Room in keyof PageFunctions]?: Partial<PageFunctions[Room]> };
 
-/** Adds functions to the page's rooms and replaces those of the same name. Returns the page. */
+/**
+ * Adds functions to the page's rooms and replaces those of the same name. Controllers that load later can be getters.
+ * Returns the page.
+ */
 export function addParts<Page extends PageParts>(page: Page, ...additions: PageParts[]): Page {
   const rooms: Record<string, object | undefined> = page;
   for (const addition of additions)
-    for (const [name, room] of Object.entries(addition))
-      rooms[name] = rooms[name] && room ? { ...rooms[name], ...room } : room;
+    for (const [name, room] of Object.entries(Object.getOwnPropertyDescriptors(addition))) {
+      const former = rooms[name];
+      if (room.get) Object.defineProperty(rooms, name, room);
+      else rooms[name] = former && room.value ? { ...former, ...room.value } : room.value;
+    }
   return page;
 }
 

@@ -75,6 +75,7 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
         request ? "No OV Corda dongle selected" : "Open Devices and select OV Corda to approve it in Studio",
       );
     }
+    ports.forgetShownProfile();
     parts.resetProtocolState();
     parts.setActionMessage("Connected · official capability query is ready");
     const ids = [descriptor.vendorId, descriptor.productId].map((id) => hexId(id, 4)).join(":");

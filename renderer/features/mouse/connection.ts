@@ -177,6 +177,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
     }
     const settings = await session.readSettings({ fresh: true });
     if (!session.connected) throw new Error(`${name()} disconnected`);
+    ports.forgetShownProfile();
     parts.showReading(settings, session);
     wasRead = true;
     ports.rememberPeripheral({ peripheralType: "mouse", modelKey: modelKey(), displayName: name() });
@@ -212,6 +213,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
   function take(product: MouseProduct): void {
     Object.assign(device, deviceFor(product, ports));
     listen();
+    ports.forgetShownProfile();
     Object.assign(state, modelState(product), { lastConnectionError: "", lastConnectionAsleep: false });
     parts.closeControlPopover();
     parts.stopMacroRecording();

@@ -27,8 +27,8 @@ export interface MouseWiring {
 }
 
 interface MousePorts extends PeripheralPorts {
-  /** Saves this model's profile, even if the user has left its page. */
-  saveActiveProfile(modelKey: string): void;
+  /** Saves the profile that the page shows, even if the user has left it. */
+  saveActiveProfile(): void;
   destroySelects(root: Element): void;
   enhanceSelects(root?: ParentNode): void;
   refreshSelect(select: HTMLSelectElement): void;
@@ -37,8 +37,8 @@ interface MousePorts extends PeripheralPorts {
   onSkinChange(): void;
   /** Shows how to wake the mouse on the gate, the only screen that the user sees during the first connection. */
   onWaking(message: string): void;
-  /** Reconciles the mouse with its profile after a connection on the mouse's own page. */
-  settleProfile(): Promise<void>;
+  /** Lets the user choose the mouse, and reconciles it with its profile. */
+  connect(): Promise<unknown>;
   /** The desktop app's access to a mouse family that the browser can't open. */
   readonly nativeHid: DesktopBridge["mouseHid"];
 }

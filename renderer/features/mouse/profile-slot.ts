@@ -65,7 +65,7 @@ export function createProfileSlot({ ports, product, session, parts }: MouseConte
 
     followSlot() {
       if (!holdsProfile) return;
-      ports.saveActiveProfile(product().spec.modelKey);
+      ports.saveActiveProfile();
       keepProfileSlot();
     },
 

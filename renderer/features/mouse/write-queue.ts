@@ -103,7 +103,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
     const mouse = session();
     const saveProfile = () => {
       if (!save || mouse !== session()) return;
-      ports.saveActiveProfile(product().spec.modelKey);
+      ports.saveActiveProfile();
       parts.keepProfileSlot();
     };
     state.problem = "";

@@ -1,9 +1,10 @@
 import type { ProfileRecord } from "../../core/state/profiles";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { ProfileContext } from "./context";
-import { noteKeyboardProfile, noteKeyboardRecords, withOwnRecords } from "./keyboard-profile";
-import { showsKeyboard } from "./page-owner";
+import { noteKeyboardRecords, withOwnRecords } from "./keyboard-profile";
+import { screensOf, showsKeyboard } from "./page-owner";
 import { displayNameOfModel, profileLayout, profileSettingsSignature } from "./records";
+import { noteShownProfile } from "./shown-profile";
 
 export interface ProfileActivation {
   /** Activates the model's last profile. A new model gets a Default profile. */
@@ -18,10 +19,14 @@ export interface ProfileActivation {
    * profile failed, writes it again instead. Returns false if the device couldn't be read.
    */
   readDeviceIntoProfile(): Promise<boolean>;
+  /** Saves what was just read from the keyboard in its active profile. Call this only if the user asked for it. */
+  saveDeviceSettings(): void;
 }
 
 export function createProfileActivation(context: ProfileContext): ProfileActivation {
   const { state, page, profiles } = context;
+
+  const showsProfile = ({ id, data }: ProfileRecord) => state.shownProfileIds[screensOf(data.layout)] === id;
 
   async function reconcile(profile: ProfileRecord): Promise<boolean> {
     if (profiles.profileNeedsDeviceSeed(profile)) return profiles.seedProfileFromCurrentDevice(profile);
@@ -30,7 +35,7 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
     if (showsKeyboard(state)) noteKeyboardRecords(state);
     const shown = withOwnRecords(state, profiles.snapshotProfileState(), profile.data);
     const isShown = profileSettingsSignature(shown) === settings;
-    if (isShown) noteKeyboardProfile(state, profile);
+    if (isShown) noteShownProfile(state, profile);
     else await profiles.showActiveProfile(profile);
     const synced = await profiles.syncProfileToHardware(profile, { isChosen: false });
     profiles.upgradeProfileAfterVerifiedSync(profile, synced, settings);
@@ -48,6 +53,8 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
       );
       return false;
     }
+    // The user's last edits may still be on their way to the device, and not shown yet.
+    if (showsProfile(profile)) await profiles.waitForLastEdits();
     return profiles.whileProfileBusy(() => reconcile(profile));
   }
 
@@ -71,13 +78,16 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
         }
         return true;
       });
-      if (!read) return false;
+      if (read) profiles.saveDeviceSettings();
+      return read;
+    },
+
+    saveDeviceSettings() {
       const profile = profiles.currentProfile();
-      if (profile) noteKeyboardProfile(state, profile);
+      if (profile) noteShownProfile(state, profile);
       // Save everything that the keyboard has, including settings that other profiles only record.
       state.keyboardRecords = {};
       profiles.saveActiveProfile();
-      return true;
     },
 
     async activateProfileForLayout(modelKey = profiles.currentProfileModelKey(), { apply = true } = {}) {
@@ -85,8 +95,9 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
       profiles.rememberActiveProfile(profile);
       profiles.applyProfilePresentation(profile.data);
       // If the device fills a placeholder later, edits made until then belong to that profile too.
-      if (profiles.profileNeedsDeviceSeed(profile)) noteKeyboardProfile(state, profile);
-      else if (apply) await profiles.showActiveProfile(profile);
+      if (profiles.profileNeedsDeviceSeed(profile)) noteShownProfile(state, profile);
+      // The device's screens keep its profile while the user is on another device's page.
+      else if (apply && !showsProfile(profile)) await profiles.showActiveProfile(profile);
       profiles.renderProfileLists();
       return profile;
     },

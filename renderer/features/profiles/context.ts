@@ -43,7 +43,6 @@ export interface ProfileContext {
       | "gamepadMode"
       | "gamepadPresets"
       | "hardwareProfile"
-      | "keyboardProfileId"
       | "keyboardRecords"
       | "keyboardView"
       | "layer"
@@ -56,6 +55,7 @@ export interface ProfileContext {
       | "rawLayouts"
       | "riloLegendsVisible"
       | "riloSkin"
+      | "shownProfileIds"
     >;
   readonly dom: StudioDom;
   readonly page: Pick<

@@ -5,7 +5,6 @@ import { normalizeColorHex } from "../../he-workspace/keys/colors";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { DEFAULT_PROFILE_LIGHTING, HE_MEMBER_NAMES, HE_MEMBERS } from "./he-profile";
-import { noteKeyboardProfile } from "./keyboard-profile";
 import {
   DEFAULT_PROFILE_NAME,
   defaultProfileId,
@@ -14,6 +13,7 @@ import {
   profileSettingsSignature,
   touchProfile,
 } from "./records";
+import { noteShownProfile } from "./shown-profile";
 
 export interface ProfileDefaults {
   defaultProfileRecord(modelKey?: string): ProfileRecord;
@@ -150,7 +150,7 @@ export function createProfileDefaults(context: ProfileContext): ProfileDefaults 
       if (wasPlaceholder) profile.data.seededFromDevice = true;
       const changed = wasPlaceholder || profileSettingsSignature(profile.data) !== signature;
       if (changed) touchProfile(profile);
-      noteKeyboardProfile(state, profile);
+      noteShownProfile(state, profile);
       profiles.persistProfiles({ syncCloud: changed });
       profiles.renderProfileLists();
       page.core.log(

@@ -5,12 +5,12 @@ import { familyForModel, isMechanicalFamily, OV_CORDA_MODEL_KEY } from "../../re
 
 const placeholder = () => ({ needsDeviceSeed: true }) as ProfileData;
 
-/** The driver of models whose controller isn't loaded yet. */
+/** The driver of models that no screens show, so that there is no device to write to. */
 const EMPTY_PROFILES: ProfileDriver = Object.freeze({
   snapshot: placeholder,
   neutral: placeholder,
   apply: () => false,
-  sync: async () => false,
+  sync: async () => true,
   hydrate: async () => false,
 });
 

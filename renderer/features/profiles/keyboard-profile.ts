@@ -1,5 +1,5 @@
 import type { StudioState } from "../../core/state";
-import type { ProfileData, ProfileRecord } from "../../core/state/profiles";
+import type { ProfileData } from "../../core/state/profiles";
 import { isRecord } from "../../core/stored";
 import type { KeyAction } from "../../devices/he-keyboard/controller-modes";
 import { safeMapEntries } from "../../he-workspace/keys/colors";
@@ -13,22 +13,6 @@ import { stableProfileJson } from "./signatures";
 const ONLY_RECORDED = ["pollRate", "macros", "macroProfile", "advancedKeys"] as const;
 
 type Recorded = Pick<StudioState, (typeof ONLY_RECORDED)[number] | "keyMaps">;
-type KeyboardPage = Pick<StudioState, "keyboardProfileId" | "keyboardRecords" | "layoutName"> & Recorded;
-
-/** Records that the keyboard's screens now hold this profile's settings. Ignores profiles of other models. */
-export function noteKeyboardProfile(state: KeyboardPage, { id, data }: ProfileRecord): void {
-  if (data.layout !== state.layoutName) return;
-  state.keyboardProfileId = id;
-  noteKeyboardRecords(state);
-}
-
-/** Records that the profile was changed elsewhere, and the keyboard's screens still show its old settings. */
-export function forgetKeyboardProfile(
-  state: Pick<StudioState, "keyboardProfileId">,
-  { id }: Pick<ProfileRecord, "id">,
-): void {
-  if (state.keyboardProfileId === id) state.keyboardProfileId = "";
-}
 
 /** Remembers the recorded settings on the page, so that only later changes are saved in the profile. */
 export function noteKeyboardRecords(state: Pick<StudioState, "keyboardRecords"> & Recorded): void {

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { testStudio } from "../../core/test/studio";
 import { profileDriverForModel } from "./drivers";
-import { profileModelKey, settingsAreMixed } from "./page-owner";
+import { profileModelKey } from "./page-owner";
 
 test("profiles find their device's driver as soon as it exists, and follow the device on the page", () => {
   const { state, page } = testStudio({ page: {} });
@@ -17,16 +17,4 @@ test("profiles find their device's driver as soon as it exists, and follow the d
   expect(profileModelKey(state)).toBe("VE75VIRADU");
   state.deviceLibrary.profileModelKey = "SELKA";
   expect(profileModelKey(state)).toBe("SELKA");
-});
-
-test("until the page of another mouse has opened, nothing of that mouse goes into a profile", () => {
-  let chosen = "SELKA";
-  const page = { readIn: { settingsAreMixed: () => false }, mouse: { modelKey: () => chosen } };
-  const studio = testStudio({ page });
-  studio.state.deviceLibrary.profileModelKey = "SELKA";
-  expect(settingsAreMixed(studio)).toBe(false);
-  chosen = "PB318";
-  expect(settingsAreMixed(studio)).toBe(true);
-  studio.state.deviceLibrary.profileModelKey = "VE75VIRADU";
-  expect(settingsAreMixed(studio)).toBe(false);
 });

@@ -1,10 +1,15 @@
 import type { PageFunctions } from "../../core/page";
 import type { StudioState } from "../../core/state";
-import { familyForModel, PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../registry";
+import { PERIPHERAL_KEYBOARD, type PeripheralType, peripheralTypeForModel } from "../../registry";
 
 interface Owner {
   readonly state: Pick<StudioState, "connected" | "deviceLibrary" | "firmwareUpdate" | "layoutName">;
-  readonly page: Pick<PageFunctions, "firmware" | "mouse" | "readIn">;
+  readonly page: Pick<PageFunctions, "firmware" | "readIn">;
+}
+
+/** Returns which device's screens show the model. */
+export function screensOf(modelKey: string): PeripheralType {
+  return peripheralTypeForModel(modelKey) || PERIPHERAL_KEYBOARD;
 }
 
 export function showsKeyboard({ deviceLibrary }: Pick<StudioState, "deviceLibrary">): boolean {
@@ -16,19 +21,14 @@ export function profileModelKey(state: Pick<StudioState, "deviceLibrary" | "layo
   return (showsKeyboard(state) ? "" : state.deviceLibrary.profileModelKey) || state.layoutName;
 }
 
-/** Returns true while the page mixes settings of the device and the profile. Don't save a profile then. */
+/**
+ * Returns true while the device on the page is being opened or updated. Until then, its screens don't hold the settings of
+ * a profile that could be exported, copied or replaced.
+ */
 export function settingsAreMixed(owner: Owner): boolean {
-  return (
-    owner.page.readIn.settingsAreMixed() ||
-    showsAnotherMouse(owner) ||
-    (showsKeyboard(owner.state) && awaitsItsProfile(owner))
-  );
-}
-
-/** Returns true after another mouse was chosen and before its page has opened. */
-function showsAnotherMouse({ state, page }: Owner): boolean {
-  const { profileModelKey } = state.deviceLibrary;
-  return familyForModel(profileModelKey) === "tormak-mouse" && page.mouse?.modelKey() !== profileModelKey;
+  const { state, page } = owner;
+  const screens = screensOf(profileModelKey(state));
+  return page.readIn.settingsAreMixed(screens) || (showsKeyboard(state) && awaitsItsProfile(owner));
 }
 
 /** Returns true if the keyboard still has the factory settings of a firmware update. Don't save them in a profile. */

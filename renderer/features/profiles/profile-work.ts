@@ -1,23 +1,36 @@
+import type { PeripheralType } from "../../registry";
 import type { ProfileContext } from "./context";
+import { screensOf } from "./page-owner";
 
 export interface ProfileWork {
   /**
-   * Runs a task that writes a profile to its device. Until it ends, no profile is saved from the page, and settings
-   * from the account wait.
+   * Runs a task that writes a profile to the device on the page. Until it ends, nothing is saved from this device's
+   * screens, and settings from the account wait.
    */
   whileProfileBusy<Result>(task: () => Promise<Result>): Promise<Result>;
+  /** Returns true while a profile is being written to this device. Then its screens are saved when that has ended. */
+  savesAfterWork(screens: PeripheralType): boolean;
   /** Resolves when no profile is being written to a device. */
   profileWorkEnded(): Promise<unknown>;
 }
 
 export function createProfileWork({ state, page, profiles }: ProfileContext): ProfileWork {
   let ended: Promise<unknown> = Promise.resolve();
+  let written: PeripheralType | "" = "";
+  let savesAfterwards = false;
   return {
     profileWorkEnded: () => ended,
+
+    savesAfterWork(screens) {
+      const isWritten = state.profileBusy && written === screens;
+      savesAfterwards ||= isWritten;
+      return isWritten;
+    },
 
     async whileProfileBusy(task) {
       if (state.profileBusy) return task();
       state.profileBusy = true;
+      written = screensOf(profiles.currentProfileModelKey());
       try {
         const work = task();
         ended = Promise.allSettled([work]);
@@ -25,6 +38,8 @@ export function createProfileWork({ state, page, profiles }: ProfileContext): Pr
       } finally {
         state.profileBusy = false;
         state.profileApplyingId = "";
+        if (savesAfterwards) profiles.saveActiveProfile();
+        savesAfterwards = false;
         // The device list disables the cards of other keyboards while a profile is being written.
         page.hub.renderDeviceHub();
         if (state.auth.syncPending) profiles.scheduleCloudProfileSync();

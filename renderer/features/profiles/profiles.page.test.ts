@@ -3,6 +3,7 @@ import type { DeviceHandle } from "../../../simulator/handle";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import type { ProfileRecord } from "../../core/state/profiles";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
+import { nextTask } from "../../devices/hid/next-task";
 import { bindProfiles } from "../../studio/events/profiles";
 import { passTimeAtOnce } from "../../studio/test/time";
 import { openProfilesDesk } from "./test/profiles-desk";
@@ -451,14 +452,16 @@ describe("a profile as a file", () => {
 
   test("holds the profile also while the page reads the keyboard", async () => {
     const studio = await openStudio();
-    await studio.connect();
+    const { keyboard, memory } = await studio.connect();
+    const factory = memory();
     const saved: Blob[] = [];
     vi.spyOn(URL, "createObjectURL").mockImplementation((blob) => `blob:${saved.push(blob as Blob)}`);
     await studio.setActuation("KeyA", 7);
-    await studio.page.readIn.whileSettingsAreMixed(async () => {
-      studio.state.triggers.clear();
-      studio.profiles.exportProfile();
-    });
+    keyboard.firmware.restore(factory);
+    const reading = studio.page.readIn.readDevice();
+    while (actuationOnPage(studio, "KeyA") === 7) await nextTask();
+    studio.profiles.exportProfile();
+    await reading;
     const data = JSON.parse(await new Blob(saved).text());
     expect(travelIn({ id: "", name: "", data }, studio.indexOf("KeyA"))).toBe(7);
   });

@@ -1,11 +1,16 @@
 import type { ProfileData, ProfileRecord } from "../../core/state/profiles";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
+import {
+  PERIPHERAL_HEADSET,
+  PERIPHERAL_KEYBOARD,
+  PERIPHERAL_MOUSE,
+  type PeripheralType,
+} from "../../registry";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { inTravelSteps } from "./hardware/travel-steps";
 import { HE_MEMBER_NAMES, HE_MEMBERS } from "./he-profile";
 import { noteKeyboardRecords, withOwnRecords } from "./keyboard-profile";
-import { settingsAreMixed, showsKeyboard } from "./page-owner";
 import {
   cloneProfileValue,
   profileLayout,
@@ -15,15 +20,20 @@ import {
 } from "./records";
 
 export interface ProfileSnapshots {
-  /** Returns the settings on the page, in the form of their device's family. */
-  snapshotProfileState(): ProfileData;
+  /** Returns the settings on the model's screens, in the form of its family. */
+  snapshotProfileState(modelKey?: string): ProfileData;
   /** Returns the settings of a keyboard that was just reset, without its own key colors. */
   snapshotFactoryResetProfileState(): ProfileData;
   /** Returns the settings on the page to replace those of `former`. A placeholder stays one until its device is read. */
   snapshotForProfile(former: ProfileRecord | null): ProfileData;
-  /** Saves the settings on the page in their profile. Returns true if they have changed. */
+  /**
+   * Saves the settings on each device's screens in the profile that they show, wherever the user is. Returns true if any
+   * have changed.
+   */
   saveActiveProfile(options?: { persist?: boolean }): boolean;
 }
+
+const SCREENS: readonly PeripheralType[] = [PERIPHERAL_KEYBOARD, PERIPHERAL_MOUSE, PERIPHERAL_HEADSET];
 
 export function createProfileSnapshots(context: ProfileContext): ProfileSnapshots {
   const { state, page, profiles } = context;
@@ -32,41 +42,62 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
     return {
       app: "Orvanta Studio",
       version: 2,
-      layout: profiles.currentProfileModelKey(),
+      layout: state.layoutName,
       ...Object.fromEntries(HE_MEMBER_NAMES.map((name) => [name, HE_MEMBERS[name].take(context)])),
       exportedAt: new Date().toISOString(),
     };
   }
 
-  function snapshotProfileState(): ProfileData {
-    const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
+  function snapshotProfileState(modelKey = profiles.currentProfileModelKey()): ProfileData {
+    const driver = profileDriverForModel(page, modelKey);
     const { keyboardView } = state;
     const data = driver?.snapshot();
     return cloneProfileValue(data ? { ...data, keyboardView } : snapshotHeSettings());
   }
 
   function snapshotForProfile(former: ProfileRecord | null): ProfileData {
-    const data = snapshotProfileState();
-    if (!former || !profiles.profileNeedsDeviceSeed(former) || profiles.profileDeviceWasRead()) return data;
+    const modelKey = (former && profileLayout(former)) || profiles.currentProfileModelKey();
+    const data = snapshotProfileState(modelKey);
+    const isPlaceholder = former && profiles.profileNeedsDeviceSeed(former);
+    if (!isPlaceholder || profiles.profileDeviceWasRead(modelKey)) return data;
     data.needsDeviceSeed = true;
     if (former.data.discardFactoryCustomLightingSeed) data.discardFactoryCustomLightingSeed = true;
     return data;
   }
 
   /**
-   * Returns the profile whose settings the page holds, or null if there is none, or if it was deleted or its owner has
-   * signed out. These settings must not be saved in another profile.
+   * Returns the profile that these screens show, with their settings. Returns null if there is none, or if it was deleted
+   * or its owner has signed out. These settings must not be saved in another profile.
    */
-  function profileOnPage(): ProfileRecord | null {
-    if (showsKeyboard(state)) {
-      return profiles.profilesForLayout().find(({ id }) => id === state.keyboardProfileId) ?? null;
-    }
-    const active = profiles.currentProfile();
-    if (state.activeProfileId && !active) return null;
-    if (active && profileLayout(active) === profiles.currentProfileModelKey()) return active;
-    const profile = profiles.profileInUse() ?? profiles.ensureDefaultProfile();
-    profiles.rememberActiveProfile(profile);
-    return profile;
+  function shownOn(screens: PeripheralType): { profile: ProfileRecord; now: ProfileData } | null {
+    const id = state.shownProfileIds[screens];
+    const profile = state.profiles.find((each) => each.id === id);
+    if (!profile || !profiles.profileIsAvailableForCurrentUser(profile)) return null;
+    const now = profiles.snapshotForProfile(profile);
+    // The view belongs to the device on the page.
+    const { layout, keyboardView } = profile.data;
+    if (layout !== profiles.currentProfileModelKey()) now.keyboardView = keyboardView;
+    return now.layout === layout ? { profile, now } : null;
+  }
+
+  /** Returns whether the settings have changed, or null if they may not be saved. */
+  function saveScreens(screens: PeripheralType): boolean | null {
+    const shown = profiles.savesAfterWork(screens) ? null : shownOn(screens);
+    if (!shown) return null;
+    const { profile, now } = shown;
+    const isPlaceholder = profiles.profileNeedsDeviceSeed(profile);
+    const data = isPlaceholder ? now : withOwnRecords(state, now, profile.data);
+    // Boards of the same model may use different travel steps. That doesn't change any setting.
+    const known = inTravelSteps(profile.data, page);
+    const changed = profileSettingsSignature(data) !== profileSettingsSignature(known);
+    const isSeeded = !data.needsDeviceSeed && isPlaceholder;
+    if (!changed && !isSeeded) return false;
+    // Another view of the keyboard doesn't change its settings.
+    if (profile.data.seededFromDevice && profileSettingsAgree(data, known)) data.seededFromDevice = true;
+    profile.data = data;
+    if (screens === PERIPHERAL_KEYBOARD) noteKeyboardRecords(state);
+    touchProfile(profile);
+    return true;
   }
 
   return {
@@ -85,26 +116,10 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
     },
 
     saveActiveProfile({ persist = true } = {}) {
-      // The page has some of the device's settings and some of a profile's.
-      if (settingsAreMixed(context) || state.profileBusy) return false;
-      const profile = profileOnPage();
-      if (!profile) return false;
-      const now = snapshotForProfile(profile);
-      const isPlaceholder = profiles.profileNeedsDeviceSeed(profile);
-      const data = isPlaceholder ? now : withOwnRecords(state, now, profile.data);
-      // Boards of the same model may use different travel steps. That doesn't change any setting.
-      const known = inTravelSteps(profile.data, page);
-      const changed = profileSettingsSignature(data) !== profileSettingsSignature(known);
-      const isSeeded = !data.needsDeviceSeed && isPlaceholder;
-      if (changed || isSeeded) {
-        // Another view of the keyboard doesn't change its settings.
-        if (profile.data.seededFromDevice && profileSettingsAgree(data, known)) data.seededFromDevice = true;
-        profile.data = data;
-        if (showsKeyboard(state)) noteKeyboardRecords(state);
-        touchProfile(profile);
-      }
-      if (persist) profiles.persistProfiles({ syncCloud: changed || isSeeded });
-      return changed || isSeeded;
+      const saved = SCREENS.map(saveScreens);
+      const changed = saved.includes(true);
+      if (persist && (changed || saved.includes(false))) profiles.persistProfiles({ syncCloud: changed });
+      return changed;
     },
   };
 }

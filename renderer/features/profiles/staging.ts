@@ -11,10 +11,13 @@ import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { inTravelSteps } from "./hardware/travel-steps";
 import { HE_MEMBER_NAMES, HE_MEMBERS } from "./he-profile";
-import { noteKeyboardProfile } from "./keyboard-profile";
+import { noteShownProfile } from "./shown-profile";
 
 export interface ProfileStaging {
-  /** Shows the settings on the page, without writing the device. Returns false if the page shows another model. */
+  /**
+   * Shows the settings on the page, as if the user had set them there, without writing the device. Returns false if the page
+   * shows another model.
+   */
   applyProfileSnapshot(data: unknown, options?: { silent?: boolean }): Promise<boolean>;
   /** Shows the active profile's settings. Later edits on the page are saved in this profile. */
   showActiveProfile(profile: ProfileRecord): Promise<void>;
@@ -126,11 +129,7 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     applyProfileSnapshot,
 
     async showActiveProfile(profile) {
-      // While the profile is being shown, the page mixes settings of two profiles.
-      if (profile.data.layout === state.layoutName && state.keyboardProfileId !== profile.id) {
-        state.keyboardProfileId = "";
-      }
-      if (await applyProfileSnapshot(profile.data, { silent: true })) noteKeyboardProfile(state, profile);
+      if (await applyProfileSnapshot(profile.data, { silent: true })) noteShownProfile(state, profile);
     },
   };
 }

@@ -1,8 +1,8 @@
 import type { ProfileRecord } from "../../core/state/profiles";
 import { isRecord } from "../../core/stored";
 import type { ProfileContext } from "./context";
-import { forgetKeyboardProfile } from "./keyboard-profile";
 import { profileIsDefault, profileModifiedAt, profileSettingsSignature } from "./records";
+import { forgetChangedProfile } from "./shown-profile";
 import { LOCAL_PROFILE_STORAGE_KEY } from "./store";
 
 export interface StoreMerge {
@@ -76,7 +76,7 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
       for (const member of Object.keys(profile)) delete profile[member as keyof ProfileRecord];
       Object.assign(profile, other);
       changed = true;
-      if (differs) forgetKeyboardProfile(state, profile);
+      if (differs) forgetChangedProfile(state, profile);
       if (differs && profile.id === state.activeProfileId) staged = profile;
       return true;
     });

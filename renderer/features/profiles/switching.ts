@@ -3,9 +3,9 @@ import { setText } from "../../core/texts";
 import { nextTask } from "../../devices/hid/next-task";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
-import { noteKeyboardProfile } from "./keyboard-profile";
 import { settingsAreMixed } from "./page-owner";
 import { cloneProfileValue, profileLayout, profileSettingsSignature } from "./records";
+import { noteShownProfile } from "./shown-profile";
 
 export interface ProfileSwitching {
   /** Returns true if the profile is active now, false if the switch failed, and undefined if it was ignored. */
@@ -20,7 +20,7 @@ export interface ProfileSwitching {
   waitForLastEdits(): Promise<void>;
   /** Returns the current settings, to restore them if the device refuses a new profile. */
   profileRollbackPoint(): RollbackPoint;
-  /** Returns true if the device holds the data again. */
+  /** Shows the active profile's former settings again. Returns true if the device holds them too. */
   restoreProfileHardwareSnapshot(name: string, data: ProfileData): Promise<boolean>;
 }
 
@@ -79,7 +79,9 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
   }
 
   async function restoreProfileHardwareSnapshot(name: string, data: ProfileData): Promise<boolean> {
-    await profiles.applyProfileSnapshot(data, { silent: true });
+    const isShown = await profiles.applyProfileSnapshot(data, { silent: true });
+    const profile = profiles.currentProfile();
+    if (isShown && profile) noteShownProfile(state, profile);
     if (!profiles.profileDeviceConnected(data.layout)) return true;
     return profiles.syncProfileToHardware(
       { name: name || "Previous profile", data },
@@ -100,7 +102,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     if (!profiles.profileIsAvailableForCurrentUser(profile)) return undefined;
     if (profiles.profileNeedsDeviceSeed(profile)) {
       profiles.rememberActiveProfile(profile);
-      noteKeyboardProfile(state, profile);
+      noteShownProfile(state, profile);
       if (!profiles.seedProfileFromCurrentDevice(profile)) profiles.persistProfiles({ syncCloud: false });
       return true;
     }
@@ -108,7 +110,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     const target = { name: profile.name, data: cloneProfileValue(profile.data) };
     const settings = profileSettingsSignature(target.data);
     const previous = profileRollbackPoint();
-    await profiles.applyProfileSnapshot(target.data, { silent: true });
+    await profiles.showActiveProfile({ ...profile, ...target });
     const synced = await profiles.syncProfileToHardware(target);
     if (!synced) {
       const restored = await restoreProfileHardwareSnapshot(previous.name, previous.data);
@@ -121,7 +123,6 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
       return false;
     }
     profiles.rememberActiveProfile(profile);
-    noteKeyboardProfile(state, profile);
     const saved = profiles.upgradeProfileAfterVerifiedSync(profile, synced, settings);
     if (!saved) profiles.persistProfiles({ syncCloud: false });
     void profiles.recordCloudProfileApplied(profile);

@@ -13,9 +13,10 @@ beforeEach(() => {
 });
 
 async function openWithKeyboard() {
-  const saveActiveProfile = vi.fn(() => true);
+  const saveDeviceSettings = vi.fn(() => true);
   const profiles = {
-    saveActiveProfile,
+    saveDeviceSettings,
+    saveActiveProfile: () => true,
     persistProfiles: () => {},
     activateProfileForLayout: async () => ({}),
     reconcileActiveProfileAfterHydration: async () => {},
@@ -29,11 +30,11 @@ async function openWithKeyboard() {
   expect(await desk.page.connection.connectDevice(false, null, MODEL)).toBe(true);
   const told = () => desk.state.log.slice(0, 1).map(({ message, detail }) => `${message}: ${detail}`);
   const socd = () => (keyboard.memory() as Memory).socd.on;
-  return { ...desk, ...createHardwareProfileFile(desk), keyboard, saveActiveProfile, told, socd };
+  return { ...desk, ...createHardwareProfileFile(desk), keyboard, saveDeviceSettings, told, socd };
 }
 
 test("a file can be loaded into the keyboard, the page and the profile, but only with its password", async () => {
-  const { page, dom, state, saveActiveProfile, told, socd, exportHardwareProfile, importHardwareProfile } =
+  const { page, dom, state, saveDeviceSettings, told, socd, exportHardwareProfile, importHardwareProfile } =
     await openWithKeyboard();
   const saved: [name: string, file: Blob][] = [];
   vi.spyOn(URL, "createObjectURL").mockImplementation((file) => {
@@ -57,7 +58,7 @@ test("a file can be loaded into the keyboard, the page and the profile, but only
   const file = new File([content], name);
 
   await page.socd.applySocdPower(false);
-  saveActiveProfile.mockClear();
+  saveDeviceSettings.mockClear();
   dom.profilePassword.value = "guess";
   expect([await importHardwareProfile(file), told(), socd()]).toEqual([
     false,
@@ -66,15 +67,15 @@ test("a file can be loaded into the keyboard, the page and the profile, but only
   ]);
   dom.profilePassword.value = "secret";
   expect([await importHardwareProfile(file, true), socd()]).toEqual([true, false]);
-  expect(saveActiveProfile).not.toHaveBeenCalled();
+  expect(saveDeviceSettings).not.toHaveBeenCalled();
 
-  saveActiveProfile.mockImplementationOnce(() => state.socdPower && !page.readIn.settingsAreMixed());
+  saveDeviceSettings.mockImplementationOnce(() => state.socdPower && !page.readIn.settingsAreMixed());
   expect([await importHardwareProfile(file), socd()]).toEqual([true, true]);
-  expect(saveActiveProfile.mock.results.map(({ value }) => value)).toEqual([true]);
+  expect(saveDeviceSettings.mock.results.map(({ value }) => value)).toEqual([true]);
 });
 
 test("if the keyboard is unplugged before it was read again, the profile isn't overwritten", async () => {
-  const { importHardwareProfile, keyboard, saveActiveProfile, state } = await openWithKeyboard();
+  const { importHardwareProfile, keyboard, saveDeviceSettings, state } = await openWithKeyboard();
   const manager = state.manager as HeSdkManager;
   const file = new File([await manager.exportProfile({})], "profile.bin");
   const load = manager.importProfile.bind(manager);
@@ -85,7 +86,7 @@ test("if the keyboard is unplugged before it was read again, the profile isn't o
   });
   expect(await importHardwareProfile(file)).toBe(false);
   await expect.poll(() => state.connected).toBe(false);
-  expect(saveActiveProfile).not.toHaveBeenCalled();
+  expect(saveDeviceSettings).not.toHaveBeenCalled();
 });
 
 test("an import that was interrupted by a pulled cable is reported when the keyboard reconnects", async () => {

@@ -52,7 +52,7 @@ export function createHardwareProfileFile({ state, dom, page }: Studio): Hardwar
       });
       if (!read) return false;
       // Otherwise the next start would bring the old settings back.
-      page.profiles?.saveActiveProfile();
+      page.profiles?.saveDeviceSettings();
       // Logged again, because the lines of the read have pushed it out of sight.
       page.core.log(`${label} synced`);
       return true;

@@ -69,7 +69,7 @@ describe("a profile", () => {
     const steps: string[] = [];
     let pull = () => {};
     const profiles = notingProfiles(steps, () => pull());
-    const { connect, bench, keyboard, settled } = await openWith({ profiles });
+    const { connect, bench, keyboard, settled, state } = await openWith({ profiles });
     pull = () => keyboard.unplug();
     expect(await connect()).toBe(false);
     await settled().toBe(false);
@@ -78,6 +78,7 @@ describe("a profile", () => {
     pull = () => {};
     const again = await bench.plug(OV75);
     expect(await connect()).toBe(true);
+    state.shownProfileIds.keyboard = `default:${OV75}`;
     again.unplug();
     await settled().toBe(false);
     expect(steps).toEqual(["reconcile", "reconcile", "save"]);

@@ -2,12 +2,14 @@ import type { Studio } from "../../core/page";
 import { errorMessage } from "../../core/texts";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
 import type { LoadedSdk } from "../../devices/sdk-loader";
+import { forgetShownProfile } from "../../features/profiles/shown-profile";
 import {
   type DeviceFilter,
   familyForModel,
   modelDeviceFilters,
   OV87_R_PRO_LAYOUT,
   OV100_R_PRO_LAYOUT,
+  PERIPHERAL_KEYBOARD,
 } from "../../registry";
 import { type Session, showKeyboardPage, whileOpen } from "./session";
 import type { MechanicalDisconnect } from "./session-end";
@@ -66,10 +68,11 @@ export async function enterMechanicalWorkspace(
   manager: KeyboardManager,
   modelKey: string,
 ): Promise<void> {
-  const { page } = studio;
+  const { state, page } = studio;
   const { profiles } = page;
   const stillOpen = whileOpen(studio, session);
   await page.readIn.whileSettingsAreMixed(async () => {
+    forgetShownProfile(state, PERIPHERAL_KEYBOARD);
     await stillOpen(page.mechanical?.hydrate());
     if (!profiles) return;
     await stillOpen(page.workspaces.refreshCloudProfilesBeforeDeviceApply());

@@ -41,7 +41,7 @@ export function createSessionEnd(
       !state.profileBusy &&
       !state.profileApplyingId &&
       state.deviceLibrary.profileModelKey === state.layoutName &&
-      !page.readIn.settingsAreMixed();
+      state.shownProfileIds.keyboard !== "";
     if (!profiles || !holdsProfile) return false;
     // The page shows an edit before it is written, so this also saves what didn't reach the keyboard.
     const changed = profiles.saveActiveProfile({ persist: false });

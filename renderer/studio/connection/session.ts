@@ -1,8 +1,7 @@
 import type { Studio } from "../../core/page";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
-import { awaitsItsProfile } from "../../features/profiles/page-owner";
-import { PERIPHERAL_KEYBOARD, peripheralTypeForModel } from "../../registry";
+import { showsKeyboard } from "../../features/profiles/page-owner";
 
 /** One keyboard's connection, from the moment that it is attempted. */
 export interface Session {
@@ -45,7 +44,6 @@ export async function showKeyboardPage({ page }: Studio, stillOpen: WhileOpen): 
 /** Clears what the page knew about a keyboard that is no longer connected. */
 export function forgetKeyboard(studio: Studio): void {
   const { state, page } = studio;
-  const isMixed = (page.readIn.settingsAreMixed() || awaitsItsProfile(studio)) && !state.profileBusy;
   page.readIn.forgetReadSettings();
   state.connected = false;
   state.deviceData = null;
@@ -53,8 +51,8 @@ export function forgetKeyboard(studio: Studio): void {
   state.deviceInfoLayout = "";
   state.firmwareProtocolIdentity = null;
   state.connectedPhysicalLayout = "";
-  // The page mixes the profile's settings with those read so far. The next save would keep that mixture.
-  if (isMixed) void showSavedSettings(studio);
+  // The page has settings of the keyboard that its profile doesn't have.
+  if (!state.shownProfileIds.keyboard) void showSavedSettings(studio);
 }
 
 /** Cleans up after a failed attempt. A manager that a later attempt has created is left alone. */
@@ -78,14 +76,10 @@ export async function giveUpSession(studio: Studio, { manager }: Session): Promi
 }
 
 /**
- * Shows the profile's saved settings again after a keyboard was only partly read. Otherwise the next save
- * would store what was read of it.
+ * Shows the profile's saved settings again after a keyboard was only partly read, so that the user can edit them. On
+ * another device's page, the return to the keyboard's page does so.
  */
 export async function showSavedSettings({ state, page }: Studio): Promise<void> {
-  // Returning from a mouse's page shows the keyboard's profile again.
-  if (peripheralTypeForModel(state.deviceLibrary.profileModelKey) !== PERIPHERAL_KEYBOARD) {
-    state.keyboardProfileId = "";
-    return;
-  }
+  if (!showsKeyboard(state)) return;
   await page.profiles?.activateProfileForLayout(state.layoutName);
 }

@@ -92,13 +92,15 @@ export function createBackgroundConnect(
         if (!mouse || !(await mouse.selectModel(modelKey))) return false;
         entry.skin = mouse.skin() || skin;
         page.hub.renderDeviceHub();
-        const connected = await mouse.connect({ request: false });
+        const options = { request: false };
+        const connected = await (isAwaited
+          ? page.workspaces.connectOpenMouse(options)
+          : mouse.connect(options));
         if (!connected && mouse.connectionAsleep()) {
           page.workspaces.forgetSleepingMousePage();
           const name = peripheralModel(modelKey)?.displayName ?? "Mouse";
           page.core.log(`${name} is asleep`, "Move it to connect.");
         }
-        if (connected && isAwaited) await page.workspaces.settleMouseProfile();
         return connected;
       });
     },

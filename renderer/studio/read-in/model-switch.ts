@@ -3,8 +3,10 @@ import type { StudioState } from "../../core/state";
 import { gamepadState } from "../../core/state/gamepad";
 import { emptyCalibrationState } from "../../core/state/he-settings";
 import { errorMessage } from "../../core/texts";
+import { forgetShownProfile } from "../../features/profiles/shown-profile";
 import { normalizeLayout } from "../../he-workspace/keys/layout";
 import { normalizeRiloSkin } from "../../he-workspace/view/finishes";
+import { PERIPHERAL_KEYBOARD } from "../../registry";
 import type { LayoutRecord } from "../../registry/key-records";
 
 export interface ModelSwitch {
@@ -64,6 +66,7 @@ export function createModelSwitch({ state, page }: Studio): ModelSwitch {
  */
 function showModel(state: StudioState, layout: LayoutRecord): void {
   const { gamepadMode, gamepadBusy, gamepadMessage, gamepadModeChoosing, gamepadPresets } = gamepadState();
+  forgetShownProfile(state, PERIPHERAL_KEYBOARD);
   Object.assign(state, {
     layoutName: layout.name,
     layout,
@@ -78,7 +81,6 @@ function showModel(state: StudioState, layout: LayoutRecord): void {
     macros: [],
     macroProfile: null,
     advancedKeys: [],
-    keyboardProfileId: "",
     socdList: [],
     axisList: [],
     keyAxis: [],

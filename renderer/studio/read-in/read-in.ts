@@ -4,6 +4,8 @@ import type { SettingsGroup } from "../../core/state/he-settings";
 import { errorMessage } from "../../core/texts";
 import { type DeviceInfo, type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { nextTask } from "../../devices/hid/next-task";
+import { forgetShownProfile } from "../../features/profiles/shown-profile";
+import { PERIPHERAL_KEYBOARD, type PeripheralType } from "../../registry";
 import { type CapabilityReport, createCapabilityReport } from "./capability-report";
 import { createLateCheck, type LateCheck } from "./late-check";
 import { allReadings, type Reading } from "./readings";
@@ -20,11 +22,11 @@ export interface ReadIn extends LateCheck, Pick<CapabilityReport, "keepInfoRepor
   /** Returns what the last read brought to the page. */
   readSettings(): ReadSettings;
   /**
-   * Returns true from the start of a read until the keyboard and its profile agree. During this time the page
-   * mixes the settings of both, so don't save it to a profile.
+   * Returns true while a device is being opened: from the start of reading it until it and its profile agree. Until then,
+   * its screens may have settings of both.
    */
-  settingsAreMixed(): boolean;
-  whileSettingsAreMixed<Result>(task: () => Promise<Result>): Promise<Result>;
+  settingsAreMixed(screens?: PeripheralType): boolean;
+  whileSettingsAreMixed<Result>(task: () => Promise<Result>, screens?: PeripheralType): Promise<Result>;
   /** Clears what was read. Call it when the keyboard was disconnected. */
   forgetReadSettings(): void;
 }
@@ -41,24 +43,24 @@ export function createReadIn(studio: Studio): ReadIn {
   const { state, page } = studio;
   const capabilities = createCapabilityReport(studio);
   let latest = NOTHING;
-  let mixtures = 0;
-  let leftMixed = false;
+  const mixtures: Record<PeripheralType, number> = { keyboard: 0, mouse: 0, headset: 0 };
   let running: { device: HIDDevice; result: Promise<boolean> } | null = null;
 
-  async function whileSettingsAreMixed<Result>(task: () => Promise<Result>): Promise<Result> {
-    mixtures += 1;
-    leftMixed = false;
+  async function whileSettingsAreMixed<Result>(
+    task: () => Promise<Result>,
+    screens: PeripheralType = PERIPHERAL_KEYBOARD,
+  ): Promise<Result> {
+    mixtures[screens] += 1;
     try {
       return await task();
     } finally {
-      mixtures -= 1;
-      // Reads can fail before the page is notified of the disconnect, which saves the profile.
-      if (state.connected && !page.core.hasDevice()) leftMixed = true;
+      mixtures[screens] -= 1;
     }
   }
 
   /** Reads all settings. Returns null if the keyboard was disconnected in the meantime. */
   async function askForSettings(manager: HeSdkManager, info: DeviceInfo, isOpen: () => boolean) {
+    forgetShownProfile(state, PERIPHERAL_KEYBOARD);
     const groups = new Set<SettingsGroup>();
     const failed = new Set<SettingsGroup>();
     const unanswered: string[] = [];
@@ -165,14 +167,13 @@ export function createReadIn(studio: Studio): ReadIn {
     ...createLateCheck(studio),
     keepInfoReport: capabilities.keepInfoReport,
     readSettings: () => latest,
-    settingsAreMixed: () => mixtures > 0 || leftMixed,
+    settingsAreMixed: (screens = PERIPHERAL_KEYBOARD) => mixtures[screens] > 0,
     whileSettingsAreMixed,
 
     readDevice: async () => page.profiles?.readDeviceIntoProfile() ?? page.readIn.hydrateFromDevice(),
 
     forgetReadSettings() {
       latest = NOTHING;
-      leftMixed = false;
     },
 
     async hydrateFromDevice() {

@@ -5,8 +5,8 @@ import { errorMessage } from "../../core/texts";
 import type { HeadsetWiring } from "../../features/headset/context";
 import type { MouseWiring } from "../../features/mouse/context";
 import { touchProfile } from "../../features/profiles/records";
-import { OV_CORDA_MODEL_KEY } from "../../registry";
-import type { HidUser } from "../connection/hid-tab-lock";
+import { forgetShownProfile } from "../../features/profiles/shown-profile";
+import { OV_CORDA_MODEL_KEY, PERIPHERAL_HEADSET, type PERIPHERAL_MOUSE } from "../../registry";
 
 /** Returns the parts of the page that the headset's controller uses. */
 export function wireHeadset(studio: Studio): HeadsetWiring {
@@ -17,12 +17,14 @@ export function wireHeadset(studio: Studio): HeadsetWiring {
     ports: {
       ...peripheralPorts(studio, "headset"),
       profileBusy: () =>
-        state.profileBusy || state.profileApplyingId !== "" || page.readIn.settingsAreMixed(),
+        state.profileBusy ||
+        state.profileApplyingId !== "" ||
+        page.readIn.settingsAreMixed(PERIPHERAL_HEADSET),
       connect: () => page.workspaces.chooseHeadset(),
       rememberedSkin: () =>
         page.discovery.readConnectedDeviceMemory().find(({ family }) => family === "headset")?.skin ?? "",
       saveActiveProfile() {
-        if (!page.profiles || state.deviceLibrary.profileModelKey !== OV_CORDA_MODEL_KEY) return false;
+        if (!page.profiles || !state.shownProfileIds.headset) return false;
         page.profiles.saveActiveProfile();
         return true;
       },
@@ -39,7 +41,7 @@ export function wireMouse(studio: Studio): MouseWiring {
     texts: { errorMessage },
     ports: {
       ...peripheralPorts(studio, "mouse"),
-      saveActiveProfile: (modelKey) => saveMouseProfile(studio, modelKey),
+      saveActiveProfile: () => page.profiles?.saveActiveProfile(),
       destroySelects: page.selects.destroy,
       enhanceSelects: page.selects.enhanceAll,
       refreshSelect: page.selects.refresh,
@@ -48,7 +50,7 @@ export function wireMouse(studio: Studio): MouseWiring {
       onWaking(message: string) {
         if (document.body.dataset.gatePhase === "connecting") page.gate.setGateState("connecting", message);
       },
-      settleProfile: () => page.workspaces.settleMouseProfile(),
+      connect: () => page.workspaces.connectOpenMouse(),
       nativeHid: window.ovDesktop?.mouseHid ?? null,
     },
   };
@@ -68,24 +70,17 @@ function changeActiveProfile(
   return true;
 }
 
-/** Saves the mouse's profile, unless the user has left its page and another device's profiles are in use. */
-function saveMouseProfile(studio: Studio, modelKey: string): void {
-  const { state, page } = studio;
-  if (state.deviceLibrary.profileModelKey === modelKey && !state.profileBusy) {
-    page.profiles?.saveActiveProfile();
-    return;
-  }
-  const data = page.mouse?.modelKey() === modelKey && page.mouse.profileDriver.snapshot();
-  if (data) changeActiveProfile(studio, modelKey, ({ keyboardView }) => ({ ...data, keyboardView }));
-}
-
-function peripheralPorts({ state, page }: Studio, user: HidUser): PeripheralPorts {
+function peripheralPorts(
+  { state, page }: Studio,
+  user: typeof PERIPHERAL_HEADSET | typeof PERIPHERAL_MOUSE,
+): PeripheralPorts {
   return {
     log: page.core.log,
     acquireHidTabLock: () => page.connection.acquireHidTabLock(user),
     releaseHidTabLock: () => page.connection.releaseHidTabLock(user),
     rememberPeripheral: (record) => page.startUp.rememberPeripheralWhenAccountReady(record),
     onConnectionChange: () => page.hub.renderDeviceHub(),
+    forgetShownProfile: () => forgetShownProfile(state, user),
     onSectionChange(section) {
       state.deviceLibrary.previewFeature = section;
       document.body.dataset.activeTab = section;

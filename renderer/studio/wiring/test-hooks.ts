@@ -74,6 +74,7 @@ export function wireTestHooks({ state, dom, page }: Studio) {
       "renderProfileLists",
       "saveActiveProfile",
       "setProfileSwitchBusy",
+      "showActiveProfile",
       "snapshotProfileState",
       "syncProfileToHardware",
       "synchronizeCloudProfiles",

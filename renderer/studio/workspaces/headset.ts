@@ -1,6 +1,6 @@
 import type { Studio } from "../../core/page";
 import { touchProfile } from "../../features/profiles/records";
-import { OV_CORDA_MODEL_KEY } from "../../registry";
+import { OV_CORDA_MODEL_KEY, PERIPHERAL_HEADSET } from "../../registry";
 import { reportConnectionFailure } from "../connection/connection-failure";
 import { DEVICES_ROUTE } from "../navigation/routes";
 import { createProfileOwner } from "./profile-owner";
@@ -49,7 +49,7 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
       }
       await profiles.reconcileActiveProfileAfterHydration(profile);
       profiles.persistProfiles();
-    });
+    }, PERIPHERAL_HEADSET);
   }
 
   /**

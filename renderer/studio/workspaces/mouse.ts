@@ -1,5 +1,5 @@
 import type { Studio } from "../../core/page";
-import { PB318_MODEL_KEY, peripheralModel } from "../../registry";
+import { PB318_MODEL_KEY, PERIPHERAL_MOUSE, peripheralModel } from "../../registry";
 import { reportConnectionFailure } from "../connection/connection-failure";
 import { DEVICES_ROUTE } from "../navigation/routes";
 import { createProfileOwner } from "./profile-owner";
@@ -8,8 +8,8 @@ import { createSleepingMouse } from "./sleeping-mouse";
 export interface MouseWorkspace {
   /** Opens the page of any mouse. */
   openTormakMouseWorkspace(modelKey?: string, skin?: string): Promise<boolean>;
-  /** Call this when the mouse whose page is open has just been connected. */
-  settleMouseProfile(): Promise<void>;
+  /** Connects the mouse whose page is open, and reconciles it with its profile. */
+  connectOpenMouse(options?: { request?: boolean }): Promise<boolean>;
   /** Opens the mouse that the user picked in the chooser. */
   connectSelectedTormakMouse(device: HIDDevice, modelKey?: string): Promise<boolean>;
   /** Tries to connect a mouse again that was asleep. Moving over the window shows that it is awake. */
@@ -30,7 +30,7 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
   }
 
   /** Reconciles the mouse with its profile. Without a mouse, the page shows the profile's settings. */
-  async function settleMouseProfile(): Promise<void> {
+  async function settleProfile(): Promise<void> {
     const { mouse, profiles } = page;
     if (!mouse || !profiles || !state.auth.localProfilesReady) return;
     const modelKey = mouse.modelKey();
@@ -63,7 +63,12 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
   }
 
   return {
-    settleMouseProfile,
+    connectOpenMouse: (options) =>
+      page.readIn.whileSettingsAreMixed(async () => {
+        const connected = (await page.mouse?.connect(options)) ?? false;
+        if (connected) await settleProfile();
+        return connected;
+      }, PERIPHERAL_MOUSE),
 
     async openTormakMouseWorkspace(modelKey = PB318_MODEL_KEY, skin = "") {
       await page.workspaces.ensureControllerForModel(modelKey);
@@ -84,8 +89,10 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
       });
       if (!opened) return false;
 
-      await mouse.open({ modelKey, skin });
-      await settleMouseProfile();
+      await page.readIn.whileSettingsAreMixed(async () => {
+        await mouse.open({ modelKey, skin });
+        await settleProfile();
+      }, PERIPHERAL_MOUSE);
       page.rail.render();
       return true;
     },

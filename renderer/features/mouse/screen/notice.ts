@@ -21,13 +21,11 @@ function noticeView(
 }
 
 /** Binds the strip's controls. Returns the function that draws it. */
-export function createNotice({ state, ports, product, session, parts }: MouseContext): () => void {
+export function createNotice({ state, ports, product, session }: MouseContext): () => void {
   const strip = control("tormakMouseNotice", HTMLElement);
   const button = control("tormakMouseConnectButton", HTMLButtonElement);
 
-  button.addEventListener("click", async () => {
-    if (await parts.connect()) await ports.settleProfile();
-  });
+  button.addEventListener("click", () => void ports.connect());
 
   return () => {
     const { spec, connectionHint: hint } = product();

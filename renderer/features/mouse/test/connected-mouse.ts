@@ -1,6 +1,7 @@
 import { expect, onTestFinished } from "vitest";
 import { timerClock } from "../../../../simulator/clock";
 import type { PlugOptions } from "../../../../simulator/firmware";
+import type { MouseController } from "../../../core/controllers";
 import type { MouseSettings } from "../../../devices/mouse/mouse-settings";
 import { skipWaiting } from "../../../devices/mouse/test/desk";
 import { openTestBench } from "../../../studio/test/bench";
@@ -18,12 +19,20 @@ export async function connectedMouse(modelKey: string, section: string, options?
     saveActiveProfile: () =>
       savedProfiles.push(controller.profileDriver.snapshot()?.tormakMouse as MouseSettings) > 0,
   };
-  const studio = await openTestBench(() => ({ profiles }), { clock: timerClock() });
+  let opened: MouseController | undefined;
+  const parts = () => ({
+    profiles,
+    get mouse() {
+      return opened;
+    },
+  });
+  const studio = await openTestBench(parts, { clock: timerClock() });
   const { bench, dom, state } = studio;
   const workspace = dom.tormakMouseWorkspace;
   document.body.replaceChildren(workspace);
   workspace.hidden = false;
   const controller = createTormakMouseController(wireMouse(studio));
+  opened = controller;
   const mouse = await bench.plug(modelKey, { ...READABLE[modelKey], ...options });
   onTestFinished(() => expect(mouse.violations()).toEqual([]));
   await controller.selectModel(modelKey);

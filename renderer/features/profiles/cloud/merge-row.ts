@@ -1,7 +1,7 @@
 import type { ProfileRecord } from "../../../core/state/profiles";
 import type { ProfileContext } from "../context";
-import { forgetKeyboardProfile } from "../keyboard-profile";
 import { profileIsDefault, profileLayout, profileSettingsSignature } from "../records";
+import { forgetChangedProfile } from "../shown-profile";
 import {
   cloudProfileKey,
   cloudRowKey,
@@ -87,13 +87,13 @@ export function createRowMerging(
     if (resolution === "confirmed") rows.confirmCloudProfile(profile, row, userId);
     else if (isInUse(profile) && changesSettings(profile, row, userId)) return "take-over";
     else {
-      if (changesSettings(profile, row, userId)) forgetKeyboardProfile(state, profile);
       replace(profile, row, userId);
     }
     return "nothing";
   }
 
   function replace(profile: ProfileRecord, row: CloudProfileRow, userId: string): void {
+    if (changesSettings(profile, row, userId)) forgetChangedProfile(state, profile);
     const copy = rows.copyOfLoser(profile, row, userId, "remote");
     if (copy) keep(copy, "this computer");
     rows.replaceProfileWithCloudRow(profile, row, userId);

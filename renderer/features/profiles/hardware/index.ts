@@ -8,7 +8,8 @@ import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
 import { HE_MEMBERS, HE_PARTS, type HePart, membersOfPart } from "../he-profile";
 import { withOwnRecords } from "../keyboard-profile";
-import { profileSettingsSignature, touchProfile } from "../records";
+import { screensOf } from "../page-owner";
+import { profileLayout, profileSettingsSignature, touchProfile } from "../records";
 import type { SavedLighting } from "./lighting";
 import { inTravelSteps } from "./travel-steps";
 import { createVerifiedHardware, partSignatures, type VerifiedHardware } from "./verified";
@@ -182,7 +183,8 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
 
     upgradeProfileAfterVerifiedSync(profile, synced, appliedSettings = "") {
       if (!profile || !synced || profile !== profiles.currentProfile()) return false;
-      if (!profiles.profileDeviceConnected()) return false;
+      const isShown = profile?.id === state.shownProfileIds[screensOf(profileLayout(profile))];
+      if (!isShown || !profiles.profileDeviceConnected()) return false;
       const settings = profileSettingsSignature(profile.data);
       if (appliedSettings && settings !== appliedSettings) {
         // A sync has loaded newer settings in the meantime.

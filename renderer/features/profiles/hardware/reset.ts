@@ -6,7 +6,6 @@ import { showProfileActionConfirmation } from "../confirmation";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
 import type { FactoryReset, ResetOutcome } from "../factory-reset";
-import { noteKeyboardProfile } from "../keyboard-profile";
 import { settingsAreMixed } from "../page-owner";
 import {
   cloneProfileValue,
@@ -15,6 +14,7 @@ import {
   profileDataWithoutGamepadMode,
   touchProfile,
 } from "../records";
+import { noteShownProfile } from "../shown-profile";
 
 /** Milliseconds before each attempt to read the keyboard again. */
 const READ_DELAYS: readonly number[] = [350, 800, 1500];
@@ -97,7 +97,7 @@ export function createReset(context: ProfileContext): FactoryReset {
   function awaitFactorySettings(): ProfileRecord {
     const profile = profiles.ensureDefaultProfile();
     profiles.rememberActiveProfile(profile);
-    noteKeyboardProfile(state, profile);
+    noteShownProfile(state, profile);
     profile.data = {
       ...profileDataWithoutGamepadMode(profile.data),
       needsDeviceSeed: true,
@@ -143,6 +143,7 @@ export function createReset(context: ProfileContext): FactoryReset {
     onTaken();
     const profile = awaitFactorySettings();
     const hydrated = await hydrateAfterFactoryReset();
+    noteShownProfile(state, profile);
     if (hydrated) {
       profile.data = profiles.snapshotFactoryResetProfileState();
       touchProfile(profile);

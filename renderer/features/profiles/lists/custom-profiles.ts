@@ -1,6 +1,5 @@
 import type { ProfileRecord } from "../../../core/state/profiles";
 import { showProfileActionConfirmation } from "../confirmation";
-import { noteKeyboardProfile } from "../keyboard-profile";
 import { settingsAreMixed } from "../page-owner";
 import {
   cloneProfileValue,
@@ -12,6 +11,7 @@ import {
   profileSettingsSignature,
   touchProfile,
 } from "../records";
+import { noteShownProfile } from "../shown-profile";
 import { OVERLAY_DELAY_MS } from "../switching";
 import type { ListContext } from "./parts";
 
@@ -97,7 +97,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     const number = profiles.profilesForLayout().length + 1;
     const profile = add({ id: createProfileId(), name: `Profile ${number}`, data }, user.id);
     profiles.rememberActiveProfile(profile);
-    noteKeyboardProfile(state, profile);
+    noteShownProfile(state, profile);
     show(keepManagerOpen);
     page.core.log("Profile created", profile.name);
     return profile;
@@ -147,7 +147,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     profiles.rememberActiveProfile(next);
     if (modelKey !== profiles.currentProfileModelKey()) return;
     if (profiles.profileNeedsDeviceSeed(next)) {
-      noteKeyboardProfile(state, next);
+      noteShownProfile(state, next);
       profiles.seedProfileFromCurrentDevice(next);
       return;
     }

@@ -1,0 +1,35 @@
+import type { StudioState } from "../../core/state";
+import type { ProfileRecord } from "../../core/state/profiles";
+import { PERIPHERAL_KEYBOARD, type PeripheralType } from "../../registry";
+import { noteKeyboardRecords } from "./keyboard-profile";
+import { screensOf } from "./page-owner";
+
+type ShownProfiles = Pick<StudioState, "shownProfileIds">;
+
+/**
+ * Records that the screens of the profile's device hold its settings. Edits there are saved in it from now on. Call this
+ * only after the profile was shown, or was filled from these screens.
+ */
+export function noteShownProfile(
+  state: ShownProfiles & Pick<StudioState, "layoutName"> & Parameters<typeof noteKeyboardRecords>[0],
+  { id, data: { layout } }: ProfileRecord,
+): void {
+  const screens = screensOf(layout);
+  if (screens === PERIPHERAL_KEYBOARD && layout !== state.layoutName) return;
+  state.shownProfileIds[screens] = id;
+  if (screens === PERIPHERAL_KEYBOARD) noteKeyboardRecords(state);
+}
+
+/**
+ * Call this when a device's screens get settings from somewhere else: those of another model, or those that were read
+ * from a device. Nothing is saved from them until a profile is noted again.
+ */
+export function forgetShownProfile({ shownProfileIds }: ShownProfiles, screens: PeripheralType): void {
+  shownProfileIds[screens] = "";
+}
+
+/** Records that the profile was changed elsewhere. Screens that show it still hold its old settings. */
+export function forgetChangedProfile({ shownProfileIds }: ShownProfiles, { id, data }: ProfileRecord): void {
+  const screens = screensOf(data.layout);
+  if (shownProfileIds[screens] === id) shownProfileIds[screens] = "";
+}
