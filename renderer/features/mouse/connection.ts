@@ -1,5 +1,6 @@
 import type { MouseController } from "../../core/controllers";
 import { pause } from "../../devices/hid/pause";
+import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { MouseEvent, MouseSession } from "../../devices/mouse/mouse-session";
 import type { MouseContext, MouseWiring } from "./context";
 import { defaultSettings } from "./default-settings";
@@ -48,6 +49,8 @@ export function firstDevice(ports: MouseWiring["ports"]): MouseDevice {
 export function createMouseConnection(context: MouseContext, device: MouseDevice): MouseConnection {
   const { state, ports, texts, parts } = context;
   let stopListening = () => {};
+  /** Connections and changes of the model run one after the other, because each uses the session of the one before. */
+  const turns = new SerialQueue();
   let connecting: Promise<boolean> | null = null;
   let wasRead = false;
 
@@ -223,10 +226,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
     parts.setSection(state.section);
   }
 
-  async function selectModel(wanted: string): Promise<boolean> {
-    const product = mouseProduct(wanted);
-    if (!product) return false;
-    await connecting;
+  async function changeTo(product: MouseProduct): Promise<true> {
     if (product === device.product) return true;
     if (device.session.connected) {
       // The last changes belong on the mouse that is being left.
@@ -235,6 +235,11 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
     }
     take(product);
     return true;
+  }
+
+  async function selectModel(wanted: string): Promise<boolean> {
+    const product = mouseProduct(wanted);
+    return product !== undefined && turns.run(() => changeTo(product));
   }
 
   return {
@@ -268,7 +273,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
 
     async connect({ request = true, device: wanted, quick = false } = {}) {
       if (connecting) return false;
-      connecting = connect(request, wanted, quick);
+      connecting = turns.run(() => connect(request, wanted, quick));
       try {
         return await connecting;
       } finally {

@@ -4,8 +4,15 @@ import { refusesModel } from "../connection/refuses-model";
 import { cardDevice, type DeviceCard } from "./device-cards";
 import { deviceCardIsCurrent } from "./device-hub";
 
-/** Handles a click on a card. Returns false if no page opened. */
-export async function openDeviceCard(studio: Studio, card: DeviceCard): Promise<boolean> {
+/**
+ * Handles a click on a card. Returns false if no page opened. `isLatest` returns false once the user has chosen something
+ * else. Its page then stays open.
+ */
+export async function openDeviceCard(
+  studio: Studio,
+  card: DeviceCard,
+  isLatest = () => true,
+): Promise<boolean> {
   const { state, page } = studio;
   const { family, modelKey, skin } = cardDevice(card);
   if (card.ariaDisabled === "true") {
@@ -27,20 +34,25 @@ export async function openDeviceCard(studio: Studio, card: DeviceCard): Promise<
   if (isMechanicalFamily(family)) return page.workspaces.openMechanicalKeyboardWorkspace(modelKey, skin);
   if (family === "he-keyboard") return page.workspaces.openHeKeyboardWorkspace(modelKey, skin);
   if (family === "headset") return page.workspaces.openOvCordaWorkspace(modelKey, skin);
-  return family === "tormak-mouse" && openMouseCard(page, modelKey, skin);
+  return family === "tormak-mouse" && openMouseCard(page, modelKey, skin, isLatest);
 }
 
 /**
  * Connects the mouse, then opens its page. If the user closes the chooser, the library stays open. The
  * mouse's page shows any other error.
  */
-export async function openMouseCard(page: Studio["page"], modelKey: string, skin: string): Promise<boolean> {
+export async function openMouseCard(
+  page: Studio["page"],
+  modelKey: string,
+  skin: string,
+  isLatest = () => true,
+): Promise<boolean> {
   const before = page.mouse?.connected()
     ? { modelKey: page.mouse.modelKey(), skin: page.mouse.skin() }
     : null;
-  if (!(await page.discovery.selectMouseModel(modelKey))) return false;
+  const isSelected = await page.discovery.selectMouseModel(modelKey);
   const { mouse } = page;
-  if (!mouse) return false;
+  if (!isSelected || !mouse || !isLatest()) return false;
   if (skin) mouse.setSkin(skin);
   if (!mouse.connected()) {
     const connected = await mouse.connect({ request: true });
@@ -50,5 +62,7 @@ export async function openMouseCard(page: Studio["page"], modelKey: string, skin
       return false;
     }
   }
-  return page.workspaces.openTormakMouseWorkspace(modelKey, skin);
+  // The device list may only just be opening.
+  await page.navigation.familySwitchSettled();
+  return isLatest() && page.workspaces.openTormakMouseWorkspace(modelKey, skin);
 }

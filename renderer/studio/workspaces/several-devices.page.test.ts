@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
+import { pause } from "../../devices/hid/pause";
 import { openWithAllDevices } from "../test/all-devices";
 import { passTimeAtOnce } from "../test/time";
 
@@ -7,6 +8,7 @@ passTimeAtOnce();
 beforeEach(() => localStorage.clear());
 
 const OV75 = "VE75VIRADU";
+const GARROW = "PB318";
 
 test("a change that the keyboard takes after its page was left is still there when the user returns", async () => {
   const { bench, page, state, click, rests } = await openWithAllDevices();
@@ -24,4 +26,26 @@ test("a change that the keyboard takes after its page was left is still there wh
   await rests();
   expect(state.deviceLibrary.view).toBe("studio");
   expect((keyboard.memory() as Memory).socd.on).toBe(true);
+});
+
+test.each(["SELKA", OV75])("the mouse's card wins, just after the one of %s", async (wrong) => {
+  const { bench, page, state, profile, click, rests } = await openWithAllDevices();
+  for (const model of ["OVR87", GARROW, wrong]) await bench.plug(model, { granted: true });
+  await rests();
+  await page.hub.openDeviceHub();
+  click(GARROW);
+  await rests();
+  document.getElementById("tormakMouseMotionSync")?.click();
+  await rests();
+  const saved = structuredClone(profile(`default:${GARROW}`)?.data.tormakMouse);
+
+  await page.hub.openDeviceHub();
+  await rests();
+  click(wrong);
+  await pause(50);
+  click(GARROW);
+  await rests();
+  const { view, modelKey } = state.deviceLibrary;
+  expect([view, modelKey, page.mouse?.connected()]).toEqual(["mouse", GARROW, true]);
+  expect(profile(`default:${GARROW}`)?.data.tormakMouse).toEqual(saved);
 });
