@@ -1,3 +1,4 @@
+import { pause } from "../../devices/hid/pause";
 import type { PeripheralType } from "../../registry";
 import type { ProfileContext } from "./context";
 import { screensOf } from "./page-owner";
@@ -12,7 +13,11 @@ export interface ProfileWork {
   savesAfterWork(screens: PeripheralType): boolean;
   /** Resolves when no profile is being written to a device. */
   profileWorkEnded(): Promise<unknown>;
+  /** Resolves when the device on the page has been opened and has its profile and the user's last edits. */
+  deviceSettled(): Promise<void>;
 }
+
+const BUSY_POLL_MS = 50;
 
 export function createProfileWork({ state, page, profiles }: ProfileContext): ProfileWork {
   let ended: Promise<unknown> = Promise.resolve();
@@ -20,6 +25,15 @@ export function createProfileWork({ state, page, profiles }: ProfileContext): Pr
   let savesAfterwards = false;
   return {
     profileWorkEnded: () => ended,
+
+    async deviceSettled() {
+      const isMoving = () =>
+        state.profileBusy || page.readIn.settingsAreMixed(screensOf(profiles.currentProfileModelKey()));
+      do {
+        while (isMoving()) await pause(BUSY_POLL_MS);
+        await profiles.waitForLastEdits();
+      } while (isMoving());
+    },
 
     savesAfterWork(screens) {
       const isWritten = state.profileBusy && written === screens;

@@ -305,13 +305,19 @@ describe("another profile", () => {
 
   test("that the keyboard doesn't take leaves the first one on it", async () => {
     const { profiles, agreement, keyboard, state } = await openWithTwo();
-    const switched = profiles.selectLocalProfile("profile-game");
-    expect(await profiles.selectLocalProfile(`default:${OV75}`)).toBeUndefined();
     keyboard.fail("refuse-write", { after: 4, times: 12 });
-    expect(await switched).toBe(false);
+    expect(await profiles.selectLocalProfile("profile-game")).toBe(false);
     expect(agreement()).toEqual([7, 7, 7, false, false]);
     expect(state.log[0]?.detail).toMatch(/Default profile remains active\.$/);
     expect([state.profileBusy, state.profileApplyingId]).toEqual([false, ""]);
+  });
+
+  test("that is chosen while the keyboard gets its settings again is loaded after that", async () => {
+    const { profiles, agreement, active } = await openWithTwo();
+    const repair = profiles.reconcileActiveProfileAfterHydration(active() ?? null);
+    const chosen = [`default:${OV75}`, "profile-game"].map(profiles.selectLocalProfile);
+    expect(await Promise.all([repair, ...chosen])).toEqual([true, undefined, true]);
+    expect(agreement()).toEqual([4, 4, 4, true, true]);
   });
 
   test("that a pulled cable cuts off leaves the first one, which the keyboard gets back", async () => {

@@ -1,6 +1,7 @@
 import type { ProfileData, ProfileRecord } from "../../core/state/profiles";
 import { setText } from "../../core/texts";
 import { nextTask } from "../../devices/hid/next-task";
+import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { settingsAreMixed } from "./page-owner";
@@ -8,7 +9,10 @@ import { cloneProfileValue, profileLayout, profileSettingsSignature } from "./re
 import { noteShownProfile } from "./shown-profile";
 
 export interface ProfileSwitching {
-  /** Returns true if the profile is active now, false if the switch failed, and undefined if it was ignored. */
+  /**
+   * Activates the profile, after its device has been opened and earlier work with profiles has ended. Returns false if that
+   * failed, and undefined if the user has chosen another profile or device since.
+   */
   selectLocalProfile(id: string): Promise<boolean | undefined>;
   setProfileSwitchBusy(
     active: boolean,
@@ -32,13 +36,16 @@ export interface RollbackPoint {
 
 /** Milliseconds before the overlay appears. Faster switches need none. */
 export const OVERLAY_DELAY_MS = 400;
+/** The longest time that a timer takes. While a device is being opened, its page may say what to do. */
+const NO_OVERLAY_MS = 2 ** 31 - 1;
 
 export function createProfileSwitching(context: ProfileContext): ProfileSwitching {
   const { state, dom, page, profiles } = context;
   const { profileSwitchOverlay: overlay, profileSelectButton: menuButton } = dom;
   let overlayTimer: ReturnType<typeof setTimeout> | undefined;
   let hadFocus = false;
-  let isChosen = false;
+  const choices = new SerialQueue();
+  let latestChoice = "";
 
   function showOverlay(shown: boolean): void {
     overlay.hidden = !shown;
@@ -130,6 +137,39 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     return true;
   }
 
+  /** Activates the profile once the device on the page is ready for it. */
+  async function choose(profile: ProfileRecord): Promise<boolean | undefined> {
+    const { id } = profile;
+    if (id === state.activeProfileId) return true;
+    setProfileSwitchBusy(true, profile, { deferOverlayMs: NO_OVERLAY_MS });
+    try {
+      await profiles.deviceSettled();
+      const modelKey = profileLayout(profile);
+      if (!state.profiles.includes(profile) || latestChoice !== id) return undefined;
+      if (modelKey && modelKey !== profiles.currentProfileModelKey()) {
+        // The user has opened another device's page. This device gets the profile when the user returns.
+        state.activeProfileIds[modelKey] = id;
+        profiles.persistProfiles({ syncCloud: false });
+        return undefined;
+      }
+      if (settingsAreMixed(context)) {
+        page.core.log("Profile unavailable", "Finish the firmware update first.");
+        return undefined;
+      }
+      profiles.saveActiveProfile();
+      setProfileSwitchBusy(true, profile, { deferOverlayMs: OVERLAY_DELAY_MS });
+      return await profiles.whileProfileBusy(async () => {
+        state.profileApplyingId = id;
+        profiles.renderProfileLists();
+        await waitForProfileSwitchPaint();
+        return switchTo(profile);
+      });
+    } finally {
+      setProfileSwitchBusy(false);
+      profiles.renderProfileLists();
+    }
+  }
+
   return {
     setProfileSwitchBusy,
     waitForProfileSwitchPaint,
@@ -139,7 +179,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
 
     async selectLocalProfile(id) {
       const profile = state.profiles.find((profile) => profile.id === id);
-      if (state.profileBusy || isChosen || !profile) return undefined;
+      if (!profile) return undefined;
       profiles.setProfileSelectOpen(false);
       const modelKey = profileLayout(profile);
       if (modelKey && modelKey !== profiles.currentProfileModelKey()) {
@@ -147,33 +187,8 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
         page.core.log("Profile unavailable", `${profile.name} belongs to ${owner}.`);
         return undefined;
       }
-      if (id === state.activeProfileId) return true;
-
-      if (settingsAreMixed(context)) {
-        page.core.log(
-          "Profile unavailable",
-          "Studio is still reading the device. Choose the profile again in a moment.",
-        );
-        return undefined;
-      }
-
-      isChosen = true;
-      setProfileSwitchBusy(true, profile, { deferOverlayMs: OVERLAY_DELAY_MS });
-      try {
-        await waitForLastEdits();
-        if (state.profileBusy || settingsAreMixed(context)) return undefined;
-        profiles.saveActiveProfile();
-        return await profiles.whileProfileBusy(async () => {
-          state.profileApplyingId = id;
-          profiles.renderProfileLists();
-          await waitForProfileSwitchPaint();
-          return switchTo(profile);
-        });
-      } finally {
-        isChosen = false;
-        setProfileSwitchBusy(false);
-        profiles.renderProfileLists();
-      }
+      latestChoice = id;
+      return choices.run(() => (latestChoice === id ? choose(profile) : undefined));
     },
   };
 }

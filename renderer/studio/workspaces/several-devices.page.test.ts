@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
+import { nextTask } from "../../devices/hid/next-task";
 import { pause } from "../../devices/hid/pause";
 import { openWithAllDevices } from "../test/all-devices";
 import { passTimeAtOnce } from "../test/time";
@@ -48,4 +49,34 @@ test.each(["SELKA", OV75])("the mouse's card wins, just after the one of %s", as
   const { view, modelKey } = state.deviceLibrary;
   expect([view, modelKey, page.mouse?.connected()]).toEqual(["mouse", GARROW, true]);
   expect(profile(`default:${GARROW}`)?.data.tormakMouse).toEqual(saved);
+});
+
+test("a profile that is chosen while its mouse is being opened is on the mouse afterwards", async () => {
+  const { bench, page, state, profiles, profile, addProfile, click, unplug, rests } =
+    await openWithAllDevices();
+  const selka = await bench.plug("SELKA", { granted: true });
+  await rests();
+  await page.hub.openDeviceHub();
+  click("SELKA");
+  await rests();
+  const other = structuredClone(addProfile("other").data);
+  const before = selka.memory();
+  document.getElementById("tormakMouseMotionSync")?.click();
+  await rests();
+  const own = structuredClone(profile("default:SELKA")?.data);
+  unplug("SELKA");
+  await rests();
+
+  const back = await bench.plug("SELKA", { granted: true });
+  const status = document.getElementById("tormakMouseActionStatus");
+  while (!status?.textContent?.startsWith("Opening")) await nextTask();
+  await pause(100);
+  expect(await profiles.selectLocalProfile("other")).toBe(true);
+  await rests();
+  expect(state.activeProfileId).toBe("other");
+  expect(back.memory()).toEqual(before);
+  expect([profile("other")?.data.tormakMouse, profile("default:SELKA")?.data.tormakMouse]).toEqual([
+    other.tormakMouse,
+    own?.tormakMouse,
+  ]);
 });
