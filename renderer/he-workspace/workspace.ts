@@ -3,6 +3,7 @@ import { type AdvancedRemaps, createAdvancedRemaps } from "./advanced";
 import { type Canvas, createCanvas } from "./canvas";
 import { createGameLock, type GameLock } from "./game-lock";
 import { createHardwareProfile, type HardwareProfile } from "./hardware-profile";
+import { holdEdits } from "./held-edits";
 import { createKeymap, type Keymap } from "./keymap";
 import { createLighting, type Lighting } from "./lighting";
 import { createLive, type Live } from "./live";
@@ -35,6 +36,7 @@ export interface HeWorkspace {
 
 /** Creates these screens. Without a 3D viewer, keyboards are shown in 2D. */
 export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule | null): HeWorkspace {
+  holdEdits(studio);
   return {
     heWorkspace: createRefresh(studio),
     canvas: createCanvas(studio),

@@ -110,3 +110,36 @@ test.each(CHANGES)(
     expect(after(memory())).toEqual(expected);
   },
 );
+
+const isBusy = ({ state, page }: Desk) => state.profileBusy || page.readIn.settingsAreMixed();
+
+test.each<[when: string, begin: (desk: Desk) => unknown]>([
+  ["connects", (desk) => desk.plugAgain()],
+  ["gets another profile", ({ profiles }) => profiles.selectLocalProfile("other")],
+  [
+    "gets a lost change again",
+    async (desk) => {
+      desk.keyboard.fail("forgotten-write");
+      select(desk, "keymap", "KeyF");
+      await desk.press(shortcut(desk, "Tab"));
+    },
+  ],
+])("an edit made while the keyboard %s is kept", async (when, begin) => {
+  const desk = await openKeyboardDesk();
+  const { profiles, state, dom, memory, press } = desk;
+  const settings = profiles.snapshotProfileState();
+  state.profiles.push({ id: "other", name: "Other", data: { ...settings, socdPower: true } });
+  if (when === "connects") desk.keyboard.unplug();
+  begin(desk);
+  await until(() => state.connected && isBusy(desk));
+  select(desk, "trigger", "KeyR");
+  slide(dom.triggerTravel, 3);
+  void press(dom.applyTriggerButton);
+  expect(isBusy(desk)).toBe(true);
+
+  const actuation = () => memory().keys.KeyR?.trigger.actuation;
+  await until(() => actuation() === 3 && !isBusy(desk));
+  desk.keyboard.unplug();
+  await desk.plugAgain();
+  expect(actuation()).toBe(3);
+});
