@@ -62,6 +62,29 @@ const GROUPS: Readonly<Record<SettingsGroup, Checked>> = {
   switches: { name: "Switch axis", of: ({ keyAxis }) => byKey(keyAxis) },
 };
 
+/** A change that the keyboard has lost. */
+interface Loss {
+  /** What the page shows instead. */
+  readonly wanted: Settings;
+  /** The keys or names that differ. */
+  readonly changed: readonly (string | number)[];
+  /** Shows what the keyboard has. */
+  adopt(): void;
+}
+
+/** Settings that profiles only record. Writing a profile doesn't bring them back. */
+const ONLY_RECORDED: readonly SettingsGroup[] = ["macros", "advancedKeys", "pollRate"];
+
+/** Returns a copy of the settings that a profile writes. */
+function writtenSettings(state: StudioState): Partial<StudioState> {
+  const { keyMaps, triggers, lighting, keyColors, deadband, socdPower, socdList, winLock, keyAxis } = state;
+  return {
+    keyMaps: { ...keyMaps },
+    triggers: new Map(triggers),
+    ...{ lighting, keyColors, deadband, socdPower, socdList, winLock, keyAxis },
+  };
+}
+
 /** Returns the keys or names whose values differ. */
 function changedSettings(before: Settings, after: Settings): (string | number)[] {
   const [former, latter] = [before, after].map(
@@ -91,10 +114,13 @@ export function createLateCheck(studio: Studio): LateCheck {
     // The user is dragging something.
     document.documentElement.matches(":active");
 
-  /** Reads the groups that are due and shows them. Returns what the page had instead, for those that differ. */
-  async function readLost(): Promise<Map<SettingsGroup, Settings>> {
+  /**
+   * Reads the groups that are due and returns those that differ from the page. The page goes on showing what can be
+   * written again, so that users who are about to change something notice nothing.
+   */
+  async function readLost(): Promise<Map<SettingsGroup, Loss>> {
     const { manager, deviceInfo } = state;
-    const lost = new Map<SettingsGroup, Settings>();
+    const lost = new Map<SettingsGroup, Loss>();
     if (!isHeSdkManager(manager) || !deviceInfo) return lost;
     await page.keymap.inDeviceTurn(() => {});
     // While an effect is running, the keyboard may still have the key colors of another profile.
@@ -110,11 +136,18 @@ export function createLateCheck(studio: Studio): LateCheck {
         return lost;
       }
       due.delete(group);
+      const former = writtenSettings(state);
+      const wanted = GROUPS[group].of(state);
       const { fullColor } = state.lighting;
-      const shown = GROUPS[group].of(state);
-      keep(answer as never);
-      if (state.lighting.fullColor !== fullColor) page.lighting.setActiveLightingState({ fullColor });
-      if (changedSettings(shown, GROUPS[group].of(state)).length > 0) lost.set(group, shown);
+      const adopt = () => {
+        keep(answer as never);
+        if (state.lighting.fullColor !== fullColor) page.lighting.setActiveLightingState({ fullColor });
+      };
+      adopt();
+      const changed = changedSettings(wanted, GROUPS[group].of(state));
+      if (changed.length === 0) continue;
+      lost.set(group, { wanted, changed, adopt });
+      if (!ONLY_RECORDED.includes(group)) Object.assign(state, former);
     }
     due.clear();
     return lost;
@@ -138,17 +171,17 @@ export function createLateCheck(studio: Studio): LateCheck {
     if (lost.size === 0) return;
     state.hardwareProfile = unverifiedHardwareProfile();
 
-    const namesOf = (group: SettingsGroup, wanted: Settings) =>
-      changedSettings(wanted, GROUPS[group].of(state)).filter((key) => typeof key === "number");
-    const gone = [...lost].map(([group, wanted]) => ({ group, wanted, keys: namesOf(group, wanted) }));
-    const isWritten = gone.some(({ group }) => !repeated.has(group)) && (await writeProfile());
+    const isWritten = [...lost.keys()].some((group) => !repeated.has(group)) && (await writeProfile());
+    if (!isWritten) for (const { adopt } of lost.values()) adopt();
     showSettings(page);
-    for (const { group, wanted, keys } of gone) {
+    for (const [group, { wanted, changed }] of lost) {
       const { name, of } = GROUPS[group];
-      const isBack = isWritten && changedSettings(wanted, of(state)).length === 0;
+      const stillLost = changedSettings(wanted, of(state));
+      const isBack = isWritten && stillLost.length === 0;
       repeated.add(group);
       if (isBack) checkLater(group);
-      const names = keyNames(state, isBack ? keys : namesOf(group, wanted)) || "it";
+      const keys = (isBack ? changed : stillLost).filter((key) => typeof key === "number");
+      const names = keyNames(state, keys) || "it";
       if (isBack) page.core.log(`${name} written again`, `The keyboard had lost ${names}.`);
       else page.core.log(`${name} not kept`, `Set ${names} again. The keyboard lost the change.`);
     }

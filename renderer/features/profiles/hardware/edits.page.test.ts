@@ -143,3 +143,16 @@ test.each<[when: string, begin: (desk: Desk) => unknown]>([
   await desk.plugAgain();
   expect(actuation()).toBe(3);
 });
+
+test("values that weren't applied yet survive when the keyboard gets a lost change again", async () => {
+  const desk = await openKeyboardDesk();
+  const { state, dom, memory, press } = desk;
+  desk.keyboard.fail("forgotten-write");
+  select(desk, "keymap", "KeyF");
+  await passing(press(shortcut(desk, "Tab")));
+  select(desk, "trigger", "KeyR");
+  slide(dom.triggerTravel, 3);
+  await until(() => state.log.some(({ message }) => message === "Key mapping written again"));
+  await passing(press(dom.applyTriggerButton));
+  expect(memory().keys.KeyR?.trigger.actuation).toBe(3);
+});
