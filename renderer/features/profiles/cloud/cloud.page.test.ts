@@ -10,6 +10,7 @@ import { createCloudRefresh } from "../../../studio/workspaces/cloud-refresh";
 import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
+import { profileSettingsDigest } from "../records";
 import { cloudRowSignature, cloudSignatureDigest } from "../signatures";
 
 const OV75 = "VE75VIRADU";
@@ -128,7 +129,9 @@ async function openStudio(backend = new Backend()) {
         ...structuredClone(local(id)),
         cloudOwnerId: userId,
         cloudRevision: synced.revision,
+        cloudUpdatedAt: synced.updated_at,
         cloudSignatureDigest: cloudSignatureDigest(cloudRowSignature(synced)),
+        cloudSettingsDigest: profileSettingsDigest(synced.payload as ProfileData),
       };
     },
     saveInOtherWindow(profile: object) {
@@ -601,6 +604,23 @@ test("new settings from elsewhere reach every window, even if the clock is fast"
   profiles.handleExternalProfileStoreChange(new StorageEvent("storage", { key: STORE, newValue }));
   await sync();
   expect([row("work")?.payload, local("work")?.data].map(brightnessOf)).toEqual([2, 2]);
+});
+
+test("a row that another window has replaced during a sync doesn't come back", async () => {
+  const { sync, add, elsewhere, row, local, during, inOtherWindow, saveInOtherWindow } = await openStudio();
+  add("work", 1);
+  await sync();
+  await elsewhere.edit("work", 2);
+  const replace = async () => {
+    await elsewhere.edit("work", 3);
+    const updatedAt = new Date().toISOString();
+    saveInOtherWindow({ ...inOtherWindow("work"), data: row("work")?.payload, updatedAt });
+  };
+  during("GET", replace, { mentions: "payload" });
+  await sync();
+  expect(brightnessOf(local("work")?.data)).toBe(3);
+  await expect.poll(sync).toBe(true);
+  expect([row("work")?.payload, local("work")?.data].map(brightnessOf)).toEqual([3, 3]);
 });
 
 test("an answer that makes no sense changes nothing", async () => {

@@ -21,6 +21,7 @@ import type { CloudProfileRow, CloudRows } from "./rows";
 /** The next step for a profile, after everything that needs no request. */
 export type Rest =
   | "nothing"
+  /** The row has to be loaded again. */
   | "payload"
   /** The page and the device have the profile, and have to change with it. */
   | "take-over"
@@ -105,6 +106,13 @@ export function createRowMerging(
     return kept;
   }
 
+  /** Returns true if another window has synced a newer version since the row was loaded. */
+  const isOutdated = (
+    row: CloudProfileRow,
+    { cloudOwnerId, cloudUpdatedAt }: ProfileRecord,
+    userId: string,
+  ) => cloudOwnerId === userId && Date.parse(row.updated_at ?? "") < Date.parse(cloudUpdatedAt ?? "");
+
   function changesSettings(profile: ProfileRecord, row: CloudProfileRow, userId: string): boolean {
     const copy = rows.profileFromCloudRow(row, userId);
     return copy !== null && profileSettingsSignature(copy.data) !== profileSettingsSignature(profile.data);
@@ -120,6 +128,7 @@ export function createRowMerging(
     mergeRow(profile, row, userId) {
       // Pictures of another account can't be shown in this one.
       if (profile.avatarPath && !profile.avatarPath.startsWith(`${userId}/`)) delete profile.avatarPath;
+      if (row && isOutdated(row, profile, userId)) return "payload";
       if (row) rows.adoptCloudPicture(profile, row, userId);
       const [planned] = planCloudProfileSync({
         local: [describeProfile(profile, userId)],
