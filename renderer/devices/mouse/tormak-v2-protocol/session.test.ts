@@ -149,6 +149,20 @@ test("a macro, which can't be read back, waits until the mouse has saved its own
   expect(firmwareOf(mouse).memory().macros[1]).toBeDefined();
 });
 
+test("a change is written again if the user presses a button on the mouse at the same moment", async () => {
+  const { session, mouse } = await connected();
+  const { memory } = firmwareOf(mouse);
+  const disturbed = async (change: Promise<unknown>) => {
+    mouse.press("dpi-up");
+    await change;
+    return memory.call(mouse.firmware);
+  };
+  expect((await disturbed(session.setDebounce("release", 9))).short[0x1a]).toEqual([9, 0, 0, 0]);
+  expect((await disturbed(session.setProfile(1))).profile).toBe(1);
+  const contexts = [{ status: 0, type: 1, value: 4, delay: 0 }];
+  expect((await disturbed(session.setMacro(0, { name: "", contexts }))).macros[1]).toBeDefined();
+});
+
 test("a switch on the mouse during a slow read is newer than the read's result", async () => {
   const { session, mouse } = await connected();
   const reading = session.readSettings({ fresh: true });

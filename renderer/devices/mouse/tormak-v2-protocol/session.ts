@@ -78,9 +78,10 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
   shortCache: ShortValues | null = null;
   /** Time before which no write and no table read may start. */
   busyUntil = 0;
+  /** Number of changes that the user has made on the mouse itself. */
+  notices = 0;
   readonly macroCache = new Map<number, ContextMacro>();
   readonly #tasks = new DeviceTasks(this.held);
-  #notices = 0;
 
   constructor({ spec, navigatorRef = navigator, shortFeatureReader }: TormakV2SessionOptions) {
     super();
@@ -145,7 +146,7 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
     if (reportId !== this.spec.dpiReportId) return;
     const notice = parseDpiNotice(bytes, this.spec.sensor);
     if (!notice) return;
-    this.#notices += 1;
+    this.notices += 1;
     this.activeProfile = notice.profile;
     // The mouse saves the change that it reports.
     this.busyUntil = Math.max(this.busyUntil, performance.now() + transfers.TORMAK_V2_SAVE_SETTLE_MS);
@@ -200,7 +201,7 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
   }
 
   async readProfileRaw(): Promise<number> {
-    const notices = this.#notices;
+    const notices = this.notices;
     return this.#keepProfile(await this.readShortRaw(TORMAK_V2_COMMANDS.profile), notices);
   }
 
@@ -368,7 +369,7 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
 
   async #readShortValues(): Promise<void> {
     const { profile, password, debounceRelease, sensor } = TORMAK_V2_COMMANDS;
-    const notices = this.#notices;
+    const notices = this.notices;
     const values = await this.readShortMany([profile, password, debounceRelease, sensor]);
     const [active, code, debounce, tuple] = values as [Uint8Array, Uint8Array, Uint8Array, Uint8Array];
     this.#keepProfile(active, notices);
@@ -383,7 +384,7 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
     if (number !== 1 && number !== 2) {
       throw new TormakV2ProtocolError("TORMAK V2 returned an invalid onboard profile.");
     }
-    if (notices === this.#notices) this.activeProfile = number - 1;
+    if (notices === this.notices) this.activeProfile = number - 1;
     return number - 1;
   }
 

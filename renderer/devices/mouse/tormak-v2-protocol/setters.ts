@@ -1,4 +1,5 @@
 import { clampByte, clampWhole, sameBytes } from "../../hid/bytes";
+import { pause } from "../../hid/pause";
 import { TormakV2ProtocolError, TormakV2UnsupportedError } from "../errors";
 import type { StageChange } from "../mouse-session";
 import type { ButtonAction, ContextMacro, DpiLighting, KeyContext, MouseLighting } from "../mouse-settings";
@@ -15,7 +16,7 @@ import {
 import { encodeTormakV2Macro } from "./macro-table";
 import type { TormakV2MouseSession } from "./session";
 import type { ShortValues } from "./settings-record";
-import { TORMAK_V2_SAVE_SETTLE_MS } from "./transfers";
+import { TORMAK_V2_SAVE_POLL_MS, TORMAK_V2_SAVE_SETTLE_MS, writeUndisturbed } from "./transfers";
 
 const SENSOR_BYTES: Readonly<Partial<Record<string, number>>> = {
   lod: 0,
@@ -32,11 +33,13 @@ async function writeShort(
   values: readonly number[],
   { compared, failure }: { compared: number; failure: string },
 ): Promise<Uint8Array> {
-  await session.sendShortRaw(command, values);
-  const held = await session.readShortRaw(command);
-  if (!sameBytes(held.subarray(0, compared), values.slice(0, compared))) {
-    throw new TormakV2ProtocolError(failure);
-  }
+  const isKept = (held: Uint8Array) => sameBytes(held.subarray(0, compared), values.slice(0, compared));
+  const write = async () => {
+    await session.sendShortRaw(command, values);
+    return session.readShortRaw(command);
+  };
+  const held = await writeUndisturbed(session, write, isKept);
+  if (!isKept(held)) throw new TormakV2ProtocolError(failure);
   if (session.shortCache) session.shortCache = { ...session.shortCache, [name]: held };
   return held;
 }
@@ -61,9 +64,12 @@ export async function setPassword(
 
 export function setProfile(session: TormakV2MouseSession, index: number): Promise<number> {
   const profile = clampWhole(index, 0, 1);
-  return session.enqueue(async () => {
+  const write = async () => {
     await session.sendShortRaw(TORMAK_V2_COMMANDS.profile, [profile + 1, 0, 0, 0]);
-    if ((await session.readProfileRaw()) !== profile) {
+    return session.readProfileRaw();
+  };
+  return session.enqueue(async () => {
+    if ((await writeUndisturbed(session, write, (held) => held === profile)) !== profile) {
       throw new TormakV2ProtocolError("TORMAK V2 profile selection was not kept.");
     }
     return profile;
@@ -176,9 +182,14 @@ export async function setMacro(
   const entry = clampWhole(index, 0, session.spec.buttonCount - 1);
   const kept = macro && { name: String(macro.name ?? ""), contexts: structuredClone(macro.contexts ?? []) };
   const table = encodeTormakV2Macro({ slot: macroSlot(entry, session.spec), contexts: kept?.contexts ?? [] });
-  return session.enqueue(async () => {
+  const write = async () => {
     await session.writeLongRaw(TORMAK_V2_COMMANDS.macro, table, TORMAK_V2_LENGTHS.macro);
     session.busyUntil = performance.now() + 2 * TORMAK_V2_SAVE_SETTLE_MS;
+    // The mouse may report a button a moment later.
+    await pause(TORMAK_V2_SAVE_POLL_MS);
+  };
+  return session.enqueue(async () => {
+    await writeUndisturbed(session, write);
     if (kept) session.macroCache.set(entry, kept);
     else session.macroCache.delete(entry);
     return structuredClone(kept);

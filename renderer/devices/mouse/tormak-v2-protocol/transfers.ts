@@ -60,6 +60,23 @@ async function readShort(session: TormakV2MouseSession, command: number): Promis
   }
 }
 
+/**
+ * Runs a write again if the user has pressed a button on the mouse during it, and it isn't known to be kept. The mouse was
+ * saving its own change then, and may have lost the write.
+ */
+export async function writeUndisturbed<Result>(
+  session: TormakV2MouseSession,
+  write: () => Promise<Result>,
+  isKept: (result: Result) => boolean = () => false,
+): Promise<Result> {
+  for (let attempt = 1; ; attempt += 1) {
+    const { notices } = session;
+    const result = await write();
+    const isDisturbed = session.notices !== notices && !isKept(result);
+    if (!isDisturbed || attempt === TORMAK_V2_WRITE_ATTEMPTS) return result;
+  }
+}
+
 /** Writes a table until the mouse reports it, and returns the reported one. */
 export async function writeLongVerified(
   session: TormakV2MouseSession,
