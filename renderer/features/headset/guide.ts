@@ -74,8 +74,9 @@ export function createControlGuide({ dom, state, parts }: HeadsetContext): Contr
 
   function hide(): void {
     state.guide = null;
-    // Return the focus to the model, where the guide was opened.
-    if (card.contains(document.activeElement)) stage.querySelector("canvas")?.focus({ preventScroll: true });
+    // The model itself can't be used by keyboard, but its views can.
+    const view = dom.ovCordaViewButtons.find(({ ariaPressed }) => ariaPressed === "true");
+    if (card.contains(document.activeElement)) view?.focus({ preventScroll: true });
     card.hidden = true;
     card.removeAttribute("style");
     parts.markControl(null);

@@ -120,6 +120,10 @@ test("a guide closes with its button, and when another view or section is chosen
     expect([card.hidden, view.state.lit]).toEqual([true, null]);
   }
   expect([view.state.view, controlsView?.ariaPressed]).toEqual(["controls", "true"]);
+  clickControl("mic-switch");
+  dom.ovCordaControlGuideClose.focus();
+  dom.ovCordaControlGuideClose.click();
+  expect(document.activeElement).toBe(controlsView);
 });
 
 test("a chosen finish is shown on the model and saved in the profile", async () => {

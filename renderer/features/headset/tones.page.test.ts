@@ -44,9 +44,12 @@ test.each([
 ])("the %s test is heard in that ear alone, at its own pitch", async (side, ear, hertz) => {
   const heard = recordSound();
   const { dom, status } = await openHeadset("sound");
-  dom.ovCordaWorkspace.querySelector<HTMLElement>(`[data-corda-channel="${side}"]`)?.click();
+  const button = dom.ovCordaWorkspace.querySelector<HTMLElement>(`[data-corda-channel="${side}"]`);
+  button?.click();
   await expect.poll(status).toContain("channel tone sent to the current system output");
+  expect(button?.classList.contains("is-playing")).toBe(true);
   const ears = await heard();
+  await expect.poll(() => button?.classList.contains("is-playing")).toBe(false);
   const tone = ears[ear] ?? new Float32Array();
   expect(ears[1 - ear]?.every((sample) => sample === 0)).toBe(true);
   expect(seconds(tone)).toBeCloseTo(0.55, 2);

@@ -11,7 +11,15 @@ const RIGHT = { side: "Right", hertz: 554.37, input: 1 };
 const SILENCE = 0.0001;
 
 export function createTestTones({ ports, state, parts }: HeadsetContext): TestTones {
+  const buttons = [...document.querySelectorAll<HTMLElement>("[data-corda-channel]")];
   let latest: AudioContext | null = null;
+
+  /** Marks the button of the channel that is playing, and its side of the model. */
+  function mark(channel: string): void {
+    for (const button of buttons)
+      button.classList.toggle("is-playing", button.dataset.cordaChannel === channel);
+    parts.markControl(channel || state.guide);
+  }
 
   function fail(reason: string): false {
     parts.setActionMessage(reason);
@@ -30,10 +38,10 @@ export function createTestTones({ ports, state, parts }: HeadsetContext): TestTo
       context = output;
       await output.resume();
       latest = output;
-      parts.markControl(channel);
+      mark(channel);
       playTone(output, ear).onended = () => {
         void output.close();
-        if (latest === output) parts.markControl(state.guide);
+        if (latest === output) mark("");
       };
     } catch (error) {
       void context?.close();
@@ -43,7 +51,7 @@ export function createTestTones({ ports, state, parts }: HeadsetContext): TestTo
     return true;
   }
 
-  for (const button of document.querySelectorAll<HTMLElement>("[data-corda-channel]")) {
+  for (const button of buttons) {
     button.addEventListener("click", () => playChannel(button.dataset.cordaChannel ?? ""));
   }
 
