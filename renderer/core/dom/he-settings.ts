@@ -95,4 +95,5 @@ export const HE_SETTINGS_ELEMENTS = {
   // Local backup
   exportProfileButton: "button",
   importProfileInput: "input",
+  importTarget: "any",
 } as const;

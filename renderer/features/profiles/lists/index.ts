@@ -81,7 +81,7 @@ export function createProfileLists(context: ProfileContext): ProfileLists {
     // If the active profile was deleted, the page still has its settings. They must not be saved in this
     // profile.
     if (!state.activeProfileId || profiles.currentProfile()) profiles.rememberActiveProfile(active);
-    setText(dom.profileSelectLabel, active.name);
+    for (const element of [dom.profileSelectLabel, dom.importTarget]) setText(element, active.name);
     renderProfileAvatarContent(state.auth, dom.profileSelectAvatar, active);
     // The rows of a closed menu aren't visible.
     if (menuIsOpen()) loaded?.renderProfileMenu();
