@@ -1,5 +1,6 @@
 import type { DeviceFilter } from "../../registry/usb-identities";
 import type { KeyboardManager } from "../keyboard-manager";
+import { isObject } from "./numbers";
 
 /**
  * The interface of the Hall-effect keyboards' SDK, a separate module that is loaded at run time. Both the
@@ -228,6 +229,17 @@ export interface Placed<Content> {
   index: number;
   /** The previous content of the slot, which no key used. */
   replaced?: Content;
+}
+
+/** Returns an answer itself. Some modules put lists into `data`. */
+export function unwrapped(answer: unknown): unknown {
+  return isObject(answer) && Array.isArray(answer.data) ? answer.data : answer;
+}
+
+/** Returns the records in an answer. There are none if it isn't a list. */
+export function recordsIn(answer: unknown): Record<string, unknown>[] {
+  const list = unwrapped(answer);
+  return Array.isArray(list) ? list.filter(isObject) : [];
 }
 
 /** A list, either plain or wrapped by the SDK. */

@@ -1,11 +1,6 @@
 import type { Studio } from "../../core/page";
 import { setText } from "../../core/texts";
-import {
-  type HeSdkManager,
-  type Listed,
-  listed,
-  type SdkDeadband,
-} from "../../devices/he-keyboard/sdk-types";
+import { type HeSdkManager, type SdkDeadband, unwrapped } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutKey } from "../../registry/key-records";
 import { keyNames } from "../keys/layout";
 import { getSelectedKeys, layoutTargetKeys } from "../keys/roles";
@@ -31,8 +26,8 @@ export interface Deadband {
   applyDeadband(values?: Distances): Promise<void>;
   readDeadband(): Promise<void>;
   resetDeadband(): Promise<void>;
-  /** Takes over the deadbands that were read. */
-  ingestDeadband(answer: Listed<SdkDeadband> | null): void;
+  /** Takes over the deadbands that were read. An answer without any changes nothing. */
+  ingestDeadband(answer: unknown): void;
 }
 
 export function createDeadband(studio: Studio): Deadband {
@@ -92,7 +87,7 @@ export function createDeadband(studio: Studio): Deadband {
     const { taken, held } = await writeSetting(studio, label, {
       groups: ["deadband"],
       write: send,
-      read: async (manager) => normalizeDeadbandList(state, listed(await manager.readDeadBand(allKeys()))),
+      read: async (manager) => normalizeDeadbandList(state, unwrapped(await manager.readDeadBand(allKeys()))),
       refusal: (held) => refusal(entries, held),
     });
     unwritten -= 1;
@@ -118,8 +113,8 @@ export function createDeadband(studio: Studio): Deadband {
     return refused.length > 0 ? `Not changed: ${keyNames(state, refused)}. Try again.` : "";
   }
 
-  function ingestDeadband(answer: Listed<SdkDeadband> | null): void {
-    const deadband = normalizeDeadbandList(state, answer && listed(answer));
+  function ingestDeadband(answer: unknown): void {
+    const deadband = normalizeDeadbandList(state, unwrapped(answer));
     if (deadband.length === 0) return;
     state.deadband = deadband;
     renderDeadband();

@@ -1,4 +1,6 @@
 import type { Studio } from "../../core/page";
+import { finiteNumber, isObject } from "../../devices/he-keyboard/numbers";
+import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { showSegments } from "../../ui/segments";
 import { writeSetting } from "../setting-write";
 
@@ -10,6 +12,12 @@ export interface PollRate {
   setPollRate(rate: number): Promise<void>;
   ingestPollRate(answer: { pollRate: number } | null): void;
   renderPerformanceControls(): void;
+}
+
+/** Reads the rate. It is 0 if the keyboard doesn't report it. */
+export async function readPollRate(manager: HeSdkManager): Promise<{ pollRate: number }> {
+  const answer = await manager.readPollRate();
+  return { pollRate: finiteNumber(isObject(answer) ? answer.pollRate : null) || 0 };
 }
 
 export function createPollRate(studio: Studio): PollRate {
@@ -47,8 +55,7 @@ export function createPollRate(studio: Studio): PollRate {
       const { taken, held } = await writeSetting(studio, "Polling rate", {
         groups: ["pollRate"],
         write: (manager) => manager.setPollRate(rate),
-        // Some keyboards don't report their rate.
-        read: async (manager) => (await manager.readPollRate()).pollRate || null,
+        read: async (manager) => (await readPollRate(manager)).pollRate || null,
         refusal: (held) => (held === rate ? "" : `The keyboard is still at ${held}K. Try again.`),
       });
       unwritten -= 1;

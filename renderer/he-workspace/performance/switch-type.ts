@@ -1,8 +1,9 @@
 import type { Studio } from "../../core/page";
+import { finiteNumber } from "../../devices/he-keyboard/numbers";
 import {
   type HeSdkManager,
   type KeySwitch,
-  listed,
+  recordsIn,
   type SwitchType,
 } from "../../devices/he-keyboard/sdk-types";
 import { getSelectedKeys } from "../keys/roles";
@@ -22,8 +23,18 @@ interface SwitchReading {
 
 /** Reads the switch types that the keyboard offers, and the type of each key. */
 export async function readSwitchTypes(manager: HeSdkManager): Promise<SwitchReading> {
-  const types = (await manager.getAxisList()) ?? (await manager.getDefaultAxisList?.()) ?? [];
-  return { types, keys: listed(await manager.initKeyAxis()) };
+  const types = (await manager.getAxisList()) ?? (await manager.getDefaultAxisList?.());
+  return { types: recordsIn(types), keys: switchesFrom(await manager.initKeyAxis()) };
+}
+
+/** Returns the switch type of each key, from a profile or a read. */
+export function switchesFrom(answer: unknown): KeySwitch[] {
+  return recordsIn(answer)
+    .map((entry) => ({
+      index: finiteNumber(entry.index),
+      switch: finiteNumber(entry.switch ?? entry.switchIndex ?? entry.value),
+    }))
+    .filter((entry) => !Number.isNaN(entry.index + entry.switch));
 }
 
 export function createSwitchTypes({ state, dom, page }: Studio): SwitchTypes {
@@ -62,22 +73,14 @@ export function createSwitchTypes({ state, dom, page }: Studio): SwitchTypes {
       }
       const answer = await page.core.writeHardware("Switch axis", (manager) => manager.setKeyAxis(entries));
       if (!answer) return;
-      state.keyAxis = keysAfterWrite(state.keyAxis, entries, answer);
+      // Some keyboards answer with all keys, others only confirm the write.
+      const all = switchesFrom(answer);
+      const known = new Map([...state.keyAxis, ...entries].map((entry) => [entry.index, entry]));
+      state.keyAxis = all.length > 0 ? all : [...known.values()];
       page.profiles?.saveActiveProfile();
       page.readIn.checkLater("switches");
     },
   };
-}
-
-/** Returns the keys' switches after a write. Some keyboards answer with all keys, others only confirm the write. */
-function keysAfterWrite(
-  before: readonly KeySwitch[],
-  written: readonly KeySwitch[],
-  answer: Awaited<ReturnType<HeSdkManager["setKeyAxis"]>>,
-): KeySwitch[] {
-  const all = "success" in answer ? [] : listed(answer);
-  if (all.length > 0) return all;
-  return [...new Map([...before, ...written].map((entry) => [entry.index, entry])).values()];
 }
 
 function switchOption({ index, value = 0, title, name }: SwitchType): HTMLOptionElement {

@@ -1,5 +1,6 @@
 import type { TriggerSettings } from "../../core/state/he-settings";
 import { finiteNumber, isObject } from "../../devices/he-keyboard/numbers";
+import { recordsIn } from "../../devices/he-keyboard/sdk-types";
 import { triggerRawFromMm } from "../../devices/he-keyboard/trigger-units";
 
 export const TRIGGER_MODE_NORMAL = 0;
@@ -46,6 +47,16 @@ export function normalizeTriggerSettings(trigger: unknown, unitMm: number): Trig
     interval1: first,
     interval2: steps(interval2 ?? interval ?? interval1, 0) ?? first,
   };
+}
+
+/** Returns the settings in a read, by layout index. */
+export function triggersFrom(answer: unknown, unitMm: number): Map<number, TriggerSettings> {
+  const triggers = new Map<number, TriggerSettings>();
+  for (const { index, ...trigger } of recordsIn(answer)) {
+    const settings = normalizeTriggerSettings(trigger, unitMm);
+    if (settings) triggers.set(Number(index), settings);
+  }
+  return triggers;
 }
 
 function steps(value: unknown, least: number): number | null {

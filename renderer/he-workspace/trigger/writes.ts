@@ -6,11 +6,11 @@ import { layoutTargetKeys } from "../keys/roles";
 import { toSdkKey } from "../keys/sdk-keys";
 import { type SettingResult, writeSetting } from "../setting-write";
 import type { TriggerDraft } from "./draft";
-import { defaultTriggerSettings, normalizeTriggerSettings, sameTriggerSettings } from "./settings";
+import { defaultTriggerSettings, sameTriggerSettings, triggersFrom } from "./settings";
 
 export interface TriggerWrites {
   /** Takes over the settings of all keys from a read. */
-  ingestTriggerData(data: readonly SdkTrigger[] | null): void;
+  ingestTriggerData(data: unknown): void;
   /** Writes the staged settings to the selected keys. */
   applyTrigger(): Promise<void>;
   /** Writes the default settings to the selected keys. */
@@ -34,17 +34,9 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
     for (const [index, trigger] of [...settings, ...unwritten]) state.triggers.set(index, trigger);
   }
 
-  function settingsByKey(data: readonly SdkTrigger[]): TriggerMap {
-    const stored = new Map<number, TriggerSettings>();
-    for (const { index, ...trigger } of data) {
-      const settings = normalizeTriggerSettings(trigger, page.trigger.triggerUnitMm());
-      if (settings) stored.set(Number(index), settings);
-    }
-    return stored;
-  }
-
   const sdkKeys = () => layoutTargetKeys(state).map((key) => toSdkKey(page.core.sdkExports(), key));
-  const read = async (manager: HeSdkManager) => settingsByKey(await manager.readTriggerData(sdkKeys()));
+  const read = async (manager: HeSdkManager) =>
+    triggersFrom(await manager.readTriggerData(sdkKeys()), page.trigger.triggerUnitMm());
 
   function refusal(indexes: readonly number[]): string {
     return indexes.length > 0 ? `Not changed: ${keyNames(state, indexes)}. Try again.` : "";
@@ -68,7 +60,7 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
       groups: ["triggers"],
       read,
       // Some keyboards only store triggers if all keys are included.
-      write: (manager, held) => manager.setTrigger(listed(new Map([...(held ?? []), ...changes]))),
+      write: (manager, held) => manager.setTrigger(listOf(new Map([...(held ?? []), ...changes]))),
       refusal: (held) =>
         refusal(
           [...changes.keys()].filter((index) => !sameTriggerSettings(held.get(index), changes.get(index))),
@@ -96,7 +88,7 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
 
   return {
     ingestTriggerData(data) {
-      if (Array.isArray(data)) startFrom(settingsByKey(data));
+      if (data) startFrom(triggersFrom(data, page.trigger.triggerUnitMm()));
     },
 
     applyTrigger() {
@@ -129,6 +121,6 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
   };
 }
 
-function listed(settings: TriggerMap): SdkTrigger[] {
+function listOf(settings: TriggerMap): SdkTrigger[] {
   return [...settings].map(([index, trigger]) => ({ index, ...trigger }));
 }

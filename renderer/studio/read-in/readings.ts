@@ -4,6 +4,7 @@ import { hasNativeSlotTranslation } from "../../devices/he-keyboard/key-addresse
 import { type DeviceInfo, type HeSdkManager, listed } from "../../devices/he-keyboard/sdk-types";
 import { layoutTargetKeys } from "../../he-workspace/keys/roles";
 import { toSdkKey } from "../../he-workspace/keys/sdk-keys";
+import { readPollRate } from "../../he-workspace/performance/poll-rate";
 import { readSwitchTypes } from "../../he-workspace/performance/switch-type";
 import { readSocdMemory } from "../../he-workspace/socd/memory";
 
@@ -111,7 +112,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
           ),
         ]
       : []),
-    reading("Polling read", "pollRate", (manager) => manager.readPollRate(), page.performance.ingestPollRate),
+    reading("Polling read", "pollRate", readPollRate, page.performance.ingestPollRate),
     reading(
       "Deadband read",
       "deadband",

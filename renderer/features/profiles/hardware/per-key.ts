@@ -1,10 +1,11 @@
-import { type HeSdkManager, listed, type SdkTrigger } from "../../../devices/he-keyboard/sdk-types";
+import { type HeSdkManager, type SdkTrigger, unwrapped } from "../../../devices/he-keyboard/sdk-types";
 import { safeMapEntries } from "../../../he-workspace/keys/colors";
 import { layoutKeyByIndex } from "../../../he-workspace/keys/layout";
 import { layoutTargetKeys } from "../../../he-workspace/keys/roles";
 import { toSdkKey } from "../../../he-workspace/keys/sdk-keys";
 import { normalizeDeadbandList } from "../../../he-workspace/performance/stored-deadbands";
-import { normalizeTriggerSettings } from "../../../he-workspace/trigger/settings";
+import { switchesFrom } from "../../../he-workspace/performance/switch-type";
+import { normalizeTriggerSettings, triggersFrom } from "../../../he-workspace/trigger/settings";
 import type { ProfileContext } from "../context";
 import type { SavedHeProfile } from "../he-profile";
 import { profileFieldIsAuthoritative } from "./saved-fields";
@@ -69,10 +70,10 @@ export async function writeTriggers(context: ProfileContext, data: SavedHeProfil
     fields: ["mode", "travel", "interval1"],
     wanted,
     async read(manager) {
-      const list = await manager.readTriggerData(keys.map((key) => toSdkKey(page.core.sdkExports(), key)));
-      const told = new Set(list.map(({ index }) => index)).size;
-      if (told >= keys.length) return list;
-      throw new Error(`Trigger read-back returned ${told} of ${keys.length} keys.`);
+      const sdkKeys = keys.map((key) => toSdkKey(page.core.sdkExports(), key));
+      const told = triggersFrom(await manager.readTriggerData(sdkKeys), page.trigger.triggerUnitMm());
+      if (told.size >= keys.length) return [...told].map(([index, trigger]) => ({ index, ...trigger }));
+      throw new Error(`Trigger read-back returned ${told.size} of ${keys.length} keys.`);
     },
     write: (manager, entries) => manager.setTrigger(entries),
     insists(refused) {
@@ -103,7 +104,7 @@ export async function writeDeadband(context: ProfileContext, data: SavedHeProfil
     name: "deadband",
     fields: ["deadbandTop", "deadbandBottom"],
     wanted: resets ? none : saved,
-    read: async (manager) => normalizeDeadbandList(state, listed(await manager.readDeadBand(sdkKeys))),
+    read: async (manager) => normalizeDeadbandList(state, unwrapped(await manager.readDeadBand(sdkKeys))),
     write: (manager, entries) =>
       resets ? manager.resetDeadBand(sdkKeys) : manager.setDeadBand(entries, sdkKeys),
     refusal: (index) =>
@@ -119,18 +120,13 @@ export async function writeDeadband(context: ProfileContext, data: SavedHeProfil
 export async function writeSwitchTypes(context: ProfileContext, data: SavedHeProfile): Promise<boolean> {
   const { state, page } = context;
   if (state.deviceInfo?.isMoreSwitch === false) return false;
-  const saved = Array.isArray(data.keyAxis) ? data.keyAxis : [];
-  const wanted = saved.flatMap((entry) => {
-    const index = Number(entry?.index ?? Number.NaN);
-    const type = Number(entry?.switch ?? entry?.switchIndex ?? entry?.value ?? Number.NaN);
-    return layoutKeyByIndex(state, index) && Number.isFinite(type) ? [{ index, switch: type }] : [];
-  });
+  const wanted = switchesFrom(data.keyAxis).filter(({ index }) => layoutKeyByIndex(state, index));
 
   const held = await writeEntries(context, {
     name: "switch axis",
     fields: ["switch"],
     wanted,
-    read: async (manager) => listed(await manager.initKeyAxis()),
+    read: async (manager) => switchesFrom(await manager.initKeyAxis()),
     write: (manager, entries) => manager.setKeyAxis(entries),
     refusal: (index) => `Switch axis read-back failed for key ${index}.`,
   });

@@ -1,3 +1,4 @@
+import { readPollRate } from "../../../he-workspace/performance/poll-rate";
 import type { ProfileContext } from "../context";
 import type { SavedHeProfile } from "../he-profile";
 import { writeVerified } from "./write-verified";
@@ -9,7 +10,7 @@ export async function writePollRate(context: ProfileContext, data: SavedHeProfil
   await page.keymap.inDeviceTurn((manager) =>
     writeVerified(context, manager, {
       name: "polling rate",
-      read: async () => Number((await manager.readPollRate()).pollRate),
+      read: async () => (await readPollRate(manager)).pollRate,
       difference: (held) => (held === rate ? "" : `Expected ${rate}, received ${held || "unknown"}.`),
       write: () => manager.setPollRate(rate),
     }),
