@@ -1,12 +1,8 @@
 import type { Studio } from "../../core/page";
 import { errorMessage } from "../../core/texts";
+import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
 import { layoutFromDeviceIdentityText } from "../../devices/he-keyboard/layout-detection";
-import {
-  type GameLockRules,
-  type HeSdkManager,
-  type HeSdkModule,
-  isHeSdkManager,
-} from "../../devices/he-keyboard/sdk-types";
+import { type HeSdkManager, type HeSdkModule, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { copyBytes } from "../../devices/hid/bytes";
 import type { LoadedSdk } from "../../devices/sdk-loader";
 import { deviceRequestFilters, familyForModel, familyModels, OV75_RILO_LAYOUT } from "../../registry";
@@ -65,7 +61,7 @@ function followManager({ state, page }: Studio, manager: HeSdkManager): void {
   });
   manager.on("error", (error) => page.core.log("SDK error", errorMessage(error)));
   manager.on("winLockChanged", (rules) => {
-    state.winLock = { ...state.winLock, ...(rules as GameLockRules) };
+    state.winLock = { ...state.winLock, ...supportedWinLockSettings(rules) };
     page.gameLock.renderWinLockControls();
   });
   manager.hidProtocol.on("reportData", ({ data }: { data: ArrayBufferView }) => {

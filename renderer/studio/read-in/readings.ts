@@ -1,5 +1,6 @@
 import type { Studio } from "../../core/page";
 import type { SettingsGroup } from "../../core/state/he-settings";
+import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
 import { hasNativeSlotTranslation } from "../../devices/he-keyboard/key-addresses";
 import { type DeviceInfo, type HeSdkManager, listed } from "../../devices/he-keyboard/sdk-types";
 import { layoutTargetKeys } from "../../he-workspace/keys/roles";
@@ -125,7 +126,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
       "gameLock",
       (manager) => manager.getWinLock(),
       (answer) => {
-        if (answer) state.winLock = { ...state.winLock, ...answer };
+        state.winLock = { ...state.winLock, ...supportedWinLockSettings(answer) };
       },
     ),
     reading("Switch axis read", "switches", readSwitchTypes, page.performance.ingestSwitchTypes),
