@@ -30,6 +30,7 @@ export interface FirmwareContext {
     | "cleanupModeBackupOf"
     | "cleanupModeBusy"
     | "connected"
+    | "customLightLayer"
     | "connectedPhysicalLayout"
     | "deviceData"
     | "deviceInfo"

@@ -1,5 +1,6 @@
 import type { KeyColorLayer } from "../../core/state/firmware";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { readColorLayer, readLighting, readShownLayer } from "../../he-workspace/lighting/held-lighting";
 import { BLACK, type KeyColorMap } from "../../he-workspace/lighting/key-colors";
 import type { FirmwareContext } from "./context";
 
@@ -12,7 +13,7 @@ const ATTEMPTS = 3;
 export async function readKeyColors({ state, page }: Page): Promise<KeyColorLayer[]> {
   if (!state.deviceInfo?.isCustomLight) return [];
   return page.keymap.inDeviceTurn(async (manager) => {
-    const { layer: shown } = await insistently(() => manager.initCustomNumber());
+    const shown = (await insistently(() => readShownLayer(manager))) ?? state.customLightLayer;
     const layers: KeyColorLayer[] = [];
     for (const layer of shown === 1 ? ([0, 1] as const) : ([1, 0] as const)) {
       layers.push({ layer, colors: [...(await readLayer(page, manager, layer))] });
@@ -42,14 +43,14 @@ export async function writeKeyColors({ state, page }: Page, layers: readonly Key
       });
     }
     await insistently(async () => {
-      const effect = await manager.getLighting(false);
+      const effect = await readLighting(manager);
       await manager.setLighting(page.lighting.sdkLightPayload({ ...state.lighting, ...effect }), false);
     });
   });
 }
 
 const readLayer = (page: Page["page"], manager: HeSdkManager, layer: 0 | 1) =>
-  insistently(async () => page.lighting.customLightingMapFromData(await manager.initCustomLightValue(layer)));
+  insistently(async () => page.lighting.customLightingMapFromData(await readColorLayer(manager, layer)));
 
 function isSame(held: KeyColorMap, wanted: KeyColorMap): boolean {
   return held.size === wanted.size && [...wanted].every(([index, color]) => held.get(index) === color);

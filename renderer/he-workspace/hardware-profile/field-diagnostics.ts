@@ -5,6 +5,7 @@ import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import { type HeSdkManager, type KeyLayer, listed } from "../../devices/he-keyboard/sdk-types";
 import { colorFromHex, sdkColor } from "../keys/colors";
 import { toSdkKey } from "../keys/sdk-keys";
+import { readColorLayer } from "../lighting/held-lighting";
 import { litSlots } from "../lighting/key-colors";
 
 const LOCAL_HOSTS: readonly string[] = ["localhost", "127.0.0.1", "[::1]"];
@@ -136,7 +137,7 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
     };
     const lines = [await keyMap("default"), await keyMap("fn")];
     const colors = await eachLightLayer(async (manager, layer) => {
-      const lit = litSlots(await manager.initCustomLightValue(layer));
+      const lit = litSlots(await readColorLayer(manager, layer));
       const slots = lit.map(({ slot, color }) => `${slot}:${color}`).join("  ");
       return `raw custom layer ${layer}: ${slots || "all black"}`;
     });

@@ -1,15 +1,14 @@
 import type { Studio } from "../../core/page";
 import type { LightingState } from "../../core/state/he-settings";
-import type { SdkLighting } from "../../devices/he-keyboard/sdk-types";
-import { normalizeColor } from "../keys/colors";
 import type { SettingResult } from "../setting-write";
+import type { HeldLighting } from "./held-lighting";
 
 /** Changes of the effect that are being written. Reads must not replace them on the page. */
 export interface LightingEdits {
   /** Changes the effect on the page. Returns the record to write. */
   edit(patch: Partial<LightingState>): LightingState;
   /** Ends an edit and saves the profile. If the keyboard refused the edit, the page shows what the keyboard has. */
-  settle(edited: LightingState, result: SettingResult<SdkLighting>): void;
+  settle(edited: LightingState, result: SettingResult<HeldLighting>): void;
   isUnderWay(): boolean;
 }
 
@@ -35,35 +34,11 @@ export function createLightingEdits({ state, page }: Studio): LightingEdits {
       // If the keyboard is disconnected, the page keeps the change.
       if (!taken && page.core.hasDevice() && state.lighting === edited) {
         // The full color value that the keyboard reports isn't the user's choice.
-        state.lighting = { ...former, ...toldLighting(held), fullColor: former.fullColor };
+        state.lighting = { ...former, ...held, fullColor: former.fullColor };
         page.lighting.renderLightingControls();
         page.sidePanel.renderAxisBars();
       }
       page.profiles?.saveActiveProfile();
     },
-  };
-}
-
-type Numbers = {
-  [Field in keyof LightingState as LightingState[Field] extends number ? Field : never]: true;
-};
-
-const NUMBERS: Numbers = {
-  power: true,
-  mode: true,
-  brightness: true,
-  speed: true,
-  direction: true,
-  fullColor: true,
-};
-
-/** Returns the lighting settings that a read contains. */
-export function toldLighting(data: Partial<SdkLighting> | null): Partial<LightingState> {
-  if (!data) return {};
-  const told = (Object.keys(NUMBERS) as (keyof Numbers)[]).filter((field) => data[field] != null);
-  return {
-    ...Object.fromEntries(told.map((field) => [field, Number(data[field])])),
-    ...(data.foregroundColor && { foregroundColor: normalizeColor(data.foregroundColor) }),
-    ...(data.backgroundColor && { backgroundColor: normalizeColor(data.backgroundColor) }),
   };
 }

@@ -4,8 +4,8 @@ import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { SdkColor, SdkLighting } from "../../devices/he-keyboard/sdk-types";
 import { colorFromHex, normalizeColor, sdkColor } from "../keys/colors";
 import { writeSetting } from "../setting-write";
-import { type LightingEdits, toldLighting } from "./edits";
-import { lightingRefusal, NOT_TAKEN } from "./held-lighting";
+import type { LightingEdits } from "./edits";
+import { type HeldLighting, lightingRefusal, NOT_TAKEN, readLighting } from "./held-lighting";
 import type { InputRest } from "./input-rest";
 import type { KeyPainting } from "./painting";
 
@@ -15,7 +15,7 @@ export interface LightingEffects {
   /** Returns the record in the form that the keyboard's SDK takes. */
   sdkLightPayload(lighting: LightingState): SdkLighting<SdkColor>;
   /** Takes over the settings from a read or a profile. */
-  ingestLighting(data: Partial<SdkLighting> | null): void;
+  ingestLighting(data: HeldLighting | null): void;
 
   setLightingPower(enabled: boolean): Promise<void>;
   /** Changes the effect or its options. */
@@ -52,7 +52,7 @@ export function createLightingEffects(
     const result = await writeSetting(studio, label, {
       groups: ["lighting"],
       write: async (manager) => manager.setLighting(sdkLightPayload(lighting), false),
-      read: (manager) => manager.getLighting(false),
+      read: readLighting,
       refusal: (held) => lightingRefusal(lighting, held),
     });
     edits.settle(lighting, result);
@@ -85,7 +85,7 @@ export function createLightingEffects(
 
     ingestLighting(data) {
       if (!data || edits.isUnderWay()) return;
-      setActiveLightingState(toldLighting(data));
+      setActiveLightingState(data);
       page.lighting.renderLightingControls();
     },
 
@@ -95,8 +95,8 @@ export function createLightingEffects(
       const result = await writeSetting(studio, enabled ? "Lighting on" : "Lighting off", {
         groups: ["lighting"],
         write: (manager) => (enabled ? manager.openLighting(false) : manager.closedLighting(false)),
-        read: (manager) => manager.getLighting(false),
-        refusal: ({ power }) => (Number(power) === lighting.power ? "" : NOT_TAKEN),
+        read: readLighting,
+        refusal: ({ power }) => (power === lighting.power ? "" : NOT_TAKEN),
       });
       edits.settle(lighting, result);
     },

@@ -1,14 +1,14 @@
 import type { Studio } from "../../core/page";
 import type { LightingState } from "../../core/state/he-settings";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
-import type { HeSdkManager, KeyColor, SdkLighting } from "../../devices/he-keyboard/sdk-types";
+import type { HeSdkManager, KeyColor } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutRecord } from "../../registry/key-records";
 import { showKeyPaint } from "../canvas/key-button";
 import { colorFromHex, sdkColor } from "../keys/colors";
 import { keyNames } from "../keys/layout";
 import { isLightingTargetKey } from "../keys/roles";
 import { type SettingResult, writeSetting } from "../setting-write";
-import { lightingRefusal } from "./held-lighting";
+import { type HeldLighting, lightingRefusal, readColorLayer, readLighting } from "./held-lighting";
 import { boardColors, colorOf, type KeyColorMap, keyColorsFrom, litSlots } from "./key-colors";
 
 /** The keys' own colors. The keyboard stores two layers of them. */
@@ -24,7 +24,7 @@ export interface KeyLights {
     label: string,
     colors: PaintMap,
     effect: LightingState | null,
-  ): Promise<SettingResult<SdkLighting>>;
+  ): Promise<SettingResult<HeldLighting>>;
   /** Reads the layer on screen again. */
   readCustomLighting(): Promise<void>;
   /** Switches to the other layer. If a keyboard is connected, its layer is read first. */
@@ -36,7 +36,7 @@ export interface KeyLights {
   customLightingPayloadFromState(colors?: KeyColorMap): KeyColor[];
   customLightingMapFromData(data: unknown): Map<number, string>;
   /** Takes over a layer that was read. The next redraw shows it. Null, from a failed read, changes nothing. */
-  ingestCustomLighting(data: object | null): void;
+  ingestCustomLighting(data: unknown): void;
   /** Logs which slots are lit, by the firmware's numbers. */
   logRawCustomLighting(data: unknown): void;
 }
@@ -54,7 +54,7 @@ interface Edit {
 
 interface HeldLights {
   readonly colors: KeyColorMap;
-  readonly effect: SdkLighting | null;
+  readonly effect: HeldLighting | null;
 }
 
 export function createKeyLights(studio: Studio): KeyLights {
@@ -106,17 +106,17 @@ export function createKeyLights(studio: Studio): KeyLights {
     }));
   }
 
-  function ingestCustomLighting(data: object | null): void {
+  function ingestCustomLighting(data: unknown): void {
     if (!data) return;
     state.keyColors = customLightingMapFromData(data);
     for (const edit of underWay) show(edit);
   }
 
-  async function readLayer(layer: number): Promise<object | null> {
+  async function readLayer(layer: number): Promise<unknown> {
     return page.core.writeHardware("Custom lighting read", () =>
       page.keymap.inDeviceTurn(async (manager) => {
         await manager.initCustomNumber();
-        return manager.initCustomLightValue(layer);
+        return readColorLayer(manager, layer);
       }),
     );
   }
@@ -130,7 +130,7 @@ export function createKeyLights(studio: Studio): KeyLights {
 
     async function write(manager: HeSdkManager): Promise<void> {
       if (effect) await manager.setLighting(page.lighting.sdkLightPayload(effect), false);
-      if (!knowsColors()) ingestCustomLighting(await manager.initCustomLightValue(layer));
+      if (!knowsColors()) ingestCustomLighting(await readColorLayer(manager, layer));
       // Other colors were read or shown since the edit.
       if (state.keyColors !== pageColors) show(edit);
       written = page.lighting.appliedKeyColors();
@@ -157,8 +157,8 @@ export function createKeyLights(studio: Studio): KeyLights {
       groups: effect ? ["keyColors", "lighting"] : ["keyColors"],
       write,
       read: async (manager) => ({
-        colors: customLightingMapFromData(await manager.initCustomLightValue(layer)),
-        effect: effect && (await manager.getLighting(false)),
+        colors: customLightingMapFromData(await readColorLayer(manager, layer)),
+        effect: effect && (await readLighting(manager)),
       }),
       refusal,
     });

@@ -5,6 +5,7 @@ import { hasNativeSlotTranslation } from "../../devices/he-keyboard/key-addresse
 import { type DeviceInfo, type HeSdkManager, listed } from "../../devices/he-keyboard/sdk-types";
 import { layoutTargetKeys } from "../../he-workspace/keys/roles";
 import { toSdkKey } from "../../he-workspace/keys/sdk-keys";
+import { readColorLayer, readLighting, readShownLayer } from "../../he-workspace/lighting/held-lighting";
 import { readPollRate } from "../../he-workspace/performance/poll-rate";
 import { readSwitchTypes } from "../../he-workspace/performance/switch-type";
 import { readSocdMemory } from "../../he-workspace/socd/memory";
@@ -87,27 +88,22 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
         if (answer) state.lightingLists.main = answer;
       },
     ),
-    reading(
-      "Lighting read",
-      "lighting",
-      (manager) => manager.getLighting(false),
-      page.lighting.ingestLighting,
-    ),
+    reading("Lighting read", "lighting", readLighting, page.lighting.ingestLighting),
     ...(info.isCustomLight
       ? [
           reading(
             "Custom layer read",
             "keyColors",
-            (manager) => manager.initCustomNumber(),
+            async (manager) => ({ layer: await readShownLayer(manager) }),
             (answer) => {
-              if (answer) state.customLightLayer = Number(answer.layer) === 1 ? 1 : 0;
+              state.customLightLayer = answer?.layer ?? state.customLightLayer;
             },
             { steersNext: true, isPreparation: true },
           ),
           reading(
             "Custom lighting read",
             "keyColors",
-            (manager) => manager.initCustomLightValue(state.customLightLayer),
+            (manager) => readColorLayer(manager, state.customLightLayer),
             page.lighting.ingestCustomLighting,
             { inspect: (answer) => answer && translated && page.lighting.logRawCustomLighting(answer) },
           ),
@@ -137,7 +133,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
 function reading<Answer>(
   label: string,
   group: SettingsGroup | undefined,
-  read: (manager: HeSdkManager) => Promise<Answer>,
+  read: (manager: HeSdkManager) => Promise<Answer | null>,
   keep: (answer: Answer | null) => unknown,
   options: { inspect?: (answer: Answer | null) => unknown } & Pick<
     Reading,

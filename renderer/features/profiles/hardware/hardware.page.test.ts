@@ -313,3 +313,20 @@ test("the colours of a profile that showed an effect are there when they are cho
   const lit = Object.entries(keys).filter(([, { colors }]) => colors[1].some(Boolean));
   expect([lighting.effect, lighting.layer, lit.map(([code]) => code)]).toEqual([10, 1, ["ShiftRight"]]);
 });
+
+test("the keyboard shows the layer of key colors that the profile names, and the page can read both", async () => {
+  const desk = await openKeyboardDesk();
+  const { dom, state, press, memory, bring, indexOf } = desk;
+  const key = indexOf("KeyQ");
+  const painted = (customLightLayer: number, color: string) => ({
+    ...otherSettings(desk),
+    customLightLayer,
+    keyColors: [[key, color]],
+  });
+  const [red, green] = [painted(0, "#ff0000"), painted(1, "#00ff00")];
+  for (const data of [red, green, red]) {
+    expect([await bring(data), memory().lighting.layer]).toEqual([true, data.customLightLayer]);
+  }
+  await passing(press(dom.lightingLayerGroup.querySelectorAll("button")[1] ?? null));
+  expect(state.keyColors.get(key)).toBe("#00ff00");
+});

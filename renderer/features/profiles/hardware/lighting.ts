@@ -3,7 +3,12 @@ import { CUSTOM_LIGHT_MODE } from "../../../devices/he-keyboard/light-effects";
 import type { HeSdkManager } from "../../../devices/he-keyboard/sdk-types";
 import { normalizeColor, sanitizedColorMap } from "../../../he-workspace/keys/colors";
 import { isLightingTargetKey } from "../../../he-workspace/keys/roles";
-import { lightingDifferences } from "../../../he-workspace/lighting/held-lighting";
+import {
+  lightingDifferences,
+  readColorLayer,
+  readLighting,
+  readShownLayer,
+} from "../../../he-workspace/lighting/held-lighting";
 import type { ProfileContext } from "../context";
 import type { SavedHeProfile } from "../he-profile";
 import { profileFieldIsAuthoritative } from "./saved-fields";
@@ -28,7 +33,7 @@ export function writeLighting(context: ProfileContext, data: SavedHeProfile): Pr
   const settleWithin = SLOW_ATTEMPTS;
 
   async function readColors(manager: HeSdkManager, layer: 0 | 1): Promise<Map<number, string>> {
-    return page.lighting.customLightingMapFromData(await manager.initCustomLightValue(layer));
+    return page.lighting.customLightingMapFromData(await readColorLayer(manager, layer));
   }
 
   /** Adds the keyboard's own settings to an older profile that lacks them. */
@@ -36,14 +41,11 @@ export function writeLighting(context: ProfileContext, data: SavedHeProfile): Pr
     const lacks = (member: "keyColors" | "lighting") => !profileFieldIsAuthoritative(data, member);
     const found = { ...data };
     if (lacks("lighting")) {
-      found.lighting = await readSurely(context, manager, "lighting settings", () =>
-        manager.getLighting(false),
-      );
+      found.lighting = await readSurely(context, manager, "lighting settings", readLighting);
     }
     if (lacks("keyColors") && state.deviceInfo?.isCustomLight !== false) {
       const read = async () => {
-        const { layer } = await manager.initCustomNumber();
-        found.customLightLayer ??= layer;
+        found.customLightLayer ??= (await readShownLayer(manager)) ?? state.customLightLayer;
         return readColors(manager, layerOf(found));
       };
       found.keyColors = [...(await readSurely(context, manager, "per-key lighting", read))];
@@ -80,12 +82,12 @@ export function writeLighting(context: ProfileContext, data: SavedHeProfile): Pr
       name: "per-key lighting",
       settleWithin,
       async read() {
-        const { layer: shown } = await manager.initCustomNumber();
-        return { shown, held: await readColors(manager, layer) };
+        return { shown: await readShownLayer(manager), held: await readColors(manager, layer) };
       },
-      difference({ shown, held }) {
-        // The keyboard shows the layer that was written last.
-        if (shown !== layer) return "The keyboard is showing its other color layer.";
+      difference({ shown, held }, isWritten) {
+        // The keyboard shows the layer that was written last. If it doesn't report which one that is, write this one.
+        if (shown === null ? !isWritten : shown !== layer)
+          return "The keyboard is showing its other color layer.";
         const isSame =
           held.size === colors.size && [...colors].every(([index, color]) => held.get(index) === color);
         const counts = `expected ${colors.size} colored keys, received ${held.size}`;
@@ -102,7 +104,7 @@ export function writeLighting(context: ProfileContext, data: SavedHeProfile): Pr
     return writeVerified(context, manager, {
       name: "lighting settings",
       settleWithin,
-      read: () => manager.getLighting(false),
+      read: readLighting,
       difference(held, isWritten) {
         const fields = held
           ? lightingDifferences(lighting, held, { fullColor: !isWritten })
