@@ -1,6 +1,11 @@
 import type { StudioState } from "../../core/state";
-import { hidCodeOf, parseDec, parseHex, parseNumericCode } from "../../devices/he-keyboard/numbers";
-import type { AdvancedKeySlot, SdkMacro } from "../../devices/he-keyboard/sdk-types";
+import {
+  comboKeysInvalidReason,
+  MACRO_PLAY_MODES,
+  MACRO_SLOT_COUNT,
+} from "../../devices/he-keyboard/advanced-remaps";
+import { hidCodeOf, isObject, parseDec, parseHex, parseNumericCode } from "../../devices/he-keyboard/numbers";
+import type { AdvancedKeySlot, MacroStep, SdkMacro } from "../../devices/he-keyboard/sdk-types";
 import type { ShownKey } from "../keys/display";
 import { layoutKeyByIndex } from "../keys/layout";
 import { codeForSdkKeyLike, keyNameByHidCode, remapKeyByCode } from "../keys/library";
@@ -20,7 +25,8 @@ export function keysOfSlot(
 ): string[] {
   return (["default", "fn"] as const).flatMap((layer) =>
     [...keyMaps[layer]].flatMap(([index, action]) => {
-      if (parseDec(action.code1) !== kind || hidCodeOf(action) !== slot) return [];
+      const own = kind === MACRO ? macroPlay(action)?.slot : hidCodeOf(action);
+      if (parseDec(action.code1) !== kind || own !== slot) return [];
       const key = layoutKeyByIndex({ layout }, index);
       return `${layer === "fn" ? "Fn + " : ""}${key?.name || key?.code || `#${index}`}`;
     }),
@@ -38,23 +44,52 @@ export function bindingName(state: Names, record: ShownKey): { name: string; cod
   return { name: `${type} #${slot}`, code: type };
 }
 
-/** Returns the names of the keys that a combo presses together. Unused places hold 0. */
-function comboName(state: Names, record: ShownKey): string {
+/**
+ * Returns the usages of the keys that a combo presses together, or null if another module than Studio's own stored them
+ * in its own way.
+ */
+export function comboUsages(record: ShownKey): number[] | null {
+  // Unused places hold 0.
   const usages = [hidCodeOf(record), parseHex(record.code3), parseDec(record.code4)].filter(Boolean);
-  return usages.map((usage) => keyNameByHidCode(state, usage)).join("+");
+  return comboKeysInvalidReason(usages.map((hidCode) => ({ hidCode }))) ? null : usages;
+}
+
+function comboName(state: Names, record: ShownKey): string {
+  const names = comboUsages(record)?.map((usage) => keyNameByHidCode(state, usage));
+  return names?.join("+") ?? "Combo";
+}
+
+/** How a key plays a macro. */
+interface MacroPlay {
+  readonly slot: number;
+  readonly type: number;
+  readonly count: number;
+}
+
+/** Returns how a key plays its macro, or null if another module than Studio's own stored that in its own way. */
+export function macroPlay(record: ShownKey): MacroPlay | null {
+  const [slot, type, count] = [hidCodeOf(record), parseHex(record.code3), parseDec(record.code4)];
+  const isKnown = slot < MACRO_SLOT_COUNT && type < MACRO_PLAY_MODES.length && count > 0;
+  return isKnown ? { slot, type, count } : null;
+}
+
+/** Returns the steps of a macro. There are none if the keyboard's module doesn't report what they do. */
+export function macroSteps({ steps = [] }: SdkMacro): MacroStep[] {
+  return steps.every((step) => isObject(step.key) && Number.isFinite(step.state + step.delay)) ? steps : [];
 }
 
 /** Returns a macro key's name. After its macro was deleted, the key keeps the name that it had. */
 function macroName(state: Names, record: ShownKey): string {
-  const slot = hidCodeOf(record);
+  const { slot } = macroPlay(record) ?? {};
   const macro = state.macros.find(({ index }) => index === slot);
   const output = macro && macroOutput(state, macro);
-  return output ? `Macro ${output}` : record.name || `Macro #${slot}`;
+  if (output) return `Macro ${output}`;
+  return record.name || (slot === undefined ? "Macro" : `Macro #${slot}`);
 }
 
 /** Returns the name of the first key that a macro presses. */
-export function macroOutput(state: Names, { steps = [] }: SdkMacro): string {
-  return actionName(state, steps[0]?.key);
+export function macroOutput(state: Names, macro: SdkMacro): string {
+  return actionName(state, macroSteps(macro)[0]?.key);
 }
 
 /** Returns an action's name, or "" if the key library doesn't have the action. */

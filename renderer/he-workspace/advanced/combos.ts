@@ -27,6 +27,7 @@ export function createCombos(studio: Studio): Combos {
       }
 
       const { key, layer } = target;
+      const name = keys.map((key) => key.name || key.code).join("+");
       const [hidCode = 0, code3 = 0, code4 = 0] = keys.map(hidCodeOf);
       const bound = await page.keymap.bindKeysVerified("Combo key", layer, async (manager) => {
         const sdk = page.core.sdkExports();
@@ -35,7 +36,7 @@ export function createCombos(studio: Studio): Combos {
           keys: keys.map((key) => toSdkKey(sdk, key)),
           layer,
         });
-        return [{ index: key.index, mapping: { code1: COMBO, hidCode, code3, code4 } }];
+        return [{ index: key.index, mapping: { code1: COMBO, hidCode, code3, code4, name } }];
       });
       page.heWorkspace.renderKeyboard();
       if (bound) page.profiles?.saveActiveProfile();

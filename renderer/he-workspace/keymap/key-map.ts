@@ -1,5 +1,6 @@
 import type { Studio } from "../../core/page";
 import type { KeyMapUpdate, MappedKey } from "../../core/state/keys";
+import { sameFirmwareMapping } from "../../devices/he-keyboard/controller-modes";
 import { layoutIndexForKeymapSlot } from "../../devices/he-keyboard/key-addresses";
 import { formatRawTuples, parseRawKeymapSlots } from "../../devices/he-keyboard/keymap-pages";
 import { isObject, parseNumericCode } from "../../devices/he-keyboard/numbers";
@@ -12,6 +13,7 @@ import {
   keyMapSource,
   normalizedKeyMapEntries,
   normalizeMappedKey,
+  withBindingNames,
 } from "./mapped-keys";
 
 /** The page's copy of what the keys do, kept up to date with the keyboard. */
@@ -25,7 +27,7 @@ export interface KeyMap {
    * Takes over which keys the firmware reserves as Fn. Only the layout's own Fn keys count, and all of them if none is
    * reported.
    */
-  ingestFnKeyData(data: object | null): void;
+  ingestFnKeyData(data: unknown): void;
   /**
    * Shows an edit before the keyboard has it. Until the returned function is called, reads don't replace it on the
    * page. That function takes whether the edit stays. If not, the keys get the actions back that the keyboard had.
@@ -72,7 +74,13 @@ export function createKeyMap({ state, page }: Studio): KeyMap {
     ingestKeyMap(data, layer, written) {
       const source = keyMapSource(data);
       if (!source) return;
-      const { map, detectedGamepadMode } = normalizedKeyMapEntries(state, [...source], layer);
+      const known = state.keyMaps[layer];
+      const names = new Map(written?.map(({ index, mapping }) => [index, mapping.name]));
+      const named = withBindingNames(source, (index, action) => {
+        const former = known.get(index);
+        return names.get(index) ?? (sameFirmwareMapping(former, action) ? former?.name : undefined);
+      });
+      const { map, detectedGamepadMode } = normalizedKeyMapEntries(state, [...named], layer);
       if (written) {
         for (const shown of [state.keyMaps[layer], settled[layer]]) takeOver(shown, map, written);
       } else {

@@ -9,7 +9,7 @@ import {
 } from "../../devices/he-keyboard/controller-modes";
 import { finiteNumber, isObject } from "../../devices/he-keyboard/numbers";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
-import { bindingName } from "../advanced/bindings";
+import { bindingName, COMBO, comboUsages, MACRO } from "../advanced/bindings";
 import { safeMapEntries } from "../keys/colors";
 import { factoryKeyForLayer, type ShownKey } from "../keys/display";
 import { layoutKeyByIndex } from "../keys/layout";
@@ -73,9 +73,27 @@ export function applyLocalKeyUpdates(
   }
 }
 
-/** Returns the updates that a layer doesn't have. Keys that aren't in the layer have their factory action. */
+/** Kinds of actions whose numbers only the keyboard's module understands. */
+const isSealed = (action: KeyAction) => [MACRO, COMBO].includes(Number(action?.code1));
+
+/** Returns a layer in which combos and macros have names. The keyboard doesn't store these. */
+export function withBindingNames<Action extends ShownKey>(
+  layer: ReadonlyMap<number, Action>,
+  nameOf: (index: number, action: Action) => string | undefined,
+): Map<number, Action> {
+  const named = [...layer].map(([index, action]): [number, Action] => {
+    const name = isSealed(action) && (action.name ?? nameOf(index, action));
+    return [index, name ? { ...action, name } : action];
+  });
+  return new Map(named);
+}
+
+/**
+ * Returns the updates that a layer doesn't have. Keys that aren't in the layer have their factory action. Combos and
+ * macros may be stored in another way than Studio's own module does, so their kind is enough.
+ */
 export function gamepadMappingMismatches(
-  state: Layout,
+  state: Layout & Pick<StudioState, "keyMaps">,
   source: ReadonlyMap<number, KeyAction>,
   updates: readonly KeyMapUpdate[],
   layer: KeyLayer,
@@ -84,12 +102,16 @@ export function gamepadMappingMismatches(
     const key = layoutKeyByIndex(state, index);
     const held = source.get(index) ?? (key && factoryKeyForLayer(state, key, layer));
     if (sameFirmwareMapping(held, mapping)) return false;
+    if (isSealed(mapping) && Number(held?.code1) === Number(mapping.code1)) {
+      // A combo that Studio can read and that hasn't changed is the key's previous one.
+      return comboUsages(held ?? {}) !== null && sameFirmwareMapping(held, state.keyMaps[layer].get(index));
+    }
     return !(isEmptyFirmwareMapping(held) && isFactoryKey(state, index, mapping, layer));
   });
 }
 
 /** Returns the key map from the answer to a read, whichever property it is in. */
-export function keyMapSource(data: unknown): Map<number, KeyAction> | null {
+export function keyMapSource(data: unknown): Map<number, ShownKey> | null {
   const { recKeys, fnKeys, keys } = isObject(data) ? data : {};
   return ([data, recKeys, fnKeys, keys].find((part) => part instanceof Map) ?? null) as ReturnType<
     typeof keyMapSource
