@@ -1,6 +1,6 @@
 import type { DeviceFilter } from "../../registry/usb-identities";
 import type { KeyboardManager } from "../keyboard-manager";
-import { isObject } from "./numbers";
+import { finiteNumber, isObject } from "./numbers";
 
 /**
  * The interface of the Hall-effect keyboards' SDK, a separate module that is loaded at run time. Both the
@@ -229,6 +229,15 @@ export interface Placed<Content> {
   index: number;
   /** The previous content of the slot, which no key used. */
   replaced?: Content;
+}
+
+/** Returns the slot that an answer names. Only Studio's own module also reports the slot's previous content. */
+export function placed<Content>(answer: unknown): Placed<Content> | null {
+  if (!isObject(answer)) return null;
+  const { index, advKey, replaced } = answer;
+  const slot = finiteNumber(index ?? (isObject(advKey) ? advKey.index : null));
+  if (Number.isNaN(slot)) return null;
+  return { index: slot, ...(isObject(replaced) && { replaced: replaced as Content }) };
 }
 
 /** Returns an answer itself. Some modules put lists into `data`. */

@@ -244,8 +244,8 @@ test("an ignored binding is reported with its key, which keeps its action", asyn
   const { keyboard, select, shown, logged, advanced } = await openWith();
   select("KeyQ");
   await advanced.applyComboKey();
-  // Both layers and the macros are read, and the macro is written before its key.
-  keyboard.fail("ignore-write", { after: 4 });
+  // Both layers and the macros are read, and the macro is written and read again before its key.
+  keyboard.fail("ignore-write", { after: 5 });
   expect(await advanced.applyMacro()).toBe(false);
   expect(logged()[0]).toBe("Macro failed: Firmware read-back failed for 1 key. Not changed: Q.");
   expect(shown("KeyQ")).toBe("L-Ctrl+C");

@@ -5,18 +5,16 @@ import {
   MACRO_SLOT_COUNT,
   macroRepeatCountApplies,
 } from "../../devices/he-keyboard/advanced-remaps";
-import { sameFirmwareMapping } from "../../devices/he-keyboard/controller-modes";
 import { isObject } from "../../devices/he-keyboard/numbers";
-import type {
-  HeSdkManager,
-  MacroData,
-  MacroStep,
-  SdkKey,
-  SdkMacro,
+import {
+  type HeSdkManager,
+  type MacroStep,
+  placed,
+  type SdkKey,
+  type SdkMacro,
 } from "../../devices/he-keyboard/sdk-types";
 import { showSegments } from "../../ui/segments";
-import { writeKeymapPayload } from "../keymap/key-writes";
-import { factoryKeyForLayer } from "../keys/display";
+import { safeMapEntries } from "../keys/colors";
 import { findKeyByCode } from "../keys/library";
 import { readNumberInput, readSlotInput } from "../keys/number-inputs";
 import { toSdkKey } from "../keys/sdk-keys";
@@ -32,7 +30,7 @@ export interface Macros {
   readMacros(): Promise<boolean>;
   deleteMacro(): Promise<boolean>;
   /** Shows the macros that were read. Null, from a failed read, changes nothing. */
-  ingestMacroData(data: MacroData | null): void;
+  ingestMacroData(data: unknown): void;
   renderMacroModes(): void;
   renderMacroSummary(): void;
 }
@@ -48,13 +46,13 @@ export function createMacros(studio: Studio, availability: AdvancedRemapAvailabi
     showSlots(dom.macroSummary, rows, "No macros read");
   }
 
-  function ingestMacroData(data: MacroData | null): void {
-    if (!data) return;
-    const { macros, readMacroList, recMacros } = data;
-    const stored = macroMapEntries(recMacros);
-    state.macros = macros ?? readMacroList ?? stored.map(([, macro]) => macro);
+  function ingestMacroData(data: unknown): void {
+    if (!isObject(data)) return;
+    const stored = macroMapEntries(data.recMacros);
+    const list = [data.macros, data.readMacroList].find(Array.isArray) as SdkMacro[] | undefined;
+    state.macros = list ?? stored.map(([, macro]) => macro);
     // Profiles keep it as plain data.
-    state.macroProfile = JSON.parse(JSON.stringify({ macros: macros ?? [], recMacros: stored }));
+    state.macroProfile = JSON.parse(JSON.stringify({ macros: list ?? [], recMacros: stored }));
     page.keymap.renameBindings();
     renderMacroSummary();
   }
@@ -62,18 +60,6 @@ export function createMacros(studio: Studio, availability: AdvancedRemapAvailabi
   async function readStored(manager: HeSdkManager): Promise<true> {
     ingestMacroData(await manager.initMacroValue());
     return true;
-  }
-
-  /** Returns whether a slot holds these steps. If the write was ignored, it may still hold another macro. */
-  function isStored(slot: number, steps: readonly MacroStep[]): boolean {
-    const stored = state.macros.find(({ index }) => index === slot)?.steps ?? [];
-    return (
-      stored.length === steps.length &&
-      steps.every(({ state, delay, key }, place) => {
-        const step = stored[place];
-        return step?.state === state && step.delay === delay && sameFirmwareMapping(step.key, key);
-      })
-    );
   }
 
   function renderMacroModes(): void {
@@ -108,21 +94,17 @@ export function createMacros(studio: Studio, availability: AdvancedRemapAvailabi
         const sdk = page.core.sdkExports();
         const steps = macroStepsForKey(toSdkKey(sdk, output), hold);
         const spec = { key: toSdkKey(sdk, key), macroValue: { steps }, macroKey: { type, count } };
-        const former = state.keyMaps[layer].get(key.index) ?? factoryKeyForLayer(state, key, layer);
-        const { index, replaced } = await manager.setMacroValue(spec, layer);
-        // The key gets its name from the macro.
+        const answer = await manager.setMacroValue(spec, layer);
+        if (!answer) throw new Error("The keyboard didn't store the macro.");
         await readStored(manager);
-        if (!isStored(index, steps)) {
-          await writeKeymapPayload(studio, manager, [{ index: key.index, mapping: former }], layer);
-          throw new Error("The keyboard didn't store the macro.");
-        }
+        const { index, replaced } = placed<SdkMacro>(answer) ?? {};
         if (replaced) {
           page.core.log(
             "Macro overwritten",
             `#${index} ${macroOutput(state, replaced)}, which no key played`,
           );
         }
-        return [{ index: key.index, mapping: { code1: MACRO, hidCode: index, code3: type, code4: count } }];
+        return [{ index: key.index, mapping: { code1: MACRO, name: `Macro ${output.name || output.code}` } }];
       });
       if (bound) page.profiles?.saveActiveProfile();
       else await page.keymap.readAgain("Macro read", readStored);
@@ -166,8 +148,9 @@ function macroStepsForKey(key: SdkKey, hold: number): MacroStep[] {
 
 type StoredMacros = NonNullable<HeSettingsState["macroProfile"]>["recMacros"];
 
-/** Returns the macros by slot. SDKs answer with a map or with a plain object. */
-function macroMapEntries(value: MacroData["recMacros"]): StoredMacros {
+/** Returns the macros by slot. SDKs answer with a map, a list of pairs or a plain object. */
+function macroMapEntries(value: unknown): StoredMacros {
   if (value instanceof Map) return [...value];
+  if (Array.isArray(value)) return safeMapEntries(value) as StoredMacros;
   return isObject(value) ? (Object.entries(value) as [string, SdkMacro][]) : [];
 }

@@ -1,4 +1,4 @@
-import { bigEndian, readBigEndian } from "../../hid/bytes";
+import { bigEndian, readBigEndian, sameBytes } from "../../hid/bytes";
 import type { KeyLayer, MacroSpec, MacroStep, Placed, SdkMacro } from "../sdk-types";
 import { COMMAND, READ, WRITE } from "./commands";
 import { freeSlot, readKeyMaps, slotsBehindKeys } from "./free-slot";
@@ -34,6 +34,10 @@ export const MACRO_MEMORY = {
     const own = ownSlot(maps[layer], slotOf(spec.key), behindKeys);
     const index = own ?? freeSlot(MACRO_SLOTS, used, behindKeys);
     await board.write(COMMAND.macros, WRITE, [index, ...steps]);
+    const held = macroRecords(await board.read(COMMAND.macros, READ));
+    if (!held.some((record) => sameBytes(record, [index, ...steps]))) {
+      throw new Error("The keyboard didn't store the macro.");
+    }
     const key = { code1: MACRO, hidCode: index, code3: mode, code4: times };
     await writeKeys(board, layer, [{ index: spec.key.index, key }], maps[layer]);
     const replaced = index === own ? undefined : stored.find((macro) => macro.index === index);
