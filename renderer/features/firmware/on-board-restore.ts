@@ -5,11 +5,11 @@ import {
   type AdvancedKeySlot,
   type HeSdkManager,
   type KeyLayer,
-  listed,
+  placed,
   type SdkKey,
 } from "../../devices/he-keyboard/sdk-types";
 import { advancedTypeOf } from "../../he-workspace/advanced/bindings";
-import { payloadOf, SAVE } from "../../he-workspace/advanced/stored-slots";
+import { payloadOf, readAdvancedPool, SAVE } from "../../he-workspace/advanced/stored-slots";
 import { keyCodeByHidCode, remapKeyByCode } from "../../he-workspace/keys/library";
 import { type SdkKeySource, toSdkKey } from "../../he-workspace/keys/sdk-keys";
 import type { FirmwareContext } from "./context";
@@ -69,7 +69,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
     slots: readonly AdvancedKeySlot[],
   ): Promise<Map<number, number>> {
     const places = new Map<number, number>();
-    const pool = new Map(listed(await manager.initAdvancedKeys()).map((slot) => [slot.index, slot]));
+    const pool = new Map((await readAdvancedPool(manager)).map((slot) => [slot.index, slot]));
     for (const slot of slots) {
       if (places.has(slot.index)) continue;
       const held = pool.get(slot.index);
@@ -79,7 +79,7 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
       }
       const type = advancedTypeOf(slot) as keyof typeof SAVE;
       const payload = { ...payloadOf(slot, sdkKey), ...(!held && { index: slot.index }) };
-      const saved = await page.core.writeHardware(`${type} save`, () => manager[SAVE[type]](payload));
+      const saved = placed(await page.core.writeHardware(`${type} save`, () => manager[SAVE[type]](payload)));
       if (saved) places.set(slot.index, saved.index);
     }
     return places;

@@ -8,7 +8,6 @@ import {
   type AdvancedKeySlot,
   type HeSdkManager,
   isHeSdkManager,
-  listed,
   type Placed,
 } from "../../devices/he-keyboard/sdk-types";
 import { getDisplayKey } from "../keys/display";
@@ -35,7 +34,7 @@ import {
   collectAdvancedForms,
 } from "./forms";
 import { showSlots } from "./slot-rows";
-import { canBeSaved, rewriteSlot, saveSlot } from "./stored-slots";
+import { canBeSaved, readAdvancedPool, rewriteSlot, saveSlot } from "./stored-slots";
 import { bindingTarget } from "./target";
 
 const POOL_SLOTS = 40;
@@ -89,7 +88,7 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
   }
 
   async function readPool(manager: HeSdkManager): Promise<AdvancedKeySlot[]> {
-    state.advancedKeys = listed(await manager.initAdvancedKeys());
+    state.advancedKeys = await readAdvancedPool(manager);
     page.keymap.renameBindings();
     renderAdvancedSummary();
     return state.advancedKeys;

@@ -1,11 +1,12 @@
-import type {
-  AdvancedKeyPayload,
-  AdvancedKeySlot,
-  HeSdkManager,
-  Placed,
-  SdkKey,
+import {
+  type AdvancedKeyPayload,
+  type AdvancedKeySlot,
+  type HeSdkManager,
+  type Placed,
+  placed,
+  recordsIn,
+  type SdkKey,
 } from "../../devices/he-keyboard/sdk-types";
-import { listed } from "../../devices/he-keyboard/sdk-types";
 import type { SdkKeySource } from "../keys/sdk-keys";
 import { advancedTypeOf } from "./bindings";
 
@@ -14,6 +15,16 @@ export const SAVE = { DKS: "saveDKS", MT: "saveMT", TGL: "saveTGL", RS: "saveRS"
 
 type Savable = keyof typeof SAVE;
 type MakeKey = (source: SdkKeySource) => SdkKey;
+
+/** Reads the pool of advanced keys. */
+export async function readAdvancedPool(manager: HeSdkManager): Promise<AdvancedKeySlot[]> {
+  return recordsIn(await manager.initAdvancedKeys()).map((slot) => ({ ...slot, index: Number(slot.index) }));
+}
+
+/** Returns whether a slot's content can be replaced, and restored if that fails. */
+export function canBeReplaced(slot: AdvancedKeySlot): boolean {
+  return advancedTypeOf(slot) in SAVE && Boolean(slot.keys?.length);
+}
 
 /** Returns whether a slot's content is known completely. Some SDKs don't report what a DKS does at each depth. */
 export function canBeSaved(slot: AdvancedKeySlot): boolean {
@@ -37,9 +48,9 @@ export async function saveSlot(
   type: Savable,
   payload: AdvancedKeyPayload,
 ): Promise<Placed<AdvancedKeySlot>> {
-  const saved = await manager[SAVE[type]](payload);
-  if (!(await holds(manager, saved.index))) throw new Error("The keyboard didn't store the advanced key.");
-  return saved;
+  const saved = placed<AdvancedKeySlot>(await manager[SAVE[type]](payload));
+  if (saved && (await holds(manager, saved.index))) return saved;
+  throw new Error("The keyboard didn't store the advanced key.");
 }
 
 /** Replaces a slot's content. If that fails, the slot gets its former content back. */
@@ -64,5 +75,5 @@ export async function rewriteSlot(
 }
 
 async function holds(manager: HeSdkManager, slot: number): Promise<boolean> {
-  return listed(await manager.initAdvancedKeys()).some(({ index }) => index === slot);
+  return (await readAdvancedPool(manager)).some(({ index }) => index === slot);
 }

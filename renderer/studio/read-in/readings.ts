@@ -2,7 +2,8 @@ import type { Studio } from "../../core/page";
 import type { SettingsGroup } from "../../core/state/he-settings";
 import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
 import { hasNativeSlotTranslation } from "../../devices/he-keyboard/key-addresses";
-import { type DeviceInfo, type HeSdkManager, listed } from "../../devices/he-keyboard/sdk-types";
+import type { DeviceInfo, HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { readAdvancedPool } from "../../he-workspace/advanced/stored-slots";
 import { layoutTargetKeys } from "../../he-workspace/keys/roles";
 import { toSdkKey } from "../../he-workspace/keys/sdk-keys";
 import { readColorLayer, readLighting, readShownLayer } from "../../he-workspace/lighting/held-lighting";
@@ -33,14 +34,9 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
 
   return [
     reading("Macro read", "macros", (manager) => manager.initMacroValue(), page.advanced.ingestMacroData),
-    reading(
-      "Advanced keys read",
-      "advancedKeys",
-      (manager) => manager.initAdvancedKeys(),
-      (answer) => {
-        if (answer) state.advancedKeys = listed(answer);
-      },
-    ),
+    reading("Advanced keys read", "advancedKeys", readAdvancedPool, (answer) => {
+      if (answer) state.advancedKeys = answer;
+    }),
     reading("Fn key read", undefined, (manager) => manager.getFnKey(), page.keymap.ingestFnKeyData),
     reading(
       "Base layer read",
