@@ -1,6 +1,6 @@
 import type { Studio } from "../../core/page";
 import { advancedRemapForMode } from "../../devices/he-keyboard/advanced-remaps";
-import type { AdvancedKeyPayload, SdkKey } from "../../devices/he-keyboard/sdk-types";
+import type { AdvancedKeyPayload, DepthBinding, SdkKey } from "../../devices/he-keyboard/sdk-types";
 import { findKeyByCode } from "../keys/library";
 import { readNumberInput } from "../keys/number-inputs";
 import { toSdkKey } from "../keys/sdk-keys";
@@ -54,6 +54,11 @@ export function collectAdvancedForms(section: HTMLElement): AdvancedForm[] {
   });
 }
 
+/** Returns what a DKS of Studio does with its two keys: it presses one at the first travel point, the other at the second. */
+export function depthBindings(keys: readonly SdkKey[]): DepthBinding[] {
+  return keys.map((key, slot) => ({ slot, key, steps: [0, 1, 2, 3].map((point) => Number(point === slot)) }));
+}
+
 /** Returns what to save for a form's settings, or null if no key is chosen. */
 export function advancedPayload({ state, page }: Studio, form: AdvancedForm): AdvancedKeyPayload | null {
   const sdkKey = (code = ""): SdkKey | null => {
@@ -66,10 +71,7 @@ export function advancedPayload({ state, page }: Studio, form: AdvancedForm): Ad
   if (form.mode === "DKS") {
     return {
       travelPoints: form.travel.map(({ value }) => Number(value)),
-      bindings: [
-        { slot: 0, key: first, steps: [1, 0, 0, 0] },
-        { slot: 1, key: second, steps: [0, 1, 0, 0] },
-      ],
+      bindings: depthBindings([first, second]),
     };
   }
   if (form.mode === "TGL") return { keys: [first] };

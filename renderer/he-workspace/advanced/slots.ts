@@ -34,7 +34,7 @@ import {
   collectAdvancedForms,
 } from "./forms";
 import { showSlots } from "./slot-rows";
-import { canBeSaved, readAdvancedPool, rewriteSlot, saveSlot } from "./stored-slots";
+import { canBeReplaced, readAdvancedPool, rewriteSlot, saveSlot } from "./stored-slots";
 import { bindingTarget } from "./target";
 
 const POOL_SLOTS = 40;
@@ -157,7 +157,7 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
     if (!inUse) return save(() => saveSlot(manager, mode, { ...payload, index: named }));
     if (typed) return { index: named, reused: inUse };
     return save(() =>
-      canBeSaved(inUse)
+      canBeReplaced(inUse)
         ? rewriteSlot(manager, inUse, mode, payload, sdkKey)
         : saveSlot(manager, mode, payload),
     );

@@ -9,6 +9,7 @@ import {
 } from "../../devices/he-keyboard/sdk-types";
 import type { SdkKeySource } from "../keys/sdk-keys";
 import { advancedTypeOf } from "./bindings";
+import { depthBindings } from "./forms";
 
 /** The SDK's save calls by type of advanced key. Other types can only be read. */
 export const SAVE = { DKS: "saveDKS", MT: "saveMT", TGL: "saveTGL", RS: "saveRS" } as const;
@@ -28,18 +29,17 @@ export function canBeReplaced(slot: AdvancedKeySlot): boolean {
 
 /** Returns whether a slot's content is known completely. Some SDKs don't report what a DKS does at each depth. */
 export function canBeSaved(slot: AdvancedKeySlot): boolean {
-  const type = advancedTypeOf(slot);
-  return type in SAVE && Boolean(type === "DKS" ? slot.bindings?.length : slot.keys?.length);
+  return canBeReplaced(slot) && (advancedTypeOf(slot) !== "DKS" || Boolean(slot.bindings?.length));
 }
 
-/** Returns the payload that saves a slot's content again. */
+/** Returns the payload that saves a slot's content again. A DKS of which less is known does what Studio's own do. */
 export function payloadOf(
-  { keys = [], duration, travelPoints = [], bindings = [], ...slot }: AdvancedKeySlot,
+  { keys = [], duration, travelPoints = [], bindings, ...slot }: AdvancedKeySlot,
   sdkKey: MakeKey,
 ): AdvancedKeyPayload {
-  return advancedTypeOf(slot) === "DKS"
-    ? { travelPoints, bindings: bindings.map((binding) => ({ ...binding, key: sdkKey(binding.key) })) }
-    : { keys: keys.map(sdkKey), ...(duration && { duration }) };
+  if (advancedTypeOf(slot) !== "DKS") return { keys: keys.map(sdkKey), ...(duration && { duration }) };
+  const known = bindings?.map((binding) => ({ ...binding, key: sdkKey(binding.key) }));
+  return { travelPoints, bindings: known ?? depthBindings(keys.map(sdkKey)) };
 }
 
 /** Saves an advanced key. Throws unless the keyboard then has it. */
