@@ -26,6 +26,9 @@ test.each<[string, MappedKey | null, AdvancedKeySlot[], string[]]>([
   ["a macro with its key", bound(16, 0), [], []],
   ["a macro that no key plays", null, [], ["Macro #0 (on no key)"]],
   ["a macro that the keyboard doesn't tell", bound(16, 5), [], ["It on #7", "Macro #0 (on no key)"]],
+  ["a key that doesn't show which macro it plays", bound(16, 0x80), [], ["It on #7"]],
+  ["a combo", { ...bound(19, 0xe0), code3: 0xe1, code4: 6 }, [], ["Macro #0 (on no key)"]],
+  ["a combo that another module stored", bound(19, 6), [], ["It on #7", "Macro #0 (on no key)"]],
   ["a DKS of which all is known", bound(23, 3), [{ ...DKS, bindings }], ["Macro #0 (on no key)"]],
   ["a DKS without what its keys do", bound(23, 3), [DKS], ["It on #7", "Macro #0 (on no key)"]],
   [

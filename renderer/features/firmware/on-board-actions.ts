@@ -2,7 +2,16 @@ import type { StudioState } from "../../core/state";
 import type { OnBoardAction } from "../../core/state/firmware";
 import type { MappedKey } from "../../core/state/keys";
 import type { AdvancedKeySlot, SdkMacro } from "../../devices/he-keyboard/sdk-types";
-import { ADVANCED, advancedTypeOf, COMBO, MACRO } from "../../he-workspace/advanced/bindings";
+import {
+  ADVANCED,
+  advancedIndexFromKey,
+  advancedTypeOf,
+  COMBO,
+  comboUsages,
+  MACRO,
+  macroPlay,
+  macroSteps,
+} from "../../he-workspace/advanced/bindings";
 import { canBeSaved } from "../../he-workspace/advanced/stored-slots";
 
 /**
@@ -19,48 +28,52 @@ export function onBoardActions({
   macros,
   advancedKeys,
 }: Pick<StudioState, "keyMaps" | "layout" | "macros" | "advancedKeys">): OnBoardAction[] {
-  const used = new Set<unknown>();
+  const used = new Set<AdvancedKeySlot>();
   const ofKeys = LAYERS.flatMap((layer) =>
     [...keyMaps[layer]].flatMap(([index, action]): OnBoardAction[] => {
       const content = contentOf(action, macros, advancedKeys);
       if (!content) return [];
-      used.add(content.macro?.steps).add(content.slot);
+      if (content.slot) used.add(content.slot);
       const key = layout?.keys.find((key) => key.index === index);
       const place = `${key?.name || key?.code || `#${index}`}${layer === "fn" ? " (Fn)" : ""}`;
       return [{ name: `${action.name} on ${place}`, key: { layer, index }, ...content }];
     }),
   );
+  // Null for keys that don't show which macro they play. Then no macro can be said to be on no key.
+  const plays = LAYERS.flatMap((layer) => [...keyMaps[layer].values()])
+    .filter(({ code1 }) => Number(code1) === MACRO)
+    .map(macroPlay);
   const ofNoKey = [
     ...advancedKeys
       .filter((slot) => !used.has(slot))
       .map((slot) => ({ name: `${advancedTypeOf(slot) || "Advanced"} #${slot.index} (on no key)`, slot })),
     // A macro is only written together with its key.
     ...macros
-      .filter(({ steps }) => !used.has(steps))
+      .filter(({ index }) => plays.every((play) => play && play.slot !== index))
       .map(({ index }) => ({ name: `Macro #${index} (on no key)` })),
   ];
   return JSON.parse(JSON.stringify([...ofKeys, ...ofNoKey]));
 }
 
-/** Returns null for any other action, and an empty object if the keyboard doesn't report the content. */
+/** Returns null for any other action, and an empty object if the keyboard's module doesn't report the content. */
 function contentOf(
   action: MappedKey,
   macros: readonly SdkMacro[],
   pool: readonly AdvancedKeySlot[],
 ): Pick<OnBoardAction, "combo" | "macro" | "slot"> | null {
-  const [kind, first = 0, second = 0, third = 0] = [
-    action.code1,
-    action.hidCode,
-    action.code3,
-    action.code4,
-  ].map(Number);
-  if (kind === COMBO) return { combo: [first, second, third].filter(Boolean) };
+  const kind = Number(action.code1);
+  if (kind === COMBO) {
+    const combo = comboUsages(action);
+    return combo ? { combo } : {};
+  }
   if (kind === MACRO) {
-    const steps = macros.find(({ index }) => index === first)?.steps;
-    return steps?.length ? { macro: { steps, type: second, count: third } } : {};
+    const play = macroPlay(action);
+    const macro = macros.find(({ index }) => index === play?.slot);
+    const steps = macro && macroSteps(macro);
+    return play && steps?.length ? { macro: { steps, type: play.type, count: play.count } } : {};
   }
   if (kind !== ADVANCED) return null;
-  const slot = pool.find(({ index }) => index === first);
+  const slot = pool.find(({ index }) => index === advancedIndexFromKey(action));
   return slot ? { slot } : {};
 }
 
@@ -84,5 +97,6 @@ function essence({ key, combo, macro, slot }: OnBoardAction): string {
 }
 
 export function slotEssence(slot: AdvancedKeySlot): string {
-  return JSON.stringify({ ...slot, index: 0 });
+  // Some modules name a slot after its type and number.
+  return JSON.stringify({ ...slot, index: 0, type: advancedTypeOf(slot), name: "" });
 }
