@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { testStudio } from "../../core/test/studio";
 import type { HeSdkManager, HeSdkModule, LiveDepthSample } from "../../devices/he-keyboard/sdk-types";
 import { createLiveStream } from "./stream";
@@ -10,7 +10,7 @@ class Keyboard {
   readonly steps: string[] = [];
   readonly answers: (() => void)[] = [];
   readonly device = {} as HIDDevice;
-  hear: (sample: LiveDepthSample) => void = () => {};
+  hear: (sample: Record<keyof LiveDepthSample, unknown>) => void = () => {};
 
   readonly manager = {
     hidProtocol: {},
@@ -35,13 +35,14 @@ class Keyboard {
 }
 
 function setUp() {
+  const log = vi.fn();
   const depths: [index: number, depth: number][] = [];
   const studio = testStudio({
     page: {
       core: {
         hasDevice: () => studio.state.connected,
         sdkExports: () => ({ Key: class {} }) as unknown as HeSdkModule,
-        log: () => {},
+        log,
       },
       background: { desktopBackgrounded: () => false },
       identity: { connectedFirmwareAddressModel: () => "" },
@@ -59,6 +60,7 @@ function setUp() {
     keys,
     plug,
     depths,
+    log,
     keyboard,
     ...createLiveStream(studio, (...depth) => depths.push(depth)),
   };
@@ -114,5 +116,17 @@ test("the next keyboard doesn't wait for unanswered requests of the previous one
   expect(depths).toEqual([]);
   next.hear(pressed);
   next.hear({ row: 5, col: 21, travel: 12 });
-  expect(depths).toEqual([[46, 12]]);
+  // Some SDKs answer in texts.
+  next.hear({ row: "2", col: "2", travel: "13" });
+  expect(depths).toEqual([
+    [46, 12],
+    [46, 13],
+  ]);
+});
+
+test("an SDK without a stream isn't reported as a fault", async () => {
+  const { keyboard, log, syncLiveTriggerTest } = setUp();
+  Object.assign(keyboard.manager, { openTriggerTest: undefined });
+  await syncLiveTriggerTest();
+  expect(log).not.toHaveBeenCalled();
 });

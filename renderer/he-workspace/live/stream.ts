@@ -1,6 +1,7 @@
 import type { Studio } from "../../core/page";
 import { errorMessage } from "../../core/texts";
 import { liveTestKeysForLayout } from "../../devices/he-keyboard/key-addresses";
+import { finiteNumber } from "../../devices/he-keyboard/numbers";
 import { type HeSdkManager, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { SerialQueue } from "../../devices/hid/serial-queue";
 import { isRotaryKnobKey } from "../keys/roles";
@@ -50,13 +51,14 @@ export function createLiveStream(studio: Studio, takeLiveDepth: TakeLiveDepth): 
     if (!session.target) return;
     session.target = "";
     try {
-      await session.manager.closeTriggerTest();
+      await session.manager.closeTriggerTest?.();
     } catch (error) {
       if (session === currentSession()) page.core.log("Live depth stop failed", errorMessage(error));
     }
   }
 
   async function open(session: Session): Promise<void> {
+    if (!session.manager.openTriggerTest) return;
     const sensors = (state.layout?.keys ?? [])
       .filter((key) => !isRotaryKnobKey(key))
       .map((key) => toSdkKey(page.core.sdkExports(), key));
@@ -72,8 +74,9 @@ export function createLiveStream(studio: Studio, takeLiveDepth: TakeLiveDepth): 
     const keyAt = sensorReader(studio);
     try {
       await session.manager.openTriggerTest(keys, ({ row, col, travel }) => {
-        const index = session === latest ? keyAt(row * COLUMNS + col) : null;
-        if (index !== null && Number.isFinite(travel)) takeLiveDepth(index, travel);
+        const index = session === latest ? keyAt(Number(row) * COLUMNS + Number(col)) : null;
+        const depth = finiteNumber(travel);
+        if (index !== null && !Number.isNaN(depth)) takeLiveDepth(index, depth);
       });
       session.target = target;
       page.live.clearLiveDepths();
