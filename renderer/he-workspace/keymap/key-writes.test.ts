@@ -1,5 +1,6 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import { passTimeAtOnce, pause } from "../../../simulator/he-keyboard/test/desk";
+import { nextTask } from "../../devices/hid/next-task";
 import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import { toSdkKey } from "../keys/sdk-keys";
 import { openKeymapDesk } from "./test/keyboard";
@@ -77,6 +78,22 @@ describe.each([[OV75_RILO_LAYOUT], [DT61_PL_LAYOUT]])("%s", (modelKey) => {
     expect(logged).toEqual([`Preset failed: ${reason}`]);
     expect(state.keyMaps.default.size).toBe(0);
   });
+});
+
+test("a layer is read completely even if the SDK answers before the page gets the last report", async () => {
+  const { page, manager } = await openKeymapDesk(OV75_RILO_LAYOUT);
+  const { packets } = await page.keymap.readFirmwareKeyMap("default");
+  const send = ({ buffer }: Uint8Array) => {
+    const report = { reportId: 1, data: new DataView(buffer as ArrayBuffer) };
+    manager.hidDevice?.dispatchEvent(Object.assign(new Event("inputreport"), report));
+  };
+  vi.spyOn(manager, "getLayoutKey").mockImplementation(async () => {
+    const [last, ...others] = packets.toReversed() as Uint8Array[];
+    for (const packet of others) send(packet);
+    void nextTask().then(() => last && send(last));
+    return { recKeys: new Map() };
+  });
+  expect((await page.keymap.readFirmwareKeyMap("default")).recKeys.size).toBeGreaterThan(70);
 });
 
 test("a binding whose answer is lost shows what the keyboard has", async () => {

@@ -10,6 +10,7 @@ import {
 } from "../../devices/he-keyboard/keymap-pages";
 import type { FirmwareMapping, HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import { copyBytes } from "../../devices/hid/bytes";
+import { nextTask } from "../../devices/hid/next-task";
 import { isKeymapTargetKey, isRotaryKnobKey } from "../keys/roles";
 
 /** Call these functions inside a turn on the keyboard. */
@@ -85,6 +86,8 @@ async function captureLayer(
   try {
     page.core.syncSdkDeviceIdentity();
     await manager.getLayoutKey(layer);
+    // The SDK got the last report before this listener does, and may have answered at once.
+    await nextTask();
   } finally {
     device.removeEventListener("inputreport", keep);
   }

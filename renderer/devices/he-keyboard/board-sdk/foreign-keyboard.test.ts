@@ -93,14 +93,3 @@ test("the commands of its family work, and only the facts that are known are tol
   await manager.hidProtocol.sendCommand("SOCD", "set", Uint8Array.of(0x24, 0, 0, 1, 40));
   expect(keyboard.received.slice(-2)).toEqual(["18/2/9", "24/0/1"]);
 });
-
-test("a listener beside the SDK gets all pages of the key map", async () => {
-  let pages = 0;
-  const capture = () => {
-    pages += 1;
-  };
-  keyboard.addEventListener("inputreport", capture);
-  await manager.getLayoutKey("default");
-  keyboard.removeEventListener("inputreport", capture);
-  expect(pages).toBe(10);
-});

@@ -1,5 +1,4 @@
 import { readBigEndian } from "../../hid/bytes";
-import { nextTask } from "../../hid/next-task";
 import type { FirmwareMapping, KeyLayer, SdkKey } from "../sdk-types";
 import { COMMAND, DONE } from "./commands";
 import { DATA_BYTES, requestFrame } from "./frames";
@@ -44,11 +43,7 @@ export const KEY_MAP = {
   },
 
   async getLayoutKey(board: Board, layer: KeyLayer): Promise<{ recKeys: Map<number, FirmwareMapping> }> {
-    const recKeys = mappingsOf(await readLayer(board, layer));
-    // The page captures the same reports, and stops when this read resolves. Wait for one task, since its listener gets
-    // the last report after the SDK's.
-    await nextTask();
-    return { recKeys };
+    return { recKeys: mappingsOf(await readLayer(board, layer)) };
   },
 
   async setKey(board: Board, entries: readonly { index: number; key: SdkKey }[], layer: KeyLayer) {
