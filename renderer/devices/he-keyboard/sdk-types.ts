@@ -107,6 +107,11 @@ export interface CalibrationEvent {
   data?: { keyIndexArray?: Iterable<number>; progress?: number };
 }
 
+/** Texts that identify the keyboard, among others its model and its firmware version. */
+export interface DeviceData {
+  infos?: string | string[] | Map<unknown, string> | Record<string, string>;
+}
+
 /**
  * Information that the keyboard reports about itself. If a flag is missing, the firmware doesn't report it.
  */
@@ -299,8 +304,8 @@ export interface HeSdkManager extends KeyboardManager {
   disconnect?(): unknown;
   destroy?(): unknown;
 
-  // Device. `infos`: among others the board's model and its firmware version
-  initData(): Promise<{ infos?: string | string[] | Map<unknown, string> | Record<string, string> }>;
+  // Device
+  initData(): Promise<DeviceData>;
   initInfo(): Promise<DeviceInfo>;
   readPollRate(): Promise<{ pollRate: number }>;
   setPollRate(rate: number): Promise<unknown>;
@@ -371,6 +376,13 @@ export interface HeSdkManager extends KeyboardManager {
   getSocdByIndex(slot: number): Promise<{ data: SdkSocdRule } | null>;
   getWinLock(): Promise<GameLockRules>;
   setWinLock(rules: Partial<GameLockRules>): Promise<unknown>;
+}
+
+/** Returns what the device data says about the keyboard, in the keyboard's order. */
+export function deviceTexts(data: DeviceData | null): string[] {
+  const { infos = [] } = data ?? {};
+  if (typeof infos === "string") return [infos];
+  return infos instanceof Map ? [...infos.values()] : Object.values(infos);
 }
 
 /** Returns true for managers of the Hall-effect SDK. Only they have a protocol object. */

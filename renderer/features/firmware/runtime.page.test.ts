@@ -39,7 +39,7 @@ test.each([
 test("the keyboard's own identity is used before the one from its SDK", () => {
   const { firmwareAppModel, installedFirmwareVersion, state } = openRuntime();
   expect([firmwareAppModel(), installedFirmwareVersion()]).toEqual(["", ""]);
-  state.deviceData = { infos: ["", "", "", "", "ve75viradu", "3.21.8"] };
+  state.deviceData = { infos: new Map(["", "", "", "", "ve75viradu", "3.21.8"].entries()) };
   expect([firmwareAppModel(), installedFirmwareVersion()]).toEqual(["VE75VIRADU", "3.21.08"]);
   state.firmwareProtocolIdentity = { bModel: "DT61USQMHMHEARGB", version: "" };
   expect([firmwareAppModel(), installedFirmwareVersion()]).toEqual(["DT61USQMHMHEARGB", "3.21.08"]);

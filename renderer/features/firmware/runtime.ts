@@ -14,6 +14,7 @@ import {
   verifyFirmwareImage,
 } from "../../devices/he-keyboard/firmware-manifest";
 import { isFirmwareAppDevice, isFirmwareBootloaderDevice } from "../../devices/he-keyboard/firmware-updater";
+import { deviceTexts } from "../../devices/he-keyboard/sdk-types";
 import type { FirmwareContext } from "./context";
 import { firmwareErrorDiagnostic } from "./error-diagnostic";
 import { createFirmwareSessionStore } from "./firmware-session-store";
@@ -177,10 +178,10 @@ export function createFirmwareRuntime({ state, page, manifest, parts }: Firmware
     },
 
     firmwareAppModel: (data = state.deviceData) =>
-      normalizeFirmwareModel(state.firmwareProtocolIdentity?.bModel || infoOf(data, MODEL_INFO)),
+      normalizeFirmwareModel(state.firmwareProtocolIdentity?.bModel || deviceTexts(data)[MODEL_INFO]),
 
     installedFirmwareVersion: (data = state.deviceData) =>
-      formatFirmwareVersion(state.firmwareProtocolIdentity?.version || infoOf(data, VERSION_INFO)),
+      formatFirmwareVersion(state.firmwareProtocolIdentity?.version || deviceTexts(data)[VERSION_INFO]),
 
     savedFirmwareSession,
     storedFirmwareSession: store.read,
@@ -211,8 +212,4 @@ export function createFirmwareRuntime({ state, page, manifest, parts }: Firmware
       if (session && !state.connected) void settled.then(() => page.connection.autoConnectApprovedDevice());
     },
   };
-}
-
-function infoOf(data: StudioState["deviceData"], index: number): string | undefined {
-  return Object.values(data?.infos ?? [])[index];
 }

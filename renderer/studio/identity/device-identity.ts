@@ -1,11 +1,10 @@
 import type { Studio } from "../../core/page";
-import type { ConnectionState } from "../../core/state/connection";
 import { HE_BOARDS, SHIFTING_PROGRAMS } from "../../devices/he-keyboard/boards";
 import {
   layoutFromDeviceIdentityText,
   resolveDeviceLayout,
 } from "../../devices/he-keyboard/layout-detection";
-import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { deviceTexts, isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { isOvCordaIdentity } from "../../devices/headset/identity";
 import {
   DT61_AL_LAYOUT,
@@ -79,7 +78,7 @@ export function createDeviceIdentity({ state, page }: Studio): DeviceIdentity {
       : [];
     return resolveDeviceLayout({
       descriptorParts: [device.productName, ...sdkNames],
-      firmwareInfo: [state.firmwareProtocolIdentity?.bModel, ...deviceFirmwareInfoValues(state.deviceData)],
+      firmwareInfo: [state.firmwareProtocolIdentity?.bModel, ...deviceTexts(state.deviceData)],
       selectedLayout: state.layoutName,
       physicalLayout: state.connectedPhysicalLayout,
     });
@@ -114,10 +113,7 @@ export function createDeviceIdentity({ state, page }: Studio): DeviceIdentity {
     },
 
     connectedFirmwareAddressModel() {
-      const texts = [
-        state.firmwareProtocolIdentity?.bModel ?? "",
-        ...deviceFirmwareInfoValues(state.deviceData),
-      ];
+      const texts = [state.firmwareProtocolIdentity?.bModel ?? "", ...deviceTexts(state.deviceData)];
       return texts.find((text) => SHIFTING_PROGRAMS.includes(String(text).trim().toUpperCase())) ?? "";
     },
 
@@ -137,14 +133,6 @@ export function createDeviceIdentity({ state, page }: Studio): DeviceIdentity {
     layoutDisplayName,
     describeDevices: (devices) => [...new Set(devices.map(deviceDisplayName))].join(" | "),
   };
-}
-
-/** Returns what the keyboard's device data says about it, in whatever form the SDK stores it. */
-function deviceFirmwareInfoValues(data: ConnectionState["deviceData"]): string[] {
-  const infos = data?.infos;
-  if (!infos) return [];
-  if (typeof infos === "string") return [infos];
-  return infos instanceof Map ? [...infos.values()] : Object.values(infos);
 }
 
 /** Checks the name before the product id, because boards of both sizes may report the same id. */

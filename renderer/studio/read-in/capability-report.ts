@@ -1,6 +1,6 @@
 import type { Studio } from "../../core/page";
 import { gameLockCapabilities } from "../../devices/he-keyboard/game-lock";
-import type { DeviceInfo } from "../../devices/he-keyboard/sdk-types";
+import { type DeviceInfo, deviceTexts } from "../../devices/he-keyboard/sdk-types";
 
 /** Offsets in a device information report: its data, and the features in it. */
 const DATA = 5;
@@ -28,8 +28,8 @@ export function createCapabilityReport({ state, page }: Studio): CapabilityRepor
   }
 
   function identity() {
-    const infos = Object.values(state.deviceData?.infos ?? {});
-    return { model: infos[0], series: infos[4], firmware: infos[5] };
+    const texts = deviceTexts(state.deviceData);
+    return { model: texts[0], series: texts[4], firmware: texts[5] };
   }
 
   return {
