@@ -53,8 +53,8 @@ const RULE_BYTES = 4;
 const COMMAND = 0x24;
 
 /** On US boards, the firmware expects the neighboring key's usage for Backslash as the second key. */
-const BACKSLASH = 0x31;
-const US_BACKSLASH = 0x32;
+export const BACKSLASH = 0x31;
+export const US_BACKSLASH = 0x32;
 
 /** Returns the report that replaces the rules of ten slots. Slots without a rule are emptied. */
 export function socdReportForPage(

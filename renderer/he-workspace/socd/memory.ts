@@ -1,6 +1,6 @@
 import type { StudioState } from "../../core/state";
 import type { SocdRule } from "../../core/state/he-settings";
-import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { type HeSdkManager, unwrapped } from "../../devices/he-keyboard/sdk-types";
 import { SOCD_PAGE_COUNT, socdReportForPage } from "../../devices/he-keyboard/socd-protocol";
 import { normalizeSocdList, normalizeSocdPower } from "./stored-rules";
 
@@ -10,10 +10,9 @@ export type SocdMemory = Pick<StudioState, "socdPower" | "socdList">;
 
 /** Reads the switch and all rules. Throws if the answer isn't complete: the next write would erase missing rules. */
 export async function readSocdMemory(manager: HeSdkManager): Promise<SocdMemory> {
-  const power: unknown = await manager.initSocdPower();
+  const power = await manager.initSocdPower();
   if (power === null || power === undefined) throw new Error("Couldn't read whether SOCD is on.");
-  const answer = await manager.initSocdData();
-  const rules = Array.isArray(answer) ? answer : answer?.data;
+  const rules = unwrapped(await manager.initSocdData());
   if (!Array.isArray(rules)) throw new Error("Couldn't read the SOCD rules.");
   return { socdPower: normalizeSocdPower(power), socdList: normalizeSocdList(rules) };
 }

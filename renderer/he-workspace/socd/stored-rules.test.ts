@@ -11,6 +11,11 @@ describe("SOCD rules", () => {
       { index: 0, key1: { hidCode: 26 }, key2: { hidCode: "51" } },
       { index: 0, keyCode1: 26, keyCode2: 0x51, model: 0 },
     ],
+    // Backslash, as the firmware stores it
+    [
+      { index: 1, keyCode1: 50, keyCode2: 50 },
+      { index: 1, keyCode1: 50, keyCode2: 49 },
+    ],
     [{ index: -1 }, null],
     [{ index: 2.5 }, null],
     [{}, null],

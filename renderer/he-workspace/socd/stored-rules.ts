@@ -1,5 +1,6 @@
 import type { SocdRule } from "../../core/state/he-settings";
 import { hidCodeOf, isObject, parseNumericCode } from "../../devices/he-keyboard/numbers";
+import { BACKSLASH, US_BACKSLASH } from "../../devices/he-keyboard/socd-protocol";
 
 /** Returns a SOCD pair from the form that the SDK, a profile or the keyboard uses, or null if it has no slot. */
 export function normalizeSocdRule(raw: unknown): SocdRule | null {
@@ -7,12 +8,14 @@ export function normalizeSocdRule(raw: unknown): SocdRule | null {
   if (!isObject(rule)) return null;
   const index = parseNumericCode(rule.index);
   if (!Number.isInteger(index) || index < 0) return null;
+  const second = socdKeyCode(rule.keyCode2, rule.key2);
   return {
     ...rule,
     index,
     model: parseNumericCode(rule.model) || 0,
     keyCode1: socdKeyCode(rule.keyCode1, rule.key1),
-    keyCode2: socdKeyCode(rule.keyCode2, rule.key2),
+    // Some modules report the usage that the firmware stores.
+    keyCode2: second === US_BACKSLASH ? BACKSLASH : second,
   };
 }
 
