@@ -21,7 +21,8 @@ export interface DeviceMode {
 
 export function createDeviceMode({ state, page }: GamepadContext): DeviceMode {
   let refusal = "";
-  const openDevice = () => state.manager?.hidDevice ?? null;
+  // After a disconnect, some SDKs still name the last device.
+  const openDevice = () => (page.core.hasDevice() ? (state.manager?.hidDevice ?? null) : null);
 
   function gamepadModeFromDevice(device: HIDDevice | null = openDevice()): GamepadMode | "" {
     return USB_MODES.get(device?.productId ?? 0) ?? "";

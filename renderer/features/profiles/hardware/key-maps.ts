@@ -45,6 +45,7 @@ async function writeLayer(
 ): Promise<boolean> {
   const { state, page } = context;
   const device = state.manager?.hidDevice;
+  const isOpen = () => page.core.hasDevice() && state.manager?.hidDevice === device;
   const includeFixedFn = layer === "default" && hasFixedFnLayer(state.layoutName);
   const actions = normalizedKeyMapEntries(state, saved, layer).map;
   // Older profiles contain only some of the keys.
@@ -63,7 +64,7 @@ async function writeLayer(
   let failure = "";
   for (const milliseconds of ATTEMPTS) {
     await pause(milliseconds);
-    if (!device || state.manager?.hidDevice !== device) break;
+    if (!isOpen()) break;
     const read = await page.keymap.readFirmwareKeyMap(layer, { includeFixedFn }).catch((error) => {
       failure = errorMessage(error);
       return null;
@@ -79,7 +80,7 @@ async function writeLayer(
       page.keymap.ingestKeyMap(read, layer);
       return false;
     }
-    if (state.manager?.hidDevice !== device) break;
+    if (!isOpen()) break;
     if (await page.keymap.writeKeyMappingsVerified("Profile key mappings", changes, layer)) {
       const written = changes.map(({ index, mapping }) => [index, mapping] as const);
       // The other keys show the actions that belong to the keyboard.
@@ -88,7 +89,7 @@ async function writeLayer(
     }
     failure = `${layer === "fn" ? "Fn" : "Base"} key mappings did not pass firmware read-back.`;
   }
-  if (!device || state.manager?.hidDevice !== device) {
+  if (!isOpen()) {
     throw new Error("Keyboard disconnected while synchronizing key mappings.");
   }
   throw new Error(failure);
