@@ -32,13 +32,20 @@ export interface KeyWrites {
     label: string,
     updates: readonly KeyMapUpdate[],
     layer?: KeyLayer,
-    options?: { persistenceDelayMs?: number },
+    options?: KeyWriteOptions,
   ): Promise<boolean>;
   /**
    * Like `writeKeyMappingsVerified`, for actions that only one of the SDK's functions can write. `write` calls it and
    * returns the actions that the keys should have then. Without a keyboard nothing changes.
    */
   bindKeysVerified(label: string, layer: KeyLayer, write: KeyWrite): Promise<boolean>;
+}
+
+interface KeyWriteOptions {
+  /** Reads the keys again after this time too, because some keyboards need it to store them. */
+  persistenceDelayMs?: number;
+  /** An option of the SDK for keys that the user remaps or resets. */
+  all?: boolean;
 }
 
 type KeyWrite = (manager: HeSdkManager) => Promise<readonly KeyMapUpdate[]>;
@@ -132,7 +139,12 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     readFirmwareKeyMap: (layer, options) =>
       page.keymap.inKeyMapTurn((manager) => readCleanupLayer(studio, manager, layer, options)),
 
-    async writeKeyMappingsVerified(label, updates, layer = state.layer, { persistenceDelayMs = 0 } = {}) {
+    async writeKeyMappingsVerified(
+      label,
+      updates,
+      layer = state.layer,
+      { persistenceDelayMs = 0, all } = {},
+    ) {
       if (updates.length === 0) return true;
       if (!page.core.hasDevice()) {
         applyLocalKeyUpdates(state, updates, layer);
@@ -140,7 +152,7 @@ export function createKeyWrites(studio: Studio): KeyWrites {
         return true;
       }
       const write: KeyWrite = async (manager) => {
-        await writeKeymapPayload(studio, manager, updates, layer);
+        await writeKeymapPayload(studio, manager, updates, layer, all);
         return updates;
       };
       return writeVerified(label, layer, write, persistenceDelayMs);
@@ -152,11 +164,12 @@ export function createKeyWrites(studio: Studio): KeyWrites {
 const RECOVERS_WITHIN = 500;
 
 /** Writes key actions without reading them back. Call this inside a turn on the keyboard. */
-export async function writeKeymapPayload(
+async function writeKeymapPayload(
   studio: Studio,
   manager: HeSdkManager,
   updates: readonly KeyMapUpdate[],
   layer: KeyLayer,
+  all = false,
 ): Promise<void> {
   const sdk = studio.page.core.sdkExports();
   const entries = updates.map(({ index, mapping }) => ({ index, key: toSdkKey(sdk, { ...mapping, index }) }));
@@ -165,5 +178,5 @@ export async function writeKeymapPayload(
   if (hasNativeSlotTranslation(studio.state.layoutName)) {
     const keys = entries.map(({ index, key }) => [index, key] as const);
     await writeCleanupLayer(studio, manager, layer, keys);
-  } else await manager.setKey(entries, layer, { refresh: false, all: false });
+  } else await manager.setKey(entries, layer, { refresh: false, all });
 }

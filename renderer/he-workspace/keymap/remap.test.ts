@@ -40,6 +40,17 @@ describe("on the 75-size board", () => {
     expect(saveActiveProfile).toHaveBeenCalledTimes(3);
   });
 
+  test("the SDK is told which keys the user has remapped or reset", async () => {
+    const { page, manager } = desk;
+    const setKey = vi.spyOn(manager, "setKey");
+    desk.stage("Tab", "KeyA");
+    await page.keymap.applyKeyMapping();
+    await page.keymap.resetKeyMapping();
+    await page.keymap.writeKeyMappingsVerified("Profile key mappings", desk.to({ KeyA: "Tab" }), "default");
+    const options = setKey.mock.calls.map((call) => (call as unknown[])[2]);
+    expect(options).toEqual([true, true, false].map((all) => ({ refresh: false, all })));
+  });
+
   test.each([
     // Fault, the key's action after it, the action that is offered again, number of times that the profile is saved
     ["skipped-key", undefined, "Tab", 0],

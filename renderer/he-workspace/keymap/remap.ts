@@ -58,6 +58,7 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
     updates: readonly KeyMapUpdate[],
     layer: KeyLayer,
     staged: MappedKey | null,
+    all = true,
   ): Promise<boolean> {
     if (cleanupHoldsKeys(state)) return page.keymap.writeKeyMappingsVerified(label, updates, layer);
     latestEdit += 1;
@@ -65,7 +66,7 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
     const settle = holdKeyUpdates(updates, layer);
     dropStagedRemap(state);
     page.heWorkspace.renderKeyboard();
-    const confirmed = await page.keymap.writeKeyMappingsVerified(label, updates, layer);
+    const confirmed = await page.keymap.writeKeyMappingsVerified(label, updates, layer, { all });
     // A refused action must not stay on the page, even if the keyboard can't be read either.
     const stays = confirmed || !page.core.hasDevice();
     settle(stays);
@@ -134,7 +135,7 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
         mapping: factoryKeyForLayer(state, key, layer),
       }));
       const playedController = keys.some((key) => getDisplayKey(state, key).gamepadMode);
-      if (await write("Default mapping", updates, layer, null)) {
+      if (await write("Default mapping", updates, layer, null, !playedController)) {
         if (playedController && layer === "default") {
           page.gamepad?.recordGamepadPresetEntries(gamepadMode, updates);
         }
