@@ -4,6 +4,7 @@ import { passTimeAtOnce } from "../../simulator/he-keyboard/test/desk";
 import type { HeSdkManager } from "../devices/he-keyboard/sdk-types";
 import { OV75_RILO_LAYOUT } from "../registry";
 import { openKeymapDesk } from "./keymap/test/keyboard";
+import { readPollRate } from "./performance/poll-rate";
 import { writeSetting } from "./setting-write";
 
 passTimeAtOnce();
@@ -14,7 +15,7 @@ async function openRates() {
     writeSetting(desk, "Polling rate", {
       groups: ["pollRate"],
       write: (manager: HeSdkManager) => manager.setPollRate(rate),
-      read: async (manager) => (await manager.readPollRate()).pollRate,
+      read: async (manager) => (await readPollRate(manager)).pollRate,
       refusal: (held) => (held === rate ? "" : `It is ${held}.`),
     });
   return { ...desk, setRate, stored: () => (desk.keyboard.memory() as Memory).pollRate };

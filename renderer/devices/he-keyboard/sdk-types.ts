@@ -3,8 +3,9 @@ import type { KeyboardManager } from "../keyboard-manager";
 import { finiteNumber, isObject } from "./numbers";
 
 /**
- * The interface of the Hall-effect keyboards' SDK, a separate module that is loaded at run time. Both the
- * board supplier's module and Studio's own implement it. Calls that fail return a rejected promise.
+ * The interface of the Hall-effect keyboards' SDK, a separate module that is loaded at run time. Both the board
+ * supplier's module and Studio's own implement it. They answer in different forms, so most answers are `unknown` here,
+ * and each has one function that reads all its forms.
  */
 export interface HeSdkModule {
   readonly HIDManager: new (options: { deviceFilters: readonly DeviceFilter[] }) => HeSdkManager;
@@ -190,12 +191,6 @@ export interface SdkMacro {
   steps?: MacroStep[];
 }
 
-export interface MacroData {
-  macros?: SdkMacro[];
-  readMacroList?: SdkMacro[];
-  recMacros?: Map<unknown, SdkMacro> | Record<string, SdkMacro>;
-}
-
 export type AdvancedKeyType = "DKS" | "MT" | "TGL" | "RS" | "RKRT";
 
 /** One entry of the pool that all advanced keys share. */
@@ -256,19 +251,6 @@ export function recordsIn(answer: unknown): Record<string, unknown>[] {
   return Array.isArray(list) ? list.filter(isObject) : [];
 }
 
-/** A list, either plain or wrapped by the SDK. */
-export type Listed<T> = T[] | { data: T[] };
-
-/** Returns the plain list. It is empty if the answer has none. */
-export function listed<Item>(answer: Listed<Item> | null | undefined): Item[] {
-  const list = Array.isArray(answer) ? answer : answer?.data;
-  return Array.isArray(list) ? list : [];
-}
-
-export interface Accepted {
-  success: boolean;
-}
-
 /** Sends and receives raw reports. It exists as long as the manager. */
 export interface HeProtocol {
   sendCommand(
@@ -307,7 +289,7 @@ export interface HeSdkManager extends KeyboardManager {
   // Device
   initData(): Promise<DeviceData>;
   initInfo(): Promise<DeviceInfo>;
-  readPollRate(): Promise<{ pollRate: number }>;
+  readPollRate(): Promise<unknown>;
   setPollRate(rate: number): Promise<unknown>;
   resetKeyboard(): Promise<unknown>;
   exportProfile(options: { encrypt?: boolean; password?: string }): Promise<Blob>;
@@ -318,63 +300,67 @@ export interface HeSdkManager extends KeyboardManager {
 
   // Travel, deadband, switches, calibration
   getTriggerConfig(): Promise<TriggerConfig>;
-  readTriggerData(keys: SdkKey[]): Promise<SdkTrigger[]>;
-  setTrigger(list: SdkTrigger[]): Promise<Accepted>;
+  readTriggerData(keys: SdkKey[]): Promise<unknown>;
+  setTrigger(list: SdkTrigger[]): Promise<unknown>;
   resetTrigger(keys: SdkKey[]): Promise<unknown>;
-  openTriggerTest(keys: SdkKey[], handler: (sample: LiveDepthSample) => void): Promise<unknown>;
-  closeTriggerTest(): Promise<unknown>;
-  readDeadBand(keys: SdkKey[]): Promise<Listed<SdkDeadband>>;
-  setDeadBand(list: SdkDeadband[], keys: SdkKey[]): Promise<Listed<SdkDeadband>>;
+  openTriggerTest?(
+    keys: SdkKey[],
+    handler: (sample: Record<keyof LiveDepthSample, unknown>) => void,
+  ): Promise<unknown>;
+  closeTriggerTest?(): Promise<unknown>;
+  readDeadBand(keys: SdkKey[]): Promise<unknown>;
+  setDeadBand(list: SdkDeadband[], keys: SdkKey[]): Promise<unknown>;
   resetDeadBand(keys: SdkKey[]): Promise<unknown>;
-  getAxisList(): Promise<SwitchType[]>;
-  getDefaultAxisList?(): Promise<SwitchType[]>;
-  initKeyAxis(): Promise<Listed<KeySwitch>>;
-  setKeyAxis(list: KeySwitch[]): Promise<Accepted | Listed<KeySwitch>>;
+  getAxisList(): Promise<unknown>;
+  getDefaultAxisList?(): Promise<unknown>;
+  initKeyAxis(): Promise<unknown>;
+  setKeyAxis(list: KeySwitch[]): Promise<unknown>;
   startAllKey(handler: (event: CalibrationEvent) => void): Promise<unknown>;
   stopAllKey(): Promise<unknown>;
 
-  // Key map, macros, advanced keys. `getLayoutKey` resolves once every raw page has arrived
-  getFnKey(): Promise<{ fnKeys: { index: number }[] }>;
-  getLayoutKey(layer: KeyLayer): Promise<{ recKeys: Map<number, FirmwareMapping> }>;
+  // Key map, macros, advanced keys. `getLayoutKey` makes the keyboard send its raw pages
+  getFnKey(): Promise<unknown>;
+  getLayoutKey(layer: KeyLayer): Promise<unknown>;
   setKey(
     entries: { index: number; key: SdkKey }[],
     layer: KeyLayer,
     options?: { refresh?: boolean; all?: boolean },
-  ): Promise<Accepted>;
-  setComboKey(record: { keyIndex: number; keys: SdkKey[]; layer: KeyLayer }): Promise<Accepted>;
-  initMacroValue(): Promise<MacroData>;
-  setMacroValue(spec: MacroSpec, layer: KeyLayer): Promise<Placed<SdkMacro>>;
-  delMacroValue(slot: number): Promise<MacroData>;
+  ): Promise<unknown>;
+  setComboKey(record: { keyIndex: number; keys: SdkKey[]; layer: KeyLayer }): Promise<unknown>;
+  initMacroValue(): Promise<unknown>;
+  setMacroValue(spec: MacroSpec, layer: KeyLayer): Promise<unknown>;
+  delMacroValue(slot: number): Promise<unknown>;
   readonly maxSlots?: number;
-  initAdvancedKeys(): Promise<Listed<AdvancedKeySlot>>;
-  saveDKS(payload: AdvancedKeyPayload): Promise<Placed<AdvancedKeySlot>>;
-  saveMT(payload: AdvancedKeyPayload): Promise<Placed<AdvancedKeySlot>>;
-  saveTGL(payload: AdvancedKeyPayload): Promise<Placed<AdvancedKeySlot>>;
-  saveRS(payload: AdvancedKeyPayload): Promise<Placed<AdvancedKeySlot>>;
-  setAdvancedKeys(record: { key: SdkKey; advKey: { index: number }; layer: KeyLayer }): Promise<Accepted>;
-  delKey(slot: number): Promise<Listed<AdvancedKeySlot>>;
+  initAdvancedKeys(): Promise<unknown>;
+  saveDKS(payload: AdvancedKeyPayload): Promise<unknown>;
+  saveMT(payload: AdvancedKeyPayload): Promise<unknown>;
+  saveTGL(payload: AdvancedKeyPayload): Promise<unknown>;
+  saveRS(payload: AdvancedKeyPayload): Promise<unknown>;
+  setAdvancedKeys(record: { key: SdkKey; advKey: { index: number }; layer: KeyLayer }): Promise<unknown>;
+  delKey(slot: number): Promise<unknown>;
 
-  // Lighting. `false` is the main light; `lightLayer` picks the per-key layer
+  // Lighting. `false` is the main light
+  /** The layer whose key colors are read and written next. Set it before each call. */
   lightLayer: number;
-  getLightingList(side: false): Promise<LightingList>;
-  getLighting(side: false): Promise<SdkLighting>;
+  getLightingList(side: false): Promise<unknown>;
+  getLighting(side: false): Promise<unknown>;
   setLighting(record: SdkLighting<SdkColor>, side: false): Promise<unknown>;
   openLighting(side: false): Promise<unknown>;
   closedLighting(side: false): Promise<unknown>;
-  initCustomNumber(): Promise<{ layer: number }>;
-  initCustomLightValue(layer: number): Promise<{ index: number; color: SdkColor | string }[]>;
+  initCustomNumber(): Promise<unknown>;
+  initCustomLightValue(layer: number): Promise<unknown>;
   /** Writes key colors. Slots that aren't in the list turn black. */
   setCustomLighting(list: KeyColor[]): Promise<unknown>;
 
   // SOCD and Game Lock
   readonly maxSocdSlots?: number;
   socdData: SdkSocdRule[];
-  initSocdPower(): Promise<boolean | { power: boolean }>;
+  initSocdPower(): Promise<unknown>;
   setSocdPower(on: boolean): Promise<unknown>;
-  initSocdData(): Promise<Listed<SdkSocdRule>>;
+  initSocdData(): Promise<unknown>;
   setSocdData(list: SdkSocdRule[], deviceType: string): Promise<unknown>;
-  getSocdByIndex(slot: number): Promise<{ data: SdkSocdRule } | null>;
-  getWinLock(): Promise<GameLockRules>;
+  getSocdByIndex(slot: number): Promise<unknown>;
+  getWinLock(): Promise<unknown>;
   setWinLock(rules: Partial<GameLockRules>): Promise<unknown>;
 }
 

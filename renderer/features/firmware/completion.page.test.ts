@@ -5,6 +5,7 @@ import type { FirmwareSession } from "../../core/state/firmware";
 import type { ProfileData } from "../../core/state/profiles";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { pressAdvanced } from "../../he-workspace/advanced/test/press-advanced";
+import { readLighting } from "../../he-workspace/lighting/held-lighting";
 import { passing, until } from "../../studio/test/time";
 import { readKeyColors } from "./key-colors";
 import { ALUMINIUM, memoryOf, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
@@ -311,7 +312,7 @@ test("both layers of key colors are restored, and the previous effect is shown",
   const paint = async ({ page, state, indexOf }: Desk) => {
     await passing(
       page.keymap.inDeviceTurn(async (manager) => {
-        const effect = await manager.getLighting(false);
+        const effect = await readLighting(manager);
         for (const [layer, color] of [
           [0, "#ff0000"],
           [1, "#00ff00"],

@@ -2,7 +2,7 @@ import type { Studio } from "../../core/page";
 import { errorMessage } from "../../core/texts";
 import { formatRawTuples, parseRawKeymapSlots } from "../../devices/he-keyboard/keymap-pages";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
-import { type HeSdkManager, type KeyLayer, listed } from "../../devices/he-keyboard/sdk-types";
+import { type HeSdkManager, type KeyLayer, recordsIn } from "../../devices/he-keyboard/sdk-types";
 import { colorFromHex, sdkColor } from "../keys/colors";
 import { toSdkKey } from "../keys/sdk-keys";
 import { readColorLayer } from "../lighting/held-lighting";
@@ -111,7 +111,10 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
     const keys = Array.from({ length: to - from + 1 }, (_, place) => toSdkKey(sdk, { index: from + place }));
     const dump = async (label: string, read: PerKeyRead) => {
       try {
-        const records = listed(await read(keys)).filter(({ index }) => index >= from && index <= to);
+        const records = recordsIn(await read(keys)).filter((record) => {
+          const index = Number(record.index);
+          return index >= from && index <= to;
+        });
         const texts = records.map(({ index, ...record }) => `${index}:${JSON.stringify(record)}`);
         return `${label}: ${texts.join("  ") || "no records in range"}`;
       } catch (error) {
@@ -165,7 +168,7 @@ export function createFieldDiagnostics(studio: Studio): FieldDiagnostics {
   };
 }
 
-type PerKeyRead = (keys: readonly object[]) => Promise<{ index: number }[]>;
+type PerKeyRead = (keys: readonly object[]) => Promise<unknown>;
 
 /**
  * Returns the SDK's own method, which uses the board's slots. The adapter has replaced it with one that uses layout

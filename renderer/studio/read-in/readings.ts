@@ -125,7 +125,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
   ];
 }
 
-/** Combines a read with the function that stores its answer. */
+/** Combines a read with the function that stores its answer. An SDK that answers nothing counts as a failed read. */
 function reading<Answer>(
   label: string,
   group: SettingsGroup | undefined,
@@ -136,5 +136,11 @@ function reading<Answer>(
     "steersNext" | "isPreparation"
   > = {},
 ): Reading {
-  return { label, ...(group && { group }), read, keep, ...options };
+  return {
+    label,
+    ...(group && { group }),
+    read: async (manager) => (await read(manager)) ?? null,
+    keep,
+    ...options,
+  };
 }
