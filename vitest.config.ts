@@ -12,6 +12,16 @@ const PATIENCE = {
   setupFiles: [resolve(import.meta.dirname, "tools/patient-waits.ts")],
 } satisfies TestProjectInlineConfiguration["test"];
 
+const VIEWPORT = { width: 1440, height: 900 };
+
+/** Page tests that run a second time with a keyboard module that answers the least. */
+const LEAST_KEYBOARD_MODULE = [
+  "renderer/he-workspace/advanced/advanced.page.test.ts",
+  "renderer/he-workspace/game-lock/rules.page.test.ts",
+  "renderer/he-workspace/refused-settings.page.test.ts",
+  "renderer/features/profiles/hardware/*.page.test.ts",
+];
+
 // `*.test.ts` runs in Node.js, `*.page.test.ts` in a real browser, `journeys/` against the built studio.
 export default defineConfig({
   test: {
@@ -59,7 +69,16 @@ export default defineConfig({
             provider: playwright({
               launchOptions: { executablePath: findChromium(), args: CHROMIUM_SWITCHES },
             }),
-            instances: [{ browser: "chromium", viewport: { width: 1440, height: 900 } }],
+            instances: [
+              { browser: "chromium", viewport: VIEWPORT, provide: { answersLeast: false } },
+              {
+                name: "least keyboard module",
+                browser: "chromium",
+                viewport: VIEWPORT,
+                provide: { answersLeast: true },
+                include: LEAST_KEYBOARD_MODULE,
+              },
+            ],
           },
         },
       },

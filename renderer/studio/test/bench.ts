@@ -1,4 +1,4 @@
-import { vi } from "vitest";
+import { inject, vi } from "vitest";
 import { Bench, type BenchOptions } from "../../../simulator/bench";
 import { timerClock } from "../../../simulator/clock";
 import { MODELS } from "../../../simulator/models";
@@ -21,11 +21,19 @@ import { createReadIn } from "../read-in/read-in";
 import { loadDataFiles } from "../start-up/data-files";
 import { createStartUpGates } from "../start-up/gates";
 import type { StartUpSteps } from "../start-up/start-up";
+import { LEAST_KEYBOARD_MODULE } from "./least-keyboard-module";
 import { openTestPage } from "./page";
+
+declare module "vitest" {
+  interface ProvidedContext {
+    /** True if the keyboard module only answers the least. */
+    answersLeast: boolean;
+  }
+}
 
 /** Modules that the built page loads as separate files. */
 const MODULES: Readonly<Record<string, object>> = {
-  "./assets/hid-manager.min.js": boardSdk,
+  "./assets/hid-manager.min.js": inject("answersLeast") ? LEAST_KEYBOARD_MODULE : boardSdk,
   "./devices/he-keyboard/sdk-adapter": sdkAdapter,
 };
 

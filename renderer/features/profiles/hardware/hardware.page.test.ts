@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, inject, test, vi } from "vitest";
 import type { Memory } from "../../../../simulator/he-keyboard/memory";
 import type { Rgb } from "../../../../simulator/he-keyboard/settings";
 import type { KeyMapUpdate } from "../../../core/state/keys";
@@ -260,7 +260,11 @@ test("a controller mode covers remaps and doesn't erase them", async () => {
   ]);
 });
 
-test("what a profile leaves out stays as the keyboard has it, and so do its macros and advanced keys", async () => {
+test("what a profile leaves out stays as the keyboard has it, and so do its macros and advanced keys", async ({
+  skip,
+}) => {
+  // An older profile doesn't say which layer of key colors it means.
+  skip(inject("answersLeast"), "The module doesn't report the visible layer.");
   const desk = await openKeyboardDesk();
   const { page, memory, bring, indexOf, state } = desk;
   expect(await bring(otherSettings(desk))).toBe(true);
