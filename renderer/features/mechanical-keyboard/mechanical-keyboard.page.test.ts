@@ -339,6 +339,22 @@ test.each([
   },
 );
 
+test("a keyboard that is plugged in while another one's profile is chosen keeps its settings", async () => {
+  const studio = await openStudio();
+  const { state, profiles, bench, page } = studio;
+  const { keyboard } = await studio.connect("OV100RPRO");
+  const other = { ...structuredClone(profiles.currentProfile() as ProfileRecord), id: "other" };
+  state.profiles.push(other);
+  keyboard.unplug();
+  const next = await bench.plug("OV75PROV2", { granted: true });
+  const factory = next.memory();
+  const connection = page.connection.autoConnectApprovedDevice();
+  await nextTask();
+  await Promise.all([connection, profiles.selectLocalProfile(other.id)]);
+  expect(state.connected).toBe(true);
+  expect([next.memory(), state.layoutName]).toEqual([factory, "OV75PROV2"]);
+});
+
 test("a refused part of a profile is reported, and all others are written", async () => {
   const studio = await openStudio();
   const { keyboard } = await studio.connect("OV75PROV2");
