@@ -338,10 +338,15 @@ test.each([
     await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
     const { user } = state.auth;
     state.auth.user = null;
-    const { memory } = await connect();
+    const { keyboard } = await connect();
     Object.assign(state, view);
     Object.assign(state.lighting, light);
     profiles.saveActiveProfile();
+    keyboard.unplug();
+    await expect.poll(() => state.connected).toBe(false);
+    // A new page begins with this layer.
+    state.layer = "default";
+    const { memory } = await connect();
     state.auth.user = user;
     await sync();
     expect([row(DEFAULT)?.payload, local(DEFAULT)?.data].map(brightnessOf)).toEqual([1, 1]);

@@ -9,7 +9,7 @@ import { profileDriverForModel } from "../drivers";
 import { HE_MEMBERS, HE_PARTS, type HePart, membersOfPart } from "../he-profile";
 import { withOwnRecords } from "../keyboard-profile";
 import { screensOf } from "../page-owner";
-import { profileLayout, profileSettingsSignature, touchProfile } from "../records";
+import { profileLayout, profileSettingsAgree, profileSettingsSignature, touchProfile } from "../records";
 import type { SavedLighting } from "./lighting";
 import { inTravelSteps } from "./travel-steps";
 import { createVerifiedHardware, partSignatures, type VerifiedHardware } from "./verified";
@@ -196,7 +196,7 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
       const isComplete = Number(profile.data.version ?? 1) >= 2;
       // Boards of the same model may use different travel steps. That doesn't change any setting.
       const known = inTravelSteps(profile.data, page);
-      if (isComplete && profileSettingsSignature(found) === profileSettingsSignature(known)) return false;
+      if (isComplete && profileSettingsAgree(found, known)) return false;
       profile.data = found;
       touchProfile(profile);
       profiles.persistProfiles();
