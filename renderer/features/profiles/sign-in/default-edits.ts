@@ -8,8 +8,11 @@ import { profileIsDefault, profileSettingsDigest } from "../records";
  * was signed in belong to the next user.
  */
 export interface DefaultEdits {
-  /** Call this when a user leaves, so that edits that their account doesn't have stay theirs. */
-  noteUnsentEdits(userId: string): void;
+  /**
+   * Call this when a user leaves, so that edits that their account doesn't have stay theirs. If the account was deleted,
+   * nobody gets these edits.
+   */
+  noteUnsentEdits(userId: string, accountIsGone: boolean): void;
   /** Call this when a user signs in. Keeps such edits of another user as copies that only that user sees. */
   keepUnsentEditsOfOthers(userId: string): void;
 }
@@ -24,11 +27,12 @@ export function createDefaultEdits(context: ProfileContext): DefaultEdits {
     profile.cloudSettingsDigest !== profileSettingsDigest(profile.data);
 
   return {
-    noteUnsentEdits(userId) {
+    noteUnsentEdits(userId, accountIsGone) {
       for (const profile of state.profiles) {
         if (!profileIsDefault(profile) || !isUnsent(profile, userId)) continue;
-        profile.unsentOwnerId = userId;
-        profile.unsentSettingsDigest = profileSettingsDigest(profile.data);
+        const settings = profileSettingsDigest(profile.data);
+        if (accountIsGone) profile.cloudSettingsDigest = settings;
+        else Object.assign(profile, { unsentOwnerId: userId, unsentSettingsDigest: settings });
       }
       profiles.persistProfiles({ syncCloud: false });
     },

@@ -196,7 +196,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
       if (!auth.localProfilesReady) return;
       // The user may have changed in another tab.
       const hasLeft = previousId !== "" && previousId !== nextId;
-      if (hasLeft && !accountIsGone()) parts.noteUnsentEdits(previousId);
+      if (hasLeft) parts.noteUnsentEdits(previousId, accountIsGone());
       if (nextId && handledFor !== nextId) parts.keepUnsentEditsOfOthers(nextId);
       if (hasLeft) await farewell(previousId);
       if (!nextId) profiles.renderProfileLists();
