@@ -184,6 +184,18 @@ test("a preference reaches the account once it stays changed", async () => {
   expect(await writes(false, true, false)).toHaveLength(1);
 });
 
+test("a preference that was changed without a connection reaches the account later", async () => {
+  const { state, profiles, signIn, backend, connection } = await openSignInDesk();
+  await signIn();
+  connection.isDown = true;
+  state.riloLegendsVisible = false;
+  profiles.scheduleAccountSettingsSave();
+  await expect.poll(() => state.log[0]?.message).toBe("Account settings sync paused");
+  connection.isDown = false;
+  await profiles.handleProfileAuthSession(state.auth.session);
+  expect(backend.rows("user_settings")).toMatchObject([{ settings: { riloLegendsVisible: false } }]);
+});
+
 test("signing out leaves here what the account hasn't got yet, and nothing else of the person", async () => {
   const { dom, state, profiles, press, signIn, names, connection } = await openSignInDesk();
   await signIn();

@@ -16,11 +16,15 @@ export interface AccountSettingsSync {
   loadAccountSettings(): Promise<boolean>;
   /** Returns true if something was written. */
   saveAccountSettings(): Promise<boolean>;
+  /** Saves the settings again if that has failed. */
+  retryAccountSettings(): Promise<boolean>;
 }
 
 export function createAccountSettingsSync(context: ProfileContext): AccountSettingsSync {
   const { state, page, profiles } = context;
   const { auth } = state;
+  /** True if the account lacks the last change. */
+  let hasFailed = false;
 
   function applyAccountSettings(settings: Required<AccountSettings>): void {
     if (settings.riloLegendsVisible !== state.riloLegendsVisible) {
@@ -35,6 +39,24 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
     }
   }
 
+  async function saveAccountSettings(): Promise<boolean> {
+    const { client, user, accountSettings: former } = auth;
+    const settings = normalizeAccountSettings(state);
+    if (!client || !user || !accountSettingsDiffer(settings, former)) return false;
+    auth.accountSettings = settings;
+    const { error } = await client
+      .from(USER_SETTINGS_TABLE)
+      .upsert(
+        { user_id: user.id, schema_version: ACCOUNT_SETTINGS_SCHEMA_VERSION, settings },
+        { onConflict: "user_id" },
+      );
+    hasFailed = error !== null;
+    if (!error) return true;
+    if (auth.accountSettings === settings) auth.accountSettings = former;
+    page.core.log("Account settings sync paused", accountErrorMessage(error));
+    return false;
+  }
+
   return {
     async loadAccountSettings() {
       const { client, user } = auth;
@@ -47,6 +69,7 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
         if (!isHere()) return false;
         const settings = mergeAccountSettings(data?.settings, state);
         auth.accountSettings = settings;
+        hasFailed = false;
         applyAccountSettings(settings);
         return true;
       } catch (error) {
@@ -55,19 +78,7 @@ export function createAccountSettingsSync(context: ProfileContext): AccountSetti
       }
     },
 
-    async saveAccountSettings() {
-      const { client, user } = auth;
-      const settings = normalizeAccountSettings(state);
-      if (!client || !user || !accountSettingsDiffer(settings, auth.accountSettings)) return false;
-      auth.accountSettings = settings;
-      const { error } = await client
-        .from(USER_SETTINGS_TABLE)
-        .upsert(
-          { user_id: user.id, schema_version: ACCOUNT_SETTINGS_SCHEMA_VERSION, settings },
-          { onConflict: "user_id" },
-        );
-      if (error) page.core.log("Account settings sync paused", accountErrorMessage(error));
-      return !error;
-    },
+    saveAccountSettings,
+    retryAccountSettings: async () => hasFailed && saveAccountSettings(),
   };
 }

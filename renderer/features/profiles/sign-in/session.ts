@@ -125,7 +125,8 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
    * was renewed, for example after hours without a connection.
    */
   async function catchUp(userId: string): Promise<void> {
-    if (!auth.accountSettings) await parts.loadAccountSettings();
+    if (auth.accountSettings) await parts.retryAccountSettings();
+    else await parts.loadAccountSettings();
     if (auth.cloudProfilesLoadedFor !== userId || hasUnsynced()) await profiles.synchronizeCloudProfiles();
   }
 
