@@ -5,7 +5,6 @@ import { OV_CORDA_MODEL_KEY, peripheralModel, peripheralTypeForModel } from "../
 import type { AccountParts } from "../account/parts";
 import { ACCOUNT_DELETED } from "../account-error";
 import type { ProfileContext } from "../context";
-import { settingsAreMixed } from "../page-owner";
 
 export const LAST_USER_STORAGE_KEY = "orvanta-studio-last-user-v1";
 
@@ -155,7 +154,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     parts.closeAccountManager();
     purgeSignedOutCloudProfiles(previousId);
     // Until then, a switch would be ignored, and edits couldn't be saved in any profile.
-    while (state.profileBusy || settingsAreMixed(context)) await pause(BUSY_POLL_MS);
+    while (state.profileBusy || page.readIn.settingsAreMixed()) await pause(BUSY_POLL_MS);
     const own = profiles.ensureLayoutDefaultProfile();
     if (state.activeProfileId !== own.id) await profiles.selectLocalProfile(own.id);
     profiles.renderProfileLists();
