@@ -143,5 +143,6 @@ test("another section keeps the selected keys and shows the Base layer", () => {
     "default",
     1,
   ]);
-  expect(document.querySelector<HTMLElement>("#lightingPalette")?.hidden).toBe(true);
+  // So that they can be colored at once.
+  expect(document.querySelector<HTMLElement>("#lightingPalette")?.hidden).toBe(false);
 });
