@@ -88,7 +88,8 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
       if (!file) return;
       try {
         if (file.size > MAX_LOCAL_PROFILE_BYTES) throw new Error("File is too large.");
-        if (settingsAreMoving()) throw new Error("Wait for the profile to finish loading.");
+        await profiles.deviceSettled();
+        if (settingsAreMoving()) throw new Error("Finish the firmware update first.");
         await load(file);
       } catch (error) {
         page.core.log("Profile import failed", errorMessage(error));

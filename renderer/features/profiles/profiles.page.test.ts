@@ -456,6 +456,18 @@ describe("a profile as a file", () => {
     expect(travelIn(studio.stored().profiles[0], studio.indexOf("KeyA"))).toBe(7);
   });
 
+  test("that is imported while the keyboard connects is on it afterwards", async () => {
+    const studio = await openStudio();
+    const first = await studio.connect();
+    const data = { ...studio.profiles.snapshotProfileState(), socdPower: true };
+    await studio.unplug();
+    const connecting = studio.connect(first.memory());
+    while (!studio.page.readIn.settingsAreMixed()) await nextTask();
+    await studio.profiles.importProfile(new File([JSON.stringify(data)], "mine.json"));
+    const { memory } = await connecting;
+    expect([memory().socd.on, studio.active()?.data.socdPower]).toEqual([true, true]);
+  });
+
   test("holds the profile also while the page reads the keyboard", async () => {
     const studio = await openStudio();
     const { keyboard, memory } = await studio.connect();

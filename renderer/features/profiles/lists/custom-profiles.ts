@@ -87,7 +87,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     }
     if (!roomForOneMore()) return null;
     if (settingsAreMoving()) {
-      page.core.log("Profile not created", "Wait until the device's settings are loaded.");
+      page.core.log("Profile not created", "Finish the firmware update first.");
       return null;
     }
     saveEdits();
@@ -202,6 +202,8 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     profileDeletionsInProgress: () => deletions,
 
     async requestNewProfile(options) {
+      // Until the device has been opened, the page doesn't have the settings that the user means.
+      if (state.auth.user) await context.profiles.deviceSettled();
       return createLocalProfile({ ...options, authenticated: !!state.auth.user });
     },
 

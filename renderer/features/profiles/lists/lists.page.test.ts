@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import type { Memory } from "../../../../simulator/he-keyboard/memory";
+import { pause } from "../../../devices/hid/pause";
 import { openTestBench } from "../../../studio/test/bench";
 import { createGamepadController } from "../../gamepad";
 import { createProfileController } from "..";
@@ -85,12 +86,15 @@ test("a profile that was made without its keyboard waits for it, and a placehold
   expect(studio.memory()).toEqual(before);
 });
 
-test("no profile is made of settings that are still being loaded", async () => {
+test("a new profile waits for settings that are still being loaded", async () => {
   const studio = await openLists({ connected: false });
+  let made = Promise.resolve<unknown>(null);
   await studio.page.readIn.whileSettingsAreMixed(async () => {
-    expect(await studio.profiles.requestNewProfile()).toBeNull();
+    made = studio.profiles.requestNewProfile();
+    await pause(200);
+    expect(studio.names()).toEqual(["Default profile"]);
   });
-  expect(studio.names()).toEqual(["Default profile"]);
+  expect(await made).toMatchObject({ name: "Profile 2" });
 });
 
 test("a model has room for twenty profiles", async () => {
