@@ -24,7 +24,6 @@ export interface AccountSession {
 }
 
 const PATIENCE_MS = 4_000;
-const BUSY_POLL_MS = 100;
 
 export function createAccountSession(context: ProfileContext, parts: AccountParts): AccountSession {
   const { state, page, profiles } = context;
@@ -153,8 +152,6 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     Object.assign(state.deviceLibrary, { records: [], loadedFor: "" });
     parts.closeAccountManager();
     purgeSignedOutCloudProfiles(previousId);
-    // Until then, a switch would be ignored, and edits couldn't be saved in any profile.
-    while (state.profileBusy || page.readIn.settingsAreMixed()) await pause(BUSY_POLL_MS);
     const own = profiles.ensureLayoutDefaultProfile();
     if (state.activeProfileId !== own.id) await profiles.selectLocalProfile(own.id);
     profiles.renderProfileLists();
