@@ -83,6 +83,12 @@ const EDITS: Readonly<Record<string, (desk: Desk) => Promise<void>>> = {
     await desk.profiles.synchronizeCloudProfiles();
     await EDITS["offline before logging out"]?.(desk);
   },
+  async "before the account was deleted elsewhere"({ backend, state, edit }) {
+    const { client } = await openComputer(backend, EMAIL);
+    await client.functions.invoke("delete-account", { body: { confirmation: "DELETE" } });
+    edit(1);
+    await expect.poll(() => state.auth.user).toBeNull();
+  },
   async "in another view only"({ signOut, state, profiles }) {
     await signOut();
     state.keyboardView = "2d";
@@ -116,17 +122,27 @@ test.each<[edits: string, next: string, first: string[], other: string[]]>([
     ["Default: 4", "Default - Copy: 2"],
   ],
   ["offline in an own profile", "a new user", ["Default: 3", "Profile 2: 1"], ["Default: 3"]],
+  // The first user has a new account then, without any profile.
+  [
+    "before the account was deleted elsewhere",
+    "a user with a Default profile",
+    ["Default: 4"],
+    ["Default: 4"],
+  ],
   ["in another view only", "a user with a Default profile", ["Default: 3"], ["Default: 4"]],
-])("edits that were made %s are kept if the next sign-in is by %s", async (edits, next, first, other) => {
-  const desk = await openDesk();
-  const { createDefault, inAccount, signInAndSync, signOut } = desk;
-  await signInAndSync(EMAIL);
-  if (next === "a user with a Default profile") await createDefault(OTHER, 4);
-  await EDITS[edits]?.(desk);
-  if (next !== "the same user") {
-    await signInAndSync(OTHER);
-    await signOut();
-  }
-  await signInAndSync(EMAIL);
-  expect([await inAccount(EMAIL), await inAccount(OTHER)]).toEqual([first, other]);
-});
+])(
+  "edits that were made %s go to the right user if the next sign-in is by %s",
+  async (edits, next, first, other) => {
+    const desk = await openDesk();
+    const { createDefault, inAccount, signInAndSync, signOut } = desk;
+    await signInAndSync(EMAIL);
+    if (next === "a user with a Default profile") await createDefault(OTHER, 4);
+    await EDITS[edits]?.(desk);
+    if (next !== "the same user") {
+      await signInAndSync(OTHER);
+      await signOut();
+    }
+    await signInAndSync(EMAIL);
+    expect([await inAccount(EMAIL), await inAccount(OTHER)]).toEqual([first, other]);
+  },
+);
