@@ -9,8 +9,8 @@ import type { SharedAccounts } from "./shared-accounts";
 
 /** The built studio and a browser, for as many computers as a test needs. */
 export interface Place {
-  /** Returns the names of the device families. */
-  families(): Promise<string[]>;
+  /** The names of the device families. */
+  readonly families: readonly string[];
   /** Starts a computer. Without `accounts`, it has an accounts' server of its own. */
   switchOn(accounts?: SharedAccounts): Promise<Computer>;
   close(): Promise<void>;
@@ -25,14 +25,12 @@ export async function openPlace(): Promise<Place> {
     launchChromium(),
   ]);
   const switchOn = (accounts?: SharedAccounts) => Computer.start(browser, hands, server.url, accounts);
+  const computer = await switchOn();
+  const families = await computer.do(() => user.families);
+  await computer.switchOff();
   return {
+    families,
     switchOn,
-    async families() {
-      const computer = await switchOn();
-      const names = await computer.do(() => user.families);
-      await computer.switchOff();
-      return names;
-    },
     async close() {
       await browser.close();
       await server.close();
@@ -70,11 +68,17 @@ export class Computer {
   readonly errors: string[] = [];
   readonly #context: BrowserContext;
   readonly #url: string;
-  #page!: Page;
+  readonly #accounts: SharedAccounts | undefined;
+  /** Null while the studio is closed. */
+  #page: Page | null = null;
+  /** The time that the page has reached at least, in milliseconds since the epoch. */
+  #reached = 0;
 
-  private constructor(context: BrowserContext, url: string) {
+  private constructor(context: BrowserContext, url: string, accounts?: SharedAccounts) {
     this.#context = context;
     this.#url = url;
+    this.#accounts = accounts;
+    accounts?.computers.push(this);
     context.on("console", (message) => message.type() === "error" && this.errors.push(message.text()));
     context.on("weberror", (error) => this.errors.push(String(error.error())));
   }
@@ -90,7 +94,7 @@ export class Computer {
       reducedMotion: "reduce",
     });
     await context.addInitScript(hands);
-    const computer = new Computer(context, url);
+    const computer = new Computer(context, url, accounts);
     if (accounts) {
       await context.exposeBinding("askAccounts", (_page, request: Letter) =>
         accounts.answer(computer, request),
@@ -101,8 +105,14 @@ export class Computer {
     return computer;
   }
 
+  get isOpen(): boolean {
+    return this.#page !== null;
+  }
+
   /** Opens the studio in a new tab. */
   async open(): Promise<void> {
+    // Time has passed since the studio was closed.
+    await this.#context.addCookies([{ name: "time", value: String(this.#reached), url: this.#url }]);
     this.#page = await this.#context.newPage();
     await this.#page.goto(this.#url);
     await this.#loaded();
@@ -110,6 +120,8 @@ export class Computer {
 
   /** Makes it a new computer. That is much quicker than another browser context, which would load every file again. */
   async reset(): Promise<void> {
+    this.#reached = 0;
+    this.#page ??= await this.#context.newPage();
     await this.#page.goto("about:blank");
     const browser = await this.#context.newCDPSession(this.#page);
     await browser.send("Storage.clearDataForOrigin", { origin: this.#url, storageTypes: "all" });
@@ -120,13 +132,15 @@ export class Computer {
   }
 
   async reload(): Promise<void> {
-    await this.#page.reload();
+    await this.#page?.reload();
     await this.#loaded();
   }
 
   async close(): Promise<void> {
-    await this.#page.goto("about:blank");
-    await this.#page.close();
+    const page = this.#page;
+    this.#page = null;
+    await page?.goto("about:blank");
+    await page?.close();
   }
 
   switchOff(): Promise<void> {
@@ -136,15 +150,29 @@ export class Computer {
   /** Runs a function in the page. */
   do<Argument, Result>(task: (argument: Argument) => Result, argument: Argument): Promise<Awaited<Result>>;
   do<Result>(task: () => Result): Promise<Awaited<Result>>;
-  do(task: (argument: unknown) => unknown, argument?: unknown): Promise<unknown> {
-    return this.#page.evaluate(task, argument);
+  async do(task: (argument: unknown) => unknown, argument?: unknown): Promise<unknown> {
+    const page = this.#page;
+    if (!page) throw new Error("Impossible: the studio is closed");
+    const run = () => page.evaluate(task, argument);
+    return this.#accounts ? this.#accounts.during(this, run) : run();
+  }
+
+  /** Returns the time in milliseconds since the epoch. */
+  async time(): Promise<number> {
+    return this.isOpen ? this.do(() => Date.now()) : this.#reached;
+  }
+
+  async passUntil(time: number): Promise<void> {
+    if (time <= this.#reached) return;
+    this.#reached = time;
+    if (this.isOpen) await this.do((time) => user.clock.pass(Math.max(0, time - Date.now())), time);
   }
 
   screenshot(path: string): Promise<unknown> {
-    return this.#page.screenshot({ path });
+    return this.#page?.screenshot({ path }) ?? Promise.resolve();
   }
 
   async #loaded(): Promise<void> {
-    await this.#page.evaluate((scripts) => user.sitDown(scripts), laterScripts());
+    await this.do((scripts) => user.sitDown(scripts), laterScripts());
   }
 }

@@ -12,25 +12,35 @@ const REST_MS = 20_000;
 /** A change that is older than this has reached its device and its profile. */
 const SETTLED_MS = 6000;
 
-interface Run {
+/** Use of the studio that is under way. */
+export interface Run {
   readonly family: FamilyName;
   readonly catalog: Catalog;
+  /** The computer that the user sits at. */
   readonly computer: Computer;
-  readonly wishes: Wishes;
+  readonly wishes: Pick<Wishes, "set" | "copy" | "forget" | "interrupted" | "settled">;
   readonly story: string[];
+  /** Lets time pass between two steps. */
+  pass(milliseconds: number): Promise<void>;
+  /** Waits until nothing happens any more. Then it throws a `Breach` if something isn't as the user wants it. */
+  compare(): Promise<void>;
 }
 
-type Step = fc.AsyncCommand<object, Run>;
+export type Step<Use extends Run = Run> = fc.AsyncCommand<object, Use>;
 
-class Breach extends Error {}
+export class Breach extends Error {}
 
 /** Creates a step that does nothing if a user couldn't do it at this moment. */
-function step(text: string, pause: number, act: (run: Run) => Promise<void>): Step {
+export function step<Use extends Run>(
+  text: string,
+  pause: number,
+  act: (run: Use) => Promise<void>,
+): Step<Use> {
   return {
     check: () => true,
     toString: () => text,
     async run(_model, run) {
-      const { computer, story, wishes } = run;
+      const { story, wishes } = run;
       try {
         await act(run);
         story.push(text);
@@ -38,7 +48,7 @@ function step(text: string, pause: number, act: (run: Run) => Promise<void>): St
         if (!isImpossible(error)) throw error;
         story.push(`(${text}: ${(error as Error).message.split("\n")[0]?.replace(/^.*Impossible: /, "")})`);
       }
-      await computer.do((pause) => user.clock.pass(pause), pause);
+      await run.pass(pause);
       if (pause >= SETTLED_MS) wishes.settled();
     },
   };
@@ -79,7 +89,7 @@ function deed(name: string, choice: object, interrupts: boolean, pause: number):
   return step([name, ...details].join(", "), pause, async ({ computer, family, wishes }) => {
     const before = await computer.do(() => user.look());
     if (interrupts) wishes.interrupted();
-    await computer.do(([family, name, choice]) => user.do(family, name as never, choice), [
+    const outcome = await computer.do(([family, name, choice]) => user.do(family, name, choice), [
       family,
       name,
       choice,
@@ -88,8 +98,8 @@ function deed(name: string, choice: object, interrupts: boolean, pause: number):
     const added = after.profiles.filter(({ id }) => !before.profiles.some((known) => known.id === id));
     if (name === "create a profile" && before.profile)
       for (const { id } of added) wishes.copy(before.profile.id, id);
-    for (const { id } of before.profiles)
-      if (!after.profiles.some((kept) => kept.id === id)) wishes.forget(id);
+    if (outcome?.isDeleted) wishes.forget(outcome.profile);
+    if (outcome?.name) wishes.set(outcome.profile, "name", outcome.name, { isSure: true });
   });
 }
 
@@ -111,12 +121,12 @@ const rest: Step = {
   toString: () => "compare",
   async run(_model, run) {
     run.story.push("compare");
-    await compare(run);
+    await run.compare();
   },
 };
 
 /** Compares page, profile and device with each other and with what the user wanted. */
-async function compare({ computer, family, catalog, wishes, story }: Run): Promise<void> {
+async function compare({ computer, family, catalog, story }: Run, wishes: Wishes): Promise<void> {
   const look = async () => {
     await computer.do(
       async ([family, rest]) => {
@@ -140,7 +150,7 @@ async function compare({ computer, family, catalog, wishes, story }: Run): Promi
 }
 
 /** Returns all steps of a family, the frequent ones more than once. */
-function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Arbitrary<Step>[] {
+export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.WeightedArbitrary<Step>[] {
   const pause = fc.constantFrom(...PAUSES);
   const names = [...new Set(Object.values(settings).flatMap((each) => Object.keys(each)))];
   const optionsOf = (name: string) => [
@@ -160,12 +170,16 @@ function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Arbitrary<St
       arbitrary: fc.tuple(choice, pause).map(([choice, pause]) => deed(name, choice, interrupts, pause)),
     };
   });
-  const all = [
+  return [
     { weight: 34, arbitrary: changes },
-    {
-      weight: 3,
-      arbitrary: fc.tuple(fc.constantFrom(...faults), fc.nat(6), pause).map((each) => fault(...each)),
-    },
+    ...(faults.length > 0
+      ? [
+          {
+            weight: 3,
+            arbitrary: fc.tuple(fc.constantFrom(...faults), fc.nat(6), pause).map((each) => fault(...each)),
+          },
+        ]
+      : []),
     ...(presses.length > 0
       ? [{ weight: 4, arbitrary: fc.tuple(fc.constantFrom(...presses), pause).map((each) => press(...each)) }]
       : []),
@@ -174,33 +188,41 @@ function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Arbitrary<St
     { weight: 5, arbitrary: fc.constant(rest) },
     ...others,
   ];
-  return [fc.oneof(...all)];
+}
+
+/** Each run begins on a new computer, with one of the family's devices. */
+export async function sitDown(computer: Computer, family: FamilyName): Promise<void> {
+  await computer.reset();
+  await computer.do((family) => user.begin(family), family);
+}
+
+export interface Search {
+  seed: number;
+  /** The highest number of steps. Most runs have fewer. */
+  steps?: number;
+  /** Time for leaving out steps that don't matter. */
+  shortenMs?: number;
+  /** Gets the steps of a good run. */
+  tell?: (story: readonly string[]) => void;
 }
 
 /**
- * Uses the studio on this computer at random. Returns "" if all is well, or else what went wrong with the steps that led
- * to it. With `shortenMs`, leaves out steps that don't matter, for at most this time. `tell` gets the steps of a good run.
+ * Takes random steps. Returns "" if all is well, or else what went wrong with the steps that led to it. `begin` prepares
+ * a run and compares for the first time.
  */
-export async function randomUse(
-  computer: Computer,
-  family: FamilyName,
-  seed: number,
-  { shortenMs = 0, tell = (_story: readonly string[]) => {} } = {},
+export async function search<Use extends Run>(
+  steps: fc.WeightedArbitrary<Step<Use>>[],
+  begin: () => Promise<Use>,
+  { seed, steps: maxCommands = 40, shortenMs = 0, tell = () => {} }: Search,
 ): Promise<string> {
-  const catalog = await computer.do((family) => user.catalog(family), family);
-  const steps = fc.commands(stepsOf(catalog), { maxCommands: 40, size: "max" });
   let fault = "";
-  const property = fc.asyncProperty(steps, async (steps) => {
-    const run: Run = { family, catalog, computer, wishes: new Wishes(), story: [] };
+  const commands = fc.commands([fc.oneof(...steps)], { maxCommands, size: "max" });
+  const property = fc.asyncProperty(commands, async (steps) => {
+    const run = await begin();
     try {
-      await computer.reset();
-      await computer.do((family) => user.begin(family), family);
-      // There is nothing to choose with one profile.
-      if (seed % 4)
-        await computer.do((family) => user.do(family, "create a profile", { which: 0, after: 0 }), family);
-      await compare(run);
+      await run.compare();
       await fc.asyncModelRun(() => ({ model: {}, real: run }), steps);
-      await compare(run);
+      await run.compare();
       tell(run.story);
     } catch (error) {
       fault =
@@ -216,4 +238,27 @@ export async function randomUse(
     ...(shortenMs > 0 && { interruptAfterTimeLimit: shortenMs }),
   });
   return fault;
+}
+
+/** Uses the studio on this computer at random. */
+export async function randomUse(computer: Computer, family: FamilyName, options: Search): Promise<string> {
+  const catalog = await computer.do((family) => user.catalog(family), family);
+  const begin = async (): Promise<Run> => {
+    await sitDown(computer, family);
+    // There is nothing to choose with one profile.
+    if (options.seed % 4)
+      await computer.do((family) => user.do(family, "create a profile", { which: 0, after: 0 }), family);
+    const wishes = new Wishes();
+    const run: Run = {
+      family,
+      catalog,
+      computer,
+      wishes,
+      story: [],
+      pass: (pause) => computer.do((pause) => user.clock.pass(pause), pause),
+      compare: () => compare(run, wishes),
+    };
+    return run;
+  };
+  return search(stepsOf(catalog), begin, options);
 }

@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { openPlace, type Place } from "./computer";
-import { randomUse } from "./journey";
+import { ACCOUNTS, createPlayer } from "./player";
 
 let place: Place;
 beforeAll(async () => {
@@ -12,7 +12,7 @@ it.concurrent.each([
   ["he-keyboards", 1],
   ["mice", 1],
   ["headset", 1],
-] as const)("random use of %s loses nothing (seed %i)", async (family, seed) => {
-  const computer = await place.switchOn();
-  expect(await randomUse(computer, family, seed)).toBe("");
+  [ACCOUNTS, 1],
+] as const)("random use of %s loses nothing (seed %i)", async (subject, seed) => {
+  expect(await createPlayer(place)(subject, { seed })).toBe("");
 });

@@ -1,33 +1,90 @@
 import { Backend } from "../../simulator/backend/backend";
+import type { Row } from "../../simulator/backend/tables";
 import type { Computer } from "./computer";
 import type { Letter } from "./page/account-server";
 
 /** What may happen to the next request of a computer. */
 export type Mishap = "lose-request" | "lose-answer";
 
-/** An accounts' server for several computers, whose connections can fail. */
+/** Requests of a computer whose clock stands still until they are answered. */
+interface Waiting {
+  readonly time: number;
+  readonly answers: (() => void)[];
+}
+
+/**
+ * An accounts' server for several computers, whose connections can fail. Time passes alike on all of them, and their
+ * requests are answered in the order in which they were sent, so that a run repeats exactly.
+ */
 export class SharedAccounts {
+  readonly computers: Computer[] = [];
   readonly offline = new Set<Computer>();
   readonly #mishaps = new Map<Computer, Mishap[]>();
+  readonly #busy = new Set<Computer>();
+  readonly #waiting = new Map<Computer, Waiting>();
   #time = 0;
-  readonly backend = new Backend({ now: () => this.#time });
+  #backend = new Backend();
+
+  /** Makes it a new server without any account. */
+  reset(): void {
+    this.#time = 0;
+    this.#backend = new Backend({ now: () => this.#time });
+    this.recover();
+  }
 
   /** Lets something happen to the next request that changes a row. */
   expect(computer: Computer, mishap: Mishap): void {
     this.#mishaps.set(computer, [...(this.#mishaps.get(computer) ?? []), mishap]);
   }
 
+  /** Ends all problems with the network. */
+  recover(): void {
+    this.offline.clear();
+    this.#mishaps.clear();
+  }
+
   codeFor(address: string): string {
-    return this.backend.mails.findLast(({ to }) => to === address)?.code ?? "";
+    return this.#backend.mails.findLast(({ to }) => to === address)?.code ?? "";
+  }
+
+  /** Returns the profiles of all accounts. */
+  profiles(): readonly Row[] {
+    return this.#backend.rows("device_profiles");
+  }
+
+  /** Returns a text that changes with every change of a profile. */
+  revisions(): string {
+    return this.profiles()
+      .map(({ client_profile_id, revision }) => `${client_profile_id} ${revision}`)
+      .join();
+  }
+
+  /** Lets time pass on all computers, from the latest time on. */
+  async pass(milliseconds = 0): Promise<void> {
+    const times = await Promise.all(this.computers.map((computer) => computer.time()));
+    const end = Math.max(...times) + milliseconds;
+    await Promise.all(this.computers.map((computer) => computer.passUntil(end)));
+  }
+
+  /** Runs a task on a computer. Its requests may have to wait for the other computers. */
+  async during<Result>(computer: Computer, task: () => Promise<Result>): Promise<Result> {
+    this.#busy.add(computer);
+    try {
+      return await task();
+    } finally {
+      this.#busy.delete(computer);
+      this.#continue();
+    }
   }
 
   async answer(computer: Computer, request: Letter): Promise<Letter> {
+    await this.#turn(computer, request.time);
     const { url, method, headers, body, time } = request;
     const lost: Letter = { ...request, status: null, body: "" };
     this.#time = Math.max(this.#time, time);
     const mishap = method === "GET" ? undefined : this.#mishaps.get(computer)?.shift();
     if (this.offline.has(computer) || mishap === "lose-request") return lost;
-    const response = await this.backend.fetch(url, {
+    const response = await this.#backend.fetch(url, {
       method,
       headers,
       ...(body && { body: Buffer.from(body, "base64") }),
@@ -40,5 +97,28 @@ export class SharedAccounts {
       status: response.status,
       body: bytes.toString("base64"),
     };
+  }
+
+  /** Resolves when no computer can send an earlier request. */
+  #turn(computer: Computer, time: number): Promise<void> {
+    return new Promise((answer) => {
+      const { answers = [] } = this.#waiting.get(computer) ?? {};
+      this.#waiting.set(computer, { time, answers: [...answers, answer] });
+      this.#busy.delete(computer);
+      this.#continue();
+    });
+  }
+
+  /** Answers the earliest requests, once the other computers have reached the same time. */
+  #continue(): void {
+    if (this.#busy.size > 0 || this.#waiting.size === 0) return;
+    const timeOf = (computer: Computer) => this.#waiting.get(computer)?.time ?? Number.POSITIVE_INFINITY;
+    const [first] = this.computers.toSorted((one, other) => timeOf(one) - timeOf(other));
+    const { time, answers } = this.#waiting.get(first as Computer) as Waiting;
+    for (const other of this.computers) if (!this.#waiting.has(other)) void other.passUntil(time);
+    if (this.#busy.size > 0) return;
+    this.#waiting.delete(first as Computer);
+    this.#busy.add(first as Computer);
+    for (const answer of answers) answer();
   }
 }

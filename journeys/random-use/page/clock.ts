@@ -16,6 +16,8 @@ export interface PageClock {
   now(): number;
   /** Lets time pass on the page. */
   pass(milliseconds: number): Promise<void>;
+  /** Moves the time on while nothing runs, as if the computer slept. */
+  sleep(milliseconds: number): void;
   /** Resolves when the page does nothing more unless time passes. */
   settle(): Promise<void>;
   /** Counts work that takes real time, so that the clock waits for it. */
@@ -23,14 +25,16 @@ export interface PageClock {
 }
 
 const FRAME_MS = 16;
-/** Real time after which the clock moves on, whatever is still under way. */
-const LONGEST_WAIT_MS = 10_000;
+/** Real time after which a test ends, because the page never finishes what it does. */
+const LONGEST_WAIT_MS = 60_000;
 
 export function replaceClock(start: number): PageClock {
   const real = { setTimeout: setTimeout.bind(globalThis), now: performance.now.bind(performance) };
   let now = 0;
   let lastId = 0;
   let working = 0;
+  /** Number of messages that the page has sent to itself. */
+  let underWay = 0;
   /** In the order in which they are due. */
   const timers: Timer[] = [];
 
@@ -144,9 +148,8 @@ export function replaceClock(start: number): PageClock {
   } as LockManager["request"];
 
   const { postMessage } = MessagePort.prototype;
-  const arrivals: (() => void)[] = [];
   MessagePort.prototype.postMessage = function (this: MessagePort, ...values: unknown[]) {
-    arrivals.push(begin());
+    underWay += 1;
     return Reflect.apply(postMessage, this, values);
   } as MessagePort["postMessage"];
   const onmessage = Object.getOwnPropertyDescriptor(MessagePort.prototype, "onmessage");
@@ -154,7 +157,7 @@ export function replaceClock(start: number): PageClock {
     ...onmessage,
     set(this: MessagePort, handler: (event: MessageEvent) => void) {
       onmessage?.set?.call(this, (event: MessageEvent) => {
-        arrivals.shift()?.();
+        underWay -= 1;
         handler.call(this, event);
       });
     },
@@ -174,14 +177,15 @@ export function replaceClock(start: number): PageClock {
 
   async function settle(): Promise<void> {
     await nextTask();
-    if (working === 0) return;
+    if (working + underWay === 0) return;
     const patience = real.now() + LONGEST_WAIT_MS;
-    while (working > 0 && real.now() < patience) {
-      // A device counts tenths of a millisecond by sending itself messages.
-      now += 0.1;
+    while (working + underWay > 0 && real.now() < patience) {
+      // A device counts tenths of a millisecond by sending itself messages. Real work takes no time, so that a run
+      // repeats exactly.
+      if (working === 0) now += 0.1;
       await nextTask();
     }
-    if (working > 0) throw new Error("The page never finishes what it does.");
+    if (working + underWay > 0) throw new Error("The page never finishes what it does.");
     await settle();
   }
 
@@ -202,5 +206,9 @@ export function replaceClock(start: number): PageClock {
     now = end;
   }
 
-  return { now: () => now, pass, settle, wait };
+  function sleep(milliseconds: number): void {
+    now += milliseconds;
+  }
+
+  return { now: () => now, pass, sleep, settle, wait };
 }

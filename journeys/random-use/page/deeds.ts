@@ -11,7 +11,16 @@ export interface Deed {
   readonly choices?: Readonly<Partial<Record<keyof Choice, readonly number[]>>>;
   /** True if it may interrupt what the page is doing, so that a change of the last seconds may get lost. */
   readonly interrupts?: boolean;
-  act(desk: Desk, choice: Choice): void | Promise<void>;
+  /** May return an `Outcome`. */
+  act(desk: Desk, choice: Choice): unknown;
+}
+
+/** What a user wanted from a profile. */
+export interface Outcome {
+  profile: string;
+  name?: string;
+  settings?: Record<string, unknown> | undefined;
+  isDeleted?: boolean;
 }
 
 export interface Choice {
@@ -32,11 +41,21 @@ export interface Desk {
 
 const ADDRESS = "mara@player.example";
 const HOME = ":is(#deviceHubButton, .device-home-button)";
-const MENU = "#profileSelectMenu";
+export const MENU = "#profileSelectMenu";
 
-async function openMenu({ hands }: Desk): Promise<void> {
+export async function openMenu({ hands }: Desk): Promise<void> {
   if (hands.seen(MENU).length === 0) hands.tap("#profileSelectButton");
   await hands.until(() => hands.seen(`${MENU} .profile-row`).length > 0, 500);
+}
+
+/** Clicks a profile's button in the menu, such as "Delete". Returns the profile's id. */
+export async function chooseAction(desk: Desk, action: string, which = 0): Promise<string> {
+  await openMenu(desk);
+  const buttons = desk.hands.seen(`${MENU} [aria-label^="${action} "]:enabled`);
+  const button = buttons[which % Math.max(1, buttons.length)];
+  if (!button) throw new Impossible(`there is no profile to ${action.toLowerCase()}`);
+  button.click();
+  return button.closest<HTMLElement>("[data-profile-id]")?.dataset.profileId ?? "";
 }
 
 function handleOf(model: string) {
@@ -61,6 +80,7 @@ async function codeFor(address: string, { clock, hands }: Desk): Promise<string>
 /** Signs in with the code from the mail. */
 export async function signIn(desk: Desk, address = ADDRESS): Promise<void> {
   const { type, tap, until, seen } = desk.hands;
+  await until(() => seen("#profileAuthEmail:enabled").length > 0);
   type("#profileAuthEmail", address);
   tap("button", "Email me a code");
   await until(() => seen("#profileAuthOtp").length > 0);
@@ -148,10 +168,10 @@ export const DEEDS = {
   "delete a profile": {
     weight: 1,
     async act(desk) {
-      await openMenu(desk);
-      desk.hands.tap(`${MENU} [aria-label^="Delete "]`);
+      const profile = await chooseAction(desk, "Delete");
       await desk.clock.pass(200);
       desk.hands.tap("#confirmDeleteProfileButton");
+      return { profile, isDeleted: true };
     },
   },
   "look away and back": {

@@ -37,14 +37,17 @@ export function createHands(clock: PageClock): Hands {
     return element;
   }
 
-  /** Throws if something covers the element, like a dialog. */
+  /** Closes a dialog in front of the element. Throws if something else covers it. */
   function uncovered(element: HTMLElement): HTMLElement {
     element.scrollIntoView({ block: "center", inline: "center", behavior: "instant" });
     const { left, top, width, height } = element.getBoundingClientRect();
-    const there = document.elementFromPoint(left + width / 2, top + height / 2);
+    const there = () => document.elementFromPoint(left + width / 2, top + height / 2);
     const label = element.closest("label");
-    if (there && (element.contains(there) || there.contains(element) || label?.contains(there)))
-      return element;
+    const isReached = (there: Element | null) =>
+      there !== null && (element.contains(there) || there.contains(element) || label?.contains(there));
+    if (!isReached(there()))
+      there()?.closest(".modal-overlay")?.querySelector<HTMLElement>('[aria-label^="Close"]')?.click();
+    if (isReached(there())) return element;
     throw new Impossible(`something covers ${element.outerHTML.slice(0, 80)}`);
   }
 

@@ -5,10 +5,12 @@ import type { Family, Setting } from "../families/family";
 import { HE_KEYBOARDS } from "../families/he-keyboard";
 import { HEADSETS } from "../families/headset";
 import { MICE_IN_USE } from "../families/mice";
+import { ACCOUNT_DEEDS, exportProfile, importProfile } from "./account-deeds";
 import { reachAccounts } from "./account-server";
 import { type PageClock, replaceClock } from "./clock";
-import { DEEDS, type Deed, type Desk } from "./deeds";
+import { type Choice, DEEDS, type Deed, type Desk, type Outcome } from "./deeds";
 import { createHands, Impossible } from "./hands";
+import { copyOf, type ProfileCopy, type ProfileRow, recordOf } from "./profile-copies";
 
 /** What a test can do on the page, as its user. Runs in the page before the studio's own scripts. */
 
@@ -19,7 +21,10 @@ const FAMILIES = {
 } as const satisfies Record<string, Family>;
 export type FamilyName = keyof typeof FAMILIES;
 
+const ALL_DEEDS: Readonly<Record<string, Deed>> = { ...DEEDS, ...ACCOUNT_DEEDS };
+
 const STORE = "ov-he-studio-profiles-v1";
+const SESSION = "sb-backend-auth-token";
 const CLOCK = "random-use:time";
 
 /** Where a page is, as its user sees it. */
@@ -32,6 +37,8 @@ export interface Sight {
   profiles: { id: string; name: string; model: string; isPlaceholder: boolean }[];
   plugged: string[];
   isBusy: boolean;
+  /** Id of the signed-in user, or "". */
+  user: string;
   /** Number of entries in the activity log. */
   told: number;
 }
@@ -109,6 +116,7 @@ function createUser(clock: PageClock) {
       profiles: all,
       plugged: simulator.devices().map(({ modelKey }) => modelKey),
       isBusy: document.querySelector<HTMLButtonElement>("#profileSelectButton")?.disabled ?? true,
+      user: JSON.parse(localStorage.getItem(SESSION) ?? "{}").user?.id ?? "",
       told: told.length,
     };
   }
@@ -187,11 +195,41 @@ function createUser(clock: PageClock) {
     comeBack,
     told: (from: number) => told.slice(from),
 
-    catalog(family: FamilyName): Catalog {
+    /** Returns the profiles in the page's storage, or else those in the account server's rows. */
+    profileCopies(rows?: readonly ProfileRow[]): ProfileCopy[] {
+      return (rows?.map(recordOf) ?? profiles()).flatMap((profile) => {
+        const family = familyOf(profile.data.layout);
+        return family ? [copyOf(profile, family)] : [];
+      });
+    },
+
+    async exportProfile(family: FamilyName): Promise<string> {
+      await openSection("Performance");
+      return exportProfile(deskOf(family));
+    },
+
+    /** Imports a profile's file. Returns the settings that the active profile has then. */
+    async importProfile(family: FamilyName, text: string): Promise<Outcome> {
+      const { profile, told: before } = look();
+      await openSection("Performance");
+      await importProfile(deskOf(family), text);
+      const isDone = told.slice(before).some((entry) => entry.includes("Profile imported"));
+      if (!profile || !isDone) throw new Impossible("the file wasn't imported");
+      const owner = familyOf(JSON.parse(text).layout);
+      const record = { ...profile, data: JSON.parse(text) };
+      return { profile: profile.id, settings: owner && copyOf(record, owner).settings };
+    },
+
+    /** Returns to a page that was out of sight. */
+    lookAgain(): void {
+      document.dispatchEvent(new Event("visibilitychange"));
+    },
+
+    catalog(family: FamilyName, { withAccount = false } = {}): Catalog {
       const { models, settings, faults, presses = [] }: Family = FAMILIES[family];
       const factsOf = ([name, { options, ofDevice = false, sets = {} }]: [string, Setting]) =>
         [name, { options, ofDevice, sets }] as const;
-      const deeds = Object.entries<Deed>(DEEDS).map(
+      const deeds = Object.entries<Deed>(withAccount ? ALL_DEEDS : DEEDS).map(
         ([name, { weight, choices = {}, interrupts = false }]) => {
           return [name, { weight, choices, interrupts }] as const;
         },
@@ -222,8 +260,8 @@ function createUser(clock: PageClock) {
       await comeBack(family);
     },
 
-    do: (family: FamilyName, name: keyof typeof DEEDS, choice: object) =>
-      DEEDS[name].act(deskOf(family), choice as never),
+    do: async (family: FamilyName, name: string, choice: object): Promise<Outcome | undefined> =>
+      (await ALL_DEEDS[name]?.act(deskOf(family), choice as Choice)) as Outcome | undefined,
 
     /** Presses a button on the device whose page is open. */
     press(code: string): void {
@@ -305,7 +343,8 @@ declare global {
 
 /** Takes over the page's clock. Time continues after a reload. */
 function sitDown(): void {
-  const time = Number(localStorage.getItem(CLOCK)) || Date.UTC(2027, 0, 4, 9);
+  const times = [localStorage.getItem(CLOCK), document.cookie.match(/time=(\d+)/)?.[1]].map(Number);
+  const time = Math.max(...times) || Date.UTC(2027, 0, 4, 9);
   const clock = replaceClock(time);
   const { pass } = clock;
   clock.pass = async (milliseconds) => {

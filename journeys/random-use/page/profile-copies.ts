@@ -1,0 +1,62 @@
+import type { ProfileRecord } from "../../../renderer/core/state/profiles";
+import type { Family } from "../families/family";
+
+/** A profile on a computer or in an account. */
+export interface ProfileCopy {
+  id: string;
+  name: string;
+  model: string;
+  /** Id of the user that it belongs to, or "" for a Default profile on a computer. */
+  owner: string;
+  /** True if it only waits for its device's settings. */
+  isPlaceholder: boolean;
+  settings: Record<string, unknown>;
+  /** Everything that it stores, by member. */
+  members: Record<string, string>;
+}
+
+/** Members that aren't part of the settings. They may differ between computers. */
+const OWN = ["exportedAt", "needsDeviceSeed", "discardFactoryCustomLightingSeed", "seededFromDevice"];
+
+/** Returns the same text for equal values, whatever the order of their members. */
+function stableText(value: unknown): string {
+  return JSON.stringify(value, (_name, part) =>
+    part && typeof part === "object" && !Array.isArray(part)
+      ? Object.fromEntries(Object.entries(part).sort(([one], [other]) => (one < other ? -1 : 1)))
+      : part,
+  );
+}
+
+export function copyOf({ id, name, data, ownerId = "" }: ProfileRecord, family: Family): ProfileCopy {
+  const members = Object.entries(data).filter(([member]) => !OWN.includes(member));
+  const settings = Object.entries(family.settings(data.layout)).filter(([, { ofDevice }]) => !ofDevice);
+  const isPlaceholder = Boolean(data.needsDeviceSeed);
+  return {
+    id,
+    name,
+    model: data.layout,
+    owner: ownerId,
+    isPlaceholder,
+    settings: isPlaceholder
+      ? {}
+      : Object.fromEntries(settings.map(([name, { stored }]) => [name, stored(data) ?? null])),
+    members: Object.fromEntries(members.map(([member, value]) => [member, stableText(value)])),
+  };
+}
+
+/** A row in the account server's table of profiles. */
+export interface ProfileRow {
+  user_id: string;
+  client_profile_id: string;
+  model_key: string;
+  name: string;
+  revision: number;
+  payload: object;
+}
+
+export const recordOf = (row: ProfileRow): ProfileRecord => ({
+  id: row.client_profile_id,
+  name: row.name,
+  ownerId: row.user_id,
+  data: { ...row.payload, layout: row.model_key },
+});

@@ -1,0 +1,268 @@
+import type { ProfileCopy } from "./page/profile-copies";
+
+/**
+ * What users want from profiles that several computers share. If two computers change a profile without knowing of each
+ * other, either may win, and the other's settings are kept in a copy.
+ */
+
+/** What a computer had when somebody looked at it. */
+export interface View {
+  readonly computer: string;
+  /** Id of the signed-in user, or "". */
+  readonly user: string;
+  readonly profiles: readonly ProfileCopy[];
+}
+
+interface Wish {
+  /** The computer where a user chose it. */
+  readonly at: string;
+  /** The values that are right. More than one if the change may have been interrupted. */
+  values: unknown[];
+  former: unknown[];
+  /** The value before the computer's changes. */
+  readonly start: unknown;
+  isRecent: boolean;
+}
+
+interface Wanted {
+  readonly id: string;
+  readonly model: string;
+  /** Id of the user, or the computer's name for the Default profile of a computer without an account. */
+  readonly owner: string;
+  /** The settings at the last comparison. */
+  readonly known: Readonly<Record<string, unknown>>;
+  /** By setting, the latest last. */
+  readonly wishes: Map<string, Wish[]>;
+  /** True if computers have changed it without knowing of each other. */
+  isApart: boolean;
+}
+
+const isDefault = ({ id }: Pick<ProfileCopy, "id">) => id.startsWith("default:");
+const ownerIn = ({ user, computer }: View) => user || computer;
+/** Each user has a Default profile, and so has each computer without one. */
+const keyOf = (owner: string, id: string) => (isDefault({ id }) ? `${id} of ${owner}` : id);
+const valueIn = ({ name, settings }: ProfileCopy, setting: string) =>
+  setting === "name" ? name : settings[setting];
+
+/** A namesake of another profile gets a number. */
+function isValue(setting: string, value: unknown, wanted: readonly unknown[]): boolean {
+  if (setting === "name") return wanted.some((name) => String(value).startsWith(String(name)));
+  return value === null || wanted.some((each) => each === null || each === undefined || each === value);
+}
+
+export class SharedWishes {
+  readonly #wanted = new Map<string, Wanted>();
+  readonly #views = new Map<string, View>();
+  /** Rows of the accounts at the last look. */
+  #rows: readonly ProfileCopy[] = [];
+  /** Profiles that users know. Others must be copies. */
+  readonly #known = new Set<string>();
+  /** Profiles that a user has deleted since the last comparison. */
+  readonly #deleted = new Set<string>();
+  readonly #gone = new Set<string>();
+  #created: { from: string; to: string } | null = null;
+
+  /** `here` returns the name of the computer that the user sits at. */
+  constructor(readonly here: () => string) {}
+
+  // ---- What users do
+
+  set(id: string, setting: string, value: unknown): void {
+    const at = this.here();
+    const view = this.#views.get(at);
+    const profile = view?.profiles.find((profile) => profile.id === id);
+    if (!view || !profile) return;
+    const wanted = this.#wantedFrom(ownerIn(view), profile);
+    const before = valueIn(profile, setting);
+    const own = wanted.wishes.get(setting)?.findLast((wish) => wish.at === at && wish.isRecent);
+    if (before === value && !own) return;
+    wanted.isApart ||= [...wanted.wishes].some(([setting, wishes]) => {
+      const latest = wishes.at(-1);
+      return latest && latest.at !== at && !isValue(setting, valueIn(profile, setting), latest.values);
+    });
+    // A user who sees a value and replaces it no longer wants it, wherever it was kept.
+    for (const other of this.#wanted.values()) {
+      const isSame = other.id === id;
+      if (other.model !== profile.model || !(isSame || other.isApart)) continue;
+      const isLeft = (wish: Wish) =>
+        !(isSame && wish.at === at) && !(other.owner === wanted.owner && wish.values.includes(before));
+      other.wishes.set(setting, (other.wishes.get(setting) ?? []).filter(isLeft));
+    }
+    const former = own ? [...own.former, ...own.values] : [before];
+    const start = wanted.known[setting];
+    wanted.wishes.get(setting)?.push({ at, values: [value], former, start, isRecent: true });
+  }
+
+  copy(from: string, to: string): void {
+    this.#created = { from, to };
+  }
+
+  forget(id: string): void {
+    this.#deleted.add(id);
+  }
+
+  /** Something has interrupted the page, so that the latest changes may not have been made. */
+  interrupted(at = this.here()): void {
+    for (const wish of this.#recent(at)) Object.assign(wish, { values: [...wish.former, ...wish.values] });
+    this.settled(at);
+  }
+
+  settled(at = this.here()): void {
+    for (const wish of this.#recent(at)) wish.isRecent = false;
+  }
+
+  *#recent(at: string): Generator<Wish> {
+    for (const { wishes } of this.#wanted.values())
+      for (const wish of [...wishes.values()].flat()) if (wish.at === at && wish.isRecent) yield wish;
+  }
+
+  // ---- What has changed
+
+  /** Notes what the computers and the accounts have. Call it after each step. */
+  look(views: readonly View[], rows: readonly ProfileCopy[]): void {
+    for (const view of views) {
+      const former = this.#views.get(view.computer);
+      this.#views.set(view.computer, view);
+      if (former && former.user !== view.user) this.#changeUser(former, view);
+    }
+    this.#rows = rows;
+    if (this.#created) this.#noteNew(this.#created);
+    this.#created = null;
+  }
+
+  #noteNew({ from, to }: { from: string; to: string }): void {
+    const view = this.#views.get(this.here());
+    const profile = view?.profiles.find(({ id }) => id === to);
+    if (!view || !profile) return;
+    this.#known.add(to);
+    const wanted = this.#wantedFrom(ownerIn(view), profile);
+    const source = this.#wanted.get(keyOf(ownerIn(view), from));
+    for (const [setting, wishes] of source?.wishes ?? []) {
+      const recent = wishes.filter(({ at, isRecent }) => at === view.computer && isRecent);
+      wanted.wishes.set(setting, structuredClone(recent));
+    }
+  }
+
+  /** A Default profile belongs to the signed-in user, or else to the computer. */
+  #changeUser(former: View, view: View): void {
+    for (const profile of view.profiles.filter(isDefault)) {
+      const left = this.#wanted.get(keyOf(ownerIn(former), profile.id));
+      const isInAccount = this.#rows.some(({ id, owner }) => id === profile.id && owner === view.user);
+      const known = this.#wanted.get(keyOf(ownerIn(view), profile.id));
+      const wanted =
+        known ?? this.#wantedFrom(ownerIn(view), isInAccount ? { ...profile, settings: {} } : profile);
+      for (const [setting, wishes] of left?.wishes ?? []) {
+        const own = wishes.filter(({ at, isRecent }) => at === view.computer && (!former.user || isRecent));
+        if (own.length === 0) continue;
+        wanted.isApart ||= known !== undefined || isInAccount;
+        wanted.wishes.set(setting, [...structuredClone(own), ...(wanted.wishes.get(setting) ?? [])]);
+      }
+      if (!former.user) this.#wanted.delete(keyOf(ownerIn(former), profile.id));
+    }
+  }
+
+  #wantedFrom(owner: string, { id, model, settings }: ProfileCopy): Wanted {
+    const key = keyOf(owner, id);
+    const wanted = this.#wanted.get(key) ?? {
+      id,
+      model,
+      owner,
+      known: settings,
+      wishes: new Map(),
+      isApart: false,
+    };
+    this.#wanted.set(key, wanted);
+    return wanted;
+  }
+
+  // ---- What must be true when nothing happens any more
+
+  /** Returns what isn't as the users want it. */
+  compare(): string[] {
+    const everything = this.#everything();
+    const faults = this.#rows.flatMap((row) => this.#compareRow(row));
+    for (const wanted of this.#wanted.values()) {
+      if (this.#deleted.has(wanted.id)) continue;
+      const owned = ({ id, owner }: ProfileCopy) => id === wanted.id && owner === wanted.owner;
+      const found =
+        this.#rows.find(owned) ??
+        this.#views.get(wanted.owner)?.profiles.find(({ id }) => id === wanted.id) ??
+        everything.find(owned);
+      if (found) faults.push(...this.#compareOne(wanted, found, everything));
+      else faults.push(`${wanted.id} of ${wanted.owner} is gone`);
+    }
+    return faults;
+  }
+
+  #everything(): ProfileCopy[] {
+    const here = [...this.#views.values()].flatMap(({ profiles }) => profiles);
+    return [...this.#rows, ...here].filter(({ isPlaceholder }) => !isPlaceholder);
+  }
+
+  #compareRow({ id, name, owner, model }: ProfileCopy): string[] {
+    if (this.#gone.has(id)) return [`${name} (${id}) was deleted, and is back`];
+    if (!isDefault({ id }) && this.#rows.some((other) => other.id === id && other.owner !== owner))
+      return [`${name} (${id}) is in two accounts`];
+    const isApart = [...this.#wanted.values()].some(
+      (wanted) => wanted.model === model && wanted.owner === owner && wanted.isApart,
+    );
+    return this.#known.has(id) || isDefault({ id }) || isApart ? [] : [`Nobody needs ${name} (${id})`];
+  }
+
+  #compareOne(wanted: Wanted, found: ProfileCopy, everything: readonly ProfileCopy[]): string[] {
+    const { known, wishes, id, model, owner } = wanted;
+    const all = [...wishes.values()].flat();
+    // Changes that didn't reach the account wait on their computer until their user signs in there again.
+    const isWaiting = all.some(({ at }) => at !== owner && this.#views.get(at)?.user !== owner);
+    const isApart = wanted.isApart || isWaiting;
+    const isCopy = (copy: ProfileCopy) => !this.#known.has(copy.id) || copy.name.includes(" - Copy");
+    const places = everything.filter((copy) => copy.model === model && (copy.id === id || isCopy(copy)));
+    const faults: string[] = [];
+    for (const setting of new Set([...Object.keys(known), ...wishes.keys()])) {
+      const own = wishes.get(setting) ?? [];
+      const latest = own.at(-1)?.values ?? [known[setting]];
+      const allowed = isApart ? [known[setting], ...own.flatMap(({ values }) => values)] : latest;
+      const value = valueIn(found, setting);
+      if (!isValue(setting, value, allowed))
+        faults.push(
+          `${setting} of ${found.name} (${id} of ${owner}) is ${value}, not ${allowed.join(" or ")}`,
+        );
+      if (!isApart || setting === "name") continue;
+      for (const { at, values, start } of own) {
+        const isKept =
+          values.includes(start) ||
+          places.some((copy) => isValue(setting, valueIn(copy, setting) ?? "", values));
+        if (!isKept)
+          faults.push(
+            `${setting} of ${found.name} (${id} of ${owner}) was set to ${values.join(" or ")} at ${at}, and is lost`,
+          );
+      }
+    }
+    return faults;
+  }
+
+  /** Starts again from what is there. */
+  adopt(): void {
+    const former = [...this.#wanted.values()];
+    const everything = this.#everything();
+    this.#wanted.clear();
+    for (const copy of everything) if (copy.owner) this.#wantedFrom(copy.owner, copy);
+    for (const { user, computer, profiles } of this.#views.values())
+      for (const profile of user ? [] : profiles.filter(isDefault)) this.#wantedFrom(computer, profile);
+    for (const { id, owner, wishes } of former) {
+      const wanted = this.#wanted.get(keyOf(owner, id));
+      for (const [setting, all] of wanted ? wishes : []) {
+        const value = wanted?.known[setting];
+        // The account doesn't have these changes yet.
+        const waiting = all
+          .filter(({ at }) => this.#views.get(at)?.user !== owner)
+          .filter(({ at, values }) => at === owner || !isValue(setting, value, values))
+          .map((wish) => (wish.at === owner ? { ...wish, values: [value] } : wish));
+        wanted?.wishes.set(setting, waiting);
+      }
+    }
+    for (const { id } of everything) this.#known.add(id);
+    for (const id of this.#deleted) if (!everything.some((copy) => copy.id === id)) this.#gone.add(id);
+    this.#deleted.clear();
+  }
+}
