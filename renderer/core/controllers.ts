@@ -38,6 +38,8 @@ export interface ProfileController {
    * to it.
    */
   reconcileActiveProfileAfterHydration(profile: ProfileRecord): Promise<unknown>;
+  /** Resolves when no profile is being written to a device. */
+  profileWorkEnded(): Promise<unknown>;
   /** Returns false if the device wasn't read. */
   readDeviceIntoProfile(): Promise<boolean>;
   /** Saves what was just read from the keyboard in its active profile. Call this only if the user asked for it. */

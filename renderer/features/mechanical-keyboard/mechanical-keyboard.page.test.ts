@@ -355,6 +355,27 @@ test("a keyboard that is plugged in while another one's profile is chosen keeps 
   expect([next.memory(), state.layoutName]).toEqual([factory, "OV75PROV2"]);
 });
 
+test("a keyboard that is connected again while its profile is being changed has the profile's colors", async () => {
+  const studio = await openStudio();
+  const { state, profiles, page, dom } = studio;
+  const { keyboard } = await studio.connect("OVR61");
+  const { connection, mechanical } = page;
+  state.profiles.push({ ...structuredClone(profiles.currentProfile() as ProfileRecord), id: "other" });
+  mechanical?.setTab("lighting");
+  buttonIn(dom.mechanicalLightModes, "Per-key").click();
+  await expect.poll(() => state.log[0]?.message).toBe("Lighting applied");
+  mechanical?.selectKey(33, false);
+
+  const choice = profiles.selectLocalProfile("other");
+  dom.mechanicalLightingPalette.querySelector<HTMLElement>("[data-swatch]")?.click();
+  await connection.disconnectCurrentKeyboard();
+  while (!state.profileBusy) await nextTask();
+  await Promise.all([choice, connection.autoConnectApprovedDevice()]);
+  expect([state.connected, state.activeProfileId]).toEqual([true, "other"]);
+  const { colors } = keyboard.memory() as { colors: Record<string, number[]>[] };
+  expect(new Set(Object.values(colors[0] ?? {}).map(String))).toEqual(new Set(["80,80,80"]));
+});
+
 test("a refused part of a profile is reported, and all others are written", async () => {
   const studio = await openStudio();
   const { keyboard } = await studio.connect("OV75PROV2");

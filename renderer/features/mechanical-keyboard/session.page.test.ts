@@ -23,6 +23,7 @@ async function connect(modelKey: string, options?: PlugOptions) {
     profiles: {
       saveActiveProfile,
       persistProfiles: () => {},
+      profileWorkEnded: async () => {},
       activateProfileForLayout: async () => ({}),
       reconcileActiveProfileAfterHydration: async () => true,
       rememberConnectedPeripheral: () => true,

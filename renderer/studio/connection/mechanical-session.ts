@@ -30,6 +30,8 @@ export async function openMechanicalKeyboard(
   onDisconnect: MechanicalDisconnect,
 ): Promise<KeyboardManager> {
   const { device } = session;
+  // Reading the keyboard while a profile is still being written would mix their settings.
+  await page.profiles?.profileWorkEnded();
   if (state.layoutName !== modelKey) {
     page.profiles?.saveActiveProfile({ persist: false });
     await page.readIn.setLayout(modelKey);
