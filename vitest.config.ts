@@ -27,6 +27,8 @@ export default defineConfig({
   test: {
     // The page writes reports to the console that only help where something fails.
     silent: "passed-only",
+    // Vitest reads this only here, not in the project.
+    browser: { connectTimeout: PATIENCE.testTimeout },
     projects: [
       {
         test: {
