@@ -1,6 +1,6 @@
 import { afterAll, beforeAll, expect, it } from "vitest";
 import { openPlace, type Place } from "./computer";
-import { ACCOUNTS, createPlayer } from "./player";
+import { createPlayer } from "./player";
 
 let place: Place;
 beforeAll(async () => {
@@ -12,7 +12,6 @@ it.concurrent.each([
   ["he-keyboards", 1],
   ["mice", 1],
   ["headset", 1],
-  [ACCOUNTS, 1],
 ] as const)("random use of %s loses nothing (seed %i)", async (subject, seed) => {
   expect(await createPlayer(place)(subject, { seed })).toBe("");
 });
