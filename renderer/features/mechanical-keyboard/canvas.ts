@@ -53,20 +53,24 @@ export function createKeyboardCanvas(context: MechanicalContext): KeyboardCanvas
   ): void {
     const layer = parts.shownLayer();
     const mapping = runtime.keyMaps[layer]?.get(key.index);
+    const remapped = mapping !== undefined && !parts.hasDefaultMapping(key, layer);
+    const isNew = shownLegend(cap) !== text;
+    if (isNew || remapped !== cap.classList.contains("is-remapped")) {
+      cap.style.setProperty("--legend-fits", `${sizeThatFits(text, { width: key.width, remapped })}px`);
+    }
     const marks = {
       keycap: true,
       "is-knob": isKnob(key),
       "is-compact-label": text.length > 5 || key.width <= 35,
-      "is-remapped": mapping !== undefined && !parts.hasDefaultMapping(key, layer),
+      "is-remapped": remapped,
       "is-inherited": isInherited,
     };
     for (const [name, on] of Object.entries(marks)) cap.classList.toggle(name, on);
-    if (shownLegend(cap) !== text) {
+    if (isNew) {
       cap.querySelector(".keycap-label")?.remove();
       cap.prepend(
         ...keyContent({ label: text, points: null, control: null, pair: null, remapped: false }, () => ""),
       );
-      cap.style.setProperty("--legend-fits", `${sizeThatFits(text.split(/[ /]/), key.width)}px`);
     }
     if (cap.title !== title) {
       cap.title = title;

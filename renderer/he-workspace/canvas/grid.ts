@@ -1,13 +1,10 @@
 import type { Studio } from "../../core/page";
 import type { MappedKey } from "../../core/state/keys";
 import type { LayoutKey, LayoutRecord } from "../../registry/key-records";
-import { keyButton, keyContent, legendLines, showKey } from "./key-button";
+import { keyButton, keyContent, showKey } from "./key-button";
 import { type KeyContent, type KeyFacts, keyView } from "./key-view";
 import { layKeyboard } from "./keyboard-layer";
 import { legendFitter } from "./legend-fit";
-
-/** Space for the dot next to a legend, in pixels of the layout. */
-const DOT = 6;
 
 export interface KeyGrid {
   /** Updates every key. The buttons are kept until the layout changes, so that they keep focus and pointer. */
@@ -65,9 +62,7 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
     const drawGlyph = (control: MappedKey) => page.gamepad?.gamepadGlyphMarkup(control) ?? "";
     button.replaceChildren(...keyContent(content, drawGlyph));
     const { label, remapped } = content;
-    const room = width - (remapped ? DOT : 0);
-    const fits = Math.max(sizeThatFits([label], room), sizeThatFits(legendLines(label), room));
-    button.style.setProperty("--legend-fits", `${fits}px`);
+    button.style.setProperty("--legend-fits", `${sizeThatFits(label, { width, remapped })}px`);
   }
 
   return {

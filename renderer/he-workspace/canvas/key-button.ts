@@ -3,10 +3,10 @@ import { span } from "../../ui/span";
 import { type KeyContent, type KeyView, pointsText, type TriggerPoints } from "./key-view";
 
 /** Places where combos break on a narrow cap. */
-const PART_BREAK = /(?<=\w\+)|(?<=Play\/)(?=Pause)/;
+const PART_BREAK = /(?<=\w\+)|(?<=[a-z]\/)(?=[A-Z])/;
 /** Places where long words of the key library break, with a hyphen. */
 const SYLLABLE_BREAK =
-  /(?<=Favor|Direc|For|Re|Desk|Ef|Con|Com|Roll|Ad|Dis|Back|Calcu|Bat)(?=ites|tion|ward|fresh|top|fects|vert|puter|back|vanced|abled|space|lator|tery)/;
+  /(?<=Favor|Direc|For|Re|Desk|Ef|Con|Com|Roll|Ad|Dis|Back|Calcu|Bat|Win)(?=ites|tion|ward|fresh|top|fects|vert|puter|back|vanced|abled|space|lator|tery|dows)/;
 const SOFT_HYPHEN = "\u00ad";
 
 /** Legends for the smallest windows, where a cap has room for two letters. */
