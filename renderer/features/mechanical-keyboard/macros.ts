@@ -30,8 +30,8 @@ export function createMacroEditor(context: MechanicalContext): MacroEditor {
 
     syncMacroMemoryFamily() {
       const { family, bytes, slots } = memory();
-      const { macroFamily, macroData, macros } = runtime;
-      if (macroFamily === family && macroData.length === bytes && macros.length === slots) return;
+      // A profile's image may have another number of slots than the one that the keyboard had.
+      if (runtime.macroFamily === family && runtime.macroData.length === bytes) return;
       runtime.macroFamily = family;
       runtime.macroData = new Array(bytes).fill(0);
       runtime.macros = Array.from({ length: slots }, () => []);

@@ -376,6 +376,16 @@ test("a keyboard that is connected again while its profile is being changed has 
   expect(new Set(Object.values(colors[0] ?? {}).map(String))).toEqual(new Set(["80,80,80"]));
 });
 
+test("macros stay on the page if a profile has fewer of them than the keyboard", async () => {
+  const { connect, profiles, page } = await openStudio();
+  await connect("VO61RPRO");
+  const data = profiles.snapshotProfileState();
+  const next = { ...data, mechanical: changed(data.mechanical as Saved, "r-pro") };
+  await profiles.applyProfileSnapshot(next);
+  page.mechanical?.setTab("macros");
+  expect((profiles.snapshotProfileState().mechanical as Saved).macroData).toEqual(next.mechanical.macroData);
+});
+
 test("a refused part of a profile is reported, and all others are written", async () => {
   const studio = await openStudio();
   const { keyboard } = await studio.connect("OV75PROV2");
