@@ -386,6 +386,22 @@ test("macros stay on the page if a profile has fewer of them than the keyboard",
   expect((profiles.snapshotProfileState().mechanical as Saved).macroData).toEqual(next.mechanical.macroData);
 });
 
+test("a profile is shown even if the last key color of the one before can't be written", async () => {
+  const studio = await openStudio();
+  const { profiles, page, dom, state } = studio;
+  const { keyboard } = await studio.connect("VO61RPRO");
+  page.mechanical?.setTab("lighting");
+  const data = profiles.snapshotProfileState();
+  const next = { ...data, mechanical: changed(data.mechanical as Saved, "r-pro") };
+  page.mechanical?.selectKey(studio.indexOf("KeyS"), false);
+  dom.mechanicalLightingPalette.querySelector<HTMLElement>("[data-swatch]")?.click();
+  keyboard.unplug();
+  expect(await profiles.applyProfileSnapshot(next)).toBe(true);
+  const shown = profiles.snapshotProfileState().mechanical as Saved;
+  expect(shown.keyMaps).toEqual(next.mechanical.keyMaps);
+  expect(state.log.map(({ message }) => message)).toContain("VO61R PRO action failed");
+});
+
 test("a refused part of a profile is reported, and all others are written", async () => {
   const studio = await openStudio();
   const { keyboard } = await studio.connect("OV75PROV2");

@@ -20,7 +20,8 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
       parts.cancelPendingLightingApply(),
       parts.cancelPendingMacroSave(),
     ]);
-    await parts.finishKeyColorApply();
+    // The former profile already has the latest colors. If the keyboard refuses them, the next one must still be shown.
+    await ports.runAction(null, parts.finishKeyColorApply);
   }
 
   function showLayers({ keyMaps }: SavedSettings): void {
