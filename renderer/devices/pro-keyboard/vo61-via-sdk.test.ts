@@ -69,6 +69,18 @@ test.each([0, 1, 2, 3, 4])("a light whose command %i gets no answer is kept as i
   expect(await (await plugAndOpen<HIDManager>(bench, "VO61PRO")).manager.readLighting()).toEqual(read);
 });
 
+test("a light that is being written when the session ends is saved", async () => {
+  const { manager, keyboard } = await open();
+  const light = await manager.readLighting();
+  const written = manager.writeLighting({ ...light, mode: 5 });
+  await Promise.resolve();
+  await manager.close();
+  await written;
+  expect((keyboard.memory() as { lights: Record<number, Record<number, number[]>> }).lights[3]?.[2]).toEqual([
+    5,
+  ]);
+});
+
 test("a shown layer is written with its partner", () => {
   expect([0, 1, 2, 3].map(vo61ViaWriteLayers)).toEqual([
     [0, 1],

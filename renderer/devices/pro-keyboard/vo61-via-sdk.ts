@@ -105,7 +105,9 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
     return device;
   }
 
-  close(): Promise<void> {
+  async close(): Promise<void> {
+    // Let the write of a light end. Otherwise the next session would find the new light, which isn't saved.
+    if (this.#unsaved.size > 0 && this.hidDevice?.opened) await this.#port.edits.idle;
     return this.#port.close();
   }
 
