@@ -78,8 +78,10 @@ export function createBackgroundConnect(
 
     async connectMouseInBackground(modelKey, skin = "") {
       const family = "tormak-mouse";
-      const earlier = running.get(family);
-      if (earlier) return earlier;
+      // The mouse may have been unplugged and plugged in again while it was being connected.
+      const earlier = await running.get(family);
+      if (earlier !== undefined && (page.mouse?.connected() || page.mouse?.connectionAsleep()))
+        return earlier;
       // If a mouse's page is open, connect only that mouse, so that the page doesn't switch to another one.
       const isAwaited = isOpen(family) && state.deviceLibrary.modelKey === modelKey;
       if (!modelKey || (isOpen(family) && !isAwaited)) return false;
@@ -107,9 +109,8 @@ export function createBackgroundConnect(
 
     async connectOvCordaInBackground(skin = "") {
       const family = "headset";
-      const earlier = running.get(family);
-      if (earlier) return earlier;
-      if (page.headset?.connected()) return false;
+      const earlier = await running.get(family);
+      if (page.headset?.connected()) return earlier ?? false;
       const isAwaited = isOpen(family);
       const entry = { family, modelKey: OV_CORDA_MODEL_KEY, skin: page.headset?.skin() || skin };
       return connectPeripheralInBackground(entry, async () => {

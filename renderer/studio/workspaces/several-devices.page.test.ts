@@ -80,3 +80,22 @@ test("a profile that is chosen while its mouse is being opened is on the mouse a
     own?.tormakMouse,
   ]);
 });
+
+test("a mouse that is unplugged while it is being connected connects once it is back", async () => {
+  const { bench, page, click, unplug, rests } = await openWithAllDevices();
+  const plug = () => bench.plug("SELKA", { granted: true });
+  await plug();
+  await rests();
+  await page.hub.openDeviceHub();
+  click("SELKA");
+  await rests();
+  for (const wait of [5, 100]) {
+    unplug("SELKA");
+    await plug();
+    await pause(wait);
+    unplug("SELKA");
+    await plug();
+    await rests();
+    expect([wait, page.mouse?.connected()]).toEqual([wait, true]);
+  }
+});
