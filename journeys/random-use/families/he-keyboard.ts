@@ -11,12 +11,13 @@ interface KeyMemory {
   base: number[];
   fn: number[];
   trigger: { actuation: number };
+  deadband: { top: number };
   colors: number[][];
 }
 interface Memory {
   keys: Record<string, KeyMemory>;
   lighting: { effect: number; layer: number };
-  socd: { rules: unknown[] };
+  socd: { rules: ({ keys: number[] } | null)[] };
   pollRate: number;
 }
 
@@ -100,11 +101,43 @@ const trigger = (cap: Cap, letter: string): Setting => ({
     const { travel = 0 } = (entryOf(data, data.triggers, letter) ?? {}) as { travel?: number };
     return Number((travel * Number(data.travelStepMm)).toFixed(2));
   },
-  held({ keys }: Memory, model) {
-    const step = model.startsWith("DT61") ? 0.01 : 0.1;
-    return Number(((keys[`Key${letter}`]?.trigger.actuation ?? 0) * step).toFixed(2));
-  },
+  held: ({ keys }: Memory, model) =>
+    Number(((keys[`Key${letter}`]?.trigger.actuation ?? 0) * stepOf(model)).toFixed(2)),
 });
+
+/** Returns the length of a travel step in millimeters. */
+const stepOf = (model: string) => (model.startsWith("DT61") ? 0.01 : 0.1);
+
+const deadband = (cap: Cap, letter: string, step: number): Setting => ({
+  at: "Performance",
+  options: { "0 mm": 0, "0.2 mm": 0.2, "0.4 mm": 0.4 },
+  choose(hands, option) {
+    select(hands, cap, letter);
+    hands.type("#deadbandTop", Math.round(Number.parseFloat(option) / step));
+    hands.tap("#applyDeadbandButton");
+  },
+  stored(data) {
+    const list = data.deadband as { index: number; deadbandTop: number }[] | undefined;
+    const entry = list?.find(({ index }) => index === numberOf(data.layout, letter));
+    return Number(((entry?.deadbandTop ?? 0) * Number(data.travelStepMm)).toFixed(2));
+  },
+  held: ({ keys }: Memory) => Number(((keys[`Key${letter}`]?.deadband.top ?? 0) * step).toFixed(2)),
+});
+
+/** A ready-made SOCD rule, by the name of its button and the usages of its keys. */
+const socdRule = (button: string, first: number, second: number): Setting => {
+  const isRule = (keys: readonly unknown[] = []) => keys[0] === first && keys[1] === second;
+  return {
+    at: "SOCD",
+    options: { saved: true },
+    choose: (hands) => hands.tap(".axis-shortcut", button),
+    stored({ socdList }) {
+      const rules = socdList as { keyCode1: number; keyCode2: number }[] | undefined;
+      return rules?.some(({ keyCode1, keyCode2 }) => isRule([keyCode1, keyCode2]));
+    },
+    held: ({ socd }: Memory) => socd.rules.some((rule) => isRule(rule?.keys)),
+  };
+};
 
 const CUSTOM = 10;
 const color = (cap: Cap, letter: string): Setting => ({
@@ -134,7 +167,7 @@ const effectOf = ({ lighting }: ProfileData) => (lighting as { mode?: number } |
 const forLetters = (name: (letter: string) => string, make: (letter: string) => Setting) =>
   Object.fromEntries(LETTERS.map((letter) => [name(letter), make(letter)]));
 
-const settings = (cap: Cap): Readonly<Record<string, Setting>> => ({
+const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => ({
   ...forLetters(
     (letter) => `${letter} on Base`,
     (letter) => remap(cap, letter, "Base"),
@@ -151,6 +184,12 @@ const settings = (cap: Cap): Readonly<Record<string, Setting>> => ({
     (letter) => `color of ${letter}`,
     (letter) => color(cap, letter),
   ),
+  ...forLetters(
+    (letter) => `deadband of ${letter}`,
+    (letter) => deadband(cap, letter, step),
+  ),
+  "SOCD of A and D": socdRule("WASD", 0x04, 0x07),
+  "SOCD of the arrow keys": socdRule("Arrows", 0x50, 0x4f),
   effect: {
     at: "Lighting",
     options: { Static: 0, Wave: 2, Neon: 3, Custom: CUSTOM },
@@ -178,7 +217,8 @@ export const HE_KEYBOARDS: Family = {
     VE75VIRADU: { title: "RI75 RO" },
     DT61USQMHMHEPLRGB: { title: "VO61HE-PL" },
   },
-  settings: (model) => settings((letter) => `${CANVAS} .keycap[data-index="${numberOf(model, letter)}"]`),
+  settings: (model) =>
+    settings((letter) => `${CANVAS} .keycap[data-index="${numberOf(model, letter)}"]`, stepOf(model)),
   faults: [
     "lose-reply",
     "lose-request",
