@@ -93,6 +93,8 @@ export class Computer {
       viewport: { width: 1440, height: 900 },
       reducedMotion: "reduce",
     });
+    // A busy computer may take long to load a page.
+    context.setDefaultNavigationTimeout(240_000);
     await context.addInitScript(hands);
     const computer = new Computer(context, url, accounts);
     if (accounts) {

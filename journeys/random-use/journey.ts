@@ -6,7 +6,7 @@ import { Wishes } from "./wishes";
 /** Random use of the studio with devices of one family. */
 
 /** Time between two steps, from a double-click to a break. */
-const PAUSES = [60, 60, 150, 400, 400, 1200, 5000];
+export const PAUSES = [60, 60, 150, 400, 400, 1200, 5000];
 /** Time after which the page must have finished everything. */
 const REST_MS = 20_000;
 /** A change that is older than this has reached its device and its profile. */
@@ -36,14 +36,15 @@ export function step<Use extends Run>(
   pause: number,
   act: (run: Use) => Promise<void>,
 ): Step<Use> {
+  const told = `${text}, wait ${pause / 1000} s`;
   return {
     check: () => true,
-    toString: () => text,
+    toString: () => told,
     async run(_model, run) {
       const { story, wishes } = run;
       try {
         await act(run);
-        story.push(text);
+        story.push(told);
       } catch (error) {
         if (!isImpossible(error)) throw error;
         story.push(`(${text}: ${(error as Error).message.split("\n")[0]?.replace(/^.*Impossible: /, "")})`);
@@ -87,17 +88,13 @@ const press = (code: string, pause: number) =>
 function deed(name: string, choice: object, interrupts: boolean, pause: number): Step {
   const details = Object.entries(choice).map(([what, value]) => `${what}: ${value}`);
   return step([name, ...details].join(", "), pause, async ({ computer, family, wishes }) => {
-    const before = await computer.do(() => user.look());
     if (interrupts) wishes.interrupted();
     const outcome = await computer.do(([family, name, choice]) => user.do(family, name, choice), [
       family,
       name,
       choice,
     ] as const);
-    const after = await computer.do(() => user.look());
-    const added = after.profiles.filter(({ id }) => !before.profiles.some((known) => known.id === id));
-    if (name === "create a profile" && before.profile)
-      for (const { id } of added) wishes.copy(before.profile.id, id);
+    if (outcome?.from !== undefined) wishes.copy(outcome.from, outcome.profile);
     if (outcome?.isDeleted) wishes.forget(outcome.profile);
     if (outcome?.name) wishes.set(outcome.profile, "name", outcome.name, { isSure: true });
   });

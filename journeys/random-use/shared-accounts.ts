@@ -1,7 +1,7 @@
 import { Backend } from "../../simulator/backend/backend";
-import type { Row } from "../../simulator/backend/tables";
 import type { Computer } from "./computer";
 import type { Letter } from "./page/account-server";
+import type { ProfileRow } from "./page/profile-copies";
 
 /** What may happen to the next request of a computer. */
 export type Mishap = "lose-request" | "lose-answer";
@@ -32,7 +32,7 @@ export class SharedAccounts {
     this.recover();
   }
 
-  /** Lets something happen to the next request that changes a row. */
+  /** Lets something happen to the next request that changes a profile. */
   expect(computer: Computer, mishap: Mishap): void {
     this.#mishaps.set(computer, [...(this.#mishaps.get(computer) ?? []), mishap]);
   }
@@ -48,8 +48,9 @@ export class SharedAccounts {
   }
 
   /** Returns the profiles of all accounts. */
-  profiles(): readonly Row[] {
-    return this.#backend.rows("device_profiles");
+  profiles(): ProfileRow[] {
+    const rows = this.#backend.rows("device_profiles") as readonly unknown[] as readonly ProfileRow[];
+    return rows.filter(({ deleted_at }) => !deleted_at);
   }
 
   /** Returns a text that changes with every change of a profile. */
@@ -82,7 +83,8 @@ export class SharedAccounts {
     const { url, method, headers, body, time } = request;
     const lost: Letter = { ...request, status: null, body: "" };
     this.#time = Math.max(this.#time, time);
-    const mishap = method === "GET" ? undefined : this.#mishaps.get(computer)?.shift();
+    const changesProfile = method !== "GET" && url.includes("/device_profiles");
+    const mishap = changesProfile ? this.#mishaps.get(computer)?.shift() : undefined;
     if (this.offline.has(computer) || mishap === "lose-request") return lost;
     const response = await this.#backend.fetch(url, {
       method,

@@ -22,6 +22,8 @@ interface Wish {
   /** The value before the computer's changes. */
   readonly start: unknown;
   isRecent: boolean;
+  /** True if a user has replaced it with another value. */
+  isReplaced: boolean;
 }
 
 interface Wanted {
@@ -38,6 +40,8 @@ interface Wanted {
 }
 
 const isDefault = ({ id }: Pick<ProfileCopy, "id">) => id.startsWith("default:");
+const defaultsIn = ({ profiles }: View) =>
+  profiles.filter((profile) => isDefault(profile) && !profile.isPlaceholder);
 const ownerIn = ({ user, computer }: View) => user || computer;
 /** Each user has a Default profile, and so has each computer without one. */
 const keyOf = (owner: string, id: string) => (isDefault({ id }) ? `${id} of ${owner}` : id);
@@ -84,13 +88,14 @@ export class SharedWishes {
     for (const other of this.#wanted.values()) {
       const isSame = other.id === id;
       if (other.model !== profile.model || !(isSame || other.isApart)) continue;
-      const isLeft = (wish: Wish) =>
-        !(isSame && wish.at === at) && !(other.owner === wanted.owner && wish.values.includes(before));
-      other.wishes.set(setting, (other.wishes.get(setting) ?? []).filter(isLeft));
+      for (const wish of other.wishes.get(setting) ?? [])
+        wish.isReplaced ||=
+          (isSame && wish.at === at) || (other.owner === wanted.owner && wish.values.includes(before));
     }
     const former = own ? [...own.former, ...own.values] : [before];
     const start = wanted.known[setting];
-    wanted.wishes.get(setting)?.push({ at, values: [value], former, start, isRecent: true });
+    const wish = { at, values: [value], former, start, isRecent: true, isReplaced: false };
+    wanted.wishes.set(setting, [...(wanted.wishes.get(setting) ?? []), wish]);
   }
 
   copy(from: string, to: string): void {
@@ -99,6 +104,11 @@ export class SharedWishes {
 
   forget(id: string): void {
     this.#deleted.add(id);
+    // It may have been the copy of what two computers changed apart.
+    const profile = this.#views.get(this.here())?.profiles.find((profile) => profile.id === id);
+    for (const { isApart, model, wishes } of this.#wanted.values())
+      for (const [setting, all] of isApart && model === profile?.model ? wishes : [])
+        for (const wish of all) wish.isReplaced ||= wish.values.includes(profile?.settings[setting]);
   }
 
   /** Something has interrupted the page, so that the latest changes may not have been made. */
@@ -145,7 +155,7 @@ export class SharedWishes {
 
   /** A Default profile belongs to the signed-in user, or else to the computer. */
   #changeUser(former: View, view: View): void {
-    for (const profile of view.profiles.filter(isDefault)) {
+    for (const profile of defaultsIn(view)) {
       const left = this.#wanted.get(keyOf(ownerIn(former), profile.id));
       const isInAccount = this.#rows.some(({ id, owner }) => id === profile.id && owner === view.user);
       const known = this.#wanted.get(keyOf(ownerIn(view), profile.id));
@@ -228,8 +238,9 @@ export class SharedWishes {
           `${setting} of ${found.name} (${id} of ${owner}) is ${value}, not ${allowed.join(" or ")}`,
         );
       if (!isApart || setting === "name") continue;
-      for (const { at, values, start } of own) {
+      for (const { at, values, start, isReplaced } of own) {
         const isKept =
+          isReplaced ||
           values.includes(start) ||
           places.some((copy) => isValue(setting, valueIn(copy, setting) ?? "", values));
         if (!isKept)
@@ -247,15 +258,15 @@ export class SharedWishes {
     const everything = this.#everything();
     this.#wanted.clear();
     for (const copy of everything) if (copy.owner) this.#wantedFrom(copy.owner, copy);
-    for (const { user, computer, profiles } of this.#views.values())
-      for (const profile of user ? [] : profiles.filter(isDefault)) this.#wantedFrom(computer, profile);
+    for (const view of this.#views.values())
+      for (const profile of view.user ? [] : defaultsIn(view)) this.#wantedFrom(view.computer, profile);
     for (const { id, owner, wishes } of former) {
       const wanted = this.#wanted.get(keyOf(owner, id));
       for (const [setting, all] of wanted ? wishes : []) {
         const value = wanted?.known[setting];
         // The account doesn't have these changes yet.
         const waiting = all
-          .filter(({ at }) => this.#views.get(at)?.user !== owner)
+          .filter(({ at, isReplaced }) => !isReplaced && this.#views.get(at)?.user !== owner)
           .filter(({ at, values }) => at === owner || !isValue(setting, value, values))
           .map((wish) => (wish.at === owner ? { ...wish, values: [value] } : wish));
         wanted?.wishes.set(setting, waiting);

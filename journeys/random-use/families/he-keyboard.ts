@@ -5,6 +5,7 @@ import type { Family, Setting } from "./family";
 /** Keys that steps use. */
 const LETTERS = ["Q", "W", "F", "S"] as const;
 const CANVAS = ".keyboard-canvas";
+const PLAYS_MACRO = 16;
 const ACTIONS = { Tab: 0x2b, Esc: 0x29, Space: 0x2c } as const;
 
 interface KeyMemory {
@@ -200,6 +201,19 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
       ],
     stored: effectOf,
     held: ({ lighting }: Memory) => lighting.effect,
+  },
+  "macro on D": {
+    at: "Key mapping",
+    ofDevice: true,
+    options: { bound: true },
+    choose(hands) {
+      select(hands, cap, "D");
+      const drawer = '[data-advanced-remap="macro"]';
+      if (hands.seen(`${drawer}[open]`).length === 0) hands.tap(`${drawer} summary`);
+      hands.tap("#applyMacroButton");
+    },
+    stored: () => undefined,
+    held: ({ keys }: Memory) => keys.KeyD?.base[0] === PLAYS_MACRO,
   },
   "polling rate": {
     at: "Performance",

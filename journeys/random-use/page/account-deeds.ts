@@ -3,28 +3,30 @@ import { Impossible } from "./hands";
 
 /** What users do with an account that several computers share. */
 
-const PEOPLE = ["mara@player.example", "otto@player.example"] as const;
 const NAMES = ["Aim", "Büro", "Racing", "Late night"] as const;
 
-export const ACCOUNT_DEEDS = {
-  "log in": {
-    weight: 25,
-    choices: { which: [0, 0, 0, 0, 1] },
-    async act(desk, { which }) {
-      const { hands, look } = desk;
-      if (look().user) throw new Impossible("somebody is signed in");
-      hands.tap("[data-account-trigger]");
-      await signIn(desk, PEOPLE[which]);
-      await hands.until(() => look().user, 10_000);
-    },
+const logIn = (address: string, weight: number): Deed => ({
+  weight,
+  async act(desk) {
+    const { hands, look } = desk;
+    if (look().user.id) throw new Impossible("somebody is signed in");
+    hands.tap("[data-account-trigger]");
+    await signIn(desk, address);
+    await hands.until(() => look().user.id, 10_000);
   },
+});
+
+export const ACCOUNT_DEEDS = {
+  "log in as Mara": logIn("mara@player.example", 20),
+  "log in as Otto": logIn("otto@player.example", 5),
   "log out": {
     weight: 2,
     async act({ hands, look }) {
-      if (!look().user) throw new Impossible("nobody is signed in");
+      if (!look().user.id) throw new Impossible("nobody is signed in");
       hands.tap("[data-account-trigger]");
+      await hands.until(() => hands.seen("#accountSignOutButton:enabled").length > 0);
       hands.tap("#accountSignOutButton");
-      await hands.until(() => !look().user, 10_000);
+      await hands.until(() => !look().user.id, 10_000);
     },
   },
   "rename a profile": {

@@ -18,6 +18,8 @@ export interface Deed {
 /** What a user wanted from a profile. */
 export interface Outcome {
   profile: string;
+  /** The profile that it was created from. */
+  from?: string;
   name?: string;
   settings?: Record<string, unknown> | undefined;
   isDeleted?: boolean;
@@ -146,12 +148,15 @@ export const DEEDS = {
     async act(desk) {
       const { hands, look, clock } = desk;
       if (!look().model) throw new Impossible("no device's page is open");
-      const before = look().profiles.length;
+      const known = new Set(look().profiles.map(({ id }) => id));
+      const from = look().profile?.id ?? "";
       await openMenu(desk);
       hands.tap(`${MENU} .profile-menu-new`);
       await clock.pass(200);
       if (hands.seen("#profileAuthEmail").length > 0) await signIn(desk);
-      await hands.until(() => look().profiles.length > before, 10_000);
+      const created = () => look().profiles.find(({ id }) => !known.has(id) && id === look().profile?.id);
+      await hands.until(created, 10_000);
+      return { profile: created()?.id ?? "", from };
     },
   },
   "choose a profile": {

@@ -37,8 +37,8 @@ export interface Sight {
   profiles: { id: string; name: string; model: string; isPlaceholder: boolean }[];
   plugged: string[];
   isBusy: boolean;
-  /** Id of the signed-in user, or "". */
-  user: string;
+  /** The signed-in user, with "" if there is none. */
+  user: { id: string; email: string };
   /** Number of entries in the activity log. */
   told: number;
 }
@@ -116,7 +116,7 @@ function createUser(clock: PageClock) {
       profiles: all,
       plugged: simulator.devices().map(({ modelKey }) => modelKey),
       isBusy: document.querySelector<HTMLButtonElement>("#profileSelectButton")?.disabled ?? true,
-      user: JSON.parse(localStorage.getItem(SESSION) ?? "{}").user?.id ?? "",
+      user: JSON.parse(localStorage.getItem(SESSION) ?? "{}").user ?? { id: "", email: "" },
       told: told.length,
     };
   }
@@ -218,11 +218,6 @@ function createUser(clock: PageClock) {
       const owner = familyOf(JSON.parse(text).layout);
       const record = { ...profile, data: JSON.parse(text) };
       return { profile: profile.id, settings: owner && copyOf(record, owner).settings };
-    },
-
-    /** Returns to a page that was out of sight. */
-    lookAgain(): void {
-      document.dispatchEvent(new Event("visibilitychange"));
     },
 
     catalog(family: FamilyName, { withAccount = false } = {}): Catalog {

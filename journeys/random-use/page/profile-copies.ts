@@ -51,6 +51,7 @@ export interface ProfileRow {
   model_key: string;
   name: string;
   revision: number;
+  deleted_at: string | null;
   payload: object;
 }
 

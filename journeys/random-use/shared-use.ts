@@ -1,0 +1,158 @@
+import type { Computer } from "./computer";
+import { Breach, type Run, sitDown } from "./journey";
+import type { Catalog, FamilyName } from "./page";
+import type { ProfileCopy, ProfileRow } from "./page/profile-copies";
+import type { SharedAccounts } from "./shared-accounts";
+import { SharedWishes, type View } from "./shared-wishes";
+
+export const PLACES = ["home", "office", "laptop"] as const;
+/** Time after which a computer has sent its changes and got those of the others. */
+const REST_MS = 6000;
+/** How often everybody looks at their computers until nothing changes any more. */
+const LOOKS = 8;
+
+/** Use of several computers with the same accounts. The user goes from one to the other. */
+export class SharedUse implements Run {
+  readonly story: string[] = [];
+  /** Text of an exported profile, which the user carries along. */
+  file = "";
+  readonly wishes = new SharedWishes(() => this.#nameOf(this.computer));
+  readonly #computers: readonly Computer[];
+  #which = 0;
+  /** Users' names by id. */
+  readonly #people = new Map<string, string>();
+  /** Profiles of the accounts by user, id and revision. */
+  readonly #rows = new Map<string, ProfileCopy>();
+
+  private constructor(
+    readonly accounts: SharedAccounts,
+    readonly family: FamilyName,
+    readonly catalog: Catalog,
+    count: number,
+  ) {
+    this.#computers = accounts.computers.slice(0, count);
+  }
+
+  /** Begins on new computers, with one of the family's devices at each. */
+  static async begin(
+    accounts: SharedAccounts,
+    family: FamilyName,
+    catalog: Catalog,
+    count: number,
+  ): Promise<SharedUse> {
+    const use = new SharedUse(accounts, family, catalog, count);
+    accounts.reset();
+    for (const computer of accounts.computers.slice(count)) await computer.close();
+    await Promise.all(use.#computers.map((computer) => sitDown(computer, family)));
+    return use;
+  }
+
+  get computer(): Computer {
+    return this.#computers[this.#which % this.#computers.length] as Computer;
+  }
+
+  /** Sits down at another computer, and opens the studio if it was closed. */
+  async goTo(which: number): Promise<void> {
+    this.#which = which;
+    if (!this.computer.isOpen) await this.computer.open();
+  }
+
+  async pass(milliseconds: number): Promise<void> {
+    await this.accounts.pass(milliseconds);
+    await this.#look();
+  }
+
+  /** Lets everybody come back online and look at their computers until nothing changes any more. */
+  async compare(): Promise<void> {
+    this.accounts.recover();
+    for (const computer of this.#computers) {
+      if (!computer.isOpen) await computer.open();
+      await computer.do(() => void dispatchEvent(new Event("online")));
+    }
+    let faults: string[] = [];
+    for (let looks = 0; looks < LOOKS; looks += 1) {
+      faults = await this.#lookAgain();
+      if (faults.length === 0) return this.wishes.adopt();
+    }
+    const text = [...faults, "", ...this.story].join("\n");
+    throw new Breach([...this.#people].reduce((text, [id, name]) => text.replaceAll(id, name), text));
+  }
+
+  async #lookAgain(): Promise<string[]> {
+    const { accounts, family, wishes } = this;
+    const before = accounts.revisions();
+    const comeBack = async (family: FamilyName) => {
+      await user.comeBack(family);
+      document.dispatchEvent(new Event("visibilitychange"));
+    };
+    await Promise.all(this.#computers.map((computer) => computer.do(comeBack, family)));
+    await accounts.pass(REST_MS);
+    const { views, rows } = await this.#look();
+    const faults = [...views.flatMap((view) => compareWithAccount(view, rows)), ...wishes.compare()];
+    if (before !== accounts.revisions()) faults.push("The profiles in the accounts are still changing");
+    return faults.length > 0 ? faults : this.#comparePages();
+  }
+
+  async #comparePages(): Promise<string[]> {
+    const faults: string[] = [];
+    for (const computer of this.#computers) {
+      const { differences } = await computer.do(() => user.compare());
+      // The account's client reports a lost connection there.
+      const errors = computer.errors.filter((text) => !text.includes("Failed to fetch"));
+      faults.push(...[...differences, ...errors].map((text) => `${this.#nameOf(computer)}: ${text}`));
+    }
+    return faults;
+  }
+
+  /** Returns what the profiles are like on all computers and in all accounts. */
+  async #look(): Promise<{ views: View[]; rows: ProfileCopy[] }> {
+    const open = this.#computers.filter(({ isOpen }) => isOpen);
+    const views = await Promise.all(
+      open.map(async (computer) => {
+        const look = () => ({ ...user.look().user, profiles: user.profileCopies() });
+        const { id, email, profiles } = await computer.do(look);
+        if (id) this.#people.set(id, email.replace(/@.*/, ""));
+        return { computer: this.#nameOf(computer), user: id, profiles };
+      }),
+    );
+    const rows = await this.#profilesInAccounts(open[0]);
+    this.wishes.look(views, rows);
+    return { views, rows };
+  }
+
+  /** The settings are read in a page, because only pages have the families' tables. */
+  async #profilesInAccounts(reader: Computer | undefined): Promise<ProfileCopy[]> {
+    const rows = this.accounts.profiles();
+    const keyOf = ({ user_id, client_profile_id, revision }: ProfileRow) =>
+      [user_id, client_profile_id, revision].join();
+    const news = rows.filter((row) => !this.#rows.has(keyOf(row)));
+    const copies = news.length > 0 ? await reader?.do((rows) => user.profileCopies(rows), news) : [];
+    for (const [index, copy] of copies?.entries() ?? [])
+      this.#rows.set(keyOf(news[index] as ProfileRow), copy);
+    return rows.flatMap((row) => this.#rows.get(keyOf(row)) ?? []);
+  }
+
+  #nameOf(computer: Computer): string {
+    return PLACES[this.#computers.indexOf(computer)] ?? "";
+  }
+}
+
+/** Returns what differs between a computer and the account of its user. */
+function compareWithAccount({ computer, user, profiles }: View, rows: readonly ProfileCopy[]): string[] {
+  if (!user) return [];
+  const isOwn = ({ owner, id, isPlaceholder }: ProfileCopy) =>
+    !isPlaceholder && (owner === user || id.startsWith("default:"));
+  const [here, there] = [profiles.filter(isOwn), rows.filter(({ owner }) => owner === user)];
+  return [...new Set([...here, ...there].map(({ id }) => id))].flatMap((id) => {
+    const [own, shared] = [here, there].map((copies) => copies.find((copy) => copy.id === id));
+    const name = (own ?? shared)?.name;
+    if (!own || !shared) return [`${name} (${id}) is only ${own ? `at ${computer}` : "in the account"}`];
+    const all = [own, shared].map(({ name, members }): Record<string, string> => ({ ...members, name }));
+    const differing = Object.keys({ ...all[0], ...all[1] }).filter(
+      (member) => all[0]?.[member] !== all[1]?.[member],
+    );
+    return differing.length > 0
+      ? [`${computer} and the account differ in ${name} (${id}): ${differing}`]
+      : [];
+  });
+}
