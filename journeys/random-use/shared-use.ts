@@ -74,7 +74,12 @@ export class SharedUse implements Run {
       faults = await this.#lookAgain();
       if (faults.length === 0) return this.wishes.adopt();
     }
-    const text = [...faults, "", ...this.story].join("\n");
+    const logs = this.#computers.map(async (computer) => {
+      const told = await computer.do(() => user.told(-8));
+      return `${this.#nameOf(computer)}'s log: ${told.join(" | ")}`;
+    });
+    const text = [...faults, "", ...this.story, "", ...(await Promise.all(logs))].join("\n");
+    if (process.env.DUMP) console.log(JSON.stringify(this.wishes.dump(), null, 1));
     throw new Breach([...this.#people].reduce((text, [id, name]) => text.replaceAll(id, name), text));
   }
 

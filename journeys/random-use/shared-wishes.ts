@@ -69,6 +69,9 @@ export class SharedWishes {
   /** `here` returns the name of the computer that the user sits at. */
   constructor(readonly here: () => string) {}
 
+  dump() {
+    return [...this.#wanted.entries()].map(([k, w]) => [k, w.isApart, JSON.stringify([...w.wishes])]);
+  }
   // ---- What users do
 
   set(id: string, setting: string, value: unknown): void {
@@ -80,10 +83,7 @@ export class SharedWishes {
     const before = valueIn(profile, setting);
     const own = wanted.wishes.get(setting)?.findLast((wish) => wish.at === at && wish.isRecent);
     if (before === value && !own) return;
-    wanted.isApart ||= [...wanted.wishes].some(([setting, wishes]) => {
-      const latest = wishes.at(-1);
-      return latest && latest.at !== at && !isValue(setting, valueIn(profile, setting), latest.values);
-    });
+    wanted.isApart ||= this.#isBehind(view, profile);
     // A user who sees a value and replaces it no longer wants it, wherever it was kept.
     for (const other of this.#wanted.values()) {
       const isSame = other.id === id;
@@ -96,6 +96,18 @@ export class SharedWishes {
     const start = wanted.known[setting];
     const wish = { at, values: [value], former, start, isRecent: true, isReplaced: false };
     wanted.wishes.set(setting, [...(wanted.wishes.get(setting) ?? []), wish]);
+  }
+
+  /** Returns true if another computer has changed the profile, and this one doesn't know it yet. */
+  #isBehind({ user, computer }: View, { id, revision }: ProfileCopy): boolean {
+    const row = this.#rows.find((row) => row.id === id && row.owner === user);
+    const others = [...this.#views.values()].filter(
+      (view) => view.user === user && view.computer !== computer,
+    );
+    const isChanged = (view: View) =>
+      view.profiles.some((profile) => profile.id === id && profile.isUnsent && !profile.isPlaceholder) ||
+      [...this.#recent(view.computer)].length > 0;
+    return user !== "" && ((row !== undefined && row.revision !== revision) || others.some(isChanged));
   }
 
   copy(from: string, to: string): void {

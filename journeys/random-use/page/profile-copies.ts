@@ -1,4 +1,8 @@
 import type { ProfileRecord } from "../../../renderer/core/state/profiles";
+import {
+  profileCloudSignatureDigest,
+  storedCloudSignatureDigest,
+} from "../../../renderer/features/profiles/signatures";
 import type { Family } from "../families/family";
 
 /** A profile on a computer or in an account. */
@@ -10,6 +14,10 @@ export interface ProfileCopy {
   owner: string;
   /** True if it only waits for its device's settings. */
   isPlaceholder: boolean;
+  /** The account's revision that it is based on. */
+  revision: number;
+  /** True if the account doesn't have all of it. */
+  isUnsent: boolean;
   settings: Record<string, unknown>;
   /** Everything that it stores, by member. */
   members: Record<string, string>;
@@ -27,7 +35,8 @@ function stableText(value: unknown): string {
   );
 }
 
-export function copyOf({ id, name, data, ownerId = "" }: ProfileRecord, family: Family): ProfileCopy {
+export function copyOf(profile: ProfileRecord, family: Family): ProfileCopy {
+  const { id, name, data, ownerId = "", cloudRevision = 0 } = profile;
   const members = Object.entries(data).filter(([member]) => !OWN.includes(member));
   const settings = Object.entries(family.settings(data.layout)).filter(([, { ofDevice }]) => !ofDevice);
   const isPlaceholder = Boolean(data.needsDeviceSeed);
@@ -37,6 +46,8 @@ export function copyOf({ id, name, data, ownerId = "" }: ProfileRecord, family: 
     model: data.layout,
     owner: ownerId,
     isPlaceholder,
+    revision: cloudRevision,
+    isUnsent: storedCloudSignatureDigest(profile) !== profileCloudSignatureDigest(profile),
     settings: isPlaceholder
       ? {}
       : Object.fromEntries(settings.map(([name, { stored }]) => [name, stored(data) ?? null])),
@@ -59,5 +70,6 @@ export const recordOf = (row: ProfileRow): ProfileRecord => ({
   id: row.client_profile_id,
   name: row.name,
   ownerId: row.user_id,
+  cloudRevision: row.revision,
   data: { ...row.payload, layout: row.model_key },
 });
