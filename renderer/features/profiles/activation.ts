@@ -55,7 +55,11 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
     }
     // The user's last edits may still be on their way to the device, and not shown yet.
     if (showsProfile(profile)) await profiles.waitForLastEdits();
-    return profiles.whileProfileBusy(() => reconcile(profile));
+    return profiles.whileProfileBusy(async () => {
+      // Until its turn, the user may have opened another device or chosen another profile.
+      if (profileLayout(profile) !== profiles.currentProfileModelKey()) return false;
+      return reconcile(profiles.profileInUse() ?? profile);
+    });
   }
 
   return {

@@ -5,14 +5,14 @@ import { screensOf } from "./page-owner";
 
 export interface ProfileWork {
   /**
-   * Runs a task that writes a profile to the device on the page. Until it ends, nothing is saved from this device's
-   * screens, and settings from the account wait.
+   * Runs a task that writes a profile to the device on the page, after earlier ones. Until it ends, nothing is saved from
+   * this device's screens, and settings from the account wait. Don't call this in such a task.
    */
   whileProfileBusy<Result>(task: () => Promise<Result>): Promise<Result>;
   /** Returns true while a profile is being written to this device. Then its screens are saved when that has ended. */
   savesAfterWork(screens: PeripheralType): boolean;
   /** Resolves when no profile is being written to a device. */
-  profileWorkEnded(): Promise<unknown>;
+  profileWorkEnded(): Promise<void>;
   /** Resolves when the device on the page has been opened and has its profile and the user's last edits. */
   deviceSettled(): Promise<void>;
 }
@@ -20,11 +20,16 @@ export interface ProfileWork {
 const BUSY_POLL_MS = 50;
 
 export function createProfileWork({ state, page, profiles }: ProfileContext): ProfileWork {
-  let ended: Promise<unknown> = Promise.resolve();
+  let running: Promise<unknown> | null = null;
   let written: PeripheralType | "" = "";
   let savesAfterwards = false;
+
+  async function profileWorkEnded(): Promise<void> {
+    while (running) await running;
+  }
+
   return {
-    profileWorkEnded: () => ended,
+    profileWorkEnded,
 
     async deviceSettled() {
       const isMoving = () =>
@@ -42,14 +47,15 @@ export function createProfileWork({ state, page, profiles }: ProfileContext): Pr
     },
 
     async whileProfileBusy(task) {
-      if (state.profileBusy) return task();
+      while (running) await running;
       state.profileBusy = true;
       written = screensOf(profiles.currentProfileModelKey());
       try {
         const work = task();
-        ended = Promise.allSettled([work]);
+        running = Promise.allSettled([work]);
         return await work;
       } finally {
+        running = null;
         state.profileBusy = false;
         state.profileApplyingId = "";
         if (savesAfterwards) profiles.saveActiveProfile();

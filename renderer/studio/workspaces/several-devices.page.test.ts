@@ -99,3 +99,30 @@ test("a mouse that is unplugged while it is being connected connects once it is 
     expect([wait, page.mouse?.connected()]).toEqual([wait, true]);
   }
 });
+
+test.each([0, 300])(
+  "a mouse whose page is opened again %i ms after another profile is chosen has that profile",
+  async (ms) => {
+    const { bench, page, state, profiles, profile, addProfile, click, rests } = await openWithAllDevices();
+    const selka = await bench.plug("SELKA", { granted: true });
+    await rests();
+    await page.hub.openDeviceHub();
+    click("SELKA");
+    await rests();
+    const other = structuredClone(addProfile("other").data.tormakMouse);
+    const before = selka.memory();
+    document.getElementById("tormakMouseMotionSync")?.click();
+    await rests();
+    const own = structuredClone(profile("default:SELKA")?.data.tormakMouse);
+
+    const chosen = profiles.selectLocalProfile("other");
+    await pause(ms);
+    await page.hub.openDeviceHub();
+    click("SELKA");
+    expect(await chosen).toBe(true);
+    await rests();
+    expect(state.activeProfileId).toBe("other");
+    expect(selka.memory()).toEqual(before);
+    expect(["other", "default:SELKA"].map((id) => profile(id)?.data.tormakMouse)).toEqual([other, own]);
+  },
+);
