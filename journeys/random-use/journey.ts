@@ -213,8 +213,10 @@ export async function search<Use extends Run>(
   { seed, steps: maxCommands = 40, shortenMs = 0, tell = () => {} }: Search,
 ): Promise<string> {
   let fault = "";
+  let shortenUntil = Number.POSITIVE_INFINITY;
   const commands = fc.commands([fc.oneof(...steps)], { maxCommands, size: "max" });
   const property = fc.asyncProperty(commands, async (steps) => {
+    if (Date.now() > shortenUntil) return;
     const run = await begin();
     try {
       await run.compare();
@@ -222,6 +224,7 @@ export async function search<Use extends Run>(
       await run.compare();
       tell(run.story);
     } catch (error) {
+      if (!fault) shortenUntil = Date.now() + shortenMs;
       fault =
         error instanceof Breach ? error.message : `${(error as Error).stack}\n\n${run.story.join("\n")}`;
       throw error;
@@ -232,7 +235,6 @@ export async function search<Use extends Run>(
     numRuns: 1,
     unbiased: true,
     endOnFailure: shortenMs === 0,
-    ...(shortenMs > 0 && { interruptAfterTimeLimit: shortenMs }),
   });
   return fault;
 }
