@@ -20,8 +20,8 @@ async function openKeyboard(modelKey: string, options: object = {}) {
 
 const liveDepth = (page: Page) => page.locator("#activityLog", { hasText: "Live depth ready" }).waitFor();
 const cap = (page: Page, name: string) => page.locator(`.keycap[title^="${name} ("]`);
-const press = (page: Page, code: string, millimetres: number) =>
-  page.evaluate(([code, depth]) => simulator.devices()[0]?.press(code, depth), [code, millimetres] as const);
+const press = (page: Page, code: string, millimeters: number) =>
+  page.evaluate(([code, depth]) => simulator.devices()[0]?.press(code, depth), [code, millimeters] as const);
 
 /** Expects the settings that the keyboard itself has stored, in its own steps. */
 const stored = (page: Page, ...codes: string[]) =>
@@ -60,7 +60,7 @@ it.each([
   async (board) => {
     const { modelKey, firmware, step } = board;
     const page = await openKeyboard(modelKey, firmware ? { firmware } : {});
-    const steps = (millimetres: number) => Math.round(millimetres / step);
+    const steps = (millimeters: number) => Math.round(millimeters / step);
 
     await frameKeys(page, "W", "D");
     await cap(page, "R-Shift").click({ modifiers: ["Shift"] });

@@ -42,7 +42,7 @@ export interface Firmware {
   /** The codes that `press` accepts, in the order of the list on screen. */
   readonly codes?: readonly string[];
   /** Presses a key until `release`. */
-  press?(code: string, millimetres: number): void;
+  press?(code: string, millimeters: number): void;
   release?(code: string): void;
   /** Names of the faults that only this family has. */
   readonly faults?: readonly string[];

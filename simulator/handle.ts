@@ -16,7 +16,7 @@ export interface DeviceHandle {
   readonly exchanges: number;
   unplug(): void;
   /** Holds the key down, completely unless a depth is given. */
-  press(code: string, millimetres?: number): void;
+  press(code: string, millimeters?: number): void;
   release(code: string): void;
   /** Returns a copy of what the device stores. */
   memory(): object;
@@ -40,10 +40,10 @@ export function createHandle(unit: Unit): DeviceHandle {
       return unit.exchanges;
     },
     unplug: () => unit.unplug(),
-    press(code, millimetres = ALL_THE_WAY) {
+    press(code, millimeters = ALL_THE_WAY) {
       if (!firmware.press) throw new Error(`${name} has nothing to press.`);
       unit.dirty = true;
-      firmware.press(code, millimetres);
+      firmware.press(code, millimeters);
     },
     release: (code) => firmware.release?.(code),
     memory: () => structuredClone(firmware.memory()),

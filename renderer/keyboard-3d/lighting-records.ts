@@ -4,7 +4,7 @@ import type { AccentLightingState, LightingState } from "./viewer-state";
 
 const BLACK = new Color(0, 0, 0);
 
-type Told<State> = { readonly [Field in keyof State]?: unknown };
+type Changes<State> = { readonly [Field in keyof State]?: unknown };
 
 /**
  * Returns the lighting with the changes. Missing values stay as they are, except those that only some keyboards have:
@@ -12,34 +12,34 @@ type Told<State> = { readonly [Field in keyof State]?: unknown };
  */
 export function mergedLighting(current: LightingState, lighting: object | null): LightingState {
   if (!lighting) return current;
-  const told: Told<LightingState> = lighting;
+  const changes: Changes<LightingState> = lighting;
   return {
-    power: numberOf(told.power, current.power),
-    mode: numberOf(told.mode, current.mode),
-    brightness: numberOf(told.brightness, current.brightness),
-    speed: numberOf(told.speed, current.speed),
-    direction: numberOf(told.direction, current.direction),
-    fullColor: numberOf(told.fullColor, current.fullColor),
-    liveColors: told.liveColors === true,
-    brightnessMax: numberOf(told.brightnessMax),
-    speedMax: numberOf(told.speedMax),
-    foregroundColor: colorFromValue(told.foregroundColor, current.foregroundColor),
-    backgroundColor: colorFromValue(told.backgroundColor, current.backgroundColor),
+    power: numberOf(changes.power, current.power),
+    mode: numberOf(changes.mode, current.mode),
+    brightness: numberOf(changes.brightness, current.brightness),
+    speed: numberOf(changes.speed, current.speed),
+    direction: numberOf(changes.direction, current.direction),
+    fullColor: numberOf(changes.fullColor, current.fullColor),
+    liveColors: changes.liveColors === true,
+    brightnessMax: numberOf(changes.brightnessMax),
+    speedMax: numberOf(changes.speedMax),
+    foregroundColor: colorFromValue(changes.foregroundColor, current.foregroundColor),
+    backgroundColor: colorFromValue(changes.backgroundColor, current.backgroundColor),
   };
 }
 
 export function mergedAccent(current: AccentLightingState, accent: object | null): AccentLightingState {
   if (!accent) return current;
-  const told: Told<AccentLightingState> = accent;
+  const changes: Changes<AccentLightingState> = accent;
   return {
-    enabled: told.enabled !== false,
-    mode: numberOf(told.mode, current.mode),
-    brightness: numberOf(told.brightness, current.brightness),
-    speed: numberOf(told.speed, current.speed),
-    colorMode: numberOf(told.colorMode, current.colorMode),
-    brightnessMax: numberOf(told.brightnessMax, current.brightnessMax),
-    speedMax: numberOf(told.speedMax, current.speedMax),
-    color: colorFromValue(told.color, current.color),
+    enabled: changes.enabled !== false,
+    mode: numberOf(changes.mode, current.mode),
+    brightness: numberOf(changes.brightness, current.brightness),
+    speed: numberOf(changes.speed, current.speed),
+    colorMode: numberOf(changes.colorMode, current.colorMode),
+    brightnessMax: numberOf(changes.brightnessMax, current.brightnessMax),
+    speedMax: numberOf(changes.speedMax, current.speedMax),
+    color: colorFromValue(changes.color, current.color),
   };
 }
 

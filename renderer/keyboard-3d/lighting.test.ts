@@ -132,7 +132,7 @@ test("live colors fade into one another", () => {
 
 test.each([
   ["off", { enabled: false }, false, "18181a", 0],
-  ["one colour", { color: "#00ff00" }, false, "00ff00", 1],
+  ["one color", { color: "#00ff00" }, false, "00ff00", 1],
   ["the rainbow", { colorMode: 1 }, true, "ff5050", 1],
   ["breathing", { mode: 3, color: "#00ff00" }, true, "00ff00", 0.65],
 ])("the light on the case: %s", (_name, accent, moves, color, strength) => {

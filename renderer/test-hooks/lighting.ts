@@ -77,9 +77,9 @@ export function lightingHooks(context: TestHooksContext) {
       const painted = context.lightingTargetKeys([...(state.layout?.keys ?? [])])[0]?.index ?? 0;
       try {
         return {
-          effectWithColours: await countWrites(0, painted, "#ff0000"),
-          customWithColours: await countWrites(CUSTOM_LIGHT_MODE, painted, "#ff0000"),
-          customWithoutColours: await countWrites(CUSTOM_LIGHT_MODE, painted, ""),
+          effectWithColors: await countWrites(0, painted, "#ff0000"),
+          customWithColors: await countWrites(CUSTOM_LIGHT_MODE, painted, "#ff0000"),
+          customWithoutColors: await countWrites(CUSTOM_LIGHT_MODE, painted, ""),
         };
       } finally {
         restore();

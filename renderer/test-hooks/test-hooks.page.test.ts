@@ -145,9 +145,9 @@ describe("in the test mode", () => {
       "verifyPerKeyLayerPolicy",
       [],
       {
-        effectWithColours: { customWrites: 0, lightingWrites: 1 },
-        customWithColours: { customWrites: 1, lightingWrites: 1 },
-        customWithoutColours: { customWrites: 1, lightingWrites: 1 },
+        effectWithColors: { customWrites: 0, lightingWrites: 1 },
+        customWithColors: { customWrites: 1, lightingWrites: 1 },
+        customWithoutColors: { customWrites: 1, lightingWrites: 1 },
       },
     ],
     [

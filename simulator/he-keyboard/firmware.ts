@@ -157,10 +157,10 @@ export class HeKeyboard implements Firmware, Running, Sensed {
     this.settings = { ...settings, keys: keysBySlot(this.program, keys) };
   }
 
-  press(codes: string, millimetres: number): void {
+  press(codes: string, millimeters: number): void {
     for (const code of codes.split("+")) {
       if (!this.codes.includes(code)) throw new Error(`This keyboard has no key "${code}" to press.`);
-      if (!this.#inBootloader) this.#sensing.move(code, millimetres);
+      if (!this.#inBootloader) this.#sensing.move(code, millimeters);
     }
   }
 

@@ -35,8 +35,8 @@ export class Sensing {
     this.#switches = new Switches(after, () => this.#scan());
   }
 
-  move(code: string, millimetres: number): void {
-    this.#switches.move(code, millimetres);
+  move(code: string, millimeters: number): void {
+    this.#switches.move(code, millimeters);
   }
 
   stream(interval: number): void {
@@ -59,9 +59,9 @@ export class Sensing {
     return steps.size > 0 || this.#reported.size > 0;
   }
 
-  #steps(millimetres: number): number {
+  #steps(millimeters: number): number {
     const { step, travel } = this.#keyboard.program;
-    return Math.min(travel, Math.round((millimetres * 100) / step));
+    return Math.min(travel, Math.round((millimeters * 100) / step));
   }
 
   #noticeLatch(steps: ReadonlyMap<string, number>): void {

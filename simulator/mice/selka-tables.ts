@@ -57,7 +57,7 @@ function frame(bytes: number[]): Frame {
 
 export function factoryTables(): Record<number, Frame> {
   const dpi = [800, 1600, 2400, 4800, 8000, 16000];
-  const colours = [0xff0000, 0x00ff00, 0x0000ff, 0x00ffff, 0xffff00, 0xff00ff];
+  const colors = [0xff0000, 0x00ff00, 0x0000ff, 0x00ffff, 0xffff00, 0xff00ff];
   const actions: Record<number, number> = { 1: 2, 2: 3, 3: 4, 4: 5, 5: 6, 9: 13, 12: 1, 17: 9, 18: 10 };
   return {
     4: frame([
@@ -65,7 +65,7 @@ export function factoryTables(): Record<number, Frame> {
       ...[...dpi.map((value) => value % 256), 0, 0],
       ...[...dpi.map((value) => Math.floor(value / 256)), 0, 0],
       2,
-      ...colours.flatMap((colour) => [colour >> 16, (colour >> 8) % 256, colour % 256]),
+      ...colors.flatMap((color) => [color >> 16, (color >> 8) % 256, color % 256]),
     ]),
     5: frame([0x05, 13, 1, 0x13, 2, 0xa3, 0, 0x80, 0xff, 10, 4]),
     6: frame([0x06, 9, 1, 1]),

@@ -62,7 +62,7 @@ export class SelkaFirmware implements Firmware {
   #cutOff = false;
   #exchanged = Number.NEGATIVE_INFINITY;
   #written = Number.NEGATIVE_INFINITY;
-  #batteryTold = Number.NEGATIVE_INFINITY;
+  #batteryReported = Number.NEGATIVE_INFINITY;
   #spoiled = "";
 
   constructor(board: Board) {
@@ -143,7 +143,7 @@ export class SelkaFirmware implements Firmware {
     if (code === "power") this.#switchedOn = !this.#switchedOn;
     if (slept && this.awake) {
       this.#cutOff = false;
-      this.#tellBattery();
+      this.#reportBattery();
     }
     const table = this.#memory.tables[4];
     if (code !== "dpi" || !table || !this.awake) return;
@@ -165,8 +165,8 @@ export class SelkaFirmware implements Firmware {
     this.#spoiled = name;
   }
 
-  #tellBattery(): void {
-    this.#batteryTold = performance.now();
+  #reportBattery(): void {
+    this.#batteryReported = performance.now();
     this.tell(0x41, 1, 87);
   }
 
@@ -186,7 +186,7 @@ export class SelkaFirmware implements Firmware {
       if (spoiled === "damaged-answer") answer[8] = (answer[8] ?? 0) ^ 1;
       this.#answer = new Uint8Array(PAYLOAD);
       this.#answer.set(answer.subarray(1));
-      if (performance.now() - this.#batteryTold > BATTERY_EVERY) this.#tellBattery();
+      if (performance.now() - this.#batteryReported > BATTERY_EVERY) this.#reportBattery();
     });
   }
 

@@ -48,14 +48,14 @@ interface Memory {
   macros: Record<number, Uint8Array<ArrayBuffer>>;
 }
 
-const COLOURS = [0xff3b30, 0x32d74b, 0x0a84ff, 0xbf5af2, 0xff9f0a, 0x64d2ff, 0xff375f, 0xffd60a];
+const COLORS = [0xff3b30, 0x32d74b, 0x0a84ff, 0xbf5af2, 0xff9f0a, 0x64d2ff, 0xff375f, 0xffd60a];
 
 function factoryLighting(): Uint8Array<ArrayBuffer> {
   const table = new Uint8Array(115);
-  const colours = COLOURS.flatMap((colour) => [colour >> 16, (colour >> 8) % 256, colour % 256]);
+  const colors = COLORS.flatMap((color) => [color >> 16, (color >> 8) % 256, color % 256]);
   const stages = [3, 7, 15, 31, 63, 119, 119, 119];
-  table.set([0x64, 0x85, 0x24, 0x15, 0xe0, ...stages, ...stages, ...colours, 2, 0x42, 0, 0x40, 0xff]);
-  table.set([0x42, 1, ...colours.slice(0, 21), 0x42, 0x42, 0, ...colours.slice(0, 21), 7, 8, 9, 0x42], 52);
+  table.set([0x64, 0x85, 0x24, 0x15, 0xe0, ...stages, ...stages, ...colors, 2, 0x42, 0, 0x40, 0xff]);
+  table.set([0x42, 1, ...colors.slice(0, 21), 0x42, 0x42, 0, ...colors.slice(0, 21), 7, 8, 9, 0x42], 52);
   table.set([0xff, 0, 0, 0, 0, 0xff, 0x42, 0x42, 1, 2, 3, 0], 103);
   return table;
 }

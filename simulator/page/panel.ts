@@ -98,25 +98,25 @@ function keyPresser(make: ReturnType<typeof maker>) {
     make("label", {}, stays, "Hold"),
   );
   let devices: DeviceHandle[] = [];
-  let held: { device: DeviceHandle; code: string; millimetres: number }[] = [];
+  let held: { device: DeviceHandle; code: string; millimeters: number }[] = [];
 
   const chosen = () => {
     const [index, code = ""] = codes.value.split("/");
     return { device: devices[Number(index)], code };
   };
-  const show = (millimetres: number) => {
-    depth.value = String(millimetres);
-    shown.textContent = `${millimetres.toFixed(1)} mm`;
+  const show = (millimeters: number) => {
+    depth.value = String(millimeters);
+    shown.textContent = `${millimeters.toFixed(1)} mm`;
   };
   const press = () => {
     const { device, code } = chosen();
-    const millimetres = Number(depth.value);
-    show(millimetres);
+    const millimeters = Number(depth.value);
+    show(millimeters);
     if (!device) return;
     held = held.filter((key) => key.device !== device || key.code !== code);
-    if (millimetres > 0) {
-      held.push({ device, code, millimetres });
-      device.press(code, millimetres);
+    if (millimeters > 0) {
+      held.push({ device, code, millimeters });
+      device.press(code, millimeters);
     } else device.release(code);
   };
   const letGo = () => {
@@ -130,7 +130,7 @@ function keyPresser(make: ReturnType<typeof maker>) {
   stays.onchange = letGo;
   codes.onchange = () => {
     const { device, code } = chosen();
-    show(held.find((key) => key.device === device && key.code === code)?.millimetres ?? 0);
+    show(held.find((key) => key.device === device && key.code === code)?.millimeters ?? 0);
   };
 
   return {

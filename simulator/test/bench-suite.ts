@@ -100,7 +100,7 @@ export function testBench(): void {
     expect(feature.byteOffset).toBeGreaterThan(0);
     bench.traits.keepsFeatureId = false;
     expect((await device.receiveFeatureReport(2)).byteLength).toBe(3);
-    expect(lamp.memory()).toEqual({ brightness: 70, colour: Uint8Array.of(1, 2, 3) });
+    expect(lamp.memory()).toEqual({ brightness: 70, color: Uint8Array.of(1, 2, 3) });
     expect(lamp.exchanges).toBe(2);
   });
 

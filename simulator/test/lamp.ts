@@ -31,7 +31,7 @@ class LampFirmware implements Firmware {
   readonly faults = ["flicker"];
   #board: Board;
   #brightness = 50;
-  #colour = Uint8Array.of(255, 255, 255);
+  #color = Uint8Array.of(255, 255, 255);
   #inService = false;
   #flickers = false;
 
@@ -70,24 +70,24 @@ class LampFirmware implements Firmware {
   }
 
   setFeature(_face: string, _reportId: number, data: Uint8Array): void {
-    this.#colour = data.slice();
+    this.#color = data.slice();
   }
 
   getFeature(): Uint8Array | null {
-    return this.#inService ? null : this.#colour;
+    return this.#inService ? null : this.#color;
   }
 
   memory(): object {
-    return { brightness: this.#brightness, colour: this.#colour };
+    return { brightness: this.#brightness, color: this.#color };
   }
 
-  restore(memory: { brightness: number; colour: Uint8Array<ArrayBuffer> }): void {
+  restore(memory: { brightness: number; color: Uint8Array<ArrayBuffer> }): void {
     this.#brightness = memory.brightness;
-    this.#colour = memory.colour;
+    this.#color = memory.color;
   }
 
-  press(_code: string, millimetres: number): void {
-    this.#board.input("dial", 3, Uint8Array.of(millimetres));
+  press(_code: string, millimeters: number): void {
+    this.#board.input("dial", 3, Uint8Array.of(millimeters));
   }
 
   release(): void {

@@ -22,6 +22,6 @@ test.each([
   ["a lamp that would load as a group", [part("Case", block, block)], ['"Case" must have one surface']],
   ["one name twice", [part("Case", block), part("Case", block)], ["two nodes share a name"]],
 ])("a model file is checked: %s", async (_case, parts, faults) => {
-  const file = await gltfFile({ surfaces: { Plastic: { colour: 0x202020 } }, parts });
+  const file = await gltfFile({ surfaces: { Plastic: { color: 0x202020 } }, parts });
   expect(await modelFaults(file, [{ single: ["Case"], materials: ["Plastic"] }])).toEqual(faults);
 });

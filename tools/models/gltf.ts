@@ -8,7 +8,7 @@ import { shaded } from "./normals";
 export const POSITION_BITS = 14;
 
 export interface Surface {
-  readonly colour: number; // 0xRRGGBB
+  readonly color: number; // 0xRRGGBB
   readonly roughness?: number;
   readonly metalness?: number;
   readonly opacity?: number; // below 1 it is transparent
@@ -120,7 +120,7 @@ function primitive(
 }
 
 function material(document: Document, name: string, surface: Surface): Material {
-  const [red = 1, green = 1, blue = 1] = ColorUtils.hexToFactor(surface.colour, []);
+  const [red = 1, green = 1, blue = 1] = ColorUtils.hexToFactor(surface.color, []);
   const made = document
     .createMaterial(name)
     .setBaseColorFactor([red, green, blue, surface.opacity ?? 1])
@@ -133,8 +133,8 @@ function material(document: Document, name: string, surface: Surface): Material 
   return made;
 }
 
-function metres(millimetres: number): number {
-  return millimetres / 1000;
+function metres(millimeters: number): number {
+  return millimeters / 1000;
 }
 
 /** Returns the texture of a picture. Surfaces with the same picture share one. */

@@ -18,7 +18,7 @@ test("a cut mesh stays closed, and its light changes evenly from one end to the 
     [0, 2],
   ]);
   const file = await gltfFile({
-    surfaces: { Plastic: { colour: 0x202020 } },
+    surfaces: { Plastic: { color: 0x202020 } },
     parts: [{ name: "Block", meshes: [["Plastic", mesh]] }],
   });
   expect(await modelFaults(file, [])).toEqual([]);

@@ -42,8 +42,8 @@ function film(light: readonly number[]): number[] {
   return mixed(FROM_FILM, curved).map((value) => Math.min(1, Math.max(0, value)));
 }
 
-function mixed(matrix: typeof TO_FILM | typeof FROM_FILM, colour: readonly number[]): number[] {
-  return matrix.map((row) => row.reduce((sum, share, channel) => sum + share * (colour[channel] ?? 0), 0));
+function mixed(matrix: typeof TO_FILM | typeof FROM_FILM, color: readonly number[]): number[] {
+  return matrix.map((row) => row.reduce((sum, share, channel) => sum + share * (color[channel] ?? 0), 0));
 }
 
 /** Applies the sRGB curve. */

@@ -36,7 +36,7 @@ async function shot(): Promise<Shot> {
       materials: { ...finish?.materials, "Case Plastic Black": { color: 0xeeede9, roughness: 0.8 } },
     },
     hidden: ["Strap"],
-    poses: [{ node: "Key_KeyW", move: [0, -0.0032, 0], colour: 0xff4400 }],
+    poses: [{ node: "Key_KeyW", move: [0, -0.0032, 0], color: 0xff4400 }],
     camera: CAMERA,
     light: "stage",
     exposure: 0.95,

@@ -41,7 +41,7 @@ export function keyboardShot(modelKey: string, skin: string): Shot {
     hidden: config.hiddenObjectNames,
     finish: {
       textures,
-      materials: { ...materials, Lens: MATT, ...smoked(config, skin), ...legendColour(config, skin) },
+      materials: { ...materials, Lens: MATT, ...smoked(config, skin), ...legendColor(config, skin) },
     },
     camera: CAMERA,
     scale: SCALE,
@@ -49,7 +49,7 @@ export function keyboardShot(modelKey: string, skin: string): Shot {
 }
 
 /** Returns the color of legends that can glow. While they are off, the finish sets it. */
-function legendColour({ authoredLegends }: KeyboardModelConfig, skin: string): ShotFinish["materials"] {
+function legendColor({ authoredLegends }: KeyboardModelConfig, skin: string): ShotFinish["materials"] {
   const given = authoredLegends?.offColors?.[skin];
   if (given === undefined) return {};
   const ink = new Color(given);

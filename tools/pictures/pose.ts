@@ -6,14 +6,14 @@ import type { Shot } from "./shot";
 export function pose(model: Object3D, { turn = 0, poses = [], hidden = [], isolated = {} }: Shot): void {
   model.rotation.y = radians(turn);
   for (const name of hidden) named(model, name).visible = false;
-  for (const { node, move, turn, colour } of poses) {
+  for (const { node, move, turn, color } of poses) {
     const part = named(model, node);
     if (move) part.position.add(new Vector3(...move));
     if (turn) part.rotation.set(...(turn.map(radians) as [number, number, number]));
-    if (colour === undefined) continue;
+    if (color === undefined) continue;
     for (const mesh of meshes(part)) {
       mesh.material = mesh.material.clone();
-      mesh.material.color.set(colour);
+      mesh.material.color.set(color);
     }
   }
   for (const [node, name] of Object.entries(isolated)) {

@@ -21,7 +21,7 @@ export interface Pose {
   readonly node: string;
   readonly move?: readonly [x: number, y: number, z: number];
   readonly turn?: readonly [x: number, y: number, z: number]; // degrees
-  readonly colour?: number;
+  readonly color?: number;
 }
 
 /** Position of the camera as seen from the model's center: degrees to the right, degrees up, roll. */

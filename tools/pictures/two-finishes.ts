@@ -5,7 +5,7 @@ import type { Shot } from "./shot";
 /**
  * The products' real colors. The lights here are softer than those of the 3D views, whose finishes have other colors.
  */
-const COLOURS: Readonly<Record<string, Readonly<Record<string, number>>>> = {
+const COLORS: Readonly<Record<string, Readonly<Record<string, number>>>> = {
   black: { Shell: 0x313132, "Side keys": 0x1f1f20, Lid: 0x29292a },
   white: { Shell: 0xdedcd6, "Side keys": 0xcfcdc5, Base: 0xc4c2bb, Lid: 0xcac8c2 },
 };
@@ -18,7 +18,7 @@ export function twoFinishes(
   shot: Omit<Shot, "model" | "finish">,
 ): Picture[] {
   return Object.entries(models).map(([finish, { url }]) => {
-    const materials = Object.entries({ ...SOFT_PARTS, ...COLOURS[finish] }).map(([name, color]) => [
+    const materials = Object.entries({ ...SOFT_PARTS, ...COLORS[finish] }).map(([name, color]) => [
       name,
       { color },
     ]);

@@ -52,7 +52,7 @@ test.each<[string, MouseLightingPreview, number, number, string, number]>([
   ["a breath begins dark", { effect: "breathing", colors: ["#ff0000"] }, 0, 0, HUES.red, 0.06],
   ["a missing speed is the second", { effect: "breathing", colors: ["#ff0000"] }, 1.2, 0, HUES.red, 1],
   [
-    "the next breath has the next colour",
+    "the next breath has the next color",
     { effect: "breathing", colors: ["#ff0000", "#00ffff"], speed: 9 },
     1,
     0,
@@ -62,14 +62,14 @@ test.each<[string, MouseLightingPreview, number, number, string, number]>([
   ["a speed between two is the upper one", { effect: "spectrum", speed: 2.5 }, 1.6, 0, HUES.cyan, 1],
   ["parts take turns", { effect: "mixed", colors: ["#ff0000", "#00ffff"] }, 0, 3, HUES.cyan, 1],
   [
-    "only two colours flash",
+    "only two colors flash",
     { effect: "flash", colors: ["#ff0000", "#00ffff", "#0000ff"], speed: 4 },
     1,
     0,
     HUES.red,
     1,
   ],
-  ["no colour is white", { effect: "static", colors: [""] }, 0, 0, "ffffff", 1],
+  ["no color is white", { effect: "static", colors: [""] }, 0, 0, "ffffff", 1],
 ])("lighting: %s", (_case, preview, seconds, index, color, intensity) => {
   const light = sample(effectOf(preview), { phase: 0, index }, seconds);
   expect(light.color.getHexString()).toBe(color);

@@ -15,12 +15,12 @@ test.each([
 });
 
 test.each([
-  { millimetres: 1.5, unit: 0.01, raw: 150 },
-  { millimetres: 0.15, unit: 0.1, raw: 2 },
-  { millimetres: 0.3, unit: 0.1, raw: 3 },
-  { millimetres: Number.NaN, unit: 0.1, raw: 0 },
-])("$millimetres mm are $raw steps of $unit mm", ({ millimetres, unit, raw }) => {
-  expect(triggerRawFromMm(millimetres, unit)).toBe(raw);
+  { millimeters: 1.5, unit: 0.01, raw: 150 },
+  { millimeters: 0.15, unit: 0.1, raw: 2 },
+  { millimeters: 0.3, unit: 0.1, raw: 3 },
+  { millimeters: Number.NaN, unit: 0.1, raw: 0 },
+])("$millimeters mm are $raw steps of $unit mm", ({ millimeters, unit, raw }) => {
+  expect(triggerRawFromMm(millimeters, unit)).toBe(raw);
 });
 
 test.each([

@@ -44,8 +44,8 @@ export function triggerMmFromRaw(raw: number, unitMm: number = LEGACY_TRIGGER_UN
 }
 
 /** Returns the nearest whole step. */
-export function triggerRawFromMm(millimetres: number, unitMm: number = LEGACY_TRIGGER_UNIT_MM): number {
-  return Number.isFinite(millimetres) ? Math.round(millimetres / usableUnit(unitMm) + UNIT_EPSILON) : 0;
+export function triggerRawFromMm(millimeters: number, unitMm: number = LEGACY_TRIGGER_UNIT_MM): number {
+  return Number.isFinite(millimeters) ? Math.round(millimeters / usableUnit(unitMm) + UNIT_EPSILON) : 0;
 }
 
 export function formatTriggerMm(raw: number, unitMm: number = LEGACY_TRIGGER_UNIT_MM): string {

@@ -135,8 +135,8 @@ const SHADES: ReadonlyMap<string, (place: Place) => Shade> = new Map([
     "Swing",
     ({ x, run, reversed }) => {
       const swing = pingPong(0.18 * run);
-      const centre = reversed ? 1 - swing : swing;
-      return [0.78 * x - 0.07 * run, smoothFalloff(Math.abs(x - centre), 0.2)];
+      const center = reversed ? 1 - swing : swing;
+      return [0.78 * x - 0.07 * run, smoothFalloff(Math.abs(x - center), 0.2)];
     },
   ],
   [

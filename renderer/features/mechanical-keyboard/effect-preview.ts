@@ -73,7 +73,7 @@ export function createEffectPreview({
       const light = parts.keycap(key.index)?.querySelector<HTMLElement>(".paint");
       if (!light) continue;
       const { index } = key;
-      const place = centre(key, layout);
+      const place = center(key, layout);
       const shown = rSeriesLightingPreviewColor({
         ...options,
         ...place,
@@ -111,7 +111,7 @@ export function createEffectPreview({
     const last = presses.at(-1);
     if (last?.index === index && moment - (last.startedAt ?? 0) < SAME_PRESS) return;
     const others = label === "Ripple on" ? [] : presses;
-    presses = [...others, { mode, index, ...centre(key, layout), startedAt: moment }].slice(-MOST_PRESSES);
+    presses = [...others, { mode, index, ...center(key, layout), startedAt: moment }].slice(-MOST_PRESSES);
     sync();
   }
 
@@ -140,7 +140,7 @@ export function createEffectPreview({
 }
 
 /** Returns the center of a key as a fraction of the board's size. */
-function centre({ x, y, width, height }: LayoutKey, board: LayoutRecord): { x: number; y: number } {
+function center({ x, y, width, height }: LayoutKey, board: LayoutRecord): { x: number; y: number } {
   return {
     x: (x + width / 2) / Math.max(1, board.width),
     y: (y + height / 2) / Math.max(1, board.height),

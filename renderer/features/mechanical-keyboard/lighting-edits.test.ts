@@ -52,7 +52,7 @@ test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, obj
     { colorMode: 1, hue: 121 },
   ],
   ["its rainbow is numbered otherwise", "OVR61", R_STATIC, [rainbow(true)], "Static", { colorMode: 0 }],
-  ["it dims by the colour", "OVR61", R_STATIC, [teal, brightness(1)], "Static", { brightness: 1, value: 50 }],
+  ["it dims by the color", "OVR61", R_STATIC, [teal, brightness(1)], "Static", { brightness: 1, value: 50 }],
   [
     "after being dimmed to 0, it returns with its old brightness",
     "OVR61",
@@ -69,7 +69,7 @@ test.each<[string, string, Partial<MechanicalLightingState>, Edit[], string, obj
     "Tide",
     { brightness: 2 },
   ],
-  ["and for a colour", "OVR61", R_STATIC, [brightness(0), teal], "Static", { brightness: 3, value: 150 }],
+  ["and for a color", "OVR61", R_STATIC, [brightness(0), teal], "Static", { brightness: 3, value: 150 }],
   [
     "off and on",
     "OV75PROV2",

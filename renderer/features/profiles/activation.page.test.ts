@@ -31,10 +31,10 @@ async function openDesk() {
   };
   const data = { ...profiles.snapshotProfileState(), keyColors: [[index, "#102030"]] };
   const add = (id: string, data: ProfileData) => state.profiles.push({ id, name: id, data });
-  add("colours", data);
+  add("colors", data);
   add("remaps", { ...data, keyMaps: { default: [[index, remap]], fn: [[index, remap]] }, socdPower: true });
-  expect(await passing(profiles.selectLocalProfile("colours"))).toBe(true);
-  const saved = (name = "colours") => {
+  expect(await passing(profiles.selectLocalProfile("colors"))).toBe(true);
+  const saved = (name = "colors") => {
     const profile = state.profiles.find(({ id }) => id === name);
     return profile && profileSettingsSignature(profile.data);
   };

@@ -102,7 +102,7 @@ export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[
     neutral: () => [],
     take: ({ state }) => state.advancedKeys,
     stage(context, { advancedKeys }) {
-      if (isTold(context, "advancedKeys")) return;
+      if (wasReported(context, "advancedKeys")) return;
       context.state.advancedKeys = Array.isArray(advancedKeys) ? cloneProfileValue(advancedKeys) : [];
     },
   },
@@ -110,7 +110,7 @@ export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[
     neutral: () => null,
     take: ({ state }) => state.macroProfile,
     stage(context, { macroProfile }) {
-      if (isTold(context, "macros") || !isRecord(macroProfile)) return;
+      if (wasReported(context, "macros") || !isRecord(macroProfile)) return;
       context.state.macroProfile = cloneProfileValue(macroProfile) as unknown as StudioState["macroProfile"];
     },
   },
@@ -119,7 +119,7 @@ export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[
     take: ({ state }) => state.macros,
     stage(context, data) {
       const macros = context.state.macroProfile?.macros ?? data.macros;
-      if (!isTold(context, "macros") && Array.isArray(macros))
+      if (!wasReported(context, "macros") && Array.isArray(macros))
         context.state.macros = cloneProfileValue(macros);
     },
   },
@@ -134,7 +134,7 @@ export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[
       const stored = isRecord(keyMaps) ? keyMaps : {};
       state.keyMaps = byLayer((layer) => {
         const { map } = normalizedKeyMapEntries(state, stored[layer], layer);
-        if (!isTold(context, layer === "fn" ? "fnKeyMap" : "keyMap")) return map;
+        if (!wasReported(context, layer === "fn" ? "fnKeyMap" : "keyMap")) return map;
         // The keys that play macros, combos and advanced keys are the keyboard's own.
         const remaps = [...map].filter(([, action]) => !belongsToKeyboard(action));
         const bindings = [...state.keyMaps[layer]].filter(([, action]) => belongsToKeyboard(action));
@@ -272,7 +272,7 @@ export function membersOfPart(part: HePart): (keyof HeProfile)[] {
 }
 
 /** Returns true if the page has these settings from the keyboard. Profiles don't replace them then. */
-function isTold({ page }: ProfileContext, group: SettingsGroup): boolean {
+function wasReported({ page }: ProfileContext, group: SettingsGroup): boolean {
   return page.core.hasDevice() && page.readIn.readSettings().groups.has(group);
 }
 

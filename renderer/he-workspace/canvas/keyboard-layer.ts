@@ -17,8 +17,8 @@ export function layKeyboard(canvas: HTMLElement, holder: HTMLElement, layout: La
   const first = { x: Math.min(...keys.map(({ x }) => x)), y: Math.min(...keys.map(({ y }) => y)) };
   const right = Math.max(...keys.map((key) => key.x + key.width));
   const bottom = Math.max(...keys.map((key) => key.y + key.height));
-  layer.style.setProperty("--centre-x", `${(width - right - first.x) / 2}px`);
-  layer.style.setProperty("--centre-y", `${(height - bottom - first.y) / 2}px`);
+  layer.style.setProperty("--center-x", `${(width - right - first.x) / 2}px`);
+  layer.style.setProperty("--center-y", `${(height - bottom - first.y) / 2}px`);
   canvas.replaceChildren(layer);
   return layer;
 }

@@ -44,7 +44,7 @@ export function palettePlace(
 ): PalettePlace {
   const target = around(keys);
   const board = around([...keys, ...others]);
-  const { x, y } = centre(anchor);
+  const { x, y } = center(anchor);
   const beside = { left: x - palette.width / 2, top: y - palette.height / 2 };
   const wanted: Record<PaletteSide, { left: number; top: number }> = {
     right: { ...beside, left: target.right + GAP },
@@ -88,12 +88,12 @@ function sidesInOrder(stage: Size, target: Box, board: Box): PaletteSide[] {
   const roomBelow = stage.height - board.bottom - INSET;
   const roomAbove = board.top - INSET;
   return [
-    ...(centre(target).x < stage.width / 2 ? (["right", "left"] as const) : (["left", "right"] as const)),
+    ...(center(target).x < stage.width / 2 ? (["right", "left"] as const) : (["left", "right"] as const)),
     ...(roomBelow >= roomAbove ? (["below", "above"] as const) : (["above", "below"] as const)),
   ];
 }
 
-function centre({ left, right, top, bottom }: Box): { x: number; y: number } {
+function center({ left, right, top, bottom }: Box): { x: number; y: number } {
   return { x: (left + right) / 2, y: (top + bottom) / 2 };
 }
 

@@ -19,14 +19,14 @@ const MIXED_MODES: Fixed = { rapid: "Mixed", line: "Mixed modes" };
 
 export function triggerReadings(
   { mode, travel, interval1, mixed }: StagedTrigger,
-  millimetres: (steps: number) => string,
+  millimeters: (steps: number) => string,
 ): TriggerReadings {
   const fixed = mixed.has("mode") ? MIXED_MODES : WITHOUT_DISTANCE[mode];
   const line =
-    mixed.size > 0 ? "Mixed RT lines" : `RT line ${millimetres(Math.max(0, travel - interval1))} mm`;
+    mixed.size > 0 ? "Mixed RT lines" : `RT line ${millimeters(Math.max(0, travel - interval1))} mm`;
   return {
-    actuation: mixed.has("travel") ? "Mixed" : millimetres(travel),
-    rapid: fixed?.rapid ?? (mixed.has("interval1") ? "Mixed" : millimetres(interval1)),
+    actuation: mixed.has("travel") ? "Mixed" : millimeters(travel),
+    rapid: fixed?.rapid ?? (mixed.has("interval1") ? "Mixed" : millimeters(interval1)),
     line: fixed?.line ?? line,
   };
 }

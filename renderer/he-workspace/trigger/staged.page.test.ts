@@ -25,9 +25,9 @@ async function openTriggers() {
       offersApply: apply.classList.contains("is-primary"),
     }),
     /** Presses a key. Returns what the panel, the tuner and the cap say about it. */
-    async pressed(code: string, millimetres: number) {
-      keyboard.press(code, millimetres);
-      await expect.poll(() => dom.liveDepthValue.textContent).toBe(`${millimetres.toFixed(1)} mm`);
+    async pressed(code: string, millimeters: number) {
+      keyboard.press(code, millimeters);
+      await expect.poll(() => dom.liveDepthValue.textContent).toBe(`${millimeters.toFixed(1)} mm`);
       const cap = state.keyButtonCache.get(indexOf(code));
       return [
         dom.triggerStateLabel.textContent,

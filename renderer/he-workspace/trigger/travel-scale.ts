@@ -28,7 +28,7 @@ const MAX_DEADBAND_MM = 1;
 export interface TravelScale {
   /** Returns the length of one step. */
   triggerUnitMm(): number;
-  triggerRaw(millimetres: number): number;
+  triggerRaw(millimeters: number): number;
   /** Returns steps as millimeters, without the unit. */
   triggerMmText(steps: number): string;
   /** Returns the full travel in steps. */
@@ -54,12 +54,12 @@ export function createTravelScale({ state, dom, page }: Studio): TravelScale {
    */
   let told: (Scale & { readonly device: HIDDevice }) | null = null;
 
-  const triggerRaw = (millimetres: number) => triggerRawFromMm(millimetres, unitMm);
+  const triggerRaw = (millimeters: number) => triggerRawFromMm(millimeters, unitMm);
 
   function apply(scale: Scale): void {
     const sliders = [dom.triggerTravel, dom.triggerReset, dom.deadbandTop, dom.deadbandBottom];
     // Read the values before changing any limit, because sliders clip their values at once.
-    const millimetres = sliders.map((slider) => triggerMmFromRaw(Number(slider.value), unitMm));
+    const millimeters = sliders.map((slider) => triggerMmFromRaw(Number(slider.value), unitMm));
     unitMm = scale.unitMm;
 
     travelMax = scale.maxTravel
@@ -75,7 +75,7 @@ export function createTravelScale({ state, dom, page }: Studio): TravelScale {
       const [min = 0, max = 0] = limits[place] ?? [];
       slider.min = String(min);
       slider.max = String(max);
-      page.ranges.setRangeValue(slider, triggerRaw(millimetres[place] ?? 0));
+      page.ranges.setRangeValue(slider, triggerRaw(millimeters[place] ?? 0));
     }
     showRuler(travelMax * unitMm);
   }

@@ -100,13 +100,13 @@ function blackAndWhite(
   files: string,
   { inside: [inside, color], shell, keycaps }: Materials,
 ): KeyboardModelConfig["skins"] {
-  const colours = (shellRoughness: number, keycapRoughness: number) => ({
+  const colors = (shellRoughness: number, keycapRoughness: number) => ({
     [inside]: { color, roughness: 0.82, metalness: 0 },
     [shell]: { color: 0xffffff, roughness: shellRoughness, metalness: 0 },
     [keycaps]: { color: 0xffffff, roughness: keycapRoughness, metalness: 0 },
   });
   return {
-    black: { id: "black", label: "Black", materials: colours(0.68, 0.76) },
+    black: { id: "black", label: "Black", materials: colors(0.68, 0.76) },
     white: {
       id: "white",
       label: "White",
@@ -115,7 +115,7 @@ function blackAndWhite(
         [shell]: `./assets/models/r-series/skins/${files}-white-case.webp`,
         [keycaps]: `./assets/models/r-series/skins/${files}-white-keycaps.webp`,
       },
-      materials: colours(0.7, 0.78),
+      materials: colors(0.7, 0.78),
     },
   };
 }

@@ -78,16 +78,16 @@ function pieces(): Piece[] {
 export function headsetSurfaces(finish: HeadsetFinish): Record<string, Surface> {
   const white = finish === "white";
   return {
-    Shell: white ? { colour: 0xa6a49e, roughness: 0.5 } : { colour: 0x1f1f20, roughness: 0.5 },
-    Lid: white ? { colour: 0x969490, roughness: 0.42 } : { colour: 0x171718, roughness: 0.38 },
-    Dark: { colour: 0x1c1c1d, roughness: 0.6 },
-    Leather: { colour: 0x171717, roughness: 0.62 },
-    Cloth: { colour: 0x1a1a1a, roughness: 0.95 },
-    Foam: { colour: 0x141414, roughness: 1 },
-    Metal: { colour: 0x8d8d90, roughness: 0.35, metalness: 0.35 },
-    Key: { colour: 0x2c2c2d, roughness: 0.5 },
-    Wheel: { colour: 0xd8430f, roughness: 0.5 },
-    Print: white ? { colour: 0x55534f, roughness: 0.6 } : { colour: 0x6c6c6c, roughness: 0.6 },
+    Shell: white ? { color: 0xa6a49e, roughness: 0.5 } : { color: 0x1f1f20, roughness: 0.5 },
+    Lid: white ? { color: 0x969490, roughness: 0.42 } : { color: 0x171718, roughness: 0.38 },
+    Dark: { color: 0x1c1c1d, roughness: 0.6 },
+    Leather: { color: 0x171717, roughness: 0.62 },
+    Cloth: { color: 0x1a1a1a, roughness: 0.95 },
+    Foam: { color: 0x141414, roughness: 1 },
+    Metal: { color: 0x8d8d90, roughness: 0.35, metalness: 0.35 },
+    Key: { color: 0x2c2c2d, roughness: 0.5 },
+    Wheel: { color: 0xd8430f, roughness: 0.5 },
+    Print: white ? { color: 0x55534f, roughness: 0.6 } : { color: 0x6c6c6c, roughness: 0.6 },
   };
 }
 

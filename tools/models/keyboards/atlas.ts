@@ -1,13 +1,13 @@
 import { lettering, pathData } from "../lettering";
 import type { Mesh, Place } from "../mesh";
 import { webpTexture } from "../texture";
-import { materialInk } from "./colours";
+import { materialInk } from "./colors";
 import type { Cap } from "./keycap";
 import { type Print, prints } from "./legends";
 import type { Plan, PlannedKey } from "./plan";
 
 /** Colors of a keycap under the viewers' lights, as #rrggbb. */
-export interface CapColours {
+export interface CapColors {
   readonly cap: string;
   /** Color of the legend. Without it, nothing is printed. */
   readonly legend?: string;
@@ -20,7 +20,7 @@ export interface PrintedKey {
   readonly cap: Cap;
 }
 
-const PIXELS_PER_MILLIMETRE = 128 / 19;
+const PIXELS_PER_MILLIMETER = 128 / 19;
 /** Half the gap between two keys. The picture is plain outside a cap's top face. */
 const MARGIN = 0.75;
 
@@ -31,19 +31,19 @@ const MARGIN = 0.75;
 export function capPicture(
   plan: Plan,
   keys: readonly PrintedKey[],
-  colours: (key: PlannedKey) => CapColours,
+  colors: (key: PlannedKey) => CapColors,
   sharpness = 1,
 ): Promise<Uint8Array> {
   const [width, depth] = [plan.width + 2 * MARGIN, plan.depth + 2 * MARGIN];
-  const scale = PIXELS_PER_MILLIMETRE * sharpness;
+  const scale = PIXELS_PER_MILLIMETER * sharpness;
   const cells = keys.map(({ key, cap }) => {
-    const { cap: colour, legend = "", second = legend } = colours(key);
+    const { cap: color, legend = "", second = legend } = colors(key);
     const [x, y] = [key.left + plan.width / 2 + MARGIN, key.far + plan.depth / 2 + MARGIN];
     const text = (legend ? prints(key, cap) : []).map(
       (print) => `<path fill="${materialInk(print.second ? second : legend)}" d="${outlined(print)}"/>`,
     );
     return [
-      `<rect x="${x - MARGIN}" y="${y - MARGIN}" width="${key.width + 2 * MARGIN}" height="${key.depth + 2 * MARGIN}" fill="${materialInk(colour)}"/>`,
+      `<rect x="${x - MARGIN}" y="${y - MARGIN}" width="${key.width + 2 * MARGIN}" height="${key.depth + 2 * MARGIN}" fill="${materialInk(color)}"/>`,
       `<g transform="translate(${x} ${y}) scale(${key.width / cap.width} ${key.depth / cap.depth})">${text.join("")}</g>`,
     ].join("");
   });
@@ -64,7 +64,7 @@ export function printed(plan: Plan, { key, cap }: PrintedKey, shape: Mesh = cap.
     ...shape,
     places: shape.points.map(([x, , z]): Place => {
       const across = within(x / cap.width + 0.5);
-      const along = within((z - cap.centre) / cap.depth + 0.5);
+      const along = within((z - cap.center) / cap.depth + 0.5);
       return [
         (key.left + plan.width / 2 + MARGIN + across * key.width) / width,
         (key.far + plan.depth / 2 + MARGIN + along * key.depth) / depth,

@@ -1,7 +1,7 @@
 import type { Part, Surface } from "../gltf";
 import type { Mesh } from "../mesh";
 import type { Case } from "./case";
-import { material, ORANGE } from "./colours";
+import { material, ORANGE } from "./colors";
 import { knob } from "./knob";
 import { knobPlace, type Plan } from "./plan";
 import { switches } from "./switches";
@@ -10,10 +10,10 @@ import { switches } from "./switches";
 export function innerSurfaces(stem: number): Record<string, Surface> {
   return {
     // As a metal it only reflects its own color, so the gaps between the caps stay dark under any light.
-    Plate: { colour: 0x17171a, roughness: 0.7, metalness: 0.85 },
-    Stem: { colour: stem, roughness: 0.5 },
-    Rubber: { colour: 0x0c0c0c, roughness: 0.95 },
-    Socket: { colour: 0x8b8d90, roughness: 0.55, metalness: 0.8 },
+    Plate: { color: 0x17171a, roughness: 0.7, metalness: 0.85 },
+    Stem: { color: stem, roughness: 0.5 },
+    Rubber: { color: 0x0c0c0c, roughness: 0.95 },
+    Socket: { color: 0x8b8d90, roughness: 0.55, metalness: 0.8 },
   };
 }
 
@@ -39,8 +39,8 @@ export function innerParts(plan: Plan, shell: Case, suffix = ""): Part[] {
 }
 
 export const KNOB_SURFACES: Readonly<Record<string, Surface>> = {
-  "Knob Grip": { colour: material("#4b4c50"), roughness: 0.6 },
-  "Knob Line": { colour: material(ORANGE), roughness: 0.6 },
+  "Knob Grip": { color: material("#4b4c50"), roughness: 0.6 },
+  "Knob Line": { color: material(ORANGE), roughness: 0.6 },
 };
 
 /** Returns the volume knob on the case, at the position of its key in the layout. */

@@ -13,7 +13,7 @@ const SUNK = 0.2;
  * `light` below 1 darkens them, but not their glow.
  */
 export function glyphs({ cap }: BoardKey, prints: readonly Print[], light = 1): Mesh {
-  const [left, far] = [-cap.width / 2, cap.centre - cap.depth / 2];
+  const [left, far] = [-cap.width / 2, cap.center - cap.depth / 2];
   const signs = prints.flatMap(({ text, size, x, y }) =>
     letterShapes(lettering(text, size)).map(({ outline, holes }) => {
       const laid = (line: typeof outline) => line.map(([a, b]) => [left + x + a, far + y + b] as const);

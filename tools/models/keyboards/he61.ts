@@ -1,10 +1,10 @@
 import type { Model } from "../gltf";
 import { type Face, move, type Point, pick } from "../mesh";
-import { type CapColours, capPicture, printed } from "./atlas";
+import { type CapColors, capPicture, printed } from "./atlas";
 import { innerParts, innerSurfaces, part } from "./body";
 import { boardKeys, capNode } from "./caps";
 import { keyboardCase } from "./case";
-import { blended, material, ORANGE } from "./colours";
+import { blended, material, ORANGE } from "./colors";
 import { isLetter } from "./legends";
 import { lidMeshes } from "./lid";
 import { boardPlan, type PlannedKey } from "./plan";
@@ -28,14 +28,14 @@ async function plastic61(): Promise<Model> {
   const cap = { roughness: 0.7, opacity: 0.8 };
   return {
     surfaces: {
-      "Keycap Translucent Matte Black": { ...cap, colour: 0x555c67 },
-      "Keycap Translucent Glossy Black": { ...cap, colour: 0x414750 },
-      "Keycap Translucent Matte Orange": { ...cap, colour: 0xff5a1f },
-      "Keycap Translucent Glossy Orange": { ...cap, colour: 0xff5a1f },
-      "Case Plastic Matte Black": { colour: 0x1b1c1e, roughness: 0.78 },
-      "Orange Lid": { colour: material(ORANGE), roughness: 0.7 },
-      "White Legend": { colour: material("#ffffff"), roughness: 0.7 },
-      Legend: { colour: material("#8d939c"), roughness: 0.7 },
+      "Keycap Translucent Matte Black": { ...cap, color: 0x555c67 },
+      "Keycap Translucent Glossy Black": { ...cap, color: 0x414750 },
+      "Keycap Translucent Matte Orange": { ...cap, color: 0xff5a1f },
+      "Keycap Translucent Glossy Orange": { ...cap, color: 0xff5a1f },
+      "Case Plastic Matte Black": { color: 0x1b1c1e, roughness: 0.78 },
+      "Orange Lid": { color: material(ORANGE), roughness: 0.7 },
+      "White Legend": { color: material("#ffffff"), roughness: 0.7 },
+      Legend: { color: material("#8d939c"), roughness: 0.7 },
       ...innerSurfaces(0x242527), // it is visible through the caps
     },
     parts: [
@@ -43,11 +43,11 @@ async function plastic61(): Promise<Model> {
         name: "Keycaps_GRP",
         parts: keys.map((key) => {
           const isOrange = ORANGE_KEYS.includes(key.key.code);
-          const colour = isOrange ? "Orange" : "Black";
+          const color = isOrange ? "Orange" : "Black";
           const { top, skirt } = key.cap.parts;
           return capNode(`Key_${key.key.code}`, key, [
-            [`Keycap Translucent Matte ${colour}`, printed(plan, key, top)],
-            [`Keycap Translucent Glossy ${colour}`, printed(plan, key, skirt)],
+            [`Keycap Translucent Matte ${color}`, printed(plan, key, top)],
+            [`Keycap Translucent Glossy ${color}`, printed(plan, key, skirt)],
             ...(isOrange
               ? lidMeshes(key, "Orange Lid", "White Legend")
               : lidMeshes(key, "Case Plastic Matte Black", "Legend")),
@@ -73,14 +73,14 @@ async function aluminium61(): Promise<Model> {
   const { band, patch, bolt } = strap();
   return {
     surfaces: {
-      "A Black Keycaps": { colour: 0xffffff, roughness: 0.4 },
-      Frame_Aluminium_Black: { colour: 0x111216, roughness: 0.42, metalness: 0.7 },
-      "Black Plastic Rough Smooth": { colour: 0x08090a, roughness: 0.86 },
+      "A Black Keycaps": { color: 0xffffff, roughness: 0.4 },
+      Frame_Aluminium_Black: { color: 0x111216, roughness: 0.42, metalness: 0.7 },
+      "Black Plastic Rough Smooth": { color: 0x08090a, roughness: 0.86 },
       // The edge is bright in both finishes. It makes the dark board stand out from a dark page.
-      "Polished Edge": { colour: material("#a9adb3"), roughness: 0.3, metalness: 0.3 },
-      Strap_Nylon_White: { colour: 0xffffff, roughness: 0.9 },
-      "Strap_Patch.002": { colour: 0x0a0a0a, roughness: 0.78 },
-      "Strap_Bolt.002": { colour: 0x1f2023, roughness: 0.34, metalness: 0.6 },
+      "Polished Edge": { color: material("#a9adb3"), roughness: 0.3, metalness: 0.3 },
+      Strap_Nylon_White: { color: 0xffffff, roughness: 0.9 },
+      "Strap_Patch.002": { color: 0x0a0a0a, roughness: 0.78 },
+      "Strap_Bolt.002": { color: 0x1f2023, roughness: 0.34, metalness: 0.6 },
       ...innerSurfaces(0xb9c4da),
     },
     parts: [
@@ -116,12 +116,12 @@ async function aluminium61(): Promise<Model> {
  * Returns colors for caps without legends. The caps are visible around the lids, which have the legends. They are drawn
  * light, because the finishes multiply them.
  */
-function plain(cap: string): () => CapColours {
+function plain(cap: string): () => CapColors {
   return () => ({ cap });
 }
 
 /** Returns the colors of an evening sky, from the left of the board to its right. */
-function dusmere({ left, width, row }: PlannedKey): CapColours {
+function dusmere({ left, width, row }: PlannedKey): CapColors {
   const share = (left + width / 2) / plan.width + 0.5;
   return {
     cap: blended("#5d6a88", "#9ba8c3", share * 0.8 + (4 - row) * 0.05),
@@ -130,7 +130,7 @@ function dusmere({ left, width, row }: PlannedKey): CapColours {
   };
 }
 
-function pellam({ code }: PlannedKey): CapColours {
+function pellam({ code }: PlannedKey): CapColors {
   return isLetter(code)
     ? { cap: "#efe6d3", legend: "#463b2a", second: "#8a7a5e" }
     : { cap: "#dccba8", legend: "#463b2a" };

@@ -1,9 +1,9 @@
 import type { Model } from "../gltf";
-import { type CapColours, capPicture, printed } from "./atlas";
+import { type CapColors, capPicture, printed } from "./atlas";
 import { innerParts, innerSurfaces, KNOB_SURFACES, knobPart, part } from "./body";
 import { boardKeys, capNode } from "./caps";
 import { keyboardCase } from "./case";
-import { material, ORANGE } from "./colours";
+import { material, ORANGE } from "./colors";
 import { underKnob } from "./knob-shadow";
 import { isLetter } from "./legends";
 import { boardPlan, knobPlace, type PlannedKey } from "./plan";
@@ -12,14 +12,14 @@ import { strap, strapPicture } from "./strap";
 const plan = boardPlan("VE75VIRADU");
 const keys = boardKeys(plan, { firstRow: 0 });
 
-function rilo({ code }: PlannedKey): CapColours {
+function rilo({ code }: PlannedKey): CapColors {
   if (code === "Escape" || code === "Enter") return { cap: ORANGE, legend: "#ffffff" };
   return isLetter(code)
     ? { cap: "#6d6e71", legend: "#f1efe9", second: "#c9c7c1" }
     : { cap: "#55565a", legend: "#e6e4de" };
 }
 
-function calvane({ code }: PlannedKey): CapColours {
+function calvane({ code }: PlannedKey): CapColors {
   return isLetter(code)
     ? { cap: "#e5e4df", legend: "#2e3a34", second: "#6c7972" }
     : { cap: "#9db0a7", legend: "#ffffff" };
@@ -29,12 +29,12 @@ async function he75(): Promise<Model> {
   const shell = keyboardCase(plan, { rim: [23.5, 20], corner: 7, bevel: 1.1, tight: true });
   return {
     surfaces: {
-      "PBT Keycap Black": { colour: 0xffffff, roughness: 0.72, texture: await capPicture(plan, keys, rilo) },
-      "Case Plastic Black": { colour: material("#5b5c5f"), roughness: 0.55 },
-      "Case Base": { colour: 0x1c1c1d, roughness: 0.7 },
-      "Black Knob": { colour: 0x3b3e43, roughness: 0.3, metalness: 0.8 },
+      "PBT Keycap Black": { color: 0xffffff, roughness: 0.72, texture: await capPicture(plan, keys, rilo) },
+      "Case Plastic Black": { color: material("#5b5c5f"), roughness: 0.55 },
+      "Case Base": { color: 0x1c1c1d, roughness: 0.7 },
+      "Black Knob": { color: 0x3b3e43, roughness: 0.3, metalness: 0.8 },
       Strap_Nylon_Black: {
-        colour: 0xffffff,
+        color: 0xffffff,
         roughness: 0.9,
         texture: await strapPicture("#48484a", "#5c5c5f"),
       },

@@ -22,10 +22,10 @@ const SET_BACK = 0.45;
 const EDGE = 0.75;
 
 export interface Cap {
-  /** The top face. Its center is at x 0 and at z `centre` from the center of the key. */
+  /** The top face. Its center is at x 0 and at z `center` from the center of the key. */
   readonly width: number;
   readonly depth: number;
-  readonly centre: number;
+  readonly center: number;
   readonly height: (x: number, z: number) => number;
   /** Returns the outline of the top face inside its rounded edge, moved further inward by `inset`. */
   readonly within: (inset: number) => Outline;
@@ -100,7 +100,7 @@ export function keycap(key: PlannedKey, { firstRow, corner = 2.6, dish = 0.8 }: 
   return {
     width,
     depth,
-    centre: -SET_BACK,
+    center: -SET_BACK,
     height,
     within,
     shape: whole,

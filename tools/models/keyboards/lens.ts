@@ -8,7 +8,7 @@ import { webpTexture } from "../texture";
  */
 export async function lens(): Promise<Surface> {
   return {
-    colour: 0x7a828c,
+    color: 0x7a828c,
     roughness: 0.3,
     glowTexture: await webpTexture(
       '<svg xmlns="http://www.w3.org/2000/svg" width="4" height="4"><rect width="4" height="4" fill="#a8a8a8"/></svg>',

@@ -15,10 +15,10 @@ export function lidMeshes(key: BoardKey, surface: string, legend: string): [surf
   return [[surface, lid(key.cap)], ...(signs.length ? [[legend, glyphs(key, signs)] as [string, Mesh]] : [])];
 }
 
-function lid({ within, height, centre }: Cap): Mesh {
+function lid({ within, height, center }: Cap): Mesh {
   const ring = (inset: number, raised: number, share = 1) =>
     within(inset).map(([x, z]): Point => {
-      const [inX, inZ] = [x * share, (z - centre) * share + centre];
+      const [inX, inZ] = [x * share, (z - center) * share + center];
       return [inX, height(inX, inZ) + raised, inZ];
     });
   const shape = loft([

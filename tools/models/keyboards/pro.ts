@@ -2,11 +2,11 @@ import type { Model, Part } from "../gltf";
 import { type Mesh, move } from "../mesh";
 import { type Outline, rectangle, rounded } from "../outlines";
 import { loft, ring, slab } from "../solids";
-import { type CapColours, capPicture, printed } from "./atlas";
+import { type CapColors, capPicture, printed } from "./atlas";
 import { innerParts, innerSurfaces, KNOB_SURFACES, knobPart, part } from "./body";
 import { boardKeys, capNode } from "./caps";
 import { type Case, keyboardCase } from "./case";
-import { material, ORANGE } from "./colours";
+import { material, ORANGE } from "./colors";
 import { underKnob } from "./knob-shadow";
 import { isLetter } from "./legends";
 import { lens, lensPart } from "./lens";
@@ -23,18 +23,18 @@ async function pro75(white: boolean): Promise<Model> {
   const [caps, top, bottom] = white
     ? ["WHT_Keycap", "OV75PRO_White_Case_Top", "OV75PRO_White_Case_Bot"]
     : ["BLK_Keycap_Dark", "OV75PRO_Black_Case_Top", "OV75PRO_Black_Case_Bot"];
-  const colours = ({ code }: PlannedKey): CapColours => {
+  const colors = ({ code }: PlannedKey): CapColors => {
     if (code === "Escape") return { cap: ORANGE, legend: "#ffffff" };
     if (white) return { cap: isLetter(code) ? "#ebeae6" : "#cfd2d5", legend: "#2c2f33", second: "#70757c" };
     return { cap: isLetter(code) ? "#66676a" : "#505154", legend: "#f0eee9", second: "#b7b5b0" };
   };
   return {
     surfaces: {
-      [caps]: { colour: 0xffffff, roughness: 0.72, texture: await capPicture(plan, keys, colours) },
-      [top]: { colour: material(white ? "#dddedd" : "#4c4d50"), roughness: 0.5 },
-      [bottom]: { colour: white ? 0x08090b : 0x151618, roughness: 0.8 },
-      "Foam Silicone": { colour: 0x080809, roughness: 0.92 },
-      Knob: { colour: white ? 0xbcc1c8 : 0x55585e, roughness: 0.28, metalness: 0.8 },
+      [caps]: { color: 0xffffff, roughness: 0.72, texture: await capPicture(plan, keys, colors) },
+      [top]: { color: material(white ? "#dddedd" : "#4c4d50"), roughness: 0.5 },
+      [bottom]: { color: white ? 0x08090b : 0x151618, roughness: 0.8 },
+      "Foam Silicone": { color: 0x080809, roughness: 0.92 },
+      Knob: { color: white ? 0xbcc1c8 : 0x55585e, roughness: 0.28, metalness: 0.8 },
       Lens: await lens(),
       ...KNOB_SURFACES,
       ...innerSurfaces(0xff5a1f),
@@ -124,25 +124,25 @@ async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
   const [caps, top, inner] = larkhen
     ? ["Larkhen Keycap", "Larkhen Shell", "Case Plastic White Larkhen"]
     : ["Embrin Keycap", "Embrin Shell", "Embrin Base"];
-  const isColoured = ({ code }: Pick<PlannedKey, "code">) =>
+  const isColored = ({ code }: Pick<PlannedKey, "code">) =>
     larkhen ? WASD.includes(code) : Boolean(EMBRIN_KEYS[code]);
-  const colours = ({ code }: PlannedKey): CapColours => {
+  const colors = ({ code }: PlannedKey): CapColors => {
     // The finish colors both by multiplying the picture.
-    if (isColoured({ code })) return { cap: "#ffffff" };
+    if (isColored({ code })) return { cap: "#ffffff" };
     if (larkhen) return { cap: isLetter(code) ? "#e9edf0" : "#ccd4db", legend: "#2d3841", second: "#6d7a86" };
     return { cap: isLetter(code) ? "#5f5f61" : "#4a4a4c", legend: "#f1eee6", second: "#ffe23c" };
   };
-  const picture = await capPicture(plan, keys, colours);
-  const cap = { colour: 0xffffff, roughness: 0.7, texture: picture };
+  const picture = await capPicture(plan, keys, colors);
+  const cap = { color: 0xffffff, roughness: 0.7, texture: picture };
   return {
     surfaces: {
       [caps]: cap,
       ...(!larkhen &&
-        Object.fromEntries(Object.values(EMBRIN_KEYS).map((name) => [name, { ...cap, colour: 0xffc400 }]))),
-      [top]: { colour: material(larkhen ? "#dfe3e6" : "#47474a"), roughness: 0.55 },
-      [inner]: { colour: larkhen ? 0x050608 : 0x141416, roughness: 0.8 },
-      Lid: { colour: larkhen ? material("#86d7ee") : 0xc89400, roughness: 0.7 },
-      "Lid Legend": { colour: material("#2c3136"), roughness: 0.7 },
+        Object.fromEntries(Object.values(EMBRIN_KEYS).map((name) => [name, { ...cap, color: 0xffc400 }]))),
+      [top]: { color: material(larkhen ? "#dfe3e6" : "#47474a"), roughness: 0.55 },
+      [inner]: { color: larkhen ? 0x050608 : 0x141416, roughness: 0.8 },
+      Lid: { color: larkhen ? material("#86d7ee") : 0xc89400, roughness: 0.7 },
+      "Lid Legend": { color: material("#2c3136"), roughness: 0.7 },
       Lens: await lens(),
       ...innerSurfaces(0x242527), // it is visible through the colored caps
     },
@@ -154,7 +154,7 @@ async function pro61(finish: "embrin" | "larkhen"): Promise<Model> {
             [(!larkhen && EMBRIN_KEYS[key.key.code]) || caps, printed(plan, key)],
           ]),
           // A separate part, because the finish colors a cap through its node, which must have a single surface.
-          ...(isColoured(key.key) && {
+          ...(isColored(key.key) && {
             parts: [{ name: `Lid_${key.key.code}`, meshes: lidMeshes(key, "Lid", "Lid Legend") }],
           }),
         })),

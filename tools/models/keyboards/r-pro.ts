@@ -6,7 +6,7 @@ import { webpTexture } from "../texture";
 import { innerParts, innerSurfaces } from "./body";
 import { type BoardKey, boardKeys, capNode } from "./caps";
 import { type Case, keyboardCase } from "./case";
-import { material, materialInk, ORANGE } from "./colours";
+import { material, materialInk, ORANGE } from "./colors";
 import { glyphs } from "./glyphs";
 import { isLetter, prints } from "./legends";
 import { lens, lensPart } from "./lens";
@@ -92,13 +92,13 @@ async function rPro(size: keyof typeof SIZES, finish: keyof typeof LOOKS): Promi
   const group = finish === "white" ? names.groups[1] : names.groups[0];
   return {
     surfaces: {
-      "Keycap Letters": { colour: material(look.letters), roughness: 0.62 },
-      "Keycap Others": { colour: material(look.others), roughness: 0.62 },
-      Keycap_OV_DECAL: { colour: 0xffffff, roughness: 0.62, texture: await decal() },
-      Keycaps_Emission: { colour: look.legend, roughness: 0.42 },
-      Legend: { colour: look.legend, roughness: 0.42 },
-      "Case Plastic": { colour: material(look.shell), roughness: 0.5 },
-      "Case Base": { colour: material(look.base), roughness: 0.75 },
+      "Keycap Letters": { color: material(look.letters), roughness: 0.62 },
+      "Keycap Others": { color: material(look.others), roughness: 0.62 },
+      Keycap_OV_DECAL: { color: 0xffffff, roughness: 0.62, texture: await decal() },
+      Keycaps_Emission: { color: look.legend, roughness: 0.42 },
+      Legend: { color: look.legend, roughness: 0.42 },
+      "Case Plastic": { color: material(look.shell), roughness: 0.5 },
+      "Case Base": { color: material(look.base), roughness: 0.75 },
       Lens: await lens(),
       ...innerSurfaces(0xff5a1f),
     },
@@ -134,7 +134,7 @@ function marked({ cap }: BoardKey): Mesh {
   return {
     ...cap.shape,
     places: cap.shape.points.map(
-      ([x, , z]): Place => [within(x / cap.width + 0.5), within((z - cap.centre) / cap.depth + 0.5)],
+      ([x, , z]): Place => [within(x / cap.width + 0.5), within((z - cap.center) / cap.depth + 0.5)],
     ),
   };
 }

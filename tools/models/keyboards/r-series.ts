@@ -1,12 +1,12 @@
 import type { Model, Part } from "../gltf";
 import type { Mesh, Place } from "../mesh";
 import { webpTexture } from "../texture";
-import { type CapColours, capPicture, printed } from "./atlas";
+import { type CapColors, capPicture, printed } from "./atlas";
 import { badge } from "./badge";
 import { innerParts, innerSurfaces, part } from "./body";
 import { type BoardKey, boardKeys, capNode } from "./caps";
 import { type Case, type CaseStyle, keyboardCase } from "./case";
-import { material, materialInk } from "./colours";
+import { material, materialInk } from "./colors";
 import { glyphs } from "./glyphs";
 import { isLetter, prints } from "./legends";
 import { aboveArrows, boardPlan, type Plan, type PlannedKey } from "./plan";
@@ -106,11 +106,11 @@ async function rSeries(size: Size, look: Look = LOOKS.black): Promise<Model> {
   });
   return {
     surfaces: {
-      [names.caps]: { colour: 0xffffff, roughness: 0.76, texture: await rSeriesCaps(size, look) },
-      [names.shell]: { colour: 0xffffff, roughness: 0.68, texture: await rSeriesCase(look) },
-      [names.base]: { colour: 0x030405, roughness: 0.82 },
-      Badge: { colour: material(look.badge), roughness: 0.35 },
-      Legend: { colour: look.legend, roughness: 0.42 },
+      [names.caps]: { color: 0xffffff, roughness: 0.76, texture: await rSeriesCaps(size, look) },
+      [names.shell]: { color: 0xffffff, roughness: 0.68, texture: await rSeriesCase(look) },
+      [names.base]: { color: 0x030405, roughness: 0.82 },
+      Badge: { color: material(look.badge), roughness: 0.35 },
+      Legend: { color: look.legend, roughness: 0.42 },
       ...innerSurfaces(0xdedcd6),
     },
     parts: [
@@ -128,10 +128,10 @@ async function rSeries(size: Size, look: Look = LOOKS.black): Promise<Model> {
 
 function rSeriesCaps(size: Size, { letters, others }: Look): Promise<Uint8Array> {
   const { plan, keys } = board(size);
-  const colours = ({ code }: PlannedKey): CapColours => ({
+  const colors = ({ code }: PlannedKey): CapColors => ({
     cap: isLetter(code) ? letters : others,
   });
-  return capPicture(plan, keys, colours, 0.25);
+  return capPicture(plan, keys, colors, 0.25);
 }
 
 /** Returns the picture of the case. It has one so that finishes can change its color. */

@@ -2,7 +2,7 @@ import type { Mesh, Place, Point } from "../mesh";
 import { rectangle, rounded } from "../outlines";
 import { loft, ring, swept, turned } from "../solids";
 import { webpTexture } from "../texture";
-import { materialInk } from "./colours";
+import { materialInk } from "./colors";
 
 const WIDTH = 13;
 const THICK = 1.3;

@@ -44,11 +44,11 @@ export async function stickerSurface({ name, lines, paper, ink }: Sticker): Prom
     ...lines.map((line, place) => text(line, 0.82, 7, 6.9 + 1.75 * place)),
     "</g></svg>",
   ].join("");
-  return { ...paper, colour: 0xffffff, texture: await webpTexture(picture) };
+  return { ...paper, color: 0xffffff, texture: await webpTexture(picture) };
 }
 
-function hex({ colour }: Surface): string {
-  return `#${colour.toString(16).padStart(6, "0")}`;
+function hex({ color }: Surface): string {
+  return `#${color.toString(16).padStart(6, "0")}`;
 }
 
 /** Returns the label, centered at a position on the center line. */

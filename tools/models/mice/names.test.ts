@@ -42,7 +42,7 @@ test.each([
 ] as [string, Part[], string[]][])(
   "a mouse is compared with its configuration: %s",
   async (_case, parts, faults) => {
-    const file = await gltfFile({ surfaces: { Plastic: { colour: 0x808080 } }, parts });
+    const file = await gltfFile({ surfaces: { Plastic: { color: 0x808080 } }, parts });
     expect(await modelFaults(file, [mouseNames(config)])).toEqual(faults);
   },
 );

@@ -106,5 +106,5 @@ export const SELKA: Mouse = {
     at: 20,
     ground: GROUND,
   },
-  surfaces: (finish) => ({ Gloss: { colour: finish === "white" ? 0x1b1b1c : 0x0d0d0e, roughness: 0.28 } }),
+  surfaces: (finish) => ({ Gloss: { color: finish === "white" ? 0x1b1b1c : 0x0d0d0e, roughness: 0.28 } }),
 };

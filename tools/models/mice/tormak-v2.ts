@@ -121,20 +121,20 @@ function pieces(): Piece[] {
 }
 
 /** Colors from the front to the back if no lighting is set. */
-const COLOURS = ["#ff5a1f", "#ff2d6f", "#8a3dff", "#2f7bff"];
+const COLORS = ["#ff5a1f", "#ff2d6f", "#8a3dff", "#2f7bff"];
 
 async function surfaces(): Promise<Record<string, Surface>> {
-  const stops = COLOURS.map(
-    (colour, place) => `<stop offset="${place / (COLOURS.length - 1)}" stop-color="${colour}"/>`,
+  const stops = COLORS.map(
+    (color, place) => `<stop offset="${place / (COLORS.length - 1)}" stop-color="${color}"/>`,
   );
   const glowTexture = await webpTexture(
     `<svg xmlns="http://www.w3.org/2000/svg" width="256" height="8"><linearGradient id="a">${stops.join("")}</linearGradient><rect width="256" height="8" fill="url(#a)"/></svg>`,
   );
-  const light: Surface = { colour: 0x222222, roughness: 0.4, glow: 0xffffff, glowTexture };
+  const light: Surface = { color: 0x222222, roughness: 0.4, glow: 0xffffff, glowTexture };
   return {
     Light: light,
     Logo: light,
-    Frost: { colour: 0x3a3a3b, roughness: 0.5 },
+    Frost: { color: 0x3a3a3b, roughness: 0.5 },
   };
 }
 

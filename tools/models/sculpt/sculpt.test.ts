@@ -34,7 +34,7 @@ test.each([
     const mesh = await contoured(solid, ROOM, { step, error: 0.01 });
     expect(Math.abs(volumeOf(mesh) / volume - 1)).toBeLessThan(0.02);
     const file = await gltfFile({
-      surfaces: { Plastic: { colour: 0x808080 } },
+      surfaces: { Plastic: { color: 0x808080 } },
       parts: [{ name: "Part", meshes: [["Plastic", mesh]] }],
     });
     expect(await modelFaults(file, [])).toEqual([]);

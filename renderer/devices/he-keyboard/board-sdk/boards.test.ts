@@ -54,7 +54,7 @@ describe.each(BOARDS)("%s %o", (modelKey, options, fn, shift, fullTravel, step) 
     expect(await manager.getFnKey()).toEqual({ fnKeys: [{ index: fn }] });
     expect(await manager.getTriggerConfig()).toMatchObject({ maxTriggerTravel: fullTravel, minUnit: step });
     const [trigger] = await manager.readTriggerData(keysAt(30));
-    const [travel, interval] = [1.5, 0.5].map((millimetres) => Math.round(millimetres / step));
+    const [travel, interval] = [1.5, 0.5].map((millimeters) => Math.round(millimeters / step));
     expect(trigger).toEqual({ index: 30, mode: 13, travel, interval1: interval, interval2: interval });
     expect(keyboard.violations()).toEqual([]);
   });

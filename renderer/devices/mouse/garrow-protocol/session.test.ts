@@ -92,7 +92,7 @@ describe("a setting writes these bytes to the store", () => {
     ["stage count", (s) => s.setDpiStageCount(3), 0x02, "03 52"],
     ["active stage", (s) => s.setCurrentDpiStage(4), 0x04, "04 51"],
     ["stage", (s) => s.setDpiStage(2, { x: 800, y: 60000, color: "#102030" }), 0x14, "0f 57 90 5f"],
-    ["stage colour", (s) => s.setDpiStage(2, { x: 800, color: "#102030" }), 0x34, "10 20 30 f5"],
+    ["stage color", (s) => s.setDpiStage(2, { x: 800, color: "#102030" }), 0x34, "10 20 30 f5"],
     ["lift-off", (s) => s.setSensorSetting("lod", 3), 0x0a, "03 52"],
     ["motion sync", (s) => s.setSensorSetting("motionSync", true), 0xab, "01 54"],
     ["press debounce", (s) => s.setDebounce("press", 4), 0xa9, "04 51"],
@@ -123,7 +123,7 @@ describe("a setting writes these bytes to the store", () => {
       0xe9,
       "01 54 04 04 01 4c",
     ],
-    ["virtual centre", (s) => s.setVirtualCenter({ state: true, location: 100 }), 0x1b48, "01 54 64 f1"],
+    ["virtual center", (s) => s.setVirtualCenter({ state: true, location: 100 }), 0x1b48, "01 54 64 f1"],
     [
       "lighting",
       (s) => s.setDecorationLighting({ state: true, mode: 3, color: "#010203", speed: 4, brightness: 12 }),

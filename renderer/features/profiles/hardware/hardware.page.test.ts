@@ -307,7 +307,7 @@ test("a macro lies over a remap until the key gives it up", async () => {
   expect([await bring(data), memory().keys.KeyM?.base]).toEqual([true, [0, F13, 0, 0]]);
 });
 
-test("the colours of a profile that showed an effect are there when they are chosen", async () => {
+test("the colors of a profile that showed an effect are there when they are chosen", async () => {
   const desk = await openKeyboardDesk();
   const { dom, press, memory, bring } = desk;
   const data = otherSettings(desk);

@@ -71,9 +71,9 @@ export async function writeTriggers(context: ProfileContext, data: SavedHeProfil
     wanted,
     async read(manager) {
       const sdkKeys = keys.map((key) => toSdkKey(page.core.sdkExports(), key));
-      const told = triggersFrom(await manager.readTriggerData(sdkKeys), page.trigger.triggerUnitMm());
-      if (told.size >= keys.length) return [...told].map(([index, trigger]) => ({ index, ...trigger }));
-      throw new Error(`Trigger read-back returned ${told.size} of ${keys.length} keys.`);
+      const found = triggersFrom(await manager.readTriggerData(sdkKeys), page.trigger.triggerUnitMm());
+      if (found.size >= keys.length) return [...found].map(([index, trigger]) => ({ index, ...trigger }));
+      throw new Error(`Trigger read-back returned ${found.size} of ${keys.length} keys.`);
     },
     write: (manager, entries) => manager.setTrigger(entries),
     insists(refused) {

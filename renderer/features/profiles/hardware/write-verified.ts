@@ -28,12 +28,12 @@ export async function writeVerified<Held>(
   { name, read, difference, write, settleWithin = ATTEMPTS }: Wanted<Held>,
 ): Promise<Held> {
   const readHeld = () => readSurely(context, manager, name, read);
-  const told = faultTeller(context, manager, name);
+  const reasonOf = errorReader(context, manager, name);
   let held = await readHeld();
   let reason = difference(held, false);
   for (const [attempt, milliseconds] of settleWithin.entries()) {
     if (!reason) break;
-    const failure = await write(manager, held, attempt).then(() => "", told);
+    const failure = await write(manager, held, attempt).then(() => "", reasonOf);
     await pause(milliseconds);
     held = await readHeld();
     reason = difference(held, true);
@@ -49,21 +49,21 @@ export async function readSurely<Held>(
   name: string,
   read: (manager: HeSdkManager) => Promise<Held>,
 ): Promise<Held> {
-  const told = faultTeller(context, manager, name);
+  const reasonOf = errorReader(context, manager, name);
   let failure = "";
   for (const milliseconds of ATTEMPTS) {
     await pause(milliseconds);
     try {
       return await read(manager);
     } catch (error) {
-      failure = told(error);
+      failure = reasonOf(error);
     }
   }
   throw new Error(failure);
 }
 
 /** Turns an error into a message. Throws if the keyboard has disconnected, because retrying would be pointless. */
-function faultTeller({ page }: ProfileContext, manager: HeSdkManager, name: string) {
+function errorReader({ page }: ProfileContext, manager: HeSdkManager, name: string) {
   const device = manager.hidDevice;
   return (error: unknown): string => {
     const reason = errorMessage(error);

@@ -29,13 +29,13 @@ export function placeIconPicker(
   windowWidth: number,
   highest: number,
 ): { left: number; top: number; arrow: number } {
-  const centre = trigger.left + trigger.width / 2;
+  const center = trigger.left + trigger.width / 2;
   const right = Math.max(MARGIN, windowWidth - picker.width - MARGIN);
-  const left = Math.min(Math.max(centre - ARROW_FROM_LEFT, MARGIN), right);
+  const left = Math.min(Math.max(center - ARROW_FROM_LEFT, MARGIN), right);
   return {
     left: Math.round(left),
     top: Math.round(Math.max(highest, trigger.top - GAP - picker.height)),
-    arrow: Math.round(Math.min(Math.max(centre - left, ARROW_INSET), picker.width - ARROW_INSET)),
+    arrow: Math.round(Math.min(Math.max(center - left, ARROW_INSET), picker.width - ARROW_INSET)),
   };
 }
 

@@ -54,6 +54,6 @@ function underLamps(look: number): number {
   return dark[1] + ((high[1] - dark[1]) * (look - dark[0])) / (high[0] - dark[0]);
 }
 
-function channels(colour: string): number[] {
-  return [1, 3, 5].map((start) => Number.parseInt(colour.slice(start, start + 2), 16));
+function channels(color: string): number[] {
+  return [1, 3, 5].map((start) => Number.parseInt(color.slice(start, start + 2), 16));
 }
