@@ -170,10 +170,6 @@ export class Computer {
     if (this.isOpen) await this.do((time) => user.clock.pass(Math.max(0, time - Date.now())), time);
   }
 
-  screenshot(path: string): Promise<unknown> {
-    return this.#page?.screenshot({ path }) ?? Promise.resolve();
-  }
-
   async #loaded(): Promise<void> {
     await this.do((scripts) => user.sitDown(scripts), laterScripts());
   }

@@ -33,6 +33,7 @@ export function replaceClock(start: number): PageClock {
   let now = 0;
   let lastId = 0;
   let working = 0;
+  let workEnded: (() => void) | null = null;
   /** Number of messages that the page has sent to itself. */
   let underWay = 0;
   /** In the order in which they are due. */
@@ -90,8 +91,10 @@ export function replaceClock(start: number): PageClock {
     working += 1;
     let ended = false;
     return () => {
-      if (!ended) working -= 1;
+      if (ended) return;
       ended = true;
+      working -= 1;
+      workEnded?.();
     };
   }
 
@@ -183,6 +186,11 @@ export function replaceClock(start: number): PageClock {
       // A device counts tenths of a millisecond by sending itself messages. Real work takes no time, so that a run
       // repeats exactly.
       if (working === 0) now += 0.1;
+      else
+        await new Promise<void>((resolve) => {
+          workEnded = resolve;
+          real.setTimeout(resolve, LONGEST_WAIT_MS);
+        });
       await nextTask();
     }
     if (working + underWay > 0) throw new Error("The page never finishes what it does.");

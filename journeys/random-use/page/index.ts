@@ -353,6 +353,10 @@ function sitDown(): void {
     get: () => ({ isActive: true, hasBeenActive: true }),
   });
   Element.prototype.setPointerCapture = () => {};
+  // Drawing the page would take a third of the time.
+  const unseen = new CSSStyleSheet();
+  unseen.replaceSync("html { opacity: 0 }");
+  document.adoptedStyleSheets = [unseen];
 }
 
 // The simulated devices have frames of their own.
