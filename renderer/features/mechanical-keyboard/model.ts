@@ -12,6 +12,7 @@ import {
 import type { LayoutKey } from "../../registry/key-records";
 import type { MechanicalContext } from "./context";
 import { keyboardFirmware, type LayerOption } from "./firmwares";
+import { SETTING_NAMES, SETTINGS } from "./keyboard-settings";
 
 /** Highest brightness of a keyboard that hasn't reported it yet. */
 const USUAL_BRIGHTEST = 85;
@@ -47,6 +48,8 @@ export function mechanicalModel(
       isWireless()
         ? [...firmware().layers.offered, { layer: 2, label: "Layer 2" }, { layer: 3, label: "Layer 3" }]
         : firmware().layers.offered,
+    /** Returns the names of the settings that can be changed. */
+    settings: () => SETTING_NAMES.filter((name) => can(SETTINGS[name].needs)),
     hasAccentLight: () => can("accentLightLocation") !== "",
     accentLightLabel: () => can("accentLightLabel") || "Knob Light",
     brightest: () => firmware().backlight.steps ?? runtime.config?.lightMaxBrightness ?? USUAL_BRIGHTEST,

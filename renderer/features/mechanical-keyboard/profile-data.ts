@@ -1,5 +1,5 @@
 import type { ProfileData } from "../../core/state/profiles";
-import { isRecord, listOf, member } from "../../core/stored";
+import { isRecord, listOf, member, pick } from "../../core/stored";
 import { clampByte } from "../../devices/hid/bytes";
 import type {
   AccentLightingState,
@@ -10,7 +10,7 @@ import type {
 } from "../../devices/mechanical-manager";
 import { peripheralModel } from "../../registry";
 import type { MechanicalContext } from "./context";
-import { reported, settingsIn } from "./keyboard-settings";
+import { reported, SETTINGS, settingsIn } from "./keyboard-settings";
 import { withEdits } from "./runtime";
 
 /** The valid parts of a profile's `mechanical` property. Settings that are missing stay unchanged. */
@@ -19,35 +19,19 @@ export interface SavedSettings {
   readonly keyMaps: readonly (readonly MechanicalKeyEntry[] | null)[];
   readonly keyColors: readonly KeyColorEntry[] | null;
   readonly lighting: MechanicalLightingState | null;
-  readonly remembered: Partial<Remembered>;
+  readonly remembered: Partial<ReturnType<typeof remembered>>;
   readonly knobLighting: AccentLightingState | null;
   readonly macroData: Uint8Array | null;
   readonly settings: KeyboardSettings;
 }
 
-/** Values of the backlight that the page remembers in addition to its current state. */
-interface Remembered {
-  lightingColorValue: number;
-  lastLightingMode: number;
-  lastColorMode: number;
-  lastLightingBrightness: number;
-}
-
 const LAYER_NAMES = ["base", "fn", "layer2", "layer3"] as const;
-const REMEMBERED = [
-  "lightingColorValue",
-  "lastLightingMode",
-  "lastColorMode",
-  "lastLightingBrightness",
-] as const satisfies (keyof Remembered)[];
 const ENTRY = ["type", "code1", "code2", "code3"] as const;
 const COLOR = ["r", "g", "b"] as const;
 const LIGHT = [
   ...(["mode", "brightness", "speed", "colorMode", "paletteIndex"] as const),
   ...(["hue", "saturation", "value"] as const),
 ];
-const NUMBERS = ["autoSleepTime", "deepSleepTime", "scanDelay"] as const;
-const SWITCHES = ["nKeyRollover", "macMode", "winLock"] as const;
 
 /** Returns the entries of keys that can be selected, in the order of the keys and with only these properties. */
 function entriesOf<Member extends string>(
@@ -102,7 +86,7 @@ export function snapshot(context: MechanicalContext): ProfileData {
       keyMaps: Object.fromEntries(maps),
       keyColors: keyColorEntries(context, runtime.keyColors.values()),
       lighting: { ...lighting },
-      ...Object.fromEntries(REMEMBERED.map((name) => [name, runtime[name]])),
+      ...remembered(context),
       ...(model.hasAccentLight() && { knobLighting: { ...knobLighting } }),
       macroData: Array.from(parts.macroImage()),
       settings: settingsIn(config),
@@ -111,19 +95,18 @@ export function snapshot(context: MechanicalContext): ProfileData {
   };
 }
 
+/** Returns the values of the backlight that the page remembers in addition to its current state. */
+function remembered({ runtime }: MechanicalContext) {
+  return pick(runtime, "lightingColorValue", "lastLightingMode", "lastColorMode", "lastLightingBrightness");
+}
+
+function neutralSettings({ model }: MechanicalContext): KeyboardSettings {
+  return Object.fromEntries(model.settings().map((name) => [name, SETTINGS[name].neutral]));
+}
+
 /** Returns a profile for a board that was never read. */
 export function neutral(context: MechanicalContext): ProfileData {
   const { model, runtime } = context;
-  const settings: KeyboardSettings = {
-    ...(model.can("softwareSleep") && { autoSleepTime: 0 }),
-    ...(model.can("proSettings") && {
-      deepSleepTime: 0,
-      nKeyRollover: true,
-      macMode: false,
-      winLock: false,
-      scanDelay: 3,
-    }),
-  };
   return {
     ...profileOf(context, defaultSkin(context)),
     mechanical: {
@@ -131,10 +114,10 @@ export function neutral(context: MechanicalContext): ProfileData {
       keyMaps: Object.fromEntries(layerNames(context).map((name) => [name, []])),
       keyColors: [],
       lighting: { ...runtime.lighting },
-      ...Object.fromEntries(REMEMBERED.map((name) => [name, runtime[name]])),
+      ...remembered(context),
       ...(model.hasAccentLight() && { knobLighting: { ...runtime.knobLighting } }),
       macroData: [],
-      settings,
+      settings: neutralSettings(context),
     },
     needsDeviceSeed: true,
   };
@@ -164,23 +147,13 @@ export function savedSettings(context: MechanicalContext, data: ProfileData): Sa
       direction: byte(member(mechanical.lighting, "direction")) ?? 0,
       ...light,
     },
-    remembered: numbersOf(mechanical, REMEMBERED),
+    remembered: membersLike(remembered(context), mechanical),
     knobLighting: accentLight && {
       enabled: member(mechanical.knobLighting, "enabled") !== false,
       ...accentLight,
     },
     macroData: macroData.length > 0 ? Uint8Array.from(macroData, Number) : null,
-    settings: reported(model.firmware(), {
-      ...(model.can("softwareSleep") && numbersOf(mechanical.settings, ["autoSleepTime"])),
-      ...(model.can("proSettings") && {
-        ...numbersOf(mechanical.settings, NUMBERS),
-        ...Object.fromEntries(
-          SWITCHES.map((name) => [name, member(mechanical.settings, name)] as const).filter(
-            ([, value]) => typeof value === "boolean",
-          ),
-        ),
-      }),
-    }),
+    settings: reported(model.firmware(), membersLike(neutralSettings(context), mechanical.settings)),
   };
 }
 
@@ -199,12 +172,12 @@ function bytesOf<Member extends string>(
     : null;
 }
 
-function numbersOf<Member extends string>(
-  record: unknown,
-  members: readonly Member[],
-): Partial<Record<Member, number>> {
-  const numbers = members.map((name) => [name, member(record, name)] as const);
-  return Object.fromEntries(
-    numbers.filter(([, value]) => typeof value === "number" && Number.isFinite(value) && value >= 0),
-  ) as Partial<Record<Member, number>>;
+/** Returns the members of a stored record that have the same type as in `example`. Numbers can't be negative. */
+function membersLike<Members extends object>(example: Members, record: unknown): Partial<Members> {
+  const isValid = ([name, like]: [string, unknown]) => {
+    const value = member(record, name);
+    return typeof value === typeof like && Number.isFinite(Number(value)) && Number(value) >= 0;
+  };
+  const valid = Object.entries(example).filter(isValid);
+  return Object.fromEntries(valid.map(([name]) => [name, member(record, name)])) as Partial<Members>;
 }

@@ -108,8 +108,8 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
       await writeProfile(context, manager, { ...saved, macroData: macroImage(saved) });
       if (runtime.manager !== manager) return true;
       showHardware(saved);
-      const hasSettings = model.can("proSettings") || model.can("softwareSleep");
-      const written = hasSettings ? "keymap, lighting, macros and settings" : "keymap, lighting and macros";
+      const written =
+        model.settings().length > 0 ? "keymap, lighting, macros and settings" : "keymap, lighting and macros";
       ports.log("Profile hardware synchronized", `${name} · ${model.label()} ${written} verified.`);
       return true;
     } catch (error) {

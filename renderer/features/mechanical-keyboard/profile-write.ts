@@ -5,7 +5,7 @@ import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro
 import type { MechanicalContext } from "./context";
 import { sameAction } from "./default-mappings";
 import { differingFields } from "./hardware-read";
-import { storesSleepTimes } from "./keyboard-settings";
+import { storesSleepTimes, withoutSleepTimes } from "./keyboard-settings";
 import { keyColorEntries, keyMapEntries, type SavedSettings } from "./profile-data";
 import { byIndex, type HardwareMirror, isOpen } from "./runtime";
 
@@ -101,8 +101,7 @@ export async function writeProfile(
   });
 
   await attempt(async () => {
-    const { autoSleepTime: _, deepSleepTime: __, ...others } = saved.settings;
-    const settings = storesSleepTimes(hardware.config) ? saved.settings : others;
+    const settings = storesSleepTimes(hardware.config) ? saved.settings : withoutSleepTimes(saved.settings);
     const fields = Object.keys(settings);
     if (differingFields(fields, settings, hardware.config ?? {}).length === 0) return;
     hardware.config = null;

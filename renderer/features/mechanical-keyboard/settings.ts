@@ -6,9 +6,8 @@ import type {
 } from "../../devices/mechanical-manager";
 import { rProFirmwareTarget } from "../../devices/r-pro-keyboard/r-pro-firmware";
 import type { MechanicalContext } from "./context";
-import type { SleepTimes } from "./firmwares";
 import { differingFields } from "./hardware-read";
-import { storesSleepTimes } from "./keyboard-settings";
+import { SETTING_NAMES, SETTINGS, type Setting, storesSleepTimes } from "./keyboard-settings";
 import { createPhysicalControls } from "./physical-controls";
 import { readUntilTaken } from "./read-back";
 import { isOpen, withEdits } from "./runtime";
@@ -22,26 +21,9 @@ export interface SettingsPanel {
   ): Promise<MechanicalKeyboardConfig>;
 }
 
-type Setting = keyof KeyboardSettings;
-
-const LABELS: Readonly<Record<Setting, string>> = {
-  autoSleepTime: "Auto sleep",
-  deepSleepTime: "Deep sleep",
-  nKeyRollover: "N-key rollover",
-  macMode: "Mac mode",
-  winLock: "Win key lock",
-  scanDelay: "Key delay",
-};
-
 export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
   const { dom, model, runtime, ports, parts } = context;
   const renderPhysicalControls = createPhysicalControls(context);
-
-  const switches = [
-    [dom.proNKeyRollover, "nKeyRollover"],
-    [dom.proMacMode, "macMode"],
-    [dom.proWinLock, "winLock"],
-  ] as const;
 
   function renderNames(): void {
     const name = model.label();
@@ -78,57 +60,57 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     );
   }
 
-  function showSleepTime(
+  /** Lists the keyboard's sleep times, and the one that is set. */
+  function listSleepTimes(
     select: HTMLSelectElement,
-    times: SleepTimes,
     seconds: number,
-    otherLabel: (seconds: number) => string,
+    otherTime: (seconds: number) => string,
   ): void {
     // A time that isn't on the list is only added for this keyboard.
     if (select.dataset.model !== model.key()) {
       select.dataset.model = model.key();
-      select.replaceChildren(...times.map(([value, label]) => new Option(label, String(value))));
+      const { sleepTimes } = model.firmware();
+      select.replaceChildren(...sleepTimes.map(([value, label]) => new Option(label, String(value))));
     }
     if (![...select.options].some(({ value }) => value === String(seconds))) {
-      const other = new Option(seconds === 0 ? "Off" : otherLabel(seconds), String(seconds));
+      const other = new Option(seconds === 0 ? "Off" : otherTime(seconds), String(seconds));
       // R Series boards have another value for that. With 0, they haven't reported their time.
       other.disabled = seconds === 0;
       select.add(other);
     }
-    select.value = String(seconds);
     const isStored = storesSleepTimes(runtime.config);
     select.disabled = !isStored;
     const reason = select.closest(".field-row")?.querySelector("small");
     if (reason) reason.hidden = isStored;
-    ports.selectChanged(select);
+  }
+
+  function show(name: Setting, value: number | boolean): void {
+    const { control: id, otherTime } = SETTINGS[name];
+    const control = dom[id];
+    if (control instanceof HTMLSelectElement) {
+      if (otherTime) listSleepTimes(control, Number(value), otherTime);
+      control.value = String(value);
+      ports.selectChanged(control);
+    } else if (control.type === "checkbox") control.checked = Boolean(value);
+    // Don't move a slider while the user drags it.
+    else if (!control.matches(":active")) ports.ranges.setRangeValue(control, Number(value));
   }
 
   function renderValues(): void {
     const { config } = withEdits(runtime);
     if (!config) return;
-    const { sleepTimes, slowestScanDelay } = model.firmware();
-    if (model.can("softwareSleep")) {
-      const { autoSleepTime = 0 } = config;
-      showSleepTime(dom.mechanicalSleepTime, sleepTimes, autoSleepTime, (seconds) => `${seconds} seconds`);
-    }
-    if (!model.can("proSettings")) return;
-    for (const [input, setting] of switches) input.checked = Boolean(config[setting]);
-    dom.proScanDelay.max = String(slowestScanDelay);
-    // Don't move the slider while the user drags it.
-    if (!dom.proScanDelay.matches(":active")) {
-      ports.ranges.setRangeValue(dom.proScanDelay, config.scanDelay ?? 0);
-    }
-    const { deepSleepTime = 0 } = config;
-    const inMinutes = (seconds: number) => `${Math.round(seconds / 60)} minutes`;
-    showSleepTime(dom.proDeepSleepTime, sleepTimes, deepSleepTime, inMinutes);
+    dom.proScanDelay.max = String(model.firmware().slowestScanDelay);
+    for (const name of model.settings()) show(name, config[name] ?? 0);
   }
 
   function renderSettings(): void {
     renderNames();
     renderFacts();
     renderFirmware();
-    const sleepField = dom.mechanicalSleepTime.closest<HTMLElement>(".field-row");
-    if (sleepField) sleepField.hidden = !model.can("softwareSleep");
+    for (const name of SETTING_NAMES) {
+      const row = dom[SETTINGS[name].control].closest("label");
+      if (row) row.hidden = !model.can(SETTINGS[name].needs);
+    }
     dom.proPerformanceSettings.hidden = !model.can("proSettings");
     dom.mechanicalFactoryReset.hidden = !model.can("factoryReset");
     renderValues();
@@ -178,7 +160,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
       await parts.inEditTurn(() => parts.duringHardwareSync(() => write(manager, setting, value)));
       if (runtime.manager !== manager || !model.can("proSettings")) return;
       const shown = typeof value === "number" ? value : value ? "On" : "Off";
-      ports.log("Keyboard setting applied", `${LABELS[setting]} · ${shown}`);
+      ports.log("Keyboard setting applied", `${SETTINGS[setting].label} · ${shown}`);
     } finally {
       // A newer change of the same setting is still shown. After a pulled cable, the profile keeps the change.
       if (settings[setting] === value && isOpen(manager)) delete settings[setting];
@@ -188,28 +170,24 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     }
   }
 
-  function onChange(
-    control: HTMLInputElement | HTMLSelectElement,
-    setting: Setting,
-    value: () => number | boolean,
-  ): void {
-    control.addEventListener("change", () => ports.runAction(control, () => change(setting, value())));
+  for (const name of SETTING_NAMES) {
+    const control = dom[SETTINGS[name].control];
+    control.addEventListener("change", () => ports.runAction(control, () => change(name, chosen(control))));
+    if (control instanceof HTMLInputElement && control.type === "range") {
+      control.addEventListener("input", () => ports.ranges.updateRangeProgress(control));
+    }
   }
-
-  for (const [input, setting] of switches) onChange(input, setting, () => input.checked);
-  for (const [control, setting] of [
-    [dom.mechanicalSleepTime, "autoSleepTime"],
-    [dom.proDeepSleepTime, "deepSleepTime"],
-    [dom.proScanDelay, "scanDelay"],
-  ] as const) {
-    onChange(control, setting, () => Number(control.value));
-  }
-  dom.proScanDelay.addEventListener("input", () => ports.ranges.updateRangeProgress(dom.proScanDelay));
   dom.mechanicalFactoryReset.addEventListener("click", () =>
     ports.runAction(dom.mechanicalFactoryReset, ports.factoryReset),
   );
 
   return { renderSettings, writeVerifiedSettings };
+}
+
+/** Returns what the user has chosen. */
+function chosen(control: HTMLInputElement | HTMLSelectElement): number | boolean {
+  const isSwitch = control instanceof HTMLInputElement && control.type === "checkbox";
+  return isSwitch ? control.checked : Number(control.value);
 }
 
 function usbId(id: number): string {
