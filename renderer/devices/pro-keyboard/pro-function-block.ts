@@ -16,16 +16,19 @@ const AT = {
   colorBank: 10,
   accentOff: 11,
   accent: 12,
-  nKeyRollover: 38,
-  macMode: 39,
-  winLock: 40,
-  scanDelay: 42,
   layer: 43,
-  autoSleepTime: 46,
-  deepSleepTime: 49,
 } as const;
 const LAYER_COUNT = 4;
-const SLEEP_TIME_BYTES = 3;
+
+/** Position and length of each setting, and whether it is a switch. */
+const SETTINGS: Readonly<Record<keyof KeyboardSettings, readonly [at: number, size: number, "switch"?]>> = {
+  nKeyRollover: [38, 1, "switch"],
+  macMode: [39, 1, "switch"],
+  winLock: [40, 1, "switch"],
+  scanDelay: [42, 1],
+  autoSleepTime: [46, 3],
+  deepSleepTime: [49, 3],
+};
 
 /**
  * Reads a light zone. Both store the same eight bytes: effect, brightness, speed, color mode, palette index,
@@ -97,12 +100,7 @@ export function readConfig(info: ProDeviceInfo, block: Uint8Array): MechanicalKe
     profile: block[AT.profile] ?? 0,
     layerCount: LAYER_COUNT,
     layer: block[AT.layer] ?? 0,
-    autoSleepTime: readLittleEndian(block, AT.autoSleepTime, SLEEP_TIME_BYTES),
-    deepSleepTime: readLittleEndian(block, AT.deepSleepTime, SLEEP_TIME_BYTES),
-    nKeyRollover: block[AT.nKeyRollover] === 1,
-    macMode: block[AT.macMode] === 1,
-    winLock: block[AT.winLock] === 1,
-    scanDelay: block[AT.scanDelay] ?? 0,
+    ...readSettings(block),
     lightMaxBrightness: info.lightMaxBrightness,
     lightMaxSpeed: info.lightMaxSpeed,
     knobMaxBrightness: info.knobMaxBrightness,
@@ -111,23 +109,22 @@ export function readConfig(info: ProDeviceInfo, block: Uint8Array): MechanicalKe
   };
 }
 
-/** Writes the settings in the record. Returns false if the block is too short for one of them. */
-export function writeSettings(block: Uint8Array, settings: KeyboardSettings): boolean {
-  for (const name of ["autoSleepTime", "deepSleepTime"] as const) {
-    const seconds = settings[name];
-    if (!isNumber(seconds)) continue;
-    if (AT[name] + SLEEP_TIME_BYTES > block.length) return false;
-    const most = 256 ** SLEEP_TIME_BYTES - 1;
-    block.set(littleEndian(clampWhole(seconds, 0, most), SLEEP_TIME_BYTES), AT[name]);
-  }
-  for (const name of ["nKeyRollover", "macMode", "winLock"] as const) {
-    if (typeof settings[name] === "boolean") block[AT[name]] = settings[name] ? 1 : 0;
-  }
-  if (isNumber(settings.scanDelay)) block[AT.scanDelay] = clampByte(settings.scanDelay);
-  return true;
+function readSettings(block: Uint8Array): KeyboardSettings {
+  const values = Object.entries(SETTINGS).map(([name, [at, size, isSwitch]]) => {
+    const value = readLittleEndian(block, at, size);
+    return [name, isSwitch ? value === 1 : value];
+  });
+  return Object.fromEntries(values);
 }
 
-/** Returns true for real numbers. A profile may contain null, which would become 0 and turn sleep off. */
-function isNumber(value: unknown): value is number {
-  return typeof value === "number" && Number.isFinite(value);
+/** Writes the settings in the record. Returns false if the block is too short for one of them. */
+export function writeSettings(block: Uint8Array, settings: KeyboardSettings): boolean {
+  for (const [name, [at, size, isSwitch]] of Object.entries(SETTINGS)) {
+    const value: unknown = settings[name as keyof KeyboardSettings];
+    // A profile may contain null, which would become 0 and turn sleep off.
+    if (typeof value !== (isSwitch ? "boolean" : "number") || !Number.isFinite(Number(value))) continue;
+    if (at + size > block.length) return false;
+    block.set(littleEndian(clampWhole(value, 0, 256 ** size - 1), size), at);
+  }
+  return true;
 }

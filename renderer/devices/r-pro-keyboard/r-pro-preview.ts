@@ -2,6 +2,7 @@ import { OV87_R_PRO_LAYOUT, VO61_R_PRO_LAYOUT } from "../../registry/usb-identit
 import type { SdkLayout } from "../keyboard-manager";
 import type {
   AccentLightingState,
+  KeyboardSettings,
   KeyColorEntry,
   MechanicalKeyboard,
   MechanicalKeyboardConfig,
@@ -61,11 +62,14 @@ export function createRProPreview(layout: SdkLayout): MechanicalKeyboard {
   };
   let logo: AccentLightingState = { enabled: true, ...light, brightness: LOGO_BRIGHTNESS, speed: 1, hue: 0 };
   let macros: Uint8Array = encodeRProMacros(Array(R_PRO_MACRO_SLOT_COUNT).fill([]), macroMemoryBytes);
+  const settings: Required<KeyboardSettings> = {
+    ...{ nKeyRollover: true, macMode: false, winLock: false, scanDelay: 3 },
+    ...{ autoSleepTime: 180, deepSleepTime: 0 },
+  };
   let config: MechanicalKeyboardConfig = {
     ...{ firmware: null, profileCount: 1, profile: 0, layerCount: layers.length, layer: 0 },
     ...{ lightMaxBrightness: maxBrightness, lightMaxSpeed: MAX_SPEED },
-    ...{ autoSleepTime: 180, deepSleepTime: 0 },
-    ...{ nKeyRollover: true, macMode: false, winLock: false, scanDelay: 3 },
+    ...settings,
     ...(hasLogoLight && {
       ...{ knobMaxBrightness: LOGO_BRIGHTNESS, knobMaxSpeed: MAX_SPEED, showKnobLight: true },
     }),
