@@ -14,6 +14,7 @@ import type { MechanicalContext } from "./context";
 import { defaultLayers } from "./default-layers";
 import { reported, SETTING_NAMES } from "./keyboard-settings";
 import { rememberedBrightness } from "./lighting-edits";
+import { LIGHT } from "./profile-data";
 import { byIndex, type HardwareMirror, type LayerMaps } from "./runtime";
 
 export interface HardwareAnswers {
@@ -47,8 +48,6 @@ export interface HardwareRead {
 
 type FunctionState = Pick<HardwareAnswers, "config" | "lighting"> & { knobLighting: AccentLightingState };
 
-const LIGHTING = ["mode", "brightness", "speed", "colorMode", "paletteIndex", "hue", "saturation", "value"];
-const ACCENT_LIGHT = ["enabled", ...LIGHTING];
 /** Pause before settings are read. Turning the keyboard's knob reports many changes. */
 const REFRESH_MS = 500;
 
@@ -165,13 +164,13 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
     const { lighting, knobLighting } = found;
     const config = reported(model.firmware(), found.config);
     const changes: string[] = [];
-    if (differingFields(LIGHTING, hardware.lighting, lighting).length > 0) {
+    if (differingFields(LIGHT, hardware.lighting, lighting).length > 0) {
       changes.push("lighting");
       showLighting(lighting);
       hardware.lighting = { ...lighting };
     }
     const known = model.hasAccentLight() && hardware.knobLighting;
-    if (known && differingFields(ACCENT_LIGHT, known, knobLighting).length > 0) {
+    if (known && differingFields(["enabled", ...LIGHT], known, knobLighting).length > 0) {
       changes.push(model.accentLightLabel());
       showAccentLight(knobLighting);
       hardware.knobLighting = { ...knobLighting };

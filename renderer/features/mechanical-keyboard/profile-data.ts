@@ -28,7 +28,8 @@ export interface SavedSettings {
 const LAYER_NAMES = ["base", "fn", "layer2", "layer3"] as const;
 const ENTRY = ["type", "code1", "code2", "code3"] as const;
 const COLOR = ["r", "g", "b"] as const;
-const LIGHT = [
+/** Values of both lights. */
+export const LIGHT = [
   ...(["mode", "brightness", "speed", "colorMode", "paletteIndex"] as const),
   ...(["hue", "saturation", "value"] as const),
 ];
@@ -70,8 +71,7 @@ function defaultSkin({ state }: MechanicalContext): string {
 }
 
 export function snapshot(context: MechanicalContext): ProfileData {
-  const { state, model, runtime, parts } = context;
-  const { lighting, knobLighting } = runtime;
+  const { state, runtime, parts } = context;
   const { keyMaps, config } = withEdits(runtime);
   const maps = layerNames(context).map((name, layer) => [
     name,
@@ -85,9 +85,7 @@ export function snapshot(context: MechanicalContext): ProfileData {
       schemaVersion: 1,
       keyMaps: Object.fromEntries(maps),
       keyColors: keyColorEntries(context, runtime.keyColors.values()),
-      lighting: { ...lighting },
-      ...remembered(context),
-      ...(model.hasAccentLight() && { knobLighting: { ...knobLighting } }),
+      ...lights(context),
       macroData: Array.from(parts.macroImage()),
       settings: settingsIn(config),
     },
@@ -100,22 +98,29 @@ function remembered({ runtime }: MechanicalContext) {
   return pick(runtime, "lightingColorValue", "lastLightingMode", "lastColorMode", "lastLightingBrightness");
 }
 
+/** Returns the lights on the page. */
+function lights(context: MechanicalContext) {
+  const { lighting, knobLighting } = context.runtime;
+  return {
+    lighting: { ...lighting },
+    ...remembered(context),
+    ...(context.model.hasAccentLight() && { knobLighting: { ...knobLighting } }),
+  };
+}
+
 function neutralSettings({ model }: MechanicalContext): KeyboardSettings {
   return Object.fromEntries(model.settings().map((name) => [name, SETTINGS[name].neutral]));
 }
 
 /** Returns a profile for a board that was never read. */
 export function neutral(context: MechanicalContext): ProfileData {
-  const { model, runtime } = context;
   return {
     ...profileOf(context, defaultSkin(context)),
     mechanical: {
       schemaVersion: 1,
       keyMaps: Object.fromEntries(layerNames(context).map((name) => [name, []])),
       keyColors: [],
-      lighting: { ...runtime.lighting },
-      ...remembered(context),
-      ...(model.hasAccentLight() && { knobLighting: { ...runtime.knobLighting } }),
+      ...lights(context),
       macroData: [],
       settings: neutralSettings(context),
     },
