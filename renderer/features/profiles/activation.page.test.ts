@@ -41,7 +41,7 @@ async function openDesk() {
   return { ...desk, keyboard, saved, before: saved() };
 }
 
-test("a switch that the keyboard took half leaves no half in the profile before it", async () => {
+test("if the keyboard accepts only a part of a new profile, the previous profile stays as it was", async () => {
   const { profiles, state, page, saved, before, memory } = await openDesk();
   const held = memory();
   const manager = state.manager as HeSdkManager;
@@ -59,7 +59,7 @@ test("a switch that the keyboard took half leaves no half in the profile before 
   expect(memory().keys.KeyQ?.base).toEqual([0, 0x14, 0, 0]);
 });
 
-test("Clean up mode costs a profile nothing", async () => {
+test("Clean up mode doesn't change any profile", async () => {
   const { page, profiles, saved, before, memory } = await openDesk();
   const held = memory();
   await passing(Promise.resolve(page.cleanup?.toggleCleanupMode()));
@@ -70,7 +70,7 @@ test("Clean up mode costs a profile nothing", async () => {
   expect(memory()).toEqual(held);
 });
 
-test("who has the keyboard read while a profile is brought onto it gets no mixture of two", async () => {
+test("reading the keyboard while it gets another profile doesn't mix the two profiles", async () => {
   const { page, profiles, state, saved, before } = await openDesk();
   const chosen = saved("remaps");
   const switched = profiles.selectLocalProfile("remaps");
@@ -79,7 +79,7 @@ test("who has the keyboard read while a profile is brought onto it gets no mixtu
   expect([saved("remaps"), saved()]).toEqual([chosen, before]);
 });
 
-test("a cable that is pulled while the keyboard is read leaves nothing of the keyboard in the profile", async () => {
+test("if the cable is pulled while the keyboard is read, its settings aren't saved in the profile", async () => {
   const { keyboard, bench, page, profiles, saved, before, state } = await openDesk();
   const { settings } = keyboard.firmware as HeKeyboard;
   // Another program changes the keyboard, and then the keyboard reconnects.
@@ -105,7 +105,7 @@ test.each([
   [OV75, ""],
   [PLASTIC, PLASTIC_FIRMWARE],
 ])(
-  "%s that was set up elsewhere fills the first profile, and nothing is written to it",
+  "%s: settings made elsewhere fill the first profile, and nothing is written to the keyboard",
   async (model, firmware) => {
     const writes: string[] = [];
     const { output } = HeKeyboard.prototype;
@@ -144,7 +144,7 @@ test.each([
   },
 );
 
-test("a color that was picked just before a switch belongs to the profile before it", async () => {
+test("a color that was picked just before switching profiles is saved in the previous one", async () => {
   const { profiles, state, dom, page, indexOf } = await openDesk();
   page.navigation.setTab("lighting");
   state.selected = new Set([indexOf("KeyQ")]);

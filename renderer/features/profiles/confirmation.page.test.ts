@@ -34,7 +34,7 @@ test.each([
   document.removeEventListener("keydown", beneath);
 });
 
-test("one answer never stands for two questions", async () => {
+test("while a question is open, a second one counts as answered with no", async () => {
   const { ask, yes } = openQuestion();
   const first = ask();
   expect(await ask()).toBe(false);
@@ -42,7 +42,7 @@ test("one answer never stands for two questions", async () => {
   expect(await first).toBe(true);
 });
 
-test("a double click that puts the question doesn't answer it", async () => {
+test("a double click that opens the question doesn't answer it", async () => {
   const { ask, yes, overlay, no } = openQuestion();
   const asked = ask();
   for (const under of [yes, overlay])

@@ -32,7 +32,7 @@ async function openDesk() {
   return { ...desk, factory, own, reset, remapped };
 }
 
-test("the keyboard is as it came, Default is a copy of that, and other profiles stay", async () => {
+test("the keyboard gets its factory settings, Default is a copy of them, and other profiles stay", async () => {
   const desk = await openDesk();
   const { profiles, factory, own, reset, remapped, memory, state } = desk;
   const changed = memory();
@@ -51,7 +51,7 @@ test("the keyboard is as it came, Default is a copy of that, and other profiles 
   expect([remapped(own), state.profileBusy, profiles.factoryResetIsRunning()]).toEqual([1, false, false]);
 });
 
-test("a command that the keyboard refuses changes no profile", async () => {
+test("if the keyboard refuses the reset, no profile changes", async () => {
   const { keyboard, profiles, own, reset, memory, logged } = await openDesk();
   const before = memory();
   keyboard.fail("busy", { times: 2 });
@@ -59,7 +59,7 @@ test("a command that the keyboard refuses changes no profile", async () => {
   expect(logged("Factory reset failed")).not.toBe("");
 });
 
-test("a keyboard that leaves before it was read fills Default when it is back", async () => {
+test("a keyboard that disconnects before it was read fills Default when it reconnects", async () => {
   const desk = await openDesk();
   const { profiles, factory, own, reset, remapped, memory } = desk;
   desk.keyboard.fail("unplug", { after: 5 });

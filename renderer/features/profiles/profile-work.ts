@@ -9,7 +9,7 @@ export interface ProfileWork {
    * this device's screens, and settings from the account wait. Don't call this in such a task.
    */
   whileProfileBusy<Result>(task: () => Promise<Result>): Promise<Result>;
-  /** Returns true while a profile is being written to this device. Then its screens are saved when that has ended. */
+  /** Returns true while a profile is being written to this device. Its screens are then saved afterwards. */
   savesAfterWork(screens: PeripheralType): boolean;
   /** Resolves when no profile is being written to a device. */
   profileWorkEnded(): Promise<void>;

@@ -64,7 +64,7 @@ const actuationOnPage = ({ state, indexOf }: Studio, code: string) =>
 const travelIn = (profile: ProfileRecord | undefined, index: number) =>
   new Map(profile?.data.triggers as [number, { travel: number }][]).get(index)?.travel;
 
-test("a keyboard's settings are kept in its Default profile and brought back to it, and nothing is sent without need", async () => {
+test("a keyboard's settings are saved in its Default profile and restored from it, and nothing is sent needlessly", async () => {
   const studio = await openStudio();
   expect(studio.active()?.data.needsDeviceSeed).toBe(true);
   const first = await studio.connect();
@@ -93,7 +93,7 @@ test.each([
   ["another model's", "DT61USQMHMHEARGB", "DT61USQMHMHEARGB"],
   ["that of a model that can't be shown", "OVR87", OV75],
 ])(
-  "a keyboard connects also where the last profile was %s, and leaves it alone",
+  "a keyboard connects even if the last profile was %s, which stays unchanged",
   async (_what, layout, shown) => {
     const other = {
       id: `default:${layout}`,
@@ -111,7 +111,7 @@ test.each([
   },
 );
 
-test("what was changed on the keyboard itself becomes its profile's once it is read", async () => {
+test("if the user reads the keyboard, settings that were changed elsewhere are saved in its profile", async () => {
   const studio = await openStudio();
   const { keyboard, memory } = await studio.connect();
   keyboard.firmware.restore({ ...memory(), lighting: { ...memory().lighting, brightness: 1 } });
@@ -119,7 +119,7 @@ test("what was changed on the keyboard itself becomes its profile's once it is r
   expect(studio.stored().profiles).toMatchObject([{ data: { lighting: { brightness: 1 } } }]);
 });
 
-test("a keyboard with a polling rate and macros of its own changes no profile until somebody sets them", async () => {
+test("a keyboard's own polling rate and macros aren't saved in its profile until the user changes them", async () => {
   const studio = await openStudio();
   await studio.connect();
   const macros = [{ name: "gg", actions: [] }];
@@ -174,7 +174,7 @@ test("a macro on one of two keyboards changes their profile once", async () => {
   expect(keys()).toEqual([first, second].sort());
 });
 
-test("edits that the page's end keeps from the keyboard stand in its profile", async () => {
+test("edits that the keyboard doesn't have when the page closes are saved in its profile", async () => {
   const studio = await openStudio();
   bindProfiles(studio);
   await studio.connect();
@@ -192,7 +192,7 @@ test("edits that the page's end keeps from the keyboard stand in its profile", a
   await write;
 });
 
-test("what was tuned while the keyboard was away is on it once it is back", async () => {
+test("settings that were changed while the keyboard was disconnected are written when it reconnects", async () => {
   const studio = await openStudio();
   const { dom, press } = studio;
   const first = await studio.connect();
@@ -204,7 +204,7 @@ test("what was tuned while the keyboard was away is on it once it is back", asyn
   expect(again.memory().keys.KeyA).toMatchObject({ trigger: { actuation: 7 }, deadband: { top: 3 } });
 });
 
-test("a keyboard that wasn't read in full doesn't become a profile, nor does an edit make it one", async () => {
+test("a keyboard that wasn't read in full doesn't fill its profile, not even after an edit", async () => {
   const studio = await openStudio();
   const first = await studio.connect(undefined, (keyboard) => keyboard.fail("busy", { after: 15 }));
   expect(studio.logged()).toContain("Some settings couldn't be read");
@@ -239,7 +239,7 @@ test.each([3, 12, 19, 21])(
 );
 
 test.each(["refuse-write", "ignore-write"])(
-  "a keyboard that can't take the profile (%s) doesn't change it",
+  "if the keyboard doesn't accept its profile (%s), the profile stays unchanged",
   async (fault) => {
     const studio = await openStudio();
     const first = await studio.connect();
@@ -283,7 +283,7 @@ describe("another profile", () => {
     return { ...studio, keyboard, memory, agreement };
   }
 
-  test("takes the place of the first on the page and on the keyboard, and the first keeps its settings", async () => {
+  test("replaces the first one on the page and on the keyboard, and the first one keeps its settings", async () => {
     const { profiles, agreement, stored, page, indexOf, memory } = await openWithTwo();
     // The page shows the change once the keyboard has it, but the other profile is chosen before that.
     const mapping = { code1: 0, hidCode: 0x3e, code3: 0, code4: 0 };
@@ -303,7 +303,7 @@ describe("another profile", () => {
     expect(remapped()).toBe(true);
   });
 
-  test("that the keyboard doesn't take leaves the first one on it", async () => {
+  test("isn't activated if the keyboard refuses it", async () => {
     const { profiles, agreement, keyboard, state } = await openWithTwo();
     keyboard.fail("refuse-write", { after: 4, times: 12 });
     expect(await profiles.selectLocalProfile("profile-game")).toBe(false);
@@ -312,7 +312,7 @@ describe("another profile", () => {
     expect([state.profileBusy, state.profileApplyingId]).toEqual([false, ""]);
   });
 
-  test("that is chosen while the keyboard gets its settings again is loaded after that", async () => {
+  test("that is chosen while the keyboard gets its settings again is loaded afterwards", async () => {
     const { profiles, agreement, active } = await openWithTwo();
     const repair = profiles.reconcileActiveProfileAfterHydration(active() ?? null);
     const chosen = [`default:${OV75}`, "profile-game"].map(profiles.selectLocalProfile);
@@ -320,7 +320,7 @@ describe("another profile", () => {
     expect(agreement()).toEqual([4, 4, 4, true, true]);
   });
 
-  test("that a pulled cable cuts off leaves the first one, which the keyboard gets back", async () => {
+  test("isn't activated if the cable is pulled, and the keyboard gets the first one back", async () => {
     const { profiles, active, connect, keyboard, state } = await openWithTwo();
     keyboard.fail("unplug", { after: 6 });
     expect(await profiles.selectLocalProfile("profile-game")).toBe(false);
@@ -331,7 +331,7 @@ describe("another profile", () => {
   });
 });
 
-test("the settings of a profile whose owner has signed out don't become another one's", async () => {
+test("after its owner has signed out, a profile's settings aren't saved in another profile", async () => {
   const { state, profiles, stored } = await openStudio();
   const data = { ...profiles.snapshotProfileState(), socdPower: true };
   state.profiles.push({ id: "profile-anna", name: "Anna's", ownerId: "anna", data });
@@ -343,7 +343,7 @@ test("the settings of a profile whose owner has signed out don't become another 
   expect(stored().profiles).toMatchObject([{ data: { socdPower: false } }, { data: { socdPower: true } }]);
 });
 
-test("a profile that can't be loaded leaves alone what was never read", async () => {
+test("if a profile can't be loaded, settings that were never read stay unchanged on the keyboard", async () => {
   const studio = await openStudio();
   const first = await studio.connect();
   const held = { ...first.memory(), socd: { ...first.memory().socd, on: true } };
@@ -374,7 +374,7 @@ describe("a second window", () => {
     localStorage.setItem(STORE, text);
     return text;
   }
-  const tell = ({ profiles }: Studio, newValue: string) =>
+  const notify = ({ profiles }: Studio, newValue: string) =>
     profiles.handleExternalProfileStoreChange(new StorageEvent("storage", { key: STORE, newValue }));
   const socdOn = ({ data }: ProfileRecord) => Object.assign(data, { socdPower: true });
 
@@ -382,13 +382,13 @@ describe("a second window", () => {
     const studio = await openStudio();
     await studio.connect();
     await studio.unplug();
-    expect(tell(studio, save(studio, socdOn))).toBe(true);
+    expect(notify(studio, save(studio, socdOn))).toBe(true);
     expect(studio.state.socdPower).toBe(true);
     const { memory } = await studio.connect();
     expect(memory().socd.on).toBe(true);
   });
 
-  test("doesn't change what is on this one's keyboard, nor loses its own news to this one's saves", async () => {
+  test("doesn't change this one's keyboard, and its new profiles stay when this one saves", async () => {
     const studio = await openStudio();
     const { memory } = await studio.connect();
     const game = { id: "profile-game", name: "Game", data: { layout: OV75 } };
@@ -396,20 +396,20 @@ describe("a second window", () => {
     // The storage event hasn't arrived yet.
     await studio.setActuation("KeyA", 7);
     expect(studio.stored().profiles).toMatchObject([{ data: { socdPower: false } }, game]);
-    expect(tell(studio, text)).toBe(false);
+    expect(notify(studio, text)).toBe(false);
     expect([studio.state.socdPower, memory().socd.on]).toEqual([false, false]);
   });
 
   test.each([
-    ["a profile that it deletes", -1000, false],
-    ["but not one that was changed here since", 1000, true],
-  ])("takes away %s", async (_what, changedAfter, stays) => {
+    ["deletes a profile here too", -1000, false],
+    ["doesn't delete a profile that was changed here since", 1000, true],
+  ])("%s", async (_what, changedAfter, stays) => {
     const studio = await openStudio();
     const deletedAt = new Date().toISOString();
     const updatedAt = new Date(Date.now() + changedAfter).toISOString();
     studio.state.profiles.push({ id: "profile-game", name: "Game", data: { layout: OV75 }, updatedAt });
     const deletedProfiles = [studio.state.activeProfileId, "profile-game"].map((id) => ({ id, deletedAt }));
-    tell(studio, JSON.stringify({ profiles: [], deletedProfiles }));
+    notify(studio, JSON.stringify({ profiles: [], deletedProfiles }));
     expect(studio.state.profiles.map(({ name }) => name)).toEqual([
       "Default profile",
       ...(stays ? ["Game"] : []),
@@ -417,7 +417,7 @@ describe("a second window", () => {
   });
 });
 
-test("a full storage is told, until a later save fits", async () => {
+test("a full or almost full storage is reported", async () => {
   const { profiles, dom, state, stored, active } = await openStudio();
   const full = vi.spyOn(Storage.prototype, "setItem").mockImplementation(() => {
     throw new DOMException("The quota has been exceeded.", "QuotaExceededError");
@@ -441,8 +441,8 @@ test("a full storage is told, until a later save fits", async () => {
   expect(dom.profileStorageNotice.hidden).toBe(false);
 });
 
-describe("a profile as a file", () => {
-  test("is what was exported, and takes the active profile's place on the keyboard", async () => {
+describe("a profile's file", () => {
+  test("contains the exported settings, and importing it writes them to the keyboard", async () => {
     const studio = await openStudio();
     const { memory } = await studio.connect();
     const saved: Blob[] = [];
@@ -456,7 +456,7 @@ describe("a profile as a file", () => {
     expect(travelIn(studio.stored().profiles[0], studio.indexOf("KeyA"))).toBe(7);
   });
 
-  test("that is imported while the keyboard connects is on it afterwards", async () => {
+  test("that is imported while the keyboard connects is written to it", async () => {
     const studio = await openStudio();
     const first = await studio.connect();
     const data = { ...studio.profiles.snapshotProfileState(), socdPower: true };
@@ -468,7 +468,7 @@ describe("a profile as a file", () => {
     expect([memory().socd.on, studio.active()?.data.socdPower]).toEqual([true, true]);
   });
 
-  test("holds the profile also while the page reads the keyboard", async () => {
+  test("contains the profile's settings even while the keyboard is being read", async () => {
     const studio = await openStudio();
     const { keyboard, memory } = await studio.connect();
     const factory = memory();
@@ -492,7 +492,7 @@ describe("a profile as a file", () => {
     ['{ "app": "Other", "layout": "", "keyMaps": null }', "This file doesn't contain a profile."],
     ['{ "layout": "OVR87" }', /^This profile belongs to .+, not .+\.$/],
     ['{ "layout": "OV99" }', "This profile belongs to OV99, not RI75 RO."],
-  ])("that can't be one changes nothing", async (text, reason) => {
+  ])("that isn't valid changes nothing", async (text, reason) => {
     const { profiles, state, active } = await openStudio();
     const before = structuredClone(active());
     await profiles.importProfile(new File([text], "other.json"));
@@ -505,7 +505,7 @@ describe("a profile as a file", () => {
 });
 
 test.each(["connects", "is read again"])(
-  "a keyboard that leaves as it %s takes nothing from its profile",
+  "if a keyboard disconnects while it %s, its profile stays unchanged",
   async (when) => {
     const halfway = { after: 12 };
     const studio = await openStudio();

@@ -13,12 +13,12 @@ const DIGEST = `d1:${"0123456789abcd".repeat(2)}:1x`;
 
 it.each<[what: string, stored: object, record: object]>([
   [
-    "a Default of an old store",
+    "an old Default profile",
     { id: "default", name: "Mine", ownerId: "anna", data: { layout: OV75, gamepadMode: "xbox" } },
     { id: `default:${OV75}`, name: "Default profile", data: { layout: OV75 } },
   ],
   [
-    "one without a name or id",
+    "a profile without a name or id",
     { id: " ", name: "", data: {} },
     { id: "profile-3", name: "Profile 3", data: {} },
   ],
@@ -33,7 +33,7 @@ it.each<[what: string, stored: object, record: object]>([
     },
   ],
   [
-    "one that the cloud knows",
+    "a synced profile",
     {
       id: "a",
       name: " A ",
@@ -58,7 +58,7 @@ it.each<[what: string, stored: object, record: object]>([
     },
   ],
   [
-    "figures that can't be",
+    "a profile with invalid values",
     { id: "a", name: "A", cloudRevision: 1.5, cloudSignatureDigest: "d1:0", avatarPreset: "none", data: {} },
     { id: "a", name: "A", data: {} },
   ],
@@ -86,7 +86,7 @@ it.each<[placeholder: boolean, what: string, data: object]>([
   [false, "with a control", { gamepadPresets: { xbox: [[1, "buttonA"]] } }],
   [false, "complete", { version: 2 }],
   [true, "marked", { version: 2, needsDeviceSeed: true }],
-])("waits for its device: %s for a Default that is %s", (placeholder, _what, data) => {
+])("is a placeholder: %s, for a Default profile that is %s", (placeholder, _what, data) => {
   const profile = { id: `default:${OV75}`, name: "", data: { layout: OV75, ...data } };
   expect(profileNeedsDeviceSeed(profile)).toBe(placeholder);
 });

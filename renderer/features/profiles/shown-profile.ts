@@ -21,8 +21,8 @@ export function noteShownProfile(
 }
 
 /**
- * Call this when a device's screens get settings from somewhere else: those of another model, or those that were read
- * from a device. Nothing is saved from them until a profile is noted again.
+ * Forgets which profile a device's screens show, because they get settings from somewhere else: those of another model,
+ * or those that were read from a device. Nothing is saved from them until a profile is noted again.
  */
 export function forgetShownProfile({ shownProfileIds }: ShownProfiles, screens: PeripheralType): void {
   shownProfileIds[screens] = "";

@@ -34,12 +34,12 @@ test("a digest is the same on every computer", () => {
   expect(cloudSignatureDigest("")).toBe("");
 });
 
-test("the order in which members were stored doesn't count", () => {
+test("the order in which members were stored doesn't matter", () => {
   const value = { b: [{ d: 1, c: null }], a: undefined, 10: 1, 2: "x" };
   expect(stableProfileJson(value)).toBe('{"2":"x","10":1,"b":[{"c":null,"d":1}]}');
 });
 
-test("what stays on this computer doesn't count", () => {
+test("members that stay on this computer aren't part of the signature", () => {
   const local = {
     exportedAt: "now",
     needsDeviceSeed: true,
@@ -59,7 +59,7 @@ test.each([
     profile({ avatarPreset: "dota-2" }),
     true,
   ],
-  ["an icon that isn't one", row(), profile({ avatarPreset: "chess" }), true],
+  ["an unknown icon", row(), profile({ avatarPreset: "chess" }), true],
   [
     "a Default profile under another name",
     row({ client_profile_id: "default:VE75VIRADU", name: "Default profile" }),
@@ -67,7 +67,7 @@ test.each([
     true,
   ],
   [
-    "a row that doesn't name its version",
+    "a row without a version",
     row({ schema_version: undefined }, { version: 3 }),
     profile({}, { version: 3 }),
     true,
@@ -85,7 +85,7 @@ test("an edit in place gives a new signature and a new digest", () => {
   expect(profileCloudSignatureDigest(record)).not.toBe(digest);
 });
 
-test("the baseline of an older store holds until a new one is written", () => {
+test("a profile of an older version keeps its baseline until a new one is stored", () => {
   const digest = cloudSignatureDigest("new");
   const record: Parameters<typeof rememberCloudBaseline>[0] = {
     cloudSignature: "old",

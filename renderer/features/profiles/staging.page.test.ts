@@ -9,20 +9,20 @@ afterEach(() => vi.restoreAllMocks());
 
 it.each<[what: string, data: object, before: Partial<StudioState>, after: Partial<StudioState>]>([
   [
-    "turns off what a complete profile leaves out",
+    "turns off all settings that it leaves out, if it is complete",
     { version: 2, winLock: {}, deadband: [] },
     { winLock: { lockWin: true } as never, deadband: [{ index: 1 }] as never },
     { winLock: expect.objectContaining({ lockWin: false }), deadband: [] },
   ],
   [
-    "keeps what an old profile never knew",
+    "doesn't change settings that it leaves out, if it is old",
     { winLock: {}, lighting: {}, keyAxis: [] },
     { winLock: { lockWin: true } as never, keyAxis: [{ index: 1, switch: 2 }] as never },
     { winLock: { lockWin: true } as never, keyAxis: [{ index: 1, switch: 2 }] as never },
   ],
-  ["leaves the polling rate alone", { version: 2, pollRate: 8 }, { pollRate: 4 }, { pollRate: 4 }],
+  ["doesn't change the polling rate", { version: 2, pollRate: 8 }, { pollRate: 4 }, { pollRate: 4 }],
   [
-    "takes only controls that there are",
+    "only brings controls that exist",
     {
       version: 2,
       gamepadPresets: {
@@ -37,7 +37,7 @@ it.each<[what: string, data: object, before: Partial<StudioState>, after: Partia
     { gamepadPresets: { xbox: new Map([[1, "buttonA"]]), classical: new Map() } },
   ],
   [
-    "finds the controls that old profiles had among the keys",
+    "brings the controls that older versions stored among the keys",
     { keyMaps: { default: [[12, GAMEPAD_TARGET_SETS.classical[0]]] } },
     {},
     {
@@ -55,7 +55,7 @@ it.each<[what: string, data: object, before: Partial<StudioState>, after: Partia
   expect(state).toMatchObject(after);
 });
 
-test("a snapshot brings back the page that it was taken of", async () => {
+test("a snapshot restores the page's settings", async () => {
   const { state, profiles } = await openProfilesDesk();
   state.activeTab = "keymap";
   const key = { name: "B", code: "KeyB", code1: 0, hidCode: "05", code3: 0, code4: 0 };

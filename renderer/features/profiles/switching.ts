@@ -36,7 +36,7 @@ export interface RollbackPoint {
 
 /** Milliseconds before the overlay appears. Faster switches need none. */
 export const OVERLAY_DELAY_MS = 400;
-/** The longest time that a timer takes. While a device is being opened, its page may say what to do. */
+/** The longest delay that a timer allows. While a device is opened, an overlay would cover its page's instructions. */
 const NO_OVERLAY_MS = 2 ** 31 - 1;
 
 export function createProfileSwitching(context: ProfileContext): ProfileSwitching {

@@ -14,7 +14,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-test("who wants a new profile signs in first, and has it then", async () => {
+test("a user who wants a new profile signs in first, then gets it", async () => {
   const { dom, state, profiles, signIn, names, backend } = await openSignInDesk();
   await profiles.requestNewProfile();
   expect([dom.profileAuthOverlay.hidden, names()]).toEqual([false, ["Default"]]);
@@ -28,7 +28,7 @@ test("who wants a new profile signs in first, and has it then", async () => {
   expect(backend.rows("device_profiles")).toHaveLength(2);
 });
 
-test("a sign-in that is announced twice reads the account's settings once", async () => {
+test("a sign-in that is reported twice loads the account's settings once", async () => {
   const { state, profiles, signIn, backend } = await openSignInDesk();
   backend.next(
     ({ url }) => url.includes("user_peripherals"),
@@ -42,7 +42,7 @@ test("a sign-in that is announced twice reads the account's settings once", asyn
   expect(readings).toHaveLength(1);
 });
 
-/** What the device may be doing. Each function starts it and returns another one to end it. */
+/** Work that may be in progress on the device. Each function begins it and returns a function to end it. */
 const WORK: [string, (studio: Studio) => () => void][] = [
   [
     "has its profile",
@@ -89,7 +89,7 @@ test.each(WORK)("after a log-out, the Default profile waits until the device %s"
   expect(profiles.currentProfile()?.name).toBe("Default profile");
 });
 
-test("who mistypes the code can type it again at once", async () => {
+test("after a wrong code, the user can type it again at once", async () => {
   const { dom, profiles, press, signIn, backend } = await openSignInDesk();
   await profiles.openProfileAuth();
   dom.profileAuthEmail.value = EMAIL;
@@ -107,7 +107,7 @@ test("who mistypes the code can type it again at once", async () => {
   expect(await signIn()).toBe(true);
 });
 
-test("who comes back from Google without an account reads why, and can try again", async () => {
+test("if signing in with Google fails, the user reads why and can try again", async () => {
   const address = location.href;
   const back = new URL(address);
   back.searchParams.set("error", "access_denied");
@@ -123,7 +123,7 @@ test("who comes back from Google without an account reads why, and can try again
   expect([query(location.href), dom.profileGoogleButton.disabled]).toEqual([query(address), false]);
 });
 
-test("a server that has gone silent keeps nobody waiting for long", async () => {
+test("if the server doesn't answer, the sign-in doesn't wait for long", async () => {
   const { state, backend, signIn, profiles } = await openSignInDesk();
   vi.useFakeTimers();
   for (const table of ["user_settings", "user_peripherals"]) {
@@ -156,7 +156,7 @@ test("the account lists a keyboard as the model that was read from it", async ()
   await expect.poll(models).toEqual(["VE75VIRADU", compact]);
 });
 
-test("what was connected before the sign-in is in the account too", async () => {
+test("devices that were connected before the sign-in are added to the account", async () => {
   const mouse = { connected: () => true, modelKey: () => "PB318", matchesCard: () => true, setVisible() {} };
   const { signIn, backend } = await openSignInDesk({ parts: { mouse: mouse as unknown as MouseController } });
   await signIn();
@@ -164,7 +164,7 @@ test("what was connected before the sign-in is in the account too", async () => 
   await expect.poll(() => models().sort()).toEqual(["PB318", "VE75VIRADU"]);
 });
 
-test("a preference reaches the account once it stays changed", async () => {
+test("a changed preference is saved in the account after a pause, unless it was changed back", async () => {
   const { state, profiles, signIn, backend } = await openSignInDesk();
   await signIn();
   vi.useFakeTimers();
@@ -184,7 +184,7 @@ test("a preference reaches the account once it stays changed", async () => {
   expect(await writes(false, true, false)).toHaveLength(1);
 });
 
-test("a preference that was changed without a connection reaches the account later", async () => {
+test("a preference that was changed offline is saved in the account later", async () => {
   const { state, profiles, signIn, backend, connection } = await openSignInDesk();
   await signIn();
   connection.isDown = true;
@@ -196,7 +196,7 @@ test("a preference that was changed without a connection reaches the account lat
   expect(backend.rows("user_settings")).toMatchObject([{ settings: { riloLegendsVisible: false } }]);
 });
 
-test("signing out leaves here what the account hasn't got yet, and nothing else of the person", async () => {
+test("signing out removes the user's data, except profiles with edits that the account doesn't have", async () => {
   const { dom, state, profiles, press, signIn, names, connection } = await openSignInDesk();
   await signIn();
   const [synced, edited] = [await profiles.requestNewProfile(), await profiles.requestNewProfile()];
@@ -217,7 +217,7 @@ test("signing out leaves here what the account hasn't got yet, and nothing else 
   ]);
 });
 
-test("an edit right before logging out reaches the account, but a silent server delays nobody for long", async () => {
+test("an edit right before logging out is uploaded, but a silent server doesn't delay the user for long", async () => {
   const { dom, state, page, profiles, press, signIn, backend } = await openSignInDesk();
   const edit = (brightness: number) => {
     state.lighting.brightness = brightness;
@@ -245,7 +245,7 @@ test("an edit right before logging out reaches the account, but a silent server 
 /** Lets the access token expire, so that the client requests a new session. */
 const letHoursPass = () => vi.setSystemTime(Date.now() + 7_200_000);
 
-test("signing out needs no server, also when the session has expired", async () => {
+test("signing out works without the server, even if the session has expired", async () => {
   const { dom, state, press, signIn, connection } = await openSignInDesk();
   await signIn();
   letHoursPass();
@@ -256,7 +256,7 @@ test("signing out needs no server, also when the session has expired", async () 
 });
 
 test.each(["has expired", "was ended by the server"])(
-  "a session that %s says so, until the next one",
+  "if a session %s, a notice says so until the user opens the sign-in form",
   async (end) => {
     const { dom, state, profiles, signIn, backend } = await openSignInDesk();
     await signIn();
@@ -280,7 +280,7 @@ test.each(["has expired", "was ended by the server"])(
   },
 );
 
-test("an edit from hours without a connection is uploaded once the session is renewed", async () => {
+test("an edit made offline is uploaded once the session is renewed", async () => {
   const { state, profiles, signIn, backend, connection } = await openSignInDesk();
   await signIn();
   connection.isDown = true;
@@ -295,7 +295,7 @@ test("an edit from hours without a connection is uploaded once the session is re
     .toMatchObject([{ payload: { lighting: { brightness: 1 } } }]);
 });
 
-test("a session that another window reports late doesn't sign in again", async () => {
+test("a session that another window reports late doesn't sign the user in again", async () => {
   let report = (_message: object) => {};
   class Channel {
     addEventListener(_type: string, listener: typeof report) {
@@ -312,7 +312,7 @@ test("a session that another window reports late doesn't sign in again", async (
   expect(state.auth.user).toBeNull();
 });
 
-test("a full storage keeps nobody from signing in", async () => {
+test("users can sign in even if the browser's storage is full", async () => {
   const { profiles, signIn, state } = await openSignInDesk();
   for (let size = 4_000_000; size >= 1; size = Math.floor(size / 2)) {
     try {
@@ -336,7 +336,7 @@ test.each([
         { status: 403 },
       ),
   ],
-])("in place of %s the log says that the account can't be reached", async (_reason, answer) => {
+])("instead of '%s', the log says that the account can't be reached", async (_reason, answer) => {
   const { state, profiles, signIn, backend } = await openSignInDesk();
   await signIn();
   backend.next(({ url }) => url.includes("device_profiles"), answer);
@@ -349,7 +349,7 @@ test.each([
   expect(state.log[0]?.message).toBe("Cloud profile sync resumed");
 });
 
-test("an account is deleted only by the typed word", async () => {
+test("an account is only deleted after the user has typed the word", async () => {
   const { dom, state, profiles, press, signIn, names, backend } = await openSignInDesk();
   await signIn();
   await profiles.requestNewProfile();
@@ -372,7 +372,7 @@ test("an account is deleted only by the typed word", async () => {
     .toEqual([null, ["Default"], []]);
 });
 
-test("after the account was deleted on another computer, the next edit says so and signs out", async () => {
+test("if the account was deleted on another computer, the next edit signs the user out, and a notice says why", async () => {
   const { dom, state, profiles, signIn, names, backend } = await openSignInDesk();
   await signIn();
   await profiles.requestNewProfile();
@@ -390,7 +390,7 @@ test("after the account was deleted on another computer, the next edit says so a
   expect(state.log.map(({ detail }) => detail).join()).not.toMatch(/constraint|reached/);
 });
 
-test("without accounts the studio says so and works", async () => {
+test("if accounts are unavailable, the sign-in form says so, and profiles still work", async () => {
   const { dom, profiles } = await openSignInDesk({ config: {} });
   await profiles.openProfileAuth();
   await vi.waitFor(() => expect(dom.profileAuthStatus.textContent).toMatch(/^Sign-in is temporarily/));
@@ -416,7 +416,7 @@ test.each([
   expect(mergeAccountSettings(remote, local)).toEqual(merged);
 });
 
-test("two boards of one catalog model are told apart, and the connected one comes first", () => {
+test("two boards of one catalog model get different finishes, and the connected one comes first", () => {
   const record = (type: string, model: string, name: string) => ({
     ...{ peripheral_type: type, model_key: model, display_name: name },
     ...{ first_connected_at: "", last_connected_at: "" },

@@ -6,7 +6,7 @@ import type { AccountParts } from "./parts";
 
 /** Deletes an account. The user has to confirm twice, the second time by typing a word. */
 export interface AccountDeletion {
-  /** With `final`, the word was typed, and the account is deleted. */
+  /** Asks the user to confirm. With `final`, deletes the account, because the user has typed the word. */
   requestDeleteProfileAccount(options?: { final?: boolean }): Promise<boolean>;
   syncDeleteAccountConfirmation(options?: { clearStatus?: boolean }): void;
   closeDeleteAccountFinalConfirmation(): void;

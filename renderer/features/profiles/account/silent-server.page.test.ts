@@ -92,10 +92,10 @@ async function leaveStudioWithProfile(brightness: number): Promise<string> {
 }
 
 test.each([
-  ["where accounts are", config],
-  ["who is signed in", "/auth/"],
-  ["what the account has", "/rest/"],
-])("a keyboard has its owner's settings within seconds while no server tells %s", async (_what, address) => {
+  ["the request for the configuration", config],
+  ["requests about the session", "/auth/"],
+  ["requests for the account's data", "/rest/"],
+])("a keyboard gets its profile within seconds, even if no server answers %s", async (_what, address) => {
   const id = await leaveStudioWithProfile(2);
   const { client } = await openComputer(backend, EMAIL);
   const payload = backend.rows(TABLE).find((row) => row.client_profile_id === id)?.payload as ProfileData;

@@ -158,7 +158,7 @@ async function openStudio(backend = new Backend()) {
   };
 }
 
-test("a profile is uploaded once, and a settled account costs one listing", async () => {
+test("a profile is uploaded once, and a sync without changes needs only one request", async () => {
   const { add, sync, requests, row, profiles, stored } = await openStudio();
   const profile = add("work", 2);
   expect(await sync()).toBe(true);
@@ -170,7 +170,7 @@ test("a profile is uploaded once, and a settled account costs one listing", asyn
   expect(requests()).toEqual(["GET"]);
 });
 
-test("an edit during its own upload follows by itself", async () => {
+test("an edit made while its profile is being uploaded is uploaded next", async () => {
   const { add, edit, sync, during, row, state, profiles, stored, requests } = await openStudio();
   const profile = add("work", 2);
   await sync();
@@ -188,7 +188,7 @@ test("an edit during its own upload follows by itself", async () => {
   expect(state.auth.syncTimer).toBeNull();
 });
 
-test("of two computers that create the same profile, none overwrites the other unseen", async () => {
+test("if another computer creates the same profile during an upload, it isn't overwritten", async () => {
   const { add, sync, during, elsewhere, row, local, requests } = await openStudio();
   add("race", 1, { updatedAt: LONG_AGO });
   during("POST", () => elsewhere.create("race", 4), { late: false });
@@ -199,7 +199,7 @@ test("of two computers that create the same profile, none overwrites the other u
   expect(requests().filter((request) => request.startsWith("PATCH"))).toEqual([]);
 });
 
-test("a deletion elsewhere removes a profile, but never edits that the account doesn't have", async () => {
+test("a profile that was deleted elsewhere is removed, unless it has edits that the account doesn't have", async () => {
   const { add, edit, sync, during, elsewhere, row, local, profiles } = await openStudio();
   for (const id of ["clean", "edited", "edited-now"]) add(id, 1);
   await sync();
@@ -222,7 +222,7 @@ test("a deletion elsewhere removes a profile, but never edits that the account d
   expect(profiles.profileDeletionTombstones()).toEqual([]);
 });
 
-test("newer settings of the profile in use reach record, page and keyboard together, or none of them", async () => {
+test("newer settings of the active profile change the record, the page and the keyboard, or none of them", async () => {
   const { state, profiles, connect, sync, elsewhere, local, logged, row } = await openStudio();
   const { keyboard } = await connect();
   expect(state.activeProfileId).toBe(DEFAULT);
@@ -250,7 +250,7 @@ test("newer settings of the profile in use reach record, page and keyboard toget
   expect(everywhere(again.keyboard)).toEqual([2, 2, 2]);
 });
 
-test("an edit that isn't saved yet outlives newer settings from elsewhere", async () => {
+test("newer settings from another computer don't replace an edit that isn't saved yet", async () => {
   const { state, profiles, connect, sync, elsewhere, row, during } = await openStudio();
   await connect();
   await sync();
@@ -264,25 +264,25 @@ test("an edit that isn't saved yet outlives newer settings from elsewhere", asyn
   await expect.poll(() => brightnessOf(row(DEFAULT)?.payload)).toBe(4);
 });
 
-test("an edit that the keyboard is still being told outlives newer settings from elsewhere", async () => {
+test("newer settings from another computer don't replace an edit that is still being written", async () => {
   const { state, page, profiles, connect, sync, elsewhere, row, during } = await openStudio();
   await connect();
   await sync();
   await elsewhere.edit(DEFAULT, 1);
   state.lighting = { ...state.lighting, brightness: 4 };
-  let tell = () => {};
-  const told = new Promise<void>((resolve) => {
-    tell = resolve;
+  let answer = () => {};
+  const answered = new Promise<void>((resolve) => {
+    answer = resolve;
   });
-  const edit = page.keymap.inDeviceTurn(() => told).then(() => profiles.saveActiveProfile());
+  const edit = page.keymap.inDeviceTurn(() => answered).then(() => profiles.saveActiveProfile());
   // When the keyboard has answered, the sync already has everything that it needs from the account.
-  during("GET", () => setTimeout(tell, 100), { mentions: "payload" });
+  during("GET", () => setTimeout(answer, 100), { mentions: "payload" });
   await Promise.all([edit, sync()]);
   expect(state.lighting.brightness).toBe(4);
   await expect.poll(() => brightnessOf(row(DEFAULT)?.payload)).toBe(4);
 });
 
-test("when the profile in use is deleted elsewhere, the next one takes its place on the keyboard", async () => {
+test("if the active profile is deleted elsewhere, the keyboard gets the next one", async () => {
   const { state, profiles, connect, sync, elsewhere, add, local } = await openStudio();
   const { memory } = await connect();
   add("work", 1);
@@ -296,9 +296,9 @@ test("when the profile in use is deleted elsewhere, the next one takes its place
 });
 
 test.each([
-  ["signs out", ""],
-  ["is followed by another person", "ben@player.example"],
-])("who %s leaves the Default profile as it was", async (_name, next) => {
+  ["the user signs out", ""],
+  ["another user signs in", "ben@player.example"],
+])("if %s, the Default profile stays as it was", async (_name, next) => {
   const { state, profiles, connect, sync, add, local, signIn, backend } = await openStudio();
   const { memory } = await connect();
   add("work", 1);
@@ -317,7 +317,7 @@ test.each([
   expect(rows.map((row) => row.client_profile_id)).toEqual(next ? [DEFAULT] : []);
 });
 
-test("a new computer takes the account's Default profile and doesn't fill it from its own keyboard", async () => {
+test("a new computer uses the account's Default profile and doesn't fill it from its own keyboard", async () => {
   const { connect, sync, elsewhere, row, local } = await openStudio();
   await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
   await sync();
@@ -329,36 +329,33 @@ test("a new computer takes the account's Default profile and doesn't fill it fro
 });
 
 test.each([
-  ["is as it came gives way", { layer: "fn" }, {}, undefined],
-  ["was changed stays as a copy", {}, { brightness: 4 }, 4],
-])(
-  "the account's Default profile wins at the first sign-in, and what %s",
-  async (_name, view, light, kept) => {
-    const { connect, sync, elsewhere, row, state, profiles, backend, local } = await openStudio();
-    await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
-    const { user } = state.auth;
-    state.auth.user = null;
-    const { keyboard } = await connect();
-    Object.assign(state, view);
-    Object.assign(state.lighting, light);
-    profiles.saveActiveProfile();
-    keyboard.unplug();
-    await expect.poll(() => state.connected).toBe(false);
-    // A new page begins with this layer.
-    state.layer = "default";
-    const { memory } = await connect();
-    state.auth.user = user;
-    await sync();
-    expect([row(DEFAULT)?.payload, local(DEFAULT)?.data].map(brightnessOf)).toEqual([1, 1]);
-    expect(memory().lighting.brightness).toBe(1);
-    await sync();
-    const copy = backend.rows(TABLE).find(({ name }) => name === "Default profile - Copy");
-    expect(brightnessOf(copy?.payload ?? {})).toBe(kept);
-    expect(state.profiles).toHaveLength(kept ? 2 : 1);
-  },
-);
+  ["an unchanged one here is replaced", { layer: "fn" }, {}, undefined],
+  ["a changed one here stays as a copy", {}, { brightness: 4 }, 4],
+])("at the first sign-in, the account's Default profile wins, and %s", async (_name, view, light, kept) => {
+  const { connect, sync, elsewhere, row, state, profiles, backend, local } = await openStudio();
+  await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
+  const { user } = state.auth;
+  state.auth.user = null;
+  const { keyboard } = await connect();
+  Object.assign(state, view);
+  Object.assign(state.lighting, light);
+  profiles.saveActiveProfile();
+  keyboard.unplug();
+  await expect.poll(() => state.connected).toBe(false);
+  // A new page begins with this layer.
+  state.layer = "default";
+  const { memory } = await connect();
+  state.auth.user = user;
+  await sync();
+  expect([row(DEFAULT)?.payload, local(DEFAULT)?.data].map(brightnessOf)).toEqual([1, 1]);
+  expect(memory().lighting.brightness).toBe(1);
+  await sync();
+  const copy = backend.rows(TABLE).find(({ name }) => name === "Default profile - Copy");
+  expect(brightnessOf(copy?.payload ?? {})).toBe(kept);
+  expect(state.profiles).toHaveLength(kept ? 2 : 1);
+});
 
-test("one person's Default profile never replaces another's, nor does its picture reach them", async () => {
+test("one user's Default profile never replaces another's, and its picture stays with its owner", async () => {
   const { sync, elsewhere, row, local, add, edit } = await openStudio();
   const other = `default:${OV61}`;
   await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
@@ -373,7 +370,7 @@ test("one person's Default profile never replaces another's, nor does its pictur
   expect(row(other)).toMatchObject({ avatar_path: null });
 });
 
-test("a copy without settings resets nothing, and a picture from elsewhere arrives", async () => {
+test("an empty copy in the account doesn't reset a profile, and a picture from elsewhere is added", async () => {
   const { sync, elsewhere, row, local, add, userId } = await openStudio();
   add("emptied", 2);
   add("pictured", 2);
@@ -386,7 +383,7 @@ test("a copy without settings resets nothing, and a picture from elsewhere arriv
   expect(local("pictured")).toMatchObject({ avatarPath: `${userId}/picture` });
 });
 
-test("a profile that is made while another one is uploaded raises no alarm, and follows", async () => {
+test("a profile that is created while another one is uploaded isn't reported as failed, and is uploaded next", async () => {
   const { sync, add, during, logged, row, state } = await openStudio();
   add("first", 1);
   during("POST", () => add("second", 2));
@@ -396,10 +393,16 @@ test("a profile that is made while another one is uploaded raises no alarm, and 
 });
 
 test.each([
-  ["the later one wins and the other one", "2099-01-01T00:00:00.000Z", 0, 3, [2]],
-  ["the account's wins and this computer's", LONG_AGO, 0, 2, [3]],
-  ["the later one wins, without room for the other one, which", "2099-01-01T00:00:00.000Z", 18, 3, []],
-])("of two edits apart, %s stays as a copy", async (_name, updatedAt, others, winner, copies) => {
+  ["the later edit wins and the other one stays as a copy", "2099-01-01T00:00:00.000Z", 0, 3, [2]],
+  ["the account's edit wins and this computer's stays as a copy", LONG_AGO, 0, 2, [3]],
+  [
+    "the later edit wins, without a copy if the model has no room for one",
+    "2099-01-01T00:00:00.000Z",
+    18,
+    3,
+    [],
+  ],
+])("if two computers edit a profile, %s", async (_name, updatedAt, others, winner, copies) => {
   const { sync, add, edit, elsewhere, row, local, backend, state } = await openStudio();
   add("work", 1);
   for (let index = 0; index < others; index += 1) add(`other ${index}`, 1);
@@ -438,7 +441,7 @@ test.each<[string, string, (studio: Studio) => unknown, (studio: Studio) => unkn
     ({ elsewhere, settings }) => elsewhere.change("work", { payload: { ...settings(1), layer: "fn" } }),
     { name: "work", payload: { lighting: { brightness: 2 } } },
   ],
-])("%s and %s are no conflict", async (_here, _there, here, there, merged) => {
+])("%s and %s are merged", async (_here, _there, here, there, merged) => {
   const studio = await openStudio();
   const { add, sync, backend, state } = studio;
   add("work", 1);
@@ -471,7 +474,7 @@ test("settings that an upload replaces are copied first, because its answer may 
   expect(inAccount()).toEqual([3, 2]);
 });
 
-test("copies and profiles that several computers made have distinct names", async () => {
+test("copies and profiles from several computers have distinct names", async () => {
   const { sync, add, edit, elsewhere, backend } = await openStudio();
   add("work", 1);
   await sync();
@@ -493,7 +496,7 @@ test("copies and profiles that several computers made have distinct names", asyn
   );
 });
 
-test("an edit that is undone before its turn costs no upload, and revives nothing", async () => {
+test("an edit that is undone before its upload isn't uploaded, and doesn't restore a deleted profile", async () => {
   const { sync, add, edit, elsewhere, during, row, local, requests } = await openStudio();
   for (const id of ["first", "undone", "undone-and-deleted"]) add(id, 1);
   await sync();
@@ -510,7 +513,7 @@ test("an edit that is undone before its turn costs no upload, and revives nothin
   expect(local("undone-and-deleted")).toBeUndefined();
 });
 
-test("nothing is written for a user who has left", async () => {
+test("nothing more is uploaded after the user has signed out", async () => {
   const { sync, add, backend, during, state } = await openStudio();
   add("first", 1);
   add("second", 1);
@@ -521,7 +524,7 @@ test("nothing is written for a user who has left", async () => {
   expect(backend.rows(TABLE)).toHaveLength(1);
 });
 
-test("when another person signs in in another tab, neither sees the other's profiles", async () => {
+test("if another user signs in in another tab, neither sees the other's profiles", async () => {
   const { sync, add, edit, signIn, client, settings, state, local, stored, requests } = await openStudio();
   add("mine", 1);
   await sync();
@@ -547,10 +550,10 @@ test("when another person signs in in another tab, neither sees the other's prof
 });
 
 test.each([
-  ["", false],
-  ["and the page was closed ", true],
+  ["on the same page", false],
+  ["on a new page", true],
 ])(
-  "an edit after an upload whose answer got lost %sis kept, even if the clock is slow",
+  "an edit made %s after an upload whose answer got lost is kept, even if the clock is slow",
   async (_, isClosed) => {
     const studio = await openStudio();
     const { sync, add, edit, backend, row } = studio;
@@ -573,7 +576,7 @@ test.each([
   },
 );
 
-test("an edit that another window has uploaded doesn't replace the one after it", async () => {
+test("an edit that another window has uploaded doesn't replace a later one", async () => {
   const { sync, add, edit, elsewhere, row, local, inOtherWindow, saveInOtherWindow } = await openStudio();
   add("work", 1);
   await sync();
@@ -586,7 +589,7 @@ test("an edit that another window has uploaded doesn't replace the one after it"
   expect([brightnessOf(local("work")?.data), brightnessOf(row("work")?.payload)]).toEqual([3, 3]);
 });
 
-test("if another window has loaded the account's Default profile, this one's still gives way", async () => {
+test("if another window has loaded the account's Default profile, it still replaces this window's", async () => {
   const { sync, add, elsewhere, row, inOtherWindow, saveInOtherWindow, state } = await openStudio();
   state.profiles = [];
   add(DEFAULT, 4, { name: "Default profile", ownerId: undefined });
@@ -611,7 +614,7 @@ test("new settings from elsewhere reach every window, even if the clock is fast"
   expect([row("work")?.payload, local("work")?.data].map(brightnessOf)).toEqual([2, 2]);
 });
 
-test("a row that another window has replaced during a sync doesn't come back", async () => {
+test("if another window gets newer settings during a sync, older ones don't replace them", async () => {
   const { sync, add, elsewhere, row, local, during, inOtherWindow, saveInOtherWindow } = await openStudio();
   add("work", 1);
   await sync();
@@ -628,7 +631,7 @@ test("a row that another window has replaced during a sync doesn't come back", a
   expect([row("work")?.payload, local("work")?.data].map(brightnessOf)).toEqual([3, 3]);
 });
 
-test("an answer that makes no sense changes nothing", async () => {
+test("an invalid answer doesn't change any profile", async () => {
   const { sync, add, elsewhere, backend, local, row, logged, state } = await openStudio();
   add("work", 1);
   await sync();
@@ -649,7 +652,7 @@ test("an answer that makes no sense changes nothing", async () => {
   expect(state.profiles.filter(({ id }) => id === DEFAULT)).toHaveLength(1);
 });
 
-test("one profile that can't be uploaded holds up no other, and is named", async () => {
+test("if a profile can't be uploaded, the log names it, and the others are still uploaded", async () => {
   const { sync, add, row, logged, state } = await openStudio();
   const large = add("large", 1);
   large.data.macros = "ä".repeat(131_072);
@@ -662,7 +665,7 @@ test("one profile that can't be uploaded holds up no other, and is named", async
   expect(state.auth.syncErrorProfileKeys.size).toBe(1);
 });
 
-test("a server that doesn't answer holds nothing up for long", async () => {
+test("if the server doesn't answer, a connecting device doesn't wait for long", async () => {
   const { sync, backend, logged, page } = await openStudio();
   vi.useFakeTimers();
   backend.next(

@@ -158,7 +158,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
         await (await load()).noteCloudProfileApplied(profile, current.userId, current.client);
         return true;
       } catch {
-        // This is only for information, and nothing waits for it.
+        // The record is only for information, so a failure has no consequences.
         return false;
       }
     },

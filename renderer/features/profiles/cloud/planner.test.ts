@@ -27,17 +27,23 @@ test.each<[string, LocalSyncDescriptor | null, RemoteSyncDescriptor | null, stri
   ["never uploaded", settled, null, "upload", 0],
   ["edited elsewhere", settled, { ...row, revision: 8 }, "resolve", 8],
   ["its row belongs to another account's copy", { ...settled, ownsCloudRow: false }, row, "resolve", 7],
-  ["the revision is told as text", settled, { ...row, revision: "7" }, "confirm", 7],
+  ["the revision is a text", settled, { ...row, revision: "7" }, "confirm", 7],
   ["the row has no real revision", { ...settled, revision: 0 }, { ...row, revision: 1.5 }, "resolve", 0],
   ["deleted elsewhere", settled, deleted, "remove", 8],
   ["edited here, deleted elsewhere", edited, deleted, "upload", 8],
-  ["never agreed, deleted elsewhere", { ...edited, knownSignature: "" }, deleted, "remove", 8],
+  ["never synced, deleted elsewhere", { ...edited, knownSignature: "" }, deleted, "remove", 8],
   ["a placeholder takes the account's profile", placeholder, row, "resolve", 7],
   ["a placeholder is never uploaded", placeholder, null, null, 0],
   ["a placeholder outlives a deletion", placeholder, deleted, null, 0],
-  ["it hides its row also when nothing can be done", { ...placeholder, pullable: false }, row, null, 0],
-  ["made elsewhere", null, row, "create", 7],
-  ["made and deleted elsewhere", null, deleted, null, 0],
+  [
+    "a placeholder hides its row even if it can't be replaced",
+    { ...placeholder, pullable: false },
+    row,
+    null,
+    0,
+  ],
+  ["created elsewhere", null, row, "create", 7],
+  ["created and deleted elsewhere", null, deleted, null, 0],
 ])("%s", (_name, profile, remote, action, revision) => {
   const plan = planCloudProfileSync({ local: profile ? [profile] : [], remote: remote ? [remote] : [] });
   expect(plan.actions).toEqual(action ? [{ key: "a", action, revision }] : []);

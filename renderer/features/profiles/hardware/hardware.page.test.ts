@@ -87,43 +87,46 @@ test.each([
   [ALUMINIUM, PLASTIC_FIRMWARE],
   [PLASTIC, PLASTIC_FIRMWARE],
   [PLASTIC, ALUMINIUM_FIRMWARE],
-])("%s with firmware %s holds a profile, and nothing else of it changes", async (modelKey, firmware) => {
-  const desk = await openKeyboardDesk(modelKey, { firmware });
-  const { profiles, memory, bring, keyboard } = desk;
-  const [before, former] = [memory(), profiles.snapshotProfileState()];
-  const data = otherSettings(desk);
-  expect([await bring(data), desk.logged("Profile hardware synchronized")]).toEqual([
-    true,
-    expect.stringMatching(
-      /^Test · \d+ms · key mappings, trigger tuning, lighting, deadband, SOCD, switch axis, Game Lock$/,
-    ),
-  ]);
-  expect(memory()).toEqual(withOtherSettings(before, desk));
+])(
+  "%s with firmware %s gets a profile, and nothing else on the keyboard changes",
+  async (modelKey, firmware) => {
+    const desk = await openKeyboardDesk(modelKey, { firmware });
+    const { profiles, memory, bring, keyboard } = desk;
+    const [before, former] = [memory(), profiles.snapshotProfileState()];
+    const data = otherSettings(desk);
+    expect([await bring(data), desk.logged("Profile hardware synchronized")]).toEqual([
+      true,
+      expect.stringMatching(
+        /^Test · \d+ms · key mappings, trigger tuning, lighting, deadband, SOCD, switch axis, Game Lock$/,
+      ),
+    ]);
+    expect(memory()).toEqual(withOtherSettings(before, desk));
 
-  const { exchanges } = keyboard;
-  expect([await bring(profiles.snapshotProfileState()), keyboard.exchanges - exchanges]).toEqual([true, 0]);
+    const { exchanges } = keyboard;
+    expect([await bring(profiles.snapshotProfileState()), keyboard.exchanges - exchanges]).toEqual([true, 0]);
 
-  // Keys that were read and already had the right action aren't written.
-  Object.assign(desk.state.hardwareProfile.signatures ?? {}, { keyMaps: "" });
-  desk.state.log = [];
-  expect(await bring(profiles.snapshotProfileState())).toBe(true);
-  expect(desk.logged("Profile ready")).toMatch(/already on the keyboard/);
+    // Keys that were read and already had the right action aren't written.
+    Object.assign(desk.state.hardwareProfile.signatures ?? {}, { keyMaps: "" });
+    desk.state.log = [];
+    expect(await bring(profiles.snapshotProfileState())).toBe(true);
+    expect(desk.logged("Profile ready")).toMatch(/already on the keyboard/);
 
-  expect(await bring(former)).toBe(true);
-  const expected = withOtherSettings(before, desk);
-  for (const [code, key] of Object.entries(expected.keys)) {
-    // The previous profile shows an effect, so the colors don't change.
-    expected.keys[code] = { ...(before.keys[code] ?? key), colors: key.colors };
-  }
-  Object.assign(expected.keys.KeyQ ?? {}, { base: [0, Q, 0, 0], fn: [0, Q, 0, 0] });
-  Object.assign(expected.keys.AltRight ?? {}, { base: [0, ALT_RIGHT, 0, 0] });
-  const lighting = { ...before.lighting, layer: 1 };
-  expect(memory()).toEqual({ ...before, lighting, keys: expected.keys });
-  expect(keyboard.violations()).toEqual([]);
-});
+    expect(await bring(former)).toBe(true);
+    const expected = withOtherSettings(before, desk);
+    for (const [code, key] of Object.entries(expected.keys)) {
+      // The previous profile shows an effect, so the colors don't change.
+      expected.keys[code] = { ...(before.keys[code] ?? key), colors: key.colors };
+    }
+    Object.assign(expected.keys.KeyQ ?? {}, { base: [0, Q, 0, 0], fn: [0, Q, 0, 0] });
+    Object.assign(expected.keys.AltRight ?? {}, { base: [0, ALT_RIGHT, 0, 0] });
+    const lighting = { ...before.lighting, layer: 1 };
+    expect(memory()).toEqual({ ...before, lighting, keys: expected.keys });
+    expect(keyboard.violations()).toEqual([]);
+  },
+);
 
 test.each(["lose-reply", "busy", "ignore-write", "missing-page"])(
-  "%s here and there: the keyboard holds the profile all the same",
+  "despite occasional faults (%s), the keyboard gets the whole profile",
   async (fault) => {
     const desk = await openKeyboardDesk();
     const wanted = withOtherSettings(desk.memory(), desk);
@@ -133,7 +136,7 @@ test.each(["lose-reply", "busy", "ignore-write", "missing-page"])(
   },
 );
 
-test("a keyboard that keeps triggers only when all keys are named gets them all", async () => {
+test("a keyboard that only accepts the triggers of all keys at once gets them all", async () => {
   const desk = await openKeyboardDesk();
   const wanted = withOtherSettings(desk.memory(), desk);
   desk.keyboard.fail("partial-triggers", { times: 99 });
@@ -141,7 +144,7 @@ test("a keyboard that keeps triggers only when all keys are named gets them all"
   expect(desk.memory()).toEqual(wanted);
 });
 
-test("triggers that were reset are so again when another profile had changed them", async () => {
+test("triggers that were reset in a profile are reset again after another profile has changed them", async () => {
   const desk = await openKeyboardDesk();
   const { dom, press, profiles, memory } = desk;
   const factory = memory().keys;
@@ -153,7 +156,7 @@ test("triggers that were reset are so again when another profile had changed the
   expect(memory().keys.ShiftRight?.trigger).toEqual(factory.ShiftRight?.trigger);
 });
 
-test("a part that the keyboard refuses is told, and the others are there", async () => {
+test("a part that the keyboard refuses is reported, and the others are written", async () => {
   const desk = await openKeyboardDesk();
   const { state, memory, bring } = desk;
   const before = memory();
@@ -166,7 +169,7 @@ test("a part that the keyboard refuses is told, and the others are there", async
   expect(state.hardwareProfile.signatures).toBeNull();
 });
 
-test("a keyboard that takes nothing is reported once, with all parts", async () => {
+test("if the keyboard refuses everything, one message names all parts", async () => {
   const desk = await openKeyboardDesk();
   desk.keyboard.fail("refuse-write", { times: 10_000 });
   expect(await desk.bring(otherSettings(desk))).toBe(false);
@@ -175,7 +178,7 @@ test("a keyboard that takes nothing is reported once, with all parts", async () 
   );
 });
 
-test("a cable that is pulled in the middle is told, and the keyboard has the rest when it is back", async () => {
+test("if the cable is pulled in the middle, the log says so, and the keyboard gets the rest when it reconnects", async () => {
   const desk = await openKeyboardDesk();
   const { profiles, state, memory, bring } = desk;
   const data = otherSettings(desk);
@@ -195,7 +198,7 @@ test("a cable that is pulled in the middle is told, and the keyboard has the res
   }
 });
 
-test("a keyboard that counts travel in other steps, and has less of it, changes no profile by taking it", async () => {
+test("a profile doesn't change when a keyboard with other travel steps and a shorter travel gets it", async () => {
   const { profiles, memory } = await openKeyboardDesk(ALUMINIUM, { firmware: PLASTIC_FIRMWARE });
   const profile = profiles.currentProfile();
   if (!profile) throw new Error("No profile is active.");
@@ -260,7 +263,7 @@ test("a controller mode covers remaps and doesn't erase them", async () => {
   ]);
 });
 
-test("what a profile leaves out stays as the keyboard has it, and so do its macros and advanced keys", async ({
+test("settings that a profile doesn't contain stay unchanged on the keyboard, like its macros and advanced keys", async ({
   skip,
 }) => {
   // An older profile doesn't say which layer of key colors it means.
@@ -285,7 +288,7 @@ test("what a profile leaves out stays as the keyboard has it, and so do its macr
   }
 });
 
-test("a macro lies over a remap until the key gives it up", async () => {
+test("a macro hides a key's remap until the key gets another action", async () => {
   const desk = await openKeyboardDesk();
   const { page, profiles, state, memory, indexOf, bring } = desk;
   const index = indexOf("KeyM");
@@ -307,7 +310,7 @@ test("a macro lies over a remap until the key gives it up", async () => {
   expect([await bring(data), memory().keys.KeyM?.base]).toEqual([true, [0, F13, 0, 0]]);
 });
 
-test("the colors of a profile that showed an effect are there when they are chosen", async () => {
+test("if a profile shows an effect, its key colors appear once the user chooses them", async () => {
   const desk = await openKeyboardDesk();
   const { dom, press, memory, bring } = desk;
   const data = otherSettings(desk);

@@ -28,10 +28,7 @@ export interface ProfileHardware extends VerifiedHardware {
   ): Promise<boolean>;
   /** Returns true while the connected keyboard has only a part of a profile, because it refused the rest. */
   keyboardIsUnsettled(): boolean;
-  /**
-   * Each of these writes one part of a profile to the keyboard. They return false if the profile doesn't have
-   * that part.
-   */
+  /** Writes one part of a profile, like the next functions. Returns false if the profile doesn't have it. */
   writeProfileKeyMapSnapshot(data: ProfileData): Promise<boolean>;
   writeProfileTriggerSnapshot(data: ProfileData): Promise<boolean>;
   writeProfileKeyAxisSnapshot(data: ProfileData): Promise<boolean>;

@@ -17,7 +17,7 @@ type Signatures = Readonly<Record<string, string>>;
  * again.
  */
 export interface VerifiedHardware {
-  /** Without an argument, remembers the settings from the last read. */
+  /** Remembers these settings as verified, or without an argument, those from the last read. */
   rememberVerifiedHardwareProfile(data?: ProfileData): void;
   forgetVerifiedHardwareProfile(): void;
   /** Returns the signatures of the verified settings, by part. */

@@ -16,7 +16,7 @@ const ACCOUNT_AVATAR_METADATA_KEY = "ovhe_avatar_path";
 
 export interface AccountAvatar {
   renderAccountAvatars(): void;
-  /** Call this when a user has signed in. */
+  /** Updates the account's picture. Call this when a user has signed in. */
   refreshAccountAvatarUrl(): Promise<boolean>;
   requestAccountAvatarUpload(): void;
   uploadAccountAvatar(file: File): Promise<boolean>;

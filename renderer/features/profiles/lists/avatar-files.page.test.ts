@@ -12,7 +12,7 @@ async function picture(bytes: number): Promise<File> {
   return new File([png, new Uint8Array(bytes - png.size)], "me.png", { type: "image/png" });
 }
 
-test("a picture has to be one, of a known kind and size", async () => {
+test("only readable pictures of a supported type and size are accepted", async () => {
   const check = (file: File | null) => validateProfileAvatarFile(file, MAX_BYTES);
   await check(await picture(MAX_BYTES));
   await expect(check(await picture(MAX_BYTES + 1))).rejects.toThrow("Avatars must be 2 MB or smaller.");
@@ -24,7 +24,7 @@ test("a picture has to be one, of a known kind and size", async () => {
   );
 });
 
-test("a picture's place and address", () => {
+test("a picture's path and address", () => {
   expect(avatarPathOf("mara", "keyboard", "VE75VIRADU", "profile-1")).toBe(
     "mara/keyboard/VE75VIRADU/profile-1/avatar",
   );
@@ -43,6 +43,6 @@ test.each([
   ["at the left edge", { left: 5, top: 400, width: 36 }, { left: 12, top: 89, arrow: 20 }],
   ["at the right edge", { left: 950, top: 400, width: 36 }, { left: 588, top: 89, arrow: 380 }],
   ["below the title bar", { left: 500, top: 200, width: 36 }, { left: 490, top: 52, arrow: 28 }],
-])("the icon picker stands %s", (_case, trigger, place) => {
+])("the icon picker appears %s", (_case, trigger, place) => {
   expect(placeIconPicker(trigger, { width: 400, height: 300 }, 1000, 52)).toEqual(place);
 });

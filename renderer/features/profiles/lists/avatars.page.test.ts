@@ -69,7 +69,7 @@ async function drawing(): Promise<File> {
   return new File([await canvas.convertToBlob()], "me.png", { type: "image/png" });
 }
 
-test("a profile gets a game icon, then a picture of one's own, then an icon again", async () => {
+test("a profile gets a game icon, then an uploaded picture, then an icon again", async () => {
   const studio = await openManager();
   const { profile, dom, state } = studio;
   const lastLogged = () => state.log[0]?.message;
@@ -101,7 +101,7 @@ test("a profile gets a game icon, then a picture of one's own, then an icon agai
   expect(error).not.toBeNull();
 });
 
-test("an account's picture shows on its buttons, and only its own", async () => {
+test("an account's buttons show its own picture, and never another account's", async () => {
   const studio = await openManager();
   const { state, dom, profiles } = studio;
   vi.spyOn(HTMLInputElement.prototype, "click").mockImplementationOnce(function (this: HTMLInputElement) {

@@ -27,13 +27,10 @@ export interface ProfileLists {
 
   /** Updates the pictures at the end of every sync. Returns true if all uploaded ones are current. */
   refreshProfileAvatarUrls(): Promise<boolean>;
-  /**
-   * Call this when the account has changed or a picture was deleted. Without a path, it applies to all
-   * pictures.
-   */
+  /** Forgets the address of a deleted picture. Without a path, forgets all, because the account has changed. */
   forgetAvatarUrls(path?: string): void;
   renderAccountAvatars(): void;
-  /** Call this when a user has signed in. */
+  /** Updates the account's picture. Call this when a user has signed in. */
   refreshAccountAvatarUrl(): Promise<boolean>;
   requestAccountAvatarUpload(): Promise<void>;
 }

@@ -47,7 +47,7 @@ async function openLists({ connected = true } = {}) {
   };
 }
 
-test("a new profile takes the settings on the page, and deleting it brings the next one's back to the keyboard", async () => {
+test("a new profile gets the settings on the page, and after its deletion, the keyboard gets the next one's", async () => {
   const studio = await openLists();
   await studio.changeActuation(12);
   await studio.profiles.requestNewProfile();
@@ -65,7 +65,7 @@ test("a new profile takes the settings on the page, and deleting it brings the n
   expect(studio.state.profileBusy).toBe(false);
 });
 
-test("a profile that was made without its keyboard waits for it, and a placeholder is never written", async () => {
+test("a profile created without its keyboard is filled from it later, and a placeholder is never written", async () => {
   const studio = await openLists({ connected: false });
   const made = await studio.profiles.requestNewProfile();
   expect(made?.data.needsDeviceSeed).toBe(true);
@@ -109,7 +109,7 @@ test("a model has room for twenty profiles", async () => {
   });
 });
 
-test("a name that is being typed outlives a sync, and only a good one is taken", async () => {
+test("a name that is being typed survives a redraw, and only a valid one is accepted", async () => {
   const studio = await openLists();
   const source = await studio.profiles.requestNewProfile();
   if (source) source.name = `${"n".repeat(72)}🎮 and more`;
@@ -134,7 +134,7 @@ test("a name that is being typed outlives a sync, and only a good one is taken",
   expect(document.activeElement).toBe(studio.button("Rename Aim"));
 });
 
-test("the rows of the menu are there once it opens, and a click on one switches", async () => {
+test("the menu's rows are created when it opens, and a click on one switches to its profile", async () => {
   const studio = await openLists();
   const { dom, profiles } = studio;
   await profiles.requestNewProfile();

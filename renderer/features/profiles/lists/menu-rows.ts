@@ -12,7 +12,7 @@ import {
 
 export interface ProfileMenuRows {
   renderProfileMenu(): void;
-  /** Call this when the menu has been opened. */
+  /** Draws the menu that was just opened, and scrolls to the active profile. */
   enterProfileMenu(): void;
 }
 

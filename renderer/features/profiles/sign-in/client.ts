@@ -10,7 +10,7 @@ import { createSessionStorage } from "./session-storage";
 
 /** The connection to the account server. */
 export interface AuthClient {
-  /** Can be called again after an error. */
+  /** Creates the account client. Can be called again after an error. */
   connectAuthClient(config: PublicAuthConfig): Promise<void>;
   /** Ends the session on this computer, even if the server can't be reached. */
   endAccountSession(reason: SignOutReason): Promise<void>;

@@ -30,7 +30,7 @@ async function signIn(ahead: () => number) {
 const uploaded = (brightness: number) => [true, { lighting: { brightness } }];
 
 test.each([-120, 120])(
-  "a clock that is %i minutes off neither renews a session nor ends it",
+  "if the clock is %i minutes off, the session is neither renewed too early nor ended",
   async (minutes) => {
     const { edit, renewals } = await signIn(() => minutes * MINUTE);
     for (const brightness of [1, 2, 4]) expect(await edit(brightness)).toMatchObject(uploaded(brightness));
@@ -41,7 +41,7 @@ test.each([-120, 120])(
   },
 );
 
-test("a clock that is set right after the sign-in doesn't stop the sync", async () => {
+test("if the clock is corrected after the sign-in, profiles are still synced", async () => {
   let ahead = -120;
   const { edit } = await signIn(() => ahead * MINUTE);
   ahead = 0;

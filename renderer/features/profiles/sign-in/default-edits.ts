@@ -9,11 +9,11 @@ import { profileIsDefault, profileSettingsDigest } from "../records";
  */
 export interface DefaultEdits {
   /**
-   * Call this when a user leaves, so that edits that their account doesn't have stay theirs. If the account was deleted,
-   * nobody gets these edits.
+   * Notes which edits belong to a user who signs out, because their account doesn't have them. If the account was
+   * deleted, no other user gets these edits.
    */
   noteUnsentEdits(userId: string, accountIsGone: boolean): void;
-  /** Call this when a user signs in. Keeps such edits of another user as copies that only that user sees. */
+  /** Keeps such edits as copies that only their owner sees. Call this when another user signs in. */
   keepUnsentEditsOfOthers(userId: string): void;
 }
 
@@ -44,7 +44,7 @@ export function createDefaultEdits(context: ProfileContext): DefaultEdits {
         delete profile.unsentSettingsDigest;
         if (!unsentOwnerId || unsentOwnerId === userId) continue;
         addCopy(context, copyForOwner(profile, unsentOwnerId));
-        // The profile no longer has what any account has.
+        // The profile no longer matches any account's copy.
         delete profile.cloudOwnerId;
         delete profile.cloudRevision;
         delete profile.cloudUpdatedAt;

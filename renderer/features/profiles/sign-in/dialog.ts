@@ -41,7 +41,7 @@ export function createSignInDialog(context: ProfileContext, parts: AccountParts)
     const { step, email, busy, busyAction, ready, message, messageType } = auth;
     dom.profileEmailForm.hidden = step !== "email";
     dom.profileOtpForm.hidden = step !== "otp";
-    // The next step is the one that stands out.
+    // While the user enters the code, only the button for the next step stands out.
     dom.profileGoogleButton.classList.toggle("is-primary", step !== "otp");
     setText(dom.profileOtpDestination, email);
     setText(dom.profileAuthStatus, message);

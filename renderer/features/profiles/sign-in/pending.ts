@@ -7,7 +7,7 @@ const PROFILE_AUTH_PENDING_KEY = "orvanta-studio-pending-profile-v1";
 /** The action for which the user had to sign in. It is kept while the user is on Google's page. */
 export interface PendingAction {
   profileAuthPendingAction(): PendingProfileCreation | null;
-  /** Null removes the stored action. */
+  /** Stores the action. Null removes it. */
   storeProfileAuthPendingAction(action: PendingProfileCreation | null): void;
   /** Completes the stored action after the sign-in. Returns false if there is none. */
   finishPendingProfileCreation(): Promise<boolean>;
