@@ -22,8 +22,8 @@ export function profileModelKey(state: Pick<StudioState, "deviceLibrary" | "layo
 }
 
 /**
- * Returns true while the device on the page is being opened or updated. Its screens don't hold the settings of a profile
- * then, so nothing can be exported, copied or replaced.
+ * Returns true while the device on the page is being opened or updated. Its screens then don't hold the settings of a
+ * profile that could be exported, copied or replaced.
  */
 export function settingsAreMixed(owner: Owner): boolean {
   const { state, page } = owner;

@@ -372,7 +372,7 @@ test("an account is only deleted after the user has typed the word", async () =>
     .toEqual([null, ["Default"], []]);
 });
 
-test("if the account was deleted on another computer, the next edit signs the user out, and a notice says why", async () => {
+test("if the account was deleted on another computer, the next edit signs out and says why", async () => {
   const { dom, state, profiles, signIn, names, backend } = await openSignInDesk();
   await signIn();
   await profiles.requestNewProfile();

@@ -331,29 +331,32 @@ test("a new computer uses the account's Default profile and doesn't fill it from
 test.each([
   ["an unchanged one here is replaced", { layer: "fn" }, {}, undefined],
   ["a changed one here stays as a copy", {}, { brightness: 4 }, 4],
-])("at the first sign-in, the account's Default profile wins, and %s", async (_name, view, light, kept) => {
-  const { connect, sync, elsewhere, row, state, profiles, backend, local } = await openStudio();
-  await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
-  const { user } = state.auth;
-  state.auth.user = null;
-  const { keyboard } = await connect();
-  Object.assign(state, view);
-  Object.assign(state.lighting, light);
-  profiles.saveActiveProfile();
-  keyboard.unplug();
-  await expect.poll(() => state.connected).toBe(false);
-  // A new page begins with this layer.
-  state.layer = "default";
-  const { memory } = await connect();
-  state.auth.user = user;
-  await sync();
-  expect([row(DEFAULT)?.payload, local(DEFAULT)?.data].map(brightnessOf)).toEqual([1, 1]);
-  expect(memory().lighting.brightness).toBe(1);
-  await sync();
-  const copy = backend.rows(TABLE).find(({ name }) => name === "Default profile - Copy");
-  expect(brightnessOf(copy?.payload ?? {})).toBe(kept);
-  expect(state.profiles).toHaveLength(kept ? 2 : 1);
-});
+])(
+  "at the first sign-in, this computer gets the account's Default profile, and %s",
+  async (_name, view, light, kept) => {
+    const { connect, sync, elsewhere, row, state, profiles, backend, local } = await openStudio();
+    await elsewhere.create(DEFAULT, 1, { name: "Default profile" });
+    const { user } = state.auth;
+    state.auth.user = null;
+    const { keyboard } = await connect();
+    Object.assign(state, view);
+    Object.assign(state.lighting, light);
+    profiles.saveActiveProfile();
+    keyboard.unplug();
+    await expect.poll(() => state.connected).toBe(false);
+    // A new page begins with this layer.
+    state.layer = "default";
+    const { memory } = await connect();
+    state.auth.user = user;
+    await sync();
+    expect([row(DEFAULT)?.payload, local(DEFAULT)?.data].map(brightnessOf)).toEqual([1, 1]);
+    expect(memory().lighting.brightness).toBe(1);
+    await sync();
+    const copy = backend.rows(TABLE).find(({ name }) => name === "Default profile - Copy");
+    expect(brightnessOf(copy?.payload ?? {})).toBe(kept);
+    expect(state.profiles).toHaveLength(kept ? 2 : 1);
+  },
+);
 
 test("one user's Default profile never replaces another's, and its picture stays with its owner", async () => {
   const { sync, elsewhere, row, local, add, edit } = await openStudio();

@@ -87,43 +87,40 @@ test.each([
   [ALUMINIUM, PLASTIC_FIRMWARE],
   [PLASTIC, PLASTIC_FIRMWARE],
   [PLASTIC, ALUMINIUM_FIRMWARE],
-])(
-  "%s with firmware %s gets a profile, and nothing else on the keyboard changes",
-  async (modelKey, firmware) => {
-    const desk = await openKeyboardDesk(modelKey, { firmware });
-    const { profiles, memory, bring, keyboard } = desk;
-    const [before, former] = [memory(), profiles.snapshotProfileState()];
-    const data = otherSettings(desk);
-    expect([await bring(data), desk.logged("Profile hardware synchronized")]).toEqual([
-      true,
-      expect.stringMatching(
-        /^Test · \d+ms · key mappings, trigger tuning, lighting, deadband, SOCD, switch axis, Game Lock$/,
-      ),
-    ]);
-    expect(memory()).toEqual(withOtherSettings(before, desk));
+])("%s with firmware %s gets a profile, and nothing else is changed", async (modelKey, firmware) => {
+  const desk = await openKeyboardDesk(modelKey, { firmware });
+  const { profiles, memory, bring, keyboard } = desk;
+  const [before, former] = [memory(), profiles.snapshotProfileState()];
+  const data = otherSettings(desk);
+  expect([await bring(data), desk.logged("Profile hardware synchronized")]).toEqual([
+    true,
+    expect.stringMatching(
+      /^Test · \d+ms · key mappings, trigger tuning, lighting, deadband, SOCD, switch axis, Game Lock$/,
+    ),
+  ]);
+  expect(memory()).toEqual(withOtherSettings(before, desk));
 
-    const { exchanges } = keyboard;
-    expect([await bring(profiles.snapshotProfileState()), keyboard.exchanges - exchanges]).toEqual([true, 0]);
+  const { exchanges } = keyboard;
+  expect([await bring(profiles.snapshotProfileState()), keyboard.exchanges - exchanges]).toEqual([true, 0]);
 
-    // Keys that were read and already had the right action aren't written.
-    Object.assign(desk.state.hardwareProfile.signatures ?? {}, { keyMaps: "" });
-    desk.state.log = [];
-    expect(await bring(profiles.snapshotProfileState())).toBe(true);
-    expect(desk.logged("Profile ready")).toMatch(/already on the keyboard/);
+  // Keys that were read and already had the right action aren't written.
+  Object.assign(desk.state.hardwareProfile.signatures ?? {}, { keyMaps: "" });
+  desk.state.log = [];
+  expect(await bring(profiles.snapshotProfileState())).toBe(true);
+  expect(desk.logged("Profile ready")).toMatch(/already on the keyboard/);
 
-    expect(await bring(former)).toBe(true);
-    const expected = withOtherSettings(before, desk);
-    for (const [code, key] of Object.entries(expected.keys)) {
-      // The previous profile shows an effect, so the colors don't change.
-      expected.keys[code] = { ...(before.keys[code] ?? key), colors: key.colors };
-    }
-    Object.assign(expected.keys.KeyQ ?? {}, { base: [0, Q, 0, 0], fn: [0, Q, 0, 0] });
-    Object.assign(expected.keys.AltRight ?? {}, { base: [0, ALT_RIGHT, 0, 0] });
-    const lighting = { ...before.lighting, layer: 1 };
-    expect(memory()).toEqual({ ...before, lighting, keys: expected.keys });
-    expect(keyboard.violations()).toEqual([]);
-  },
-);
+  expect(await bring(former)).toBe(true);
+  const expected = withOtherSettings(before, desk);
+  for (const [code, key] of Object.entries(expected.keys)) {
+    // The previous profile shows an effect, so the colors don't change.
+    expected.keys[code] = { ...(before.keys[code] ?? key), colors: key.colors };
+  }
+  Object.assign(expected.keys.KeyQ ?? {}, { base: [0, Q, 0, 0], fn: [0, Q, 0, 0] });
+  Object.assign(expected.keys.AltRight ?? {}, { base: [0, ALT_RIGHT, 0, 0] });
+  const lighting = { ...before.lighting, layer: 1 };
+  expect(memory()).toEqual({ ...before, lighting, keys: expected.keys });
+  expect(keyboard.violations()).toEqual([]);
+});
 
 test.each(["lose-reply", "busy", "ignore-write", "missing-page"])(
   "despite occasional faults (%s), the keyboard gets the whole profile",

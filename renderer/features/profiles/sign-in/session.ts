@@ -15,8 +15,8 @@ export interface AccountSession {
   /** Handles a sign-in, a sign-out or a repeated session. */
   handleProfileAuthSession(session: AuthState["session"]): Promise<void>;
   /**
-   * Saves edits that are still being written to the device, and syncs them. Gives up after a few seconds, because users must be
-   * able to sign out without a server.
+   * Saves edits that are still being written to the device, and syncs them. Gives up after a few seconds, because users
+   * must be able to sign out without a server.
    */
   syncLastEdits(): Promise<void>;
   /** Notes why the session is about to end, because the account client doesn't report the reason. */
