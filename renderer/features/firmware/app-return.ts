@@ -26,7 +26,7 @@ export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext)
   let tried = new WeakSet<HIDDevice>();
 
   const awaitsApp = () => update.session !== null && parts.firmwareStageNeedsApp(update.session.stage);
-  /** A change of the USB mode finds its keyboard by itself. */
+  /** Returns true if no search is needed. A change of the USB mode finds its keyboard by itself. */
   const isFound = () => !awaitsApp() || state.connected || Boolean(page.gamepad?.activeGamepadTransition());
 
   async function connectFirmwareApp(
@@ -75,7 +75,7 @@ export function createFirmwareAppReturn({ state, page, parts }: FirmwareContext)
     const returned = await parts.returnedFirmwareApps(update.session);
     const [keyboard, ...more] = returned.filter((device) => !tried.has(device));
     if (more.length > 0) {
-      // Only the user knows which keyboard it is. Don't hurry them.
+      // Only the user knows which keyboard it is, so keep searching without a time limit.
       update.reconnectAttempts = 0;
       show("", TWO_KEYBOARDS);
       return false;

@@ -16,7 +16,7 @@ export interface FirmwareBootloader {
   scheduleFirmwareBootloaderReconnect(): void;
   /**
    * Connects the bootloader and sends the image. Without `auto`, the user may choose the device. Returns true if the
-   * image was sent. Otherwise the user was told why.
+   * image was sent. Otherwise, the dialog shows why.
    */
   connectFirmwareBootloader(auto?: boolean): Promise<boolean>;
 }
@@ -45,7 +45,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     return false;
   }
 
-  /** While the keyboard runs normally, the browser's device list would be empty. */
+  /** Asks for a restart instead, because the browser's list is empty while the keyboard runs normally. */
   async function refuseChooser(): Promise<void> {
     await parts.updateFirmwareSession({
       lastError:
@@ -69,7 +69,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     return runs ? RUNS_AGAIN : NOT_SELECTED;
   }
 
-  /** Shows the browser's list of bootloaders. Returns null if the user chose none. The user was told what to do. */
+  /** Shows the browser's list of bootloaders. If the user chooses none, shows what to do and returns null. */
   async function chooseBootloader(): Promise<HIDDevice | null> {
     if (!navigator.hid) throw new Error("WebHID is unavailable in this app.");
     dom.firmwareUpdatePrimaryButton.classList.remove("is-chooser-action");
@@ -89,7 +89,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     }
   }
 
-  /** Finds the bootloader. Returns null if there is none to choose or the user can't be asked. The user was told. */
+  /** Finds the bootloader, or asks the user to choose it. If there is none, shows what to do and returns null. */
   async function findBootloader(session: FirmwareSession, auto: boolean): Promise<HIDDevice | null> {
     // Studio can use only one keyboard, and needs the recovered one to finish.
     if (session.mode === "recovery" && page.core.hasDevice()) {
@@ -124,7 +124,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     page.core.log("Update device not opened", text);
   }
 
-  /** Opens the bootloader. Returns null if there is nothing to send, or no device to send it to. The user was told. */
+  /** Opens the bootloader. If there is no image to send or no device to send it to, shows why and returns null. */
   async function openBootloader(
     auto: boolean,
   ): Promise<{ device: HIDDevice; session: FirmwareSession } | null> {
@@ -228,7 +228,7 @@ export function createFirmwareBootloader(context: FirmwareContext): FirmwareBoot
     }
     if (session.mode === "recovery") return false;
     const [keyboard, ...more] = await parts.returnedFirmwareApps(session);
-    // This may be another keyboard. Only the user knows. Don't hurry them.
+    // Only the user knows whether this is another keyboard, so keep searching without a time limit.
     const isAsked = firmwareUpdate.phase === "bootloader-entry-error";
     if (keyboard) firmwareUpdate.reconnectAttempts = 0;
     if (more.length > 0) return wait(TWO_KEYBOARDS);

@@ -190,7 +190,7 @@ describe("an action that is stored only on the keyboard", () => {
 });
 
 describe("the controller mode is set up again before the update ends,", () => {
-  /** Plugs the keyboard in. `disturb` runs just before it is told to switch modes. */
+  /** Plugs the keyboard in. `disturb` runs just before it gets the command to switch modes. */
   const openSwitching = async (disturb: (keyboard?: DeviceHandle) => void) => {
     const desk = await openReturning({ gamepadModeBefore: "xbox" });
     const watch = new MutationObserver(() => {

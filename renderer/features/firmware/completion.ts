@@ -92,7 +92,7 @@ export function createFirmwareCompletion(context: FirmwareContext): FirmwareComp
     }
   }
 
-  /** Behind the dialog is the gate, or another device's page. */
+  /** Opens the keyboard's page, because the gate or another device's page may be behind the dialog. */
   async function openStudio(message: string): Promise<void> {
     if (!page.core.hasDevice()) return;
     await page.navigation.familySwitchSettled();

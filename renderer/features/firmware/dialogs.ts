@@ -145,7 +145,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
     return false;
   }
 
-  /** Studio may still treat a keyboard as connected after its device has closed. */
+  /** Opens the keyboard's device again if it has closed, but Studio still treats the keyboard as connected. */
   async function reopenClosedKeyboard(): Promise<void> {
     const device = state.manager?.hidDevice;
     if (page.core.hasDevice() || !state.connected || !device || !isFirmwareAppDevice(device)) return;

@@ -21,7 +21,7 @@ test.each([
     "disabled",
     false,
   ],
-  ["a model in other letters", { appModelBefore: " ve75viradu " }, true, "xbox", false],
+  ["a model name in lower case", { appModelBefore: " ve75viradu " }, true, "xbox", false],
   ["a correction", { targetBModel: "VO61USQMJDLHEARGB" }, true, "xbox", true],
   [
     "a recovery",

@@ -59,7 +59,7 @@ export function createFirmwareIdentities(context: FirmwareContext): FirmwareIden
     return status === "exact" && !blocked ? target : null;
   }
 
-  /** Each 61-size board can run the other's firmware, so the user has to say which one it is. */
+  /** Returns true if the user has named the model. Only they know which 61-size board it is. */
   function isNamedBoard(identity: FirmwareIdentity): boolean {
     return (
       page.modes.localFirmwareValidationIsEnabled(identity) ||

@@ -25,12 +25,12 @@ const held = (action: MappedKey | null, advancedKeys: AdvancedKeySlot[] = []) =>
 test.each<[string, MappedKey | null, AdvancedKeySlot[], string[]]>([
   ["a macro with its key", bound(16, 0), [], []],
   ["a macro that no key plays", null, [], ["Macro #0 (on no key)"]],
-  ["a macro that the keyboard doesn't tell", bound(16, 5), [], ["It on #7", "Macro #0 (on no key)"]],
+  ["a macro that the keyboard doesn't report", bound(16, 5), [], ["It on #7", "Macro #0 (on no key)"]],
   ["a key that doesn't show which macro it plays", bound(16, 0x80), [], ["It on #7"]],
   ["a combo", { ...bound(19, 0xe0), code3: 0xe1, code4: 6 }, [], ["Macro #0 (on no key)"]],
   ["a combo that another module stored", bound(19, 6), [], ["It on #7", "Macro #0 (on no key)"]],
-  ["a DKS of which all is known", bound(23, 3), [{ ...DKS, bindings }], ["Macro #0 (on no key)"]],
-  ["a DKS without what its keys do", bound(23, 3), [DKS], ["It on #7", "Macro #0 (on no key)"]],
+  ["a DKS with its keys' actions", bound(23, 3), [{ ...DKS, bindings }], ["Macro #0 (on no key)"]],
+  ["a DKS without its keys' actions", bound(23, 3), [DKS], ["It on #7", "Macro #0 (on no key)"]],
   [
     "a type that can only be read",
     bound(16, 0),
@@ -40,7 +40,7 @@ test.each<[string, MappedKey | null, AdvancedKeySlot[], string[]]>([
 ])("%s: what can't be written again", (_case, action, pool, lost) => {
   const actions = held(action, pool);
   expect(actions.filter((one) => !canBeWritten(one)).map(({ name }) => name)).toEqual(lost);
-  // Not even the same keyboard counts as having it.
+  // Even the same keyboard doesn't count as having them.
   expect(missingActions(actions, actions).map(({ name }) => name)).toEqual(lost);
 });
 

@@ -39,7 +39,7 @@ export function onBoardActions({
       return [{ name: `${action.name} on ${place}`, key: { layer, index }, ...content }];
     }),
   );
-  // Null for keys that don't show which macro they play. Then no macro can be said to be on no key.
+  // Null for keys that don't show which macro they play. Any macro may then be on such a key.
   const plays = LAYERS.flatMap((layer) => [...keyMaps[layer].values()])
     .filter(({ code1 }) => Number(code1) === MACRO)
     .map(macroPlay);

@@ -23,7 +23,8 @@ export interface FirmwareOnBoardRestore {
   /** Shows, before an update, what will happen to the combos, macros and advanced keys that the page knows. */
   showOnBoardNote(): void;
   /**
-   * Reads them from the keyboard. If it doesn't answer, uses what the page knows. Returns null if that isn't enough.
+   * Reads these actions from the keyboard, or uses what the page knows if it doesn't answer. Returns null if that isn't
+   * enough.
    */
   readOnBoardActions(): Promise<OnBoardAction[] | null>;
   /** Writes the actions. Returns the names of those that the keyboard doesn't have afterwards. */

@@ -50,7 +50,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
       target: parts.activeFirmwareTarget(),
       restorableModel: state.firmwareUpdate.restorableModel,
       // After a failed restart, the dialog has more to say.
-      cameAnew: session !== null && session.stage !== "prepared" && !diagnostic,
+      runsAgain: session !== null && session.stage !== "prepared" && !diagnostic,
       isUnwritten: !session?.bootloaderModel,
       neverStarts: session !== null && neverStarts(session),
       isCorrection: identity?.status === "model-migration",
@@ -94,7 +94,7 @@ export function createFirmwareOverlay(context: FirmwareContext): FirmwareOverlay
     dom.firmwareUpdateProgress.style.width = `${percent}%`;
     setText(dom.firmwareUpdatePercent, percent);
     const packets = `Packet ${packetIndex.toLocaleString()} of ${totalPackets.toLocaleString()} · attempt ${attempt}/${maxAttempts}`;
-    // The dialog often says it above already.
+    // The dialog's text above often says the same.
     const isReady = !PHASES[phase].busy && !phase.endsWith("error");
     const news = message === detail ? "" : message || (isReady ? "Ready" : "");
     setText(dom.firmwareUpdatePacket, isTransferring ? packets : news);

@@ -10,7 +10,7 @@ const FACTS: DialogFacts = {
   message: "",
   restorableModel: null,
   target: null,
-  cameAnew: false,
+  runsAgain: false,
   isUnwritten: false,
   neverStarts: false,
   needsLinuxSetup: false,

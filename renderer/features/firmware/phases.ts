@@ -23,7 +23,7 @@ export interface DialogFacts
   /** The keyboard runs the firmware of the other 61-size board. */
   readonly isCorrection: boolean;
   /** A keyboard runs normally, although the update's own was restarted into its bootloader. It may be another one. */
-  readonly cameAnew: boolean;
+  readonly runsAgain: boolean;
   /** The update hasn't sent anything to its keyboard yet. */
   readonly isUnwritten: boolean;
   /** The keyboard got the whole image more than once, and always returned to its bootloader. */
@@ -137,10 +137,10 @@ export const PHASES: Readonly<Record<FirmwarePhase, Phase>> = {
   },
 
   "bootloader-entry-error": {
-    copy: ({ error, cameAnew, isUnwritten }) => ({
+    copy: ({ error, runsAgain, isUnwritten }) => ({
       eyebrow: "Connect keyboard updater",
       title: "Restart the keyboard into update mode",
-      detail: !cameAnew
+      detail: !runsAgain
         ? error || "The keyboard is still in normal mode. Restart it once more; no firmware has been written."
         : isUnwritten
           ? "Your keyboard works as before. No firmware was written. To continue the update, restart the keyboard. If you are updating another one, unplug this one."

@@ -18,18 +18,18 @@ describe("an update that can't be prepared changes nothing:", () => {
   const cases: [string, RegExp, (desk: Desk, keyboard: DeviceHandle) => unknown][] = [
     ["there is no image", /couldn't be downloaded\. Reload the page/, answer("", { status: 404 })],
     [
-      "a web page comes in its place",
+      "the server sends a web page instead",
       /couldn't be downloaded/,
       answer("Hello", { headers: { "content-type": "Text/HTML; charset=utf-8" } }),
     ],
-    ["it is another one", /is damaged or outdated\. Reload the page/, answer(new Uint8Array(163_410))],
+    ["it is another image", /is damaged or outdated\. Reload the page/, answer(new Uint8Array(163_410))],
     [
       "the computer is offline",
       /could not be downloaded\. Check your connection/,
       () => vi.mocked(fetch).mockRejectedValue(new TypeError("Failed to fetch")),
     ],
     [
-      "the keyboard never ends its backup",
+      "the keyboard never finishes its backup",
       /after three automatic attempts/,
       (_desk, keyboard) => keyboard.fail("lose-reply", { times: 1000 }),
     ],
@@ -103,7 +103,7 @@ test("an update waits for changes and reads that are still running", async () =>
   expect(state.firmwareUpdate.session?.localProfileSnapshot?.pollRate).toBe(8);
 });
 
-test("and says so if they take too long", async () => {
+test("an update doesn't start if changes or reads take too long", async () => {
   const desk = await openFirmwareDesk();
   const { dom, page, state } = desk;
   await desk.connect(OV75, { firmware: OLD });
@@ -276,7 +276,7 @@ describe("a keyboard that is in its bootloader", () => {
   test.each([
     ["Win32", /can't open it\. Close other keyboard software/, "Reconnect bootloader"],
     ["Linux x86_64", /^Linux doesn't let Studio use this keyboard yet/, "One-time USB setup"],
-  ])("and can't be opened on %s is named, and gets the firmware later", async (platform, reason, button) => {
+  ])("and can't be opened on %s is reported, and updated later", async (platform, reason, button) => {
     vi.spyOn(navigator, "platform", "get").mockReturnValue(platform);
     vi.spyOn(navigator, "userAgent", "get").mockReturnValue("");
     vi.spyOn(navigator as Navigator & { userAgentData: object }, "userAgentData", "get").mockReturnValue({

@@ -145,7 +145,7 @@ export function createFirmwarePreparation(context: FirmwareContext): FirmwarePre
     }
   }
 
-  /** Another window may have left an update unfinished. The dialog shows that instead of a new one. */
+  /** Shows an update that another window has left unfinished. Returns false if there is none. */
   async function showsSavedUpdate(): Promise<boolean> {
     const saved = state.firmwareUpdate.session ? null : await parts.savedFirmwareSession();
     if (!saved) return false;

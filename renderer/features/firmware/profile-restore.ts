@@ -55,7 +55,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     }
   }
 
-  /** The dialog shows it too, in case it can't be stored. */
+  /** Updates the saved session. If that fails, only logs it, because the dialog shows the failure anyway. */
   async function storeQuietly(patch: Partial<FirmwareSession>): Promise<void> {
     try {
       await parts.updateFirmwareSession(patch);
@@ -84,7 +84,7 @@ export function createFirmwareProfileRestore(context: FirmwareContext): Firmware
     // The previous Default profile has been renamed since.
     const isDefault = session.localProfileId === profile.id;
     const formerName = isDefault ? "Before firmware update" : session.localProfileName;
-    // No profile contains them, so they would be lost for good.
+    // No profile contains these actions, so they would be lost for good.
     const onBoard = session.onBoardActions ?? [];
     const lost = await parts.writeOnBoardActions(onBoard);
     await parts.clearFirmwareSession();

@@ -9,7 +9,7 @@ test.each([
   ["a bootloader is there", TIMEOUT, false, { bootloader: true, keyboard: true }, true],
   ["it isn't listed any more", TIMEOUT, false, nothing, true],
   ["it is still listed", TIMEOUT, false, { ...nothing, keyboard: true }, /still connected in normal mode/],
-  ["nobody knows", TIMEOUT, false, null, /stopped answering/],
+  ["nothing is known", TIMEOUT, false, null, /stopped answering/],
   ["it was pulled out before it was asked", "app-handshake-write-failed", true, nothing, /stopped answering/],
   ["it refused", "bootloader-entry-rejected", false, nothing, /did not start/],
   ["it is another keyboard", "firmware-app-identity-changed", false, nothing, /^Its own text$/],

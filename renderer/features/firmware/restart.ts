@@ -18,8 +18,8 @@ export interface FirmwareRestart {
   /** Prepares the update and restarts the keyboard into its bootloader. Reports every failure itself. */
   beginNormalFirmwareUpdate(): Promise<void>;
   /**
-   * Restarts the keyboard for a session that was prepared before. Returns false if it didn't restart. The user was told
-   * why.
+   * Restarts the keyboard for a session that was prepared before. If it doesn't restart, the dialog shows why and this
+   * returns false.
    */
   retryFirmwareBootloaderEntry(): Promise<boolean>;
   handshakeFirmwareAppWithRetry(device: HIDDevice): Promise<void>;
@@ -38,7 +38,7 @@ const CHOOSE_DEVICE = "Select Unknown Device (2E3C:2F00) to continue with this k
 
 export function createFirmwareRestart(context: FirmwareContext): FirmwareRestart {
   const { state, page, parts } = context;
-  /** True during a restart. Otherwise, reconnecting the keyboard then would offer the restart again. */
+  /** True during a restart, so that no second one begins if the keyboard reconnects. */
   let isRestarting = false;
   let preparedKeyboard: HIDDevice | null = null;
   const say = (message: string) => parts.setFirmwareRuntime({ message });

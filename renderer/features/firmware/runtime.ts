@@ -53,7 +53,7 @@ export interface FirmwareRuntime {
    * settings.
    */
   storedFirmwareSession(): Promise<FirmwareSession | null>;
-  /** These three change the stored session first, then the page's. If one fails, both stay as they were. */
+  /** Stores a session. Like the next two, changes the stored one first, then the page's, or neither if that fails. */
   persistFirmwareSession(session: NewFirmwareSession): Promise<FirmwareSession>;
   updateFirmwareSession(patch: Partial<FirmwareSession>): Promise<FirmwareSession>;
   clearFirmwareSession(): Promise<void>;
