@@ -53,20 +53,27 @@ test("an R-Pro offers its macros in three ways, its logo light and its wireless 
   expect(full.join()).not.toContain("Logo");
 });
 
-describe("what stands on a key", () => {
+describe("the legend of a key", () => {
   test.each([
-    ["as nothing was read yet", "OVR61", "KeyA", undefined, "A", "A → A"],
-    ["at its factory action", "OVR61", "ShiftLeft", [32, 2, 0, 0], "L-Shift", "L-Shift → L-Shift"],
+    ["before anything was read", "OVR61", "KeyA", undefined, "A", "A → A"],
+    ["with its factory action", "OVR61", "ShiftLeft", [32, 2, 0, 0], "L-Shift", "L-Shift → L-Shift"],
     ["with a short name", "OVR61", "KeyA", [48, 234, 0, 0], "Vol −", "A → Volume Down"],
-    ["that no list offers", "OV75PROV2", "KeyA", [16, 0, 49, 0], "\\", "A → Backslash"],
-    ["of another family's codes", "OVR61", "KeyA", [16, 0, 49, 0], "Custom", "A → Firmware action 16:0:49:0"],
-    ["that is Fn now", "OV87RPRO", "KeyA", [80, 2, 0, 0], "Fn", "A → Fn layer"],
+    ["with an action that no list offers", "OV75PROV2", "KeyA", [16, 0, 49, 0], "\\", "A → Backslash"],
+    [
+      "with another family's codes",
+      "OVR61",
+      "KeyA",
+      [16, 0, 49, 0],
+      "Custom",
+      "A → Firmware action 16:0:49:0",
+    ],
+    ["that was remapped to Fn", "OV87RPRO", "KeyA", [80, 2, 0, 0], "Fn", "A → Fn layer"],
     ["with a macro of an R Series board", "OVR61", "KeyA", [96, 0, 1, 0], "M0", "A → M0"],
     ["with a macro of a PRO board", "OV75PROV2", "KeyA", [96, 0, 1, 0], "M1", "A → M1"],
     ["with a held macro of an R-Pro", "OV87RPRO", "KeyA", [96, 0, 1, 0], "M1 hold", "A → M1 hold"],
-    ["of the VIA board at its own code", "VO61PRO", "Escape", [0, 124, 22, 0], "Esc", "Esc → Esc"],
+    ["with its factory code on the VIA board", "VO61PRO", "Escape", [0, 124, 22, 0], "Esc", "Esc → Esc"],
     [
-      "of the VIA board with that code",
+      "with another key's factory code on the VIA board",
       "VO61PRO",
       "KeyA",
       [0, 124, 22, 0],
@@ -79,7 +86,7 @@ describe("what stands on a key", () => {
   });
 });
 
-test("a key that does the same as on Base shows what that is, even if the model has no such action", async () => {
+test("a key that does the same as on Base shows its action there, even if the model doesn't offer it", async () => {
   const { legend, runtime, state } = await board("OVR61");
   state.activeTab = "keymap";
   legend("KeyA", [0, 0, 0, 0]);

@@ -5,8 +5,8 @@ import { byIndex, type KeyMap, type LayerMaps } from "./runtime";
 const STORAGE_PREFIX = "ov-default-layers:";
 
 /**
- * Returns the factory actions of a model's keys. Only the keyboard knows them, so this uses what the first one had when
- * this browser read it, until a factory reset.
+ * Returns the factory actions of a model's keys. Only keyboards know them, so these are the actions of the first one
+ * that this browser has read, until a factory reset.
  */
 export function defaultLayers(modelKey: string, held: LayerMaps): LayerMaps {
   const stored = listOf(readStored(STORAGE_PREFIX + modelKey)).map(keyMapOf);

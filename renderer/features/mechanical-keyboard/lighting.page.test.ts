@@ -73,7 +73,7 @@ test.each([
   ["OV87RPRO", "Ripple", 6, 30],
   ["OV100RPRO", "Ripple", 6, 30],
 ])(
-  "%s takes an effect and its brightness, and goes off and on",
+  "%s gets an effect and its brightness, and can be switched off and on",
   async (modelKey, label, mode, brightness) => {
     const { keyboard, light, dom, input, chooseEffect, told } = await connect(modelKey);
     chooseEffect(label);
@@ -114,7 +114,7 @@ test("a key that is colored just before switching profiles doesn't change the ne
 });
 
 test.each(["OVR61", "VO61PRO"])(
-  "%s forgets its effects while it is dark, and a profile doesn't",
+  "%s forgets its effects while its lights are off, but its profile keeps them",
   async (modelKey) => {
     const { page, dom, input, chooseEffect, told } = await connect(modelKey);
     const driver = page.mechanical?.profileDriver as ProfileDriver;
@@ -135,7 +135,7 @@ test.each(["OVR61", "VO61PRO"])(
   },
 );
 
-test("all keys can be colored at once; the knob has no light among them", async () => {
+test("all keys can be colored at once, but not the knob", async () => {
   const { keyboard, colors, dom, cap, chooseEffect, paint, told } = await connect("OV75PROV2");
   chooseEffect("Per-key");
   await expect.poll(told).toContain("Lighting applied: Per-key");

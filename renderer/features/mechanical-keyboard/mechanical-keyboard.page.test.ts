@@ -117,7 +117,7 @@ test.each([
   ["OV87RPRO", "r-pro"],
   ["OV100RPRO", "r-pro"],
 ] as const)(
-  "%s gets all settings of its profile, and is sent nothing that it holds",
+  "%s gets all settings of its profile, and those that it already has aren't sent",
   async (modelKey, codec) => {
     const studio = await openStudio();
     const { page, state } = studio;
@@ -152,7 +152,7 @@ test.each([
   ["OV75PROV2", "pro", "unplug", 60],
   ["VO61PRO", "via", "unplug", 30],
 ] as const)(
-  "%s (%s): a connection that ends with %s after %i answers takes nothing from the profile",
+  "%s (%s): a connection that ends with %s after %i answers doesn't change the profile",
   async (modelKey, codec, fault, after) => {
     const studio = await openStudio();
     const { keyboard } = await studio.connect(modelKey);
@@ -180,7 +180,7 @@ test.each([
   ["OVR61", "r", 60],
   ["OV75PROV2", "pro", 40],
 ] as const)(
-  "%s (%s): a profile that the keyboard doesn't take after %i answers gives way to the one before",
+  "%s (%s): if writing a profile fails after %i answers, the keyboard gets the previous one back",
   async (modelKey, codec, after) => {
     const studio = await openStudio();
     const { keyboard } = await studio.connect(modelKey);
@@ -227,7 +227,7 @@ test.each([
   ["OV75PROV2", "pro", "OVR61"],
   ["OVR100", "r", "VO61PRO"],
   ["VO61PRO", "via", "OV87RPRO"],
-] as const)("nothing of %s (%s) stays on the page when %s is taken", async (modelKey, codec, next) => {
+] as const)("nothing of %s (%s) stays on the page of %s", async (modelKey, codec, next) => {
   const studio = await openStudio();
   const { page, state, dom } = studio;
   const shown = () => {
@@ -298,7 +298,7 @@ describe("a sleep time that the keyboard never reports", () => {
   });
 });
 
-test("edits that still wait for their turn belong to the profile that was active", async () => {
+test("edits that are waiting to be written are saved in the profile that was active", async () => {
   const studio = await openStudio();
   const { keyboard } = await studio.connect("OV75PROV2");
   const { page, dom, state, profiles } = studio;
@@ -355,7 +355,7 @@ test("a keyboard that is plugged in while another one's profile is chosen keeps 
   expect([next.memory(), state.layoutName]).toEqual([factory, "OV75PROV2"]);
 });
 
-test("a keyboard that is connected again while its profile is being changed has the profile's colors", async () => {
+test("a keyboard that reconnects while the user switches profiles gets the new profile's colors", async () => {
   const studio = await openStudio();
   const { state, profiles, page, dom } = studio;
   const { keyboard } = await studio.connect("OVR61");

@@ -65,7 +65,7 @@ export function mechanicalModel(
 
     effects: () => firmware().backlight.effects(state.layoutName),
     effect: (mode: unknown): LightingEffect => firmware().backlight.effect(state.layoutName, mode),
-    /** Returns -1 if there is no such effect. */
+    /** Returns the effect that shows each key's own color, or -1 if there is none. */
     perKeyMode: () => firmware().backlight.perKeyMode(state.layoutName),
     rainbowMode: () => firmware().backlight.rainbowMode(state.layoutName),
     /** Values of `colorMode`. */

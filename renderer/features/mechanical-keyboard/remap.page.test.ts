@@ -135,7 +135,7 @@ test.each([
   ["OV75PROV2", "Fn"],
   ["OVR87", "Fn"],
 ])(
-  "%s, %s: a key that was remapped before the keyboard came gets its factory action back",
+  "%s, %s: a key that was remapped before the keyboard was connected gets its factory action back",
   async (modelKey, layer) => {
     const { keyboard, connect, held, cap, chooseAction, reset, told, state, palette } = await open(modelKey);
     const before = held("KeyA");

@@ -74,7 +74,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     }
     if (![...select.options].some(({ value }) => value === String(seconds))) {
       const other = new Option(seconds === 0 ? "Off" : otherTime(seconds), String(seconds));
-      // R Series boards have another value for that. With 0, they haven't reported their time.
+      // R Series boards have another value for Off. With 0, they haven't reported their time.
       other.disabled = seconds === 0;
       select.add(other);
     }
