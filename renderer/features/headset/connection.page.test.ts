@@ -89,7 +89,7 @@ test.each<[what: string, prepare: (page: Headset) => unknown, request: boolean, 
     false,
     "The device is in use or not ready. Close other Studio windows and reconnect it.",
   ],
-])("a %s leaves the devices to others", async (_what, prepare, request, says) => {
+])("a %s lets other windows use the devices", async (_what, prepare, request, says) => {
   const page = await openHeadset("sound");
   await prepare(page);
   const running = page.controller.connect({ request });

@@ -63,7 +63,7 @@ export function createControlGuide({ dom, state, parts }: HeadsetContext): Contr
     card.style.top = `${top}px`;
   }
 
-  /** When the stage changes its size, the control moves. */
+  /** Moves the guide along with its control when the stage changes its size. */
   function follow(): void {
     const viewer = parts.viewer();
     if (!state.guide || !clicked || !viewer) return;

@@ -45,7 +45,7 @@ function flag(value: unknown): boolean | null {
   return typeof value === "boolean" ? value : null;
 }
 
-/** If no volume was chosen, Windows keeps its own. Any other could be painfully loud. */
+/** Returns null if no volume was chosen. Windows then keeps its own, because any other could be painfully loud. */
 function normalizedEndpoint(value: unknown): EndpointProfile | null {
   if (!isRecord(value) || typeof value.volume !== "number" || !Number.isFinite(value.volume)) return null;
   return { enabled: value.enabled !== false, volume: Math.min(100, Math.max(0, value.volume)) };

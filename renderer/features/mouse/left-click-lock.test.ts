@@ -4,7 +4,7 @@ import { isPrimaryClick, lockPrimaryClick, PRIMARY_CLICK_LOCKED_MESSAGE } from "
 import { MOUSE_PRODUCTS } from "./products";
 
 test.each(Object.values(MOUSE_PRODUCTS))(
-  "$spec.modelKey's primary button takes Left click alone",
+  "$spec.modelKey's primary button only accepts Left click",
   async (product) => {
     const names = [
       "setButtonAssignment",
@@ -39,6 +39,6 @@ test.each([
   [[0x11, 1, 0, 0, 0], true],
   [[0x11, 1], true],
   [[0x11, 1, 0, 1], false],
-])("an action of the bytes %j is Left click: %s", (bytes, expected) => {
+])("an action with the bytes %j is Left click: %s", (bytes, expected) => {
   expect(isPrimaryClick(MOUSE_PRODUCTS.TORMAK_V2, { bytes })).toBe(expected);
 });

@@ -152,7 +152,7 @@ export function createModelView(context: MouseContext): ModelView {
         try {
           localStorage.setItem(SKIN_STORAGE_PREFIX + modelKey, skin);
         } catch (error) {
-          ports.log("Mouse finish not remembered", texts.errorMessage(error));
+          ports.log("Mouse finish not saved", texts.errorMessage(error));
         }
       }
       renderFinishMenu();

@@ -57,7 +57,7 @@ test.each<[string, object, (settings: MouseSettings) => unknown, unknown]>([
     ],
   ],
   [
-    "what makes no sense",
+    "values of the wrong type",
     {
       buttons: { shortcuts: [null, "copy", [{}]], assignments: {}, debouncePress: "8" },
       sensor: 3,
@@ -71,7 +71,7 @@ test.each<[string, object, (settings: MouseSettings) => unknown, unknown]>([
     ],
     [null, 2, 8, "3950"],
   ],
-])("stored settings are put right: %s", (_case, stored, found, expected) => {
+])("stored settings are corrected: %s", (_case, stored, found, expected) => {
   expect(found(normalizedProfile(stored, PB318))).toEqual(expected);
 });
 

@@ -42,7 +42,7 @@ export function createProfileSlot({ ports, product, session, parts }: MouseConte
   function noteProfile(): void {
     if (isSettled) writeStored(profileKey(), activeProfile());
   }
-  // The page doesn't hear of the mouse's removal then.
+  // A closed page isn't notified when the mouse is disconnected.
   window.addEventListener("pagehide", noteProfile);
 
   function keepProfileSlot(): void {

@@ -116,7 +116,7 @@ test("if another program has replaced Left click, the user can restore it", asyn
 test.each([
   ["PB318", [1, 4], [5, 0, 0], [4, 0x81, 4, 0, 0x82, 6, 0, 0x42, 6, 0, 0x41, 4, 0]],
   ["TORMAK_V2", [0, 4], [0x21, 2, 6, 0], undefined],
-])("%s takes a shortcut of its own numbers", async (modelKey, first, action, keys) => {
+])("%s gets a shortcut that is entered as numbers", async (modelKey, first, action, keys) => {
   const { click, rows, field, onBoard, saved, byId, status } = await openButtons(modelKey);
   choose(byId("ActionKind"), "Shortcut");
   await click("Save to mouse");
@@ -207,7 +207,7 @@ test.each([
     [0x12, 0, 3],
     [0, 0, 0, 0, 1, ...utf8("Heal"), ...new Array(16).fill(0), 2, 3, 4, 0x83, 4, 0, 0, 0, 0],
   ],
-])("%s takes a macro and gives it up", async (modelKey, action, bytes) => {
+])("%s gets a macro, which can be removed again", async (modelKey, action, bytes) => {
   const { byId, click, rows, field, onBoard, saved, list } = await openButtons(modelKey);
   choose(byId("ActionButton"), "Wheel click");
   choose(byId("ActionKind"), "Macro");

@@ -21,7 +21,7 @@ export function createMacroRecorder(context: MouseContext): MacroRecorder {
   const timeline = createStepList(context, "macro");
   let recording: AbortController | null = null;
 
-  function tell(message: string): void {
+  function show(message: string): void {
     status.textContent = message;
     status.hidden = message === "";
   }
@@ -31,7 +31,7 @@ export function createMacroRecorder(context: MouseContext): MacroRecorder {
     recording = null;
     button.textContent = "Record keys";
     button.classList.remove("is-recording");
-    tell(message);
+    show(message);
   }
 
   function startMacroRecording(): void {
@@ -65,7 +65,7 @@ export function createMacroRecorder(context: MouseContext): MacroRecorder {
       last = event.timeStamp;
       timeline.append({ status: isPress ? 0 : 1, value, delay: DELAY_STEP_MS });
       const count = timeline.count();
-      tell(`Recording · ${count} ${count === 1 ? "event" : "events"}. Click Stop when done.`);
+      show(`Recording · ${count} ${count === 1 ? "event" : "events"}. Click Stop when done.`);
       if (count >= limit) stopAtLimit();
     }
 
@@ -86,7 +86,7 @@ export function createMacroRecorder(context: MouseContext): MacroRecorder {
     );
     button.textContent = "Stop";
     button.classList.add("is-recording");
-    tell("Recording · press the keys for your macro, then click Stop.");
+    show("Recording · press the keys for your macro, then click Stop.");
   }
 
   button.addEventListener("click", () => {

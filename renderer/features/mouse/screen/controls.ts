@@ -32,7 +32,7 @@ export function createMouseControls({ dom, ports, product }: MouseContext): Mous
   const { tormakMouseWorkspace: workspace } = dom;
   /** The control whose change was accepted. It now shows the mouse's value, even if it still has the focus. */
   let committed: EventTarget | null = null;
-  /** Updates the focused control with the value that it has missed. */
+  /** Shows the value that the focused control didn't get while the user was in it. */
   let missed: (() => void) | null = null;
 
   function syncRangeControl(slider: HTMLInputElement): void {

@@ -79,7 +79,7 @@ export function createMouseScreen(context: MouseContext): MouseScreen {
     showText(MOUSE_IDS.factoryIdentity, `CID ${identity.cid} · MID ${identity.mid}`);
   }
 
-  /** If the number of tiles is odd, the last one fills its row. */
+  /** Widens the last tile if their number is odd, so that it fills its row. */
   function balanceStatGrid(): void {
     const tiles = [...(grid?.children ?? [])] as HTMLElement[];
     const shown = tiles.filter(({ hidden }) => !hidden);

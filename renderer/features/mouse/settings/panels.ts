@@ -10,7 +10,7 @@ interface PanelFile {
   bindPanel(context: MouseContext): () => void;
 }
 
-/** One file for each section with settings. A new file is found by itself. */
+/** One file for each section with settings. New files are found automatically. */
 const FILES = Object.values(import.meta.glob<PanelFile>("./panels/*.ts", { eager: true }));
 
 export function createSettingsPanels(context: MouseContext): SettingsPanels {

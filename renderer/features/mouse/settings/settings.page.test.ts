@@ -128,7 +128,7 @@ test.each([
       lighting: [],
     },
   ],
-])("%s shows only what it has; a section that it lacks is the overview", async (modelKey, expected) => {
+])("%s only shows its own settings; a missing section is the overview", async (modelKey, expected) => {
   const { controller, workspace, byId } = await openSettings(modelKey);
   const shown = (section: string) => {
     controller.setSection(section);
@@ -146,7 +146,7 @@ test.each([
   ["PB318", "1K, 2K, 4K, 8K", "4K"],
   ["TORMAK_V2", "125 Hz, 250 Hz, 500 Hz, 1K", "250 Hz"],
   ["SELKA", "125 Hz, 250 Hz, 500 Hz, 1K", "125 Hz"],
-])("%s polls at %s, here at %s", async (modelKey, rates, wanted) => {
+])("%s offers the polling rates %s, and gets %s", async (modelKey, rates, wanted) => {
   const { controller, byId, saved } = await openSettings(modelKey, "polling");
   const buttons = [...byId("PollRates").querySelectorAll("button")].filter(({ hidden }) => !hidden);
   expect(buttons.map(({ textContent }) => textContent).join(", ")).toBe(rates);
