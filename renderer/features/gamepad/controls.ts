@@ -38,7 +38,7 @@ export function bindGamepad(
     if (closable && target === dom.gamepadTransitionOverlay) gamepad.closeGamepadOverlay();
   };
 
-  /** Disables all controls while one of them works. */
+  /** Binds a button. It is disabled during its task, and gets the focus back afterwards. */
   const press = (button: HTMLButtonElement, task: () => Promise<unknown>): Binding => [
     button,
     "click",

@@ -8,7 +8,7 @@ import type { GamepadContext } from "./context";
 
 export interface DeviceMode {
   /**
-   * Returns a keyboard's USB mode, or "" if its identity doesn't show one. Without `device`, it is the open keyboard's.
+   * Returns a keyboard's USB mode, or "" if its identity doesn't show one. Without `device`, uses the open one.
    */
   gamepadModeFromDevice(device?: HIDDevice | null): GamepadMode | "";
   gamepadModeLabel(mode: string): string;

@@ -105,7 +105,7 @@ export function createModeSwitch({ state, page }: GamepadContext, parts: Parts):
 
   async function change(mode: GamepadMode, options: ModeOptions): Promise<boolean> {
     if (mode !== "disabled") {
-      // As a game controller, the keyboard needs its sensors itself.
+      // As a game controller, the keyboard needs its sensors for itself.
       await page.live.stopLiveTriggerTest();
       page.live.clearLiveDepths();
     }

@@ -221,7 +221,7 @@ export function createTransitions(
         await page.connection.connectReturnedBoard(state.layoutName);
         if (!transition || activeGamepadTransition() !== transition) return;
         settleReturn(transition);
-        // Browsers don't tell an unplugged keyboard from one without permission, but the user has seen the list.
+        // An unplugged keyboard looks like one without permission, but the user has seen the browser's list.
         if (page.core.hasDevice()) return;
         missed = transition;
         showNotFound(transition.mode);

@@ -3,7 +3,7 @@ import type { TypingTestContext } from "./context";
 
 interface Choice {
   label: string;
-  /** The settings that it changes; empty for the button that only restarts the test. */
+  /** The settings that this choice changes. Empty for the button that only restarts the test. */
   change: Partial<TypingState>;
   active: boolean;
 }

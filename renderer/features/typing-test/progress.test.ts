@@ -34,7 +34,7 @@ test.each([
   expect(state.status).toBe(status);
 });
 
-test("a test against the clock lasts as long as it says, also when the page is late", () => {
+test("a timed test lasts exactly as long as it should, even if a frame is late", () => {
   const { state } = typed("a", { mode: "time", duration: 15 });
   expect([START + 1, START + 14_001].map((now) => shownSeconds(state, now))).toEqual([15, 1]);
   expect(passTime(state, START + 14_999)).toBe(false);
@@ -44,7 +44,7 @@ test("a test against the clock lasts as long as it says, also when the page is l
   expect(figures(state, 0).missed).toBe(state.target.length - 1);
 });
 
-test("the clock stands from a pause to the next letter", () => {
+test("the clock stops from a pause to the next letter", () => {
   const { state, now } = typed("ab", { mode: "zen" });
   pause(state, now + 800);
   expect(shownSeconds(state, now + 60_000)).toBe(1);
@@ -53,7 +53,7 @@ test("the clock stands from a pause to the next letter", () => {
 });
 
 test.each([15, 30, 60, 120])(
-  "the samples of %i seconds fit the chart and tell of all of them",
+  "the samples of %i seconds fit the chart and cover the whole test",
   (duration) => {
     const { state } = typed("x", { mode: "time", duration });
     for (let now = START; !passTime(state, now); now += 1000 / 60);
@@ -66,7 +66,7 @@ test.each([15, 30, 60, 120])(
   },
 );
 
-test("an error at the first letters doesn't spoil an even run", () => {
+test("an error in the first letters doesn't make an even run uneven", () => {
   const text = "steady hands ".repeat(8).trim();
   const { state, now } = typed(`sx${text.slice(2)}`, { customText: text }, 100);
   const evenness = consistency(state.samples);
@@ -75,7 +75,7 @@ test("an error at the first letters doesn't spoil an even run", () => {
   expect(score(figures(state, now), 100)).toBe(119);
 });
 
-test("an even run without errors scores its speed", () => {
+test("the score of an even run without errors is its speed", () => {
   const text = "steady hands ".repeat(20).trim();
   const { state, now } = typed(text, { customText: text }, 120);
   expect([score(figures(state, now), consistency(state.samples)), figures(state, now).wpm]).toEqual([
@@ -87,7 +87,7 @@ test.each([
   [[0, 60, 80], 100],
   [[60, 80, 100], 80],
   [[1, 1, 1, 900], 0],
-])("speeds of %j are even to %i %%", (speeds, expected) => {
+])("speeds of %j have a consistency of %i %%", (speeds, expected) => {
   expect(consistency(speeds.map((wpm) => ({ t: 1e6, wpm, raw: wpm, accuracy: 100, errors: 0 })))).toBe(
     expected,
   );

@@ -15,7 +15,7 @@ test.each<[options: Partial<TypingState>, words: number]>([
   expect(target(options).split(" ")).toHaveLength(words);
 });
 
-test("numbers and marks stand at some words", () => {
+test("some words have numbers or punctuation", () => {
   const words = target({ mode: "words", wordCount: 25, numbers: true, punctuation: true }).split(" ");
   const marked = words.flatMap((word, place) => (/^[a-z]+$/.test(word) ? [] : [[place, word.slice(6)]]));
   expect(marked).toEqual([
@@ -35,11 +35,11 @@ test.each([
   ["  Don't\n\tPANIC,  42! ", "Don't PANIC, 42!"],
   ["cafe\u0301", "caf\u00e9"],
   ["“It’s” – well…", `"It's" - well...`],
-])("the person's own text %j becomes %j", (customText, expected) => {
+])("the user's own text %j becomes %j", (customText, expected) => {
   expect(target({ mode: "custom", customText })).toBe(expected);
 });
 
-test("a quote has its marks only with punctuation, and a new one is another one", () => {
+test("a quote only has punctuation if the user wants it, and never follows itself", () => {
   const long = { mode: "quote", quoteSize: "long" } as const;
   const plain = target(long);
   expect(plain).toMatch(/^[a-z ]+$/);
@@ -47,7 +47,7 @@ test("a quote has its marks only with punctuation, and a new one is another one"
   expect(target({ ...long, target: plain })).not.toBe(plain);
 });
 
-test("the text goes on before its end comes into view", () => {
+test("the text is extended before its end is visible", () => {
   const state = createTypingTestState();
   state.target = buildTarget(state, first);
   const words = state.target.split(" ");

@@ -83,7 +83,7 @@ test("letters that are composed count once, and a paste isn't typed", async () =
   expect([state.typing.typed, paste.defaultPrevented]).toEqual(["é", true]);
 });
 
-test("the keys of other controls are theirs", async () => {
+test("other controls get their own key presses", async () => {
   await userEvent.type(dom.typingCustomText, "!");
   expect([state.typing.customText, state.typing.typed]).toEqual(["act now!", ""]);
   const words = [...dom.typingText.querySelectorAll(".typing-word")].map(({ textContent }) => textContent);
@@ -96,7 +96,7 @@ test("the keys of other controls are theirs", async () => {
   expect(state.typing.typed).toBe("");
 });
 
-test("the test waits while the person is elsewhere", async () => {
+test("the test waits while the user is elsewhere", async () => {
   await userEvent.keyboard("ac");
   const dialog = document.querySelector<HTMLElement>('.modal-overlay:has([aria-modal="true"])');
   const leave: [() => void, () => void][] = [
@@ -130,7 +130,7 @@ test("the test waits while the person is elsewhere", async () => {
   focus.mockRestore();
 });
 
-test("a long text scrolls by line, and the line that is typed on stays in the middle", async () => {
+test("a long text scrolls by line, and the current line stays in the middle", async () => {
   choose("time");
   await hasFocus();
   const top = (letter: Element | null) => (letter as HTMLElement).offsetTop;
@@ -151,7 +151,7 @@ test("a long text scrolls by line, and the line that is typed on stays in the mi
   ]);
 });
 
-test("the meter shows how deep the keyboard says its keys are, else only that one was hit", async () => {
+test("the meter shows the depth that the keyboard reports, or else only that a key was pressed", async () => {
   const meter = () => Number.parseInt(dom.typingPressureValue.textContent, 10);
   const showsError = () => dom.typingPressure.classList.contains("is-pressure-error");
   // The meter falls by itself, perhaps before the key press is reported here.
