@@ -4,7 +4,7 @@ import { modelSdk } from "../registry";
 import { createActiveSdk } from "./active-sdk";
 import { testStudio } from "./test/studio";
 
-/** A loader whose loads end when the test says so. */
+/** Returns a loader, and a function that finishes the load of a model. */
 function heldLoads() {
   const finish = new Map<string, () => void>();
   const loadModelSdk = (modelKey: string) =>

@@ -49,7 +49,7 @@ export function createActivityLog({ state, dom }: Studio): ActivityLog {
  * dozen entries.
  */
 function createClock(): () => string {
-  /** Made with the first entry, since it takes longer than most of what the page starts with. */
+  /** Created with the first entry, because this is slow and would delay the start of the page. */
   let format: Intl.DateTimeFormat | undefined;
   let minute = Number.NaN;
   let text = "";

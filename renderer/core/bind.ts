@@ -27,7 +27,7 @@ export function bindAll(
   }
 }
 
-/** Returns true if the event passed through such an element, even if a listener has redrawn it since. */
+/** Returns true if the event passed through a matching element, even if a listener has removed it since. */
 export function cameThrough(event: Event, selector: string): boolean {
   return event.composedPath().some((node) => node instanceof Element && node.matches(selector));
 }

@@ -5,8 +5,8 @@ const DONE_MS = 900;
 
 export interface ButtonFeedback {
   /**
-   * Runs a one-shot action. The button shows that it is busy, then briefly that it is done. `sync` sets its
-   * enabled state again. Returns false if the action failed or the button wasn't available.
+   * Runs a one-shot action. The button shows that it is busy, then briefly that it is done. `sync` then enables or
+   * disables it as usual. Returns false if the action failed or the button wasn't available.
    */
   runButtonFeedback(
     /** The button, or the label that a file input is hidden behind. */
@@ -79,8 +79,8 @@ export function createButtonFeedback({ page }: Studio): ButtonFeedback {
 }
 
 /**
- * Disabling a control drops its focus, so keyboard users lose their place. Call the returned function to
- * restore it.
+ * Returns a function that enables the control again and restores its focus. Disabling a control drops the focus, so
+ * keyboard users would lose their place.
  */
 export function keepFocus(control: HTMLButtonElement | HTMLInputElement): () => void {
   const focused = document.activeElement === control;

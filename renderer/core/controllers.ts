@@ -23,8 +23,8 @@ export interface FeatureControllers {
 }
 
 /**
- * Options for pausing. Freed graphics memory costs a reload when the view returns, so only a window in the
- * tray frees it.
+ * Options for pausing a 3D view. Set `releaseResources` only for a window in the tray, because the view then has to
+ * load its model again.
  */
 export interface SuspendOptions {
   releaseResources?: boolean;
@@ -51,9 +51,7 @@ export interface ProfileController {
   saveActiveProfile(options?: { persist?: boolean }): boolean;
   persistProfiles(options?: { syncCloud?: boolean }): void;
   loadStoredProfiles(): Promise<unknown>;
-  /**
-   * Applies to the settings that `page.readIn.readSettings()` names. The others still have to be verified.
-   */
+  /** Remembers that the keyboard has the settings on the page, except those that weren't read. */
   rememberVerifiedHardwareProfile(): void;
   synchronizeCloudProfiles(): Promise<boolean>;
   handleExternalProfileStoreChange(event: StorageEvent): void;
@@ -67,7 +65,7 @@ export interface ProfileController {
 
   // Used by firmware updates, which leave the keyboard with factory settings
   currentProfile(): ProfileRecord | null;
-  /** Waits until earlier edits have reached the device and are shown as it has taken them. */
+  /** Waits until earlier edits have reached the device and the page shows what it has accepted. */
   waitForLastEdits(): Promise<void>;
   /** Returns the settings on the page. */
   snapshotProfileState(): ProfileData;
@@ -113,8 +111,7 @@ export interface FirmwareController {
   firmwareSessionIsActive(session?: FirmwareSession | null): boolean;
   firmwareUpdateBusy(): boolean;
   /**
-   * Returns true if the update comes first: before any device, or only for its own keyboard once its dialog
-   * is closed.
+   * Returns true if the update needs this device for itself. Once its dialog is closed, it only needs its own keyboard.
    */
   firmwareUpdateClaims(device?: HIDDevice | null): boolean;
   firmwareStageNeedsBootloader(stage: FirmwareStage): boolean;
@@ -147,8 +144,7 @@ export interface FirmwareController {
   /** Returns true if newer features of the connected keyboard need a firmware update. */
   firmwareUpdateRequired(): boolean;
   /**
-   * Finishes an update that had to return the keyboard to its controller mode, after that has worked or
-   * failed.
+   * Finishes an update after its last step, which returns the keyboard to its controller mode, has succeeded or failed.
    */
   finalizeFirmwareUpdateAfterController(): Promise<unknown>;
   markFirmwareControllerSetupError(reason: string): Promise<unknown>;
@@ -237,13 +233,14 @@ export interface CleanupController {
   handleStorageChange(): void;
 }
 
-/** Connects profiles with a device family: takes settings from its page and device, and writes them there. */
+/** Options for writing a profile to a device. */
 export interface SyncOptions {
   readonly logResult: boolean;
   /** False if the user didn't choose the profile: its device was opened, or the account brought newer settings. */
   readonly isChosen?: boolean;
 }
 
+/** Connects profiles with a device family: takes settings from its page and device, and writes them there. */
 export interface ProfileDriver {
   /** Resolves when the device has accepted or refused the last change. */
   settled?(): Promise<void>;

@@ -8,8 +8,8 @@ const GARBLED = "sent an answer that Studio can't read. Try again.";
 const HEX = "0x[\\da-fA-F]+";
 
 /**
- * Errors of browsers, of the keyboards' SDK and of protocols, and what they mean for the user. Errors that help the
- * user as they are aren't listed.
+ * Errors of browsers, of the keyboards' SDK and of protocols, and what they mean for the user. Errors that users
+ * understand as they are aren't listed.
  */
 const MEANINGS: readonly (readonly [error: RegExp, meaning: string])[] = [
   // Browsers. Chromium names the failed call before its text.
@@ -18,7 +18,7 @@ const MEANINGS: readonly (readonly [error: RegExp, meaning: string])[] = [
     /Failed to open the device\./,
     "The device is in use or not ready. Close other Studio windows and reconnect it.",
   ],
-  // Some errors have their cause in brackets, and say what helps after it.
+  // Some errors have a technical cause in brackets, followed by advice.
   [/ \(Failed to (write|receive) the (feature )?report\.\)/, ""],
   [/Failed to (write|receive) the (feature )?report\./, `The connection to the device failed. ${RECONNECT}`],
   [

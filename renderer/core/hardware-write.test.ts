@@ -26,7 +26,7 @@ test.each([
   ["a result", () => false, false, ["Trigger synced"]],
   ["a failure", () => Promise.reject(new Error("busy")), null, ["Trigger failed", "busy"]],
 ])(
-  "with a keyboard %s is reported, and what was verified counts no more",
+  "with a keyboard, %s is reported, and its settings have to be verified again",
   async (_name, task, result, entry) => {
     hasDevice.mockReturnValue(true);
     expect(await writeHardware<unknown>("Trigger", task)).toBe(result);

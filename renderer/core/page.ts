@@ -18,10 +18,7 @@ export interface PageFunctions extends Partial<FeatureControllers> {
 export interface Studio {
   readonly state: StudioState;
   readonly dom: StudioDom;
-  /**
-   * Page functions call each other in circles. They meet here when they are called, and never import each
-   * other.
-   */
+  /** All functions of the page. They call each other in both directions, so they use this record instead of imports. */
   readonly page: PageFunctions;
 }
 

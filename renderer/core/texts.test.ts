@@ -65,4 +65,4 @@ test.each([
     "The firmware file for RI75 RO is damaged or outdated. Reload the page, then try again. No firmware was written.",
   ],
   [new Error("Reconnect the mouse."), "Reconnect the mouse."],
-])("tells the user what %s means", (failure, words) => expect(errorMessage(failure)).toBe(words));
+])("shows the user what %s means", (failure, words) => expect(errorMessage(failure)).toBe(words));

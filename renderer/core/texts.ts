@@ -62,7 +62,7 @@ export function escapeHtml(value: unknown): string {
   );
 }
 
-/** Limits a value. `min` wins if the limits are crossed. */
+/** Returns the value within the limits. If `min` is above `max`, returns `min`. */
 export function clamp(value: number, min: number, max: number): number {
   return Math.max(min, Math.min(max, value));
 }

@@ -49,7 +49,7 @@ export interface AuthState {
   suppressCloudSync: boolean;
   accountSettings: AccountSettings | null;
   settingsTimer: ReturnType<typeof setTimeout> | null;
-  /** Storage path to signed address */
+  /** Signed addresses by storage path */
   avatarUrls: Map<string, string>;
   accountAvatarUrl: string;
 }

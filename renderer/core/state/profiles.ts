@@ -50,7 +50,7 @@ export interface ProfilesState {
    * model or a device that was just read. Nothing is saved from these screens then.
    */
   shownProfileIds: Record<PeripheralType, string>;
-  /** Settings that profiles only record, as they were when the keyboard's profile was shown. JSON by member. */
+  /** Settings that a profile records but never writes, as they were when it was shown. JSON by member. */
   keyboardRecords: Readonly<Record<string, string>>;
   profileBusy: boolean;
   profileApplyingId: string;
