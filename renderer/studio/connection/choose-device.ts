@@ -7,7 +7,7 @@ import { GATE_DEVICE_FILTERS, isRProReceiver } from "../identity/config-interfac
 import { routeDevices } from "./device-routing";
 import { refusesModel } from "./refuses-model";
 
-/** A keyboard to open, or the result if there is none: the user was told why, or another flow took over. */
+/** The keyboard to open, or the result if there is none. Mice and headsets are connected by their own workspaces. */
 export type Choice = { readonly keyboard: HIDDevice } | { readonly result: Promise<boolean> | false };
 
 const NONE: Choice = { result: false };

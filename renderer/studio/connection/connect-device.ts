@@ -53,7 +53,7 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
   async function connectAfterOtherTab(): Promise<void> {
     const thisAttempt = attempts;
     await page.connection.hidTabLockIsFree();
-    // The other tab may only be changing keyboards.
+    // The other tab may be switching to another keyboard. Let it connect that one first.
     await pause(OTHER_TAB_GOES_FIRST_MS);
     if (document.hidden)
       await new Promise((shown) => addEventListener("visibilitychange", shown, { once: true }));
@@ -119,7 +119,7 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
     if (refusesModel(page, requestedModel)) return false;
     if (missesWebHid(page)) return false;
     attempts += 1;
-    // Count this connection before it has the devices. Otherwise one that ends now would release them.
+    // Count this connection at once. Otherwise, another one that ends now would release the devices.
     inFlight += 1;
     // This disables the Connect button at once, so that a double-click doesn't open two choosers.
     if (!auto) page.gate.setGateState("connecting", "Opening device chooser", true);

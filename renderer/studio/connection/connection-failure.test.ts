@@ -17,6 +17,6 @@ test.each([
   [new Error("OVR61 did not answer the HID command."), /wake it/],
   [new Error("OVR87 requires firmware 12 or newer."), /requires firmware 12/],
   ["", /^Connection failed$/],
-])("%s is told in words that help", (error, advice) => {
+])("%s is shown with advice for the user", (error, advice) => {
   expect(connectionFailureMessage(error)).toMatch(advice);
 });

@@ -56,14 +56,17 @@ const notingProfiles = (steps: string[], reconciling: () => unknown = () => {}) 
   }) as unknown as ProfileController;
 
 describe("a profile", () => {
-  it.each([1, 2, 9, 19])("isn't overwritten by a keyboard that leaves after %i answers", async (after) => {
-    const steps: string[] = [];
-    const { connect, keyboard, settled } = await openWith({ profiles: notingProfiles(steps) });
-    keyboard.fail("unplug", { after });
-    expect(await connect()).toBe(false);
-    await settled().toBe(false);
-    expect(steps).toEqual([]);
-  });
+  it.each([1, 2, 9, 19])(
+    "isn't overwritten by a keyboard that disconnects after %i answers",
+    async (after) => {
+      const steps: string[] = [];
+      const { connect, keyboard, settled } = await openWith({ profiles: notingProfiles(steps) });
+      keyboard.fail("unplug", { after });
+      expect(await connect()).toBe(false);
+      await settled().toBe(false);
+      expect(steps).toEqual([]);
+    },
+  );
 
   it("isn't overwritten while it is being written to the keyboard, and is saved when that is done", async () => {
     const steps: string[] = [];
@@ -134,20 +137,20 @@ describe("a keyboard that keeps the studio waiting", () => {
 
   it.each([
     ["model", 0],
-    ["abilities", 1],
+    ["features", 1],
   ])("is asked again for its %s", async (_what, after) => {
     const { connected, state, page } = await connectPlastic({ after });
     expect(await passing(connected)).toBe(true);
     expect([state.layoutName, page.readIn.readSettings().complete]).toEqual([PLASTIC, true]);
   });
 
-  it("is named while it hangs", async () => {
+  it("is named in the status if it stops answering", async () => {
     const { status } = await connectPlastic({ after: 4, times: 100 });
     await until(() => status() === "VO61HE-PL is responding slowly. Unplug it and plug it in again.", 15_000);
   });
 });
 
-describe("a connection that comes to nothing says why and leaves the devices free", () => {
+describe("a failed connection shows the reason and releases the devices", () => {
   type Desk = Awaited<ReturnType<typeof openWith>>;
 
   it.each<[status: string, connect: (desk: Desk) => Promise<boolean>]>([
@@ -175,20 +178,23 @@ describe("a connection that comes to nothing says why and leaves the devices fre
     await desk.free().toBe(true);
   });
 
-  it.each([true, false])("unless another chooser took its place (%s: closed ones fail)", async (fails) => {
-    const { bench, page, status } = await openWith();
-    bench.traits.closedChooserFails = fails;
-    const choosers = vi.spyOn(navigator.hid, "requestDevice");
-    const first = page.connection.connectDevice(false, null, "", ALUMINIUM);
-    await vi.waitFor(() => expect(choosers).toHaveBeenCalledOnce());
-    const second = page.connection.connectDevice(false, null, "", OV75);
-    expect(await first).toBe(false);
-    expect(status()).toBe("Opening device chooser");
-    bench.choose(OV75);
-    expect(await second).toBe(true);
-  });
+  it.each([true, false])(
+    "unless another chooser has replaced its own (%s: closed choosers fail)",
+    async (fails) => {
+      const { bench, page, status } = await openWith();
+      bench.traits.closedChooserFails = fails;
+      const choosers = vi.spyOn(navigator.hid, "requestDevice");
+      const first = page.connection.connectDevice(false, null, "", ALUMINIUM);
+      await vi.waitFor(() => expect(choosers).toHaveBeenCalledOnce());
+      const second = page.connection.connectDevice(false, null, "", OV75);
+      expect(await first).toBe(false);
+      expect(status()).toBe("Opening device chooser");
+      bench.choose(OV75);
+      expect(await second).toBe(true);
+    },
+  );
 
-  it("Keyboard disconnected, when its cable is pulled before it opens", async () => {
+  it("Keyboard disconnected, if its cable is pulled before it opens", async () => {
     let pull = () => {};
     const waitForLocalProfiles = async () => {
       pull();
@@ -204,7 +210,7 @@ describe("a connection that comes to nothing says why and leaves the devices fre
 
 test.each<[string, modelKey: string, options: PlugOptions, card: string, layoutName: string]>([
   ["a mechanical model is on screen", OV75, {}, "", OV75],
-  ["nothing but its firmware tells the board", PLASTIC, {}, "", PLASTIC],
+  ["only its firmware identifies the board", PLASTIC, {}, "", PLASTIC],
   [
     "its card was opened, and it runs its sibling's firmware",
     ALUMINIUM,
@@ -221,9 +227,9 @@ test.each<[string, modelKey: string, options: PlugOptions, card: string, layoutN
 
 test.each([
   ["chosen", false],
-  ["connected by itself", true],
+  ["connected automatically", true],
 ])(
-  "a keyboard that was %s and is plugged in again before that has ended is connected",
+  "a keyboard that was %s connects again if it is replugged before the first connection has ended",
   async (_how, auto) => {
     const steps: string[] = [];
     let goOn = () => {};
@@ -273,8 +279,8 @@ test("the device list reports a keyboard that disconnects while connecting or fr
   expect(status()).toBe("Keyboard disconnected");
 });
 
-describe("a keyboard that restarts is waited for", () => {
-  it("into another USB mode", async () => {
+describe("the page waits for a keyboard that restarts", () => {
+  it("in another USB mode", async () => {
     const scheduleGamepadReconnect = vi.fn();
     const gamepad = {
       activeGamepadTransition: () => ({ mode: "xbox" }),
@@ -352,17 +358,20 @@ test("switching keyboards is refused while a profile is written, and for one tha
 
 test.each([
   ["is closed", null],
-  ["gave a keyboard that isn't that one", OV75],
-])("looking at another model costs nobody the own keyboard when the chooser %s", async (_how, answer) => {
-  const studio = await openWith();
-  const { state, page, bench, connect, status } = studio;
-  await connect();
-  await page.hub.openDeviceHub();
-  bench.choose(answer);
-  await openDeviceCard(studio, cardOf(ALUMINIUM));
-  expect([state.connected, state.layoutName, status()]).toEqual([true, OV75, "Keyboard connected"]);
-  expect(state.deviceLibrary.view).toBe("studio");
-});
+  ["returns a different keyboard", OV75],
+])(
+  "after a click on another model, the keyboard is connected again if the chooser %s",
+  async (_how, answer) => {
+    const studio = await openWith();
+    const { state, page, bench, connect, status } = studio;
+    await connect();
+    await page.hub.openDeviceHub();
+    bench.choose(answer);
+    await openDeviceCard(studio, cardOf(ALUMINIUM));
+    expect([state.connected, state.layoutName, status()]).toEqual([true, OV75, "Keyboard connected"]);
+    expect(state.deviceLibrary.view).toBe("studio");
+  },
+);
 
 test("if two cards are clicked while the first keyboard is connecting, the later one wins", async () => {
   localStorage.clear();

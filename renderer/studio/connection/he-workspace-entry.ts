@@ -69,7 +69,7 @@ export async function enterHeWorkspace(
     const profile = await stillOpen(profiles.activateProfileForLayout(state.layoutName, { apply: false }));
     await stillOpen(profiles.reconcileActiveProfileAfterHydration(profile));
   });
-  // Two models differ only in what was read from them.
+  // Some models can only be distinguished once they have been read.
   void profiles?.rememberConnectedPeripheral();
 
   const finished = await stillOpen(firmware?.completeFirmwareUpdateAfterHydration(completion));
@@ -81,10 +81,7 @@ export async function enterHeWorkspace(
   page.hardwareProfile.reportUnfinishedImport();
 }
 
-/**
- * Reads the keyboard. If it doesn't respond, every setting is still requested, and the user is told what to
- * do.
- */
+/** Reads the keyboard. If it doesn't respond, shows what to do and still requests every setting. */
 async function readKeyboard({ page }: Studio, slowFrom: number): Promise<boolean> {
   const timer = setTimeout(() => {
     const name = page.identity.deviceDisplayName();
@@ -136,7 +133,7 @@ async function settleGamepadMode(
 function offerBootloaderRestart({ state, page }: Studio): void {
   const { firmware } = page;
   const { session, phase } = state.firmwareUpdate;
-  // The user has already asked for it.
+  // The user has already started another try.
   if (phase === "switching") return;
   if (!session || session.mode === "recovery" || !firmware?.firmwareUpdateClaims(state.manager?.hidDevice))
     return;

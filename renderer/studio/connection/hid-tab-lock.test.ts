@@ -56,7 +56,7 @@ test("a lock that is acquired again during its release is really held", async ()
   }
 });
 
-test("parallel requests ask once, and a running connection keeps the lock", async () => {
+test("parallel requests ask the browser once, and a connection in progress keeps the lock", async () => {
   const { openPage, request } = fakeBrowser();
   const page = openPage();
   const both = [page.acquireHidTabLock("mouse"), page.acquireHidTabLock("keyboard")];
@@ -77,7 +77,7 @@ test("a keyboard that restarts into another USB mode finds the lock still held",
   expect(page.releaseHidTabLock("keyboard")).toBe(true);
 });
 
-test("a browser without locks connects, one whose locks fail says so", async () => {
+test("a browser without locks can connect, and one whose locks fail reports the error", async () => {
   const log = vi.fn();
   const studio = testStudio({ page: { core: { log } } });
   const without = createHidTabLock(studio, null);

@@ -96,10 +96,10 @@ export function createSessionEnd(
     }
     if (!session || !firmware) return false;
     // The update's dialog was closed, and this was a different keyboard.
-    const isIts = keyboardModelsShareHardware(state.layoutName, session.selectedLayout);
-    if (!isIts && !firmware.firmwareUpdateClaims()) return false;
+    const isUpdateKeyboard = keyboardModelsShareHardware(state.layoutName, session.selectedLayout);
+    if (!isUpdateKeyboard && !firmware.firmwareUpdateClaims()) return false;
     // Any keyboards that are still connected are different ones.
-    if (isIts) void firmware.ignoreRunningKeyboards();
+    if (isUpdateKeyboard) void firmware.ignoreRunningKeyboards();
     if (firmware.firmwareStageNeedsApp(session.stage)) {
       const message = "Waiting for the normal keyboard APP after firmware installation.";
       firmware.setFirmwareRuntime({ phase: "rebooting", busy: true, message });

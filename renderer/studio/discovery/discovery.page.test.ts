@@ -81,7 +81,7 @@ test("when a mouse's cable is unplugged, its receiver is connected, if there is 
   expect(connected).toEqual(["PB318"]);
 });
 
-test("the library shows that it looks for a keyboard until that can connect", async () => {
+test("the library shows a search for the keyboard until it can connect", async () => {
   localStorage.setItem(
     CONNECTED_DEVICE_MEMORY_KEY,
     JSON.stringify([
@@ -138,7 +138,7 @@ test.each([
     '[{"family":"headset"},null,{"family":"headset","modelKey":"OVCORDA","skin":4}]',
     [entry("OVCORDA", "", "headset")],
   ],
-])("a memory of %s is read as far as it goes", async (stored, entries) => {
+])("invalid entries in the stored devices %s are ignored", async (stored, entries) => {
   localStorage.setItem(CONNECTED_DEVICE_MEMORY_KEY, stored);
   const { page } = await openTestBench();
   expect(page.discovery.readConnectedDeviceMemory()).toEqual(entries);

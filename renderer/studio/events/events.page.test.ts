@@ -88,7 +88,7 @@ test.each([
   ["a key that its own listener redraws", ".keyboard-wrap .keycap.is-redrawn", true],
   ["the trigger panel", '.panel[data-panel="trigger"]', true],
   ["the palette", "#triggerPalette", true],
-  ["the way to another section", '[data-rail-item="lighting"]', true],
+  ["a link to another section", '[data-rail-item="lighting"]', true],
   ["the empty workspace", ".workspace", false],
   ["another panel", '.panel[data-panel="socd"]', false],
 ])("a click on %s keeps the selection: %s", (_name, selector, keeps) => {
@@ -128,7 +128,7 @@ test("a key that is held while the user changes windows doesn't stay down on the
   vi.restoreAllMocks();
 });
 
-test("Escape keeps an account that was to be deleted", async () => {
+test("Escape cancels the deletion of an account", async () => {
   await userEvent.keyboard("{Escape}");
   expect(asked).not.toContain("closeDeleteAccountFinalConfirmation");
   dom.deleteAccountFinalOverlay.hidden = false;
@@ -156,7 +156,7 @@ test("a hidden tab lets the visible tab connect a new keyboard first", async () 
   vi.useRealTimers();
 });
 
-test("an error that nothing waits for is reported", async () => {
+test("an error in an action that nothing waits for is reported", async () => {
   await vi.waitFor(() => expect(state.deviceLibrary.switching).toBe(false));
   const failing = vi.spyOn(dom.deviceHub, "hidden", "set").mockImplementation(() => {
     throw new Error("broken page");

@@ -28,7 +28,12 @@ test.each<[name: string, device: HIDDevice, situation: Situation, calls: string[
   ["the headset", headset, { connected: true }, ["renderDeviceHub", "connectOvCordaInBackground"]],
   ["the headset on a test page", headset, { testPage: true }, ["renderDeviceHub"]],
   ["something else", device(0x1234, 1), {}, []],
-  ["the bootloader that is waited for", bootloader, { update: ["flashing"] }, ["connectFirmwareBootloader"]],
+  [
+    "the bootloader that an update waits for",
+    bootloader,
+    { update: ["flashing"] },
+    ["connectFirmwareBootloader"],
+  ],
   ["the keyboard itself", keyboard, { update: ["prepared"] }, ["resumeFirmwareAppFromConnectEvent"]],
   ["a keyboard during a recovery", keyboard, { update: ["prepared", "recovery"] }, []],
   [

@@ -3,7 +3,7 @@ import { setText } from "../../core/texts";
 import { nextTask } from "../../devices/hid/next-task";
 
 export interface ConnectionStatus {
-  /** Redraws everything that shows whether a keyboard is connected. Call it after every change of that. */
+  /** Redraws everything that shows whether a keyboard is connected. Call it whenever that changes. */
   updateConnectionStatus(): void;
   renderDeviceSummary(): void;
 }
@@ -37,7 +37,7 @@ export function createConnectionStatus({ state, dom, page }: Studio): Connection
       renderDeviceSummary();
       page.firmware?.recheckFirmwareRecoveryModel();
       page.cleanup?.syncCleanupMode();
-      // Drawing thirty cards takes as long as reading from the keyboard, so that goes first.
+      // Draw the thirty cards later, because that takes as long as a request to the keyboard.
       void nextTask().then(() => page.hub.renderDeviceHub());
     },
   };

@@ -66,7 +66,7 @@ test("the gate fades to the rest of Studio, and going back during that returns t
   expect(phase()).toEqual(["idle", "idle"]);
 });
 
-test("the cue of the mode switch settles from its last call, that of the firmware dialog from its first", () => {
+test("the cue for the mode switch disappears after the last call, the one for the firmware dialog after the first", () => {
   const { page, dom } = openTestPage();
   const hidden = () => [dom.gamepadHidChooserBeacon.hidden, dom.firmwareHidChooserBeacon.hidden];
   const settle = () => {

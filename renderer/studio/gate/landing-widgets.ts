@@ -91,6 +91,6 @@ export function initCompatibleProductsCarousel(): void {
   previous.addEventListener("click", () => turn(-1));
   next.addEventListener("click", () => turn(1));
   track.addEventListener("scroll", syncButtons, { passive: true });
-  // Also when the section is shown, and after every resize of the window.
+  // This also runs when the section is shown, and after every resize of the window.
   new ResizeObserver(syncButtons).observe(track);
 }

@@ -10,7 +10,7 @@ export function accountHasPeripheral(records: Records, type: string, modelKey: s
       (model_key === modelKey ||
         (type === PERIPHERAL_KEYBOARD
           ? sameCatalogModel(model_key, modelKey)
-          : // A card of that name stands for its whole device class.
+          : // A card with such a name stands for all devices of its type.
             modelKey.startsWith("orvanta-"))),
   );
 }

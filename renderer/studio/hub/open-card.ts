@@ -5,8 +5,8 @@ import { cardDevice, type DeviceCard } from "./device-cards";
 import { deviceCardIsCurrent } from "./device-hub";
 
 /**
- * Handles a click on a card. Returns false if no page opened. `isLatest` returns false once the user has chosen something
- * else. Its page then stays open.
+ * Handles a click on a card. Returns false if no page opened. `isLatest` returns false once the user has chosen
+ * something else, whose page then stays open.
  */
 export async function openDeviceCard(
   studio: Studio,

@@ -39,7 +39,7 @@ function identity(parts: PageParts = {}, modelKey: string = OV75_RILO_LAYOUT) {
   return { state: studio.state, ...createDeviceIdentity(studio) };
 }
 
-test("every mechanical board is known by the interface that its SDK asks for, and by no other", () => {
+test("every mechanical board is identified by the interface that its SDK asks for, and by no other", () => {
   for (const { modelKey, family } of peripheralModels()) {
     for (const filter of modelDeviceFilters(modelKey)) {
       const { vendorId, productId = 0, usagePage = 0, usage = 0 } = filter;
@@ -51,7 +51,7 @@ test("every mechanical board is known by the interface that its SDK asks for, an
   }
 });
 
-test("a Hall-effect keyboard is one by its collection, whatever its product id", () => {
+test("a Hall-effect keyboard is identified by its collection, whatever its product id", () => {
   expect(isIllumiConfigDevice(face("", { productId: 0x1234 }))).toBe(true);
   expect(isIllumiConfigDevice(face("", { usagePage: 0xff00 }))).toBe(false);
 });

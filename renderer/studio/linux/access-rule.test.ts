@@ -21,7 +21,7 @@ test.skipIf(process.platform === "win32")(
   },
 );
 
-test("every keyboard that the studio asks for is opened by the rule", () => {
+test("the rule gives access to every keyboard that the studio asks for", () => {
   const hex = (id = 0) => `=="${id.toString(16).padStart(4, "0")}"`;
   const lines = LINUX_HID_UDEV_RULE.split("\n");
   for (const { vendorId, productId } of deviceRequestFilters()) {

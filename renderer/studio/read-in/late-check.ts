@@ -24,7 +24,7 @@ export interface LateCheck {
 
 /** Milliseconds without a change before the check. */
 const REST = 1500;
-/** Number of failed checks in a row after which the user is told. */
+/** Number of failed checks in a row after which the last error is logged. */
 const ATTEMPTS = 3;
 
 type Settings = readonly (readonly [name: string | number, value: unknown])[];
@@ -115,8 +115,8 @@ export function createLateCheck(studio: Studio): LateCheck {
     document.documentElement.matches(":active");
 
   /**
-   * Reads the groups that are due and returns those that differ from the page. The page goes on showing what can be
-   * written again, so that users who are about to change something notice nothing.
+   * Reads the groups that are due and returns those that differ from the page. The page keeps showing settings that can
+   * be written again, so that the user isn't interrupted.
    */
   async function readLost(): Promise<Map<SettingsGroup, Loss>> {
     const { manager, deviceInfo } = state;
@@ -125,7 +125,7 @@ export function createLateCheck(studio: Studio): LateCheck {
     await page.keymap.inDeviceTurn(() => {});
     // While an effect is running, the keyboard may still have the key colors of another profile.
     const showsKeyColors = state.lighting.mode === CUSTOM_LIGHT_MODE;
-    // Every other use of the keyboard replaces this record.
+    // Any other use of the keyboard replaces this record, which postpones the check.
     const { hardwareProfile } = state;
     for (const { group, read, keep, isPreparation } of allReadings(studio, deviceInfo)) {
       if (!group || !due.has(group) || isPreparation) continue;

@@ -25,7 +25,7 @@ test("of several keyboards the start connects the one that was used last", async
   expect([studio.state.connected, studio.state.layoutName]).toEqual([true, "DT61USQMHMHEARGB"]);
 });
 
-test("a receiver whose keyboard was used last, but is off, doesn't keep the start from another one", async () => {
+test("if the keyboard that was used last is off, its receiver doesn't prevent the start from connecting another one", async () => {
   const wireless = { family: "r-pro-keyboard", modelKey: "OV87RPRO", skin: "black" };
   localStorage.setItem(CONNECTED_DEVICE_MEMORY_KEY, JSON.stringify([wireless]));
   const studio = await openUnstarted();

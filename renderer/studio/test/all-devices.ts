@@ -31,7 +31,7 @@ function withoutModel<Controller extends HeadsetController | MouseController>(
 
 /**
  * Opens a page with the controllers of all device families and with the stored profiles, for page tests that use
- * several devices. A signed-in user is not needed to have several profiles.
+ * several devices. The user is signed in.
  */
 export async function openWithAllDevices() {
   const studio = await openTestBench((studio) => {
@@ -102,7 +102,7 @@ export async function openWithAllDevices() {
         await pause(20);
         await nextTask();
         if (busy().length > 0) quiet = 0;
-        if (vi.getRealSystemTime() > end) throw new Error(`It never rests: ${busy()}`);
+        if (vi.getRealSystemTime() > end) throw new Error(`The page is still busy: ${busy()}`);
       }
     },
   };

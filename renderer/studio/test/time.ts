@@ -12,12 +12,13 @@ const LONGEST_WAIT_MS = 60_000;
  * Advances the time until the condition is true. Without a limit, it also waits for work that takes real
  * time, like loading a module.
  */
-export async function until(isSo: () => unknown, within = Number.POSITIVE_INFINITY): Promise<void> {
+export async function until(condition: () => unknown, within = Number.POSITIVE_INFINITY): Promise<void> {
   const begun = Date.now();
   const patience = vi.getRealSystemTime() + PATIENCE_MS;
   const isOver = () => vi.getRealSystemTime() > patience && Date.now() - begun > LONGEST_WAIT_MS;
-  while (!isSo()) {
-    if (Date.now() - begun > within || isOver()) throw new Error(`It never was so: ${isSo}`);
+  while (!condition()) {
+    if (Date.now() - begun > within || isOver())
+      throw new Error(`The condition never became true: ${condition}`);
     await vi.advanceTimersByTimeAsync(Math.max(20, Number.isFinite(within) ? within / 500 : 0));
     await nextTask();
   }

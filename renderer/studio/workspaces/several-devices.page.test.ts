@@ -11,7 +11,7 @@ beforeEach(() => localStorage.clear());
 const OV75 = "VE75VIRADU";
 const GARROW = "PB318";
 
-test("a change that the keyboard takes after its page was left is still there when the user returns", async () => {
+test("a change that the keyboard accepts after the user has left its page is still there afterwards", async () => {
   const { bench, page, state, click, rests } = await openWithAllDevices();
   const keyboard = await bench.plug(OV75, { granted: true });
   await bench.plug("SELKA", { granted: true });
@@ -29,7 +29,7 @@ test("a change that the keyboard takes after its page was left is still there wh
   expect((keyboard.memory() as Memory).socd.on).toBe(true);
 });
 
-test.each(["SELKA", OV75])("the mouse's card wins, just after the one of %s", async (wrong) => {
+test.each(["SELKA", OV75])("a click on the mouse's card wins over one on %s just before", async (wrong) => {
   const { bench, page, state, profile, click, rests } = await openWithAllDevices();
   for (const model of ["OVR87", GARROW, wrong]) await bench.plug(model, { granted: true });
   await rests();

@@ -166,7 +166,7 @@ describe("headset", () => {
 
 test.each([
   ["without a mouse its page shows the profile", false, ["shown"]],
-  ["a mouse that is there takes the profile", true, ["written"]],
+  ["a connected mouse gets the profile", true, ["written"]],
 ])("%s", async (_case, connected, expected) => {
   const done: string[] = [];
   const mouse = {
@@ -200,17 +200,20 @@ test.each([
 test.each([
   ["mouse", "connectSelectedTormakMouse"],
   ["headset", "connectSelectedOvCorda"],
-] as const)("a %s whose part of the studio can't be loaded leaves the gate usable", async (_device, open) => {
-  const missing = () => Promise.reject(new Error("Failed to fetch dynamically imported module: x.js"));
-  const { page, dom } = openWith({
-    discovery: { selectMouseModel: missing },
-    workspaces: { ensureControllerForModel: missing },
-  });
-  page.gate.setGateState("connecting", "Opening device chooser");
-  expect(await page.workspaces[open]({} as HIDDevice)).toBe(false);
-  expect(dom.gateStatus.textContent).toBe("Part of Orvanta Studio didn't load. Reload the page.");
-  expect(dom.gateConnectButton?.disabled).toBe(false);
-});
+] as const)(
+  "if the part of the studio for a %s can't be loaded, the gate stays usable",
+  async (_device, open) => {
+    const missing = () => Promise.reject(new Error("Failed to fetch dynamically imported module: x.js"));
+    const { page, dom } = openWith({
+      discovery: { selectMouseModel: missing },
+      workspaces: { ensureControllerForModel: missing },
+    });
+    page.gate.setGateState("connecting", "Opening device chooser");
+    expect(await page.workspaces[open]({} as HIDDevice)).toBe(false);
+    expect(dom.gateStatus.textContent).toBe("Part of Orvanta Studio didn't load. Reload the page.");
+    expect(dom.gateConnectButton?.disabled).toBe(false);
+  },
+);
 
 describe("a mouse that sleeps", () => {
   beforeEach(() => void vi.useFakeTimers());
@@ -239,7 +242,7 @@ describe("a mouse that sleeps", () => {
     };
   }
 
-  test("is asked again when it moves, at most every three seconds, and opens the page that was waited for", async () => {
+  test("is asked again when it moves, at most every three seconds, and then opens the page that the user waits for", async () => {
     let awake = false;
     const mouse = sleeper(() => awake);
     const { state, page } = openWith({
