@@ -1,7 +1,7 @@
 import type { Studio } from "../core/page";
 import { pause } from "../devices/hid/pause";
 
-/** Milliseconds between two looks at whether the page is ready. */
+/** Milliseconds between two checks whether the page is ready. */
 const INTERVAL = 50;
 
 const CONTROLS = "button, label, select, input:is([type=range], [type=color], [type=checkbox])";

@@ -137,7 +137,7 @@ test.each(CHANGES)(
   },
 );
 
-test("triggers are written to a keyboard that only accepts those of all keys", async () => {
+test("triggers are written to a keyboard that only accepts all keys at once", async () => {
   const { keyboard, changes, press, state, stored, shown } = await openWithJ();
   keyboard.fail("partial-triggers", { times: 99 });
   await press(...changes.triggers());

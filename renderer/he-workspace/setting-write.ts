@@ -12,7 +12,7 @@ export interface SettingWrite<Held> {
   /** Writes the setting. For the second try, `held` is what the keyboard has after the first one. */
   write(manager: HeSdkManager, held: Held | null): Promise<unknown>;
   read(manager: HeSdkManager): Promise<Held | null>;
-  /** Returns what the keyboard didn't take, as a message, or "" if it took everything. */
+  /** Returns a message that says what the keyboard didn't accept, or "" if it accepted everything. */
   refusal(held: Held): string;
 }
 
@@ -23,8 +23,8 @@ export interface SettingResult<Held> {
 }
 
 /**
- * Writes settings and reads them back. If the write fails or the keyboard has other values then, it is tried once more
- * before later changes. If the settings can't be read, a write that the keyboard has confirmed counts as successful.
+ * Writes settings and reads them back. If the write fails or the keyboard then has other values, writes them once more
+ * before any later change. If the settings can't be read, a write that the keyboard has confirmed counts as successful.
  */
 export async function writeSetting<Held>(
   { page }: Pick<Studio, "page">,

@@ -82,7 +82,7 @@ test.each([
 );
 
 describe("slots", () => {
-  test("a slot in use is bound as it is, and its number isn't kept for the next key", async () => {
+  test("a slot in use is bound without a change, and its number isn't kept for the next key", async () => {
     const { keyboard, field, select, shown, memory, logged, advanced } = await openWith();
     select("KeyQ");
     field("mt", "slot").value = "3";
@@ -91,7 +91,7 @@ describe("slots", () => {
     expect(field("mt", "slot").value).toBe("");
     field("dks", "slot").value = "3";
     field("dks", "slot").dispatchEvent(new Event("change"));
-    // The key has a slot, but not what the form said.
+    // The key is bound to the slot, but doesn't do what the form says.
     expect(await advanced.applyAdvancedKey("DKS")).toBe(false);
     expect([shown("KeyW"), field("mt", "slot").value]).toEqual(["MT #3", "3"]);
     expect(logged()).toContain(
@@ -204,7 +204,7 @@ describe.each([
     skip(answersLeast && kind === 16, "The module doesn't report which macro a key plays.");
     const { bind, remove, stored, logged } = await openMemory();
     expect([await bind("CapsLock"), await remove()]).toEqual([true, true]);
-    expect(logged()[0]).toBe("Without an action now: Caps");
+    expect(logged()[0]).toBe("Keys without an action: Caps");
     const actions = () => ["CapsLock", "KeyV"].map((code) => stored(code).slice(0, 2));
     expect([await bind("KeyV"), actions()]).toEqual([
       true,
@@ -285,7 +285,7 @@ test("an ignored binding is reported with its key, which keeps its action", asyn
   }
 });
 
-test("if several keys are selected, a single one can't be changed", async () => {
+test("advanced remaps can only be assigned if a single key is selected", async () => {
   const { page, dom, select, indexOf, advanced, memory } = await openWith();
   page.selection.setGestureSelection([indexOf("KeyQ"), indexOf("KeyW")]);
   page.advanced.renderAdvancedRemapAvailability();

@@ -12,7 +12,7 @@ type Control = HTMLSelectElement | HTMLInputElement | HTMLButtonElement;
 /** Shows which advanced remaps the connected keyboard supports. */
 export interface AdvancedRemapAvailability {
   renderAdvancedRemapAvailability(): void;
-  /** Disables what changes a single key while several are selected. */
+  /** Disables the buttons that bind a single key while several are selected. */
   renderBindButtons(): void;
   advancedRemapUnavailable(id: string): boolean;
   /** Removes the ticks from the buttons, so that they can be pressed for the next key or settings. */
@@ -81,7 +81,7 @@ export function createAdvancedRemapAvailability({ state, dom, page }: Studio): A
 }
 
 const STAY = "These stay on the keyboard, whichever profile is active";
-const ONE_KEY = "Select a single key to give it one of these";
+const ONE_KEY = "Select a single key to assign one of these";
 
 const BIND_BUTTONS = '#applyComboButton, #applyMacroButton, [data-advanced-action="bind"]';
 

@@ -45,8 +45,8 @@ export function bindingName(state: Names, record: ShownKey): { name: string; cod
 }
 
 /**
- * Returns the usages of the keys that a combo presses together, or null if another module than Studio's own stored them
- * in its own way.
+ * Returns the usages of the keys that a combo presses together, or null if a module other than Studio's stored them in
+ * a different form.
  */
 export function comboUsages(record: ShownKey): number[] | null {
   // Unused places hold 0.
@@ -66,7 +66,7 @@ interface MacroPlay {
   readonly count: number;
 }
 
-/** Returns how a key plays its macro, or null if another module than Studio's own stored that in its own way. */
+/** Returns how a key plays its macro, or null if a module other than Studio's stored that in a different form. */
 export function macroPlay(record: ShownKey): MacroPlay | null {
   const [slot, type, count] = [hidCodeOf(record), parseHex(record.code3), parseDec(record.code4)];
   const isKnown = slot < MACRO_SLOT_COUNT && type < MACRO_PLAY_MODES.length && count > 0;

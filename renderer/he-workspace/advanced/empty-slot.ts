@@ -18,7 +18,7 @@ export async function emptySlot(page: PageFunctions, removal: Removal): Promise<
   const deleted = await removeVerified(page, removal);
   if (deleted) page.readIn.checkLater("macros", "advancedKeys");
   const keys = deleted ? removal.keys() : [];
-  if (keys.length > 0) page.core.log("Without an action now", keys.join(", "));
+  if (keys.length > 0) page.core.log("Keys without an action", keys.join(", "));
   return deleted;
 }
 

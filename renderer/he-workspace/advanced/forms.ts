@@ -54,7 +54,7 @@ export function collectAdvancedForms(section: HTMLElement): AdvancedForm[] {
   });
 }
 
-/** Returns what a DKS of Studio does with its two keys: it presses one at the first travel point, the other at the second. */
+/** Returns the actions of a DKS from Studio. It presses one key at the first travel point, the other at the second. */
 export function depthBindings(keys: readonly SdkKey[]): DepthBinding[] {
   return keys.map((key, slot) => ({ slot, key, steps: [0, 1, 2, 3].map((point) => Number(point === slot)) }));
 }

@@ -45,7 +45,7 @@ interface Wish {
   readonly payload: AdvancedKeyPayload;
   /** The slot number in the form, or null for Auto. */
   readonly named: number | null;
-  /** The user typed the slot number. Otherwise the studio filled it in. */
+  /** True if the user typed the slot number, false if the studio filled it in. */
   readonly typed: boolean;
   readonly isOnlyUser: (slot: number) => boolean;
 }
@@ -53,8 +53,8 @@ interface Wish {
 /** Advanced keys. The keyboard stores them in a pool of slots, and keys are bound to a slot. */
 export interface AdvancedSlots {
   /**
-   * Saves what the form says and binds the selected key to it. Returns whether the key does that now: a slot in use
-   * that the user has named is bound as it is.
+   * Saves the form's settings in a slot and binds the selected key to it. Returns whether the key has these settings
+   * now. If the user typed a slot that is in use, the key gets its current content instead.
    */
   applyAdvancedKey(mode: AdvancedMode): Promise<boolean>;
   readAdvancedKeys(): Promise<boolean>;
@@ -71,7 +71,7 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
   const { state, dom, page } = studio;
   const forms = new Map<string, AdvancedForm>();
   /** Slot numbers in the forms that belong to the selected key. They are removed when the selection changes. */
-  const lent = new Map<AdvancedForm, { text: string; typed: boolean }>();
+  const shownSlots = new Map<AdvancedForm, { text: string; typed: boolean }>();
 
   function allForms(): AdvancedForm[] {
     if (forms.size === 0) {
@@ -96,11 +96,11 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
 
   function showSlotNumber(form: AdvancedForm, slot: number, { typed = false } = {}): void {
     form.slot.value = String(slot);
-    lent.set(form, { text: form.slot.value, typed });
+    shownSlots.set(form, { text: form.slot.value, typed });
   }
 
   function isTyped(form: AdvancedForm): boolean {
-    const number = lent.get(form);
+    const number = shownSlots.get(form);
     return !number || number.typed || number.text !== form.slot.value;
   }
 
@@ -262,7 +262,7 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
       const form = formFor(mode);
       if (!form) return;
       // The user typed this number. If its slot is free, it stays when another key is selected.
-      lent.delete(form);
+      shownSlots.delete(form);
       const { index } = readSlotInput(form.slot, { max: highestSlot() });
       const entry = index === null ? null : advancedKeyByIndex(state, index);
       if (!entry) return;
@@ -273,8 +273,8 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
     syncAdvancedControlsFromSelection() {
       availability.endAdvancedTicks();
       availability.renderBindButtons();
-      for (const [form, { text }] of lent) if (form.slot.value === text) form.slot.value = "";
-      lent.clear();
+      for (const [form, { text }] of shownSlots) if (form.slot.value === text) form.slot.value = "";
+      shownSlots.clear();
       const [key, ...others] = getSelectedKeys(state);
       const slot = key && others.length === 0 ? advancedIndexFromKey(getDisplayKey(state, key)) : null;
       const entry = slot === null ? null : advancedKeyByIndex(state, slot);

@@ -32,7 +32,10 @@ export function canBeSaved(slot: AdvancedKeySlot): boolean {
   return canBeReplaced(slot) && (advancedTypeOf(slot) !== "DKS" || Boolean(slot.bindings?.length));
 }
 
-/** Returns the payload that saves a slot's content again. A DKS of which less is known does what Studio's own do. */
+/**
+ * Returns the payload that saves a slot's content again. If the actions of a DKS at each depth are unknown, it gets
+ * those of a DKS from Studio.
+ */
 export function payloadOf(
   { keys = [], duration, travelPoints = [], bindings, ...slot }: AdvancedKeySlot,
   sdkKey: MakeKey,

@@ -15,12 +15,12 @@ export function createKeyGrid({ state, dom, page }: Studio): KeyGrid {
   const buttons = new Map<number, HTMLButtonElement>();
   /** Content of each button, so that only changed ones are laid out again. */
   const contents = new Map<number, string>();
-  /** Made with the first keys: asking for the face makes the browser style the whole page. */
+  /** Created with the first keys, because looking up the font makes the browser style the whole page. */
   let sizeThatFits: ReturnType<typeof legendFitter>;
   let drawn: LayoutRecord | null = null;
   let tabStop: HTMLButtonElement | null = null;
 
-  /** Makes one key the stop of the Tab key. Arrow keys move the focus from there. */
+  /** Lets the Tab key stop only at this key. Arrow keys move the focus from there. */
   function setTabStop(wanted: EventTarget | null): void {
     const enabled = [...buttons.values()].filter((button) => !button.disabled);
     const next = enabled.find((button) => button === wanted) ?? enabled[0] ?? null;

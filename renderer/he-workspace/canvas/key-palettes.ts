@@ -37,7 +37,7 @@ export function placePalette(
   if (!first) return;
 
   const others = [...boxes.keys()].filter((index) => !selected.includes(index)).flatMap(boxOf);
-  // The switches under the keyboard stay reachable too. In a low window that would leave half of them visible.
+  // Don't cover the switches under the keyboard either, unless the window is too low for a palette below them.
   const switches = [...(palette.parentElement?.querySelectorAll(".keyboard-toggles") ?? [])]
     .map((row) => relativeTo(stage, row.getBoundingClientRect()))
     .filter((row) => fitsBelow(row, size, stage));

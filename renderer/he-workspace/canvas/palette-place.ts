@@ -70,7 +70,7 @@ export function palettePlace(
   return { side, left, top, notch };
 }
 
-/** Returns whether the palette can be below the box, if need be closer than usual. */
+/** Returns whether the palette fits below the box, even if only without the usual gap. */
 export function fitsBelow({ bottom }: Box, palette: Size, stage: Size): boolean {
   return bottom + palette.height + INSET <= stage.height;
 }

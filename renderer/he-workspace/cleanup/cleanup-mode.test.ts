@@ -172,7 +172,7 @@ describe("the keys are always restored", () => {
     const { exchanges } = desk.keyboard;
     expect(await mode.toggle()).toMatchObject({
       phase: "error",
-      message: "This browser has no room for the backup. No key was changed.",
+      message: "The browser's storage is too full for a backup. No key was changed.",
     });
     expect(desk.keyboard.exchanges - exchanges).toBe(2);
     expect([keysOf(desk), storage.getItem(PRIMARY_RECOVERY_KEY), typed()]).toEqual([before, null, true]);
@@ -246,7 +246,7 @@ test("a backup that another window has restored doesn't overwrite newer changes"
   expect(await second.recover()).toMatchObject({ phase: "idle", recoveryPending: false });
   expect(desk.stored("KeyA").base).toEqual([13, 0xe0, 6, 0]);
 
-  // A page drops its own backup only if another window says so.
+  // A page discards its own backup only if another window has changed the storage.
   await first.toggle();
   first.handleDisconnect();
   storage.removeItem(PRIMARY_RECOVERY_KEY);
@@ -267,7 +267,7 @@ test("the newest complete copy of a backup is used", async () => {
     try {
       store.write({ ...record, updatedAt, ...change });
     } catch {
-      // An incomplete backup is in storage all the same.
+      // An incomplete backup is stored nevertheless.
     }
     return storage.getItem(PRIMARY_RECOVERY_KEY) ?? "";
   };

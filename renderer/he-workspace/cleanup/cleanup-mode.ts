@@ -255,7 +255,8 @@ export function createCleanupModeController({
   }
 
   /**
-   * Deletes the backup. If that fails, the backup stays pending: forgotten, it could one day overwrite newer settings.
+   * Deletes the backup. If that fails, the backup stays pending, because a forgotten one could overwrite newer settings
+   * one day.
    */
   function drop(phase: "idle" | "error", message = ""): CleanupModeState {
     try {
@@ -286,7 +287,7 @@ export function createCleanupModeController({
       return end("idle");
     } catch (error) {
       if (error instanceof Voided) return getState();
-      // The connected keyboard works as usual, and the backup waits for its own.
+      // The connected keyboard works as usual, and the backup is kept until its own keyboard is connected.
       isElsewhere = error instanceof AnotherKeyboard;
       return isElsewhere ? end("idle") : end("recovery", textOf(error));
     }

@@ -13,10 +13,10 @@ export function cleanupHardwareAdapter(studio: Studio): CleanupHardware {
 
   /**
    * Finds out which 61-size board is connected, since these boards look the same on USB. Keys may be restored before
-   * anything else is read, so this reads where the firmware stores them, and takes the board for the model that it was
-   * when its keys were paused.
+   * anything else is read, so this reads where the firmware stores them. Then it assumes that the board is still the
+   * model that it was when its keys were paused.
    */
-  async function tellTwins({ layout = "", firmwareModel }: CleanupIdentity): Promise<void> {
+  async function identifyBoard({ layout = "", firmwareModel }: CleanupIdentity): Promise<void> {
     if (!isVo61Layout(state.layoutName)) return;
     if (!page.identity.connectedFirmwareAddressModel()) {
       state.deviceData = await manager().initData();
@@ -30,7 +30,7 @@ export function cleanupHardwareAdapter(studio: Studio): CleanupHardware {
   }
 
   async function getIdentity(saved: CleanupIdentity = {}): Promise<CleanupIdentity> {
-    await tellTwins(saved);
+    await identifyBoard(saved);
     const device = state.manager?.hidDevice;
     return {
       layout: state.layoutName,

@@ -14,7 +14,7 @@ import { showCleanupMode } from "./view";
 /** Time that an error stays on screen. The log keeps it. */
 const ERROR_SHOWN_MS = 8000;
 
-const TOLD = {
+const RESULTS = {
   paused: [
     "Clean up mode on",
     "Base and Fn mappings are backed up, paused, and verified. Use the mouse toggle to resume.",
@@ -83,11 +83,11 @@ export function createCleanup(studio: Studio): CleanupController {
   /** Asks whether to delete another keyboard's backup. There is room for only one, and this keyboard needs it. */
   function offerToForget(mode: CleanupModeController, { layout }: CleanupIdentity): void {
     const name = page.identity.layoutDisplayName(layout);
-    const question = `The keys of your ${name} are still paused, and Studio keeps a backup of them until you connect it again.\n\nForget the backup so that you can use Clean up mode on this keyboard? Your ${name} will then get its keys from its profile.`;
+    const question = `The keys of your ${name} are still paused, and Studio keeps a backup of them until you connect it again.\n\nDelete the backup so that you can use Clean up mode on this keyboard? Your ${name} will then get its keys from its profile.`;
     if (!window.confirm(question)) return;
     const { recoveryPending, message } = mode.forget();
-    if (recoveryPending) page.core.log("Clean up backup not removed", message);
-    else page.core.log("Clean up backup forgotten", name);
+    if (recoveryPending) page.core.log("Clean up backup not deleted", message);
+    else page.core.log("Clean up backup deleted", name);
   }
 
   async function toggle(): Promise<void> {
@@ -102,9 +102,9 @@ export function createCleanup(studio: Studio): CleanupController {
       page.core.log("Clean up mode needs attention", inUserWords(after.message));
       setTimeout(mode.dismissError, ERROR_SHOWN_MS);
     } else if (after.active) {
-      page.core.log(...TOLD.paused);
+      page.core.log(...RESULTS.paused);
     } else if (before.active || before.recoveryPending) {
-      settled = resume(before.active ? TOLD.resumed : TOLD.recovered);
+      settled = resume(before.active ? RESULTS.resumed : RESULTS.recovered);
       return;
     }
     if (!after.active) page.navigation.resumeHeldRoute();

@@ -22,7 +22,7 @@ export type MappingEntries = readonly (readonly [index: number, mapping: Firmwar
 export interface CleanupRecoveryRecord {
   readonly version: 2;
   readonly id: string;
-  /** Progress on the keyboard, for information only: any record is a reason to restore. */
+  /** Progress on the keyboard, for information only. The keys are always restored. */
   readonly status: "prepared" | "locking-main" | "locking-fn" | "active" | "restoring-main" | "restoring-fn";
   /** Milliseconds since the epoch. */
   readonly createdAt: number;
@@ -74,7 +74,7 @@ export function createCleanupRecoveryStore({
       try {
         for (const key of keys) storage.setItem(key, text);
       } catch (cause) {
-        throw new Error("This browser has no room for the backup. No key was changed.", { cause });
+        throw new Error("The browser's storage is too full for a backup. No key was changed.", { cause });
       }
       if (copies().some((copy) => copy?.id !== record.id)) {
         throw new Error("The keyboard backup could not be verified. Clean up mode was not enabled.");

@@ -20,11 +20,11 @@ function cleanupView(state: StudioState): CleanupView {
   const enabled = !busy && (state.connected || active);
   // There is room for one backup, and another keyboard's is using it. This keyboard works as usual.
   const another = !busy && backupOfAnother(state) !== null;
-  // "Restore" is the way to try again, so the usual advice would be one too many.
+  // Leave out the usual advice, because the user can try again with "Restore".
   const silence = /\w+ timed out \(\d+ms\)/g;
   const message = inUserWords(state.cleanupModeMessage.replace(silence, "The keyboard didn't answer."));
   const isRecovery = state.cleanupModeRecoveryPending && !active && !another;
-  const resting = active ? "On" : another ? "Forget backup" : isRecovery ? "Restore" : "Off";
+  const resting = active ? "On" : another ? "Delete backup" : isRecovery ? "Restore" : "Off";
   const working = state.cleanupModePhase === "restoring" ? "Restoring keys" : "Preparing keys";
   const settled = active ? "Keys paused" : isRecovery ? "Recovery needed" : "Clean up mode";
   const advice = active ? "Use the mouse toggle to restore them" : "Connect the keyboard and try again";
@@ -42,7 +42,7 @@ function cleanupView(state: StudioState): CleanupView {
 const TOGGLE_LABELS = {
   On: "Disable Clean up mode with the mouse and restore keyboard mappings",
   Restore: "Restore the saved keyboard mappings",
-  "Forget backup": "Another keyboard's keys are still paused. Forget its backup to use Clean up mode here",
+  "Delete backup": "Another keyboard's keys are still paused. Delete its backup to use Clean up mode here",
   Off: "Enable Clean up mode",
 } as const;
 

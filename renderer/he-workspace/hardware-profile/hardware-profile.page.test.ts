@@ -28,14 +28,22 @@ async function openWithKeyboard() {
   const keyboard = await desk.bench.plug(MODEL);
   desk.bench.choose(MODEL);
   expect(await desk.page.connection.connectDevice(false, null, MODEL)).toBe(true);
-  const told = () => desk.state.log.slice(0, 1).map(({ message, detail }) => `${message}: ${detail}`);
+  const latestEntry = () => desk.state.log.slice(0, 1).map(({ message, detail }) => `${message}: ${detail}`);
   const socd = () => (keyboard.memory() as Memory).socd.on;
-  return { ...desk, ...createHardwareProfileFile(desk), keyboard, saveDeviceSettings, told, socd };
+  return { ...desk, ...createHardwareProfileFile(desk), keyboard, saveDeviceSettings, latestEntry, socd };
 }
 
 test("a file can be loaded into the keyboard, the page and the profile, but only with its password", async () => {
-  const { page, dom, state, saveDeviceSettings, told, socd, exportHardwareProfile, importHardwareProfile } =
-    await openWithKeyboard();
+  const {
+    page,
+    dom,
+    state,
+    saveDeviceSettings,
+    latestEntry,
+    socd,
+    exportHardwareProfile,
+    importHardwareProfile,
+  } = await openWithKeyboard();
   const saved: [name: string, file: Blob][] = [];
   vi.spyOn(URL, "createObjectURL").mockImplementation((file) => {
     saved.push(["", file as Blob]);
@@ -47,7 +55,7 @@ test("a file can be loaded into the keyboard, the page and the profile, but only
   await page.socd.applySocdPower(true);
   dom.profilePassword.value = "  ";
   dom.profileEncryptToggle.checked = true;
-  expect([await exportHardwareProfile(), told()]).toEqual([
+  expect([await exportHardwareProfile(), latestEntry()]).toEqual([
     false,
     ["Hardware profile export failed: Enter a password to encrypt the export."],
   ]);
@@ -60,7 +68,7 @@ test("a file can be loaded into the keyboard, the page and the profile, but only
   await page.socd.applySocdPower(false);
   saveDeviceSettings.mockClear();
   dom.profilePassword.value = "guess";
-  expect([await importHardwareProfile(file), told(), socd()]).toEqual([
+  expect([await importHardwareProfile(file), latestEntry(), socd()]).toEqual([
     false,
     ["Hardware profile import failed: The password is wrong."],
     false,
@@ -90,7 +98,7 @@ test("if the keyboard is unplugged before it was read again, the profile isn't o
 });
 
 test("an import that was interrupted by a pulled cable is reported when the keyboard reconnects", async () => {
-  const { dom, page, bench, keyboard, state, told } = await openWithKeyboard();
+  const { dom, page, bench, keyboard, state, latestEntry } = await openWithKeyboard();
   const files = new DataTransfer();
   files.items.add(new File([await (state.manager as HeSdkManager).exportProfile({})], "profile.bin"));
   dom.hardwareImportProfileInput.files = files.files;
@@ -101,16 +109,19 @@ test("an import that was interrupted by a pulled cable is reported when the keyb
   await expect.poll(() => page.readIn.settingsAreMixed()).toBe(false);
   await bench.plug(MODEL, { granted: true });
   expect(await page.connection.connectDevice(true)).toBe(true);
-  expect(told()).toEqual(["Import the .bin file again: Macros and advanced keys may be missing."]);
+  expect(latestEntry()).toEqual(["Import the .bin file again: Macros and advanced keys may be missing."]);
 });
 
 test("a file that is too large never reaches the keyboard", async () => {
-  const { importHardwareProfile, keyboard, told } = await openWithKeyboard();
+  const { importHardwareProfile, keyboard, latestEntry } = await openWithKeyboard();
   const { exchanges } = keyboard;
   expect(await importHardwareProfile(new File([new Uint8Array(2 ** 20 + 1)], "a.bin"))).toBe(false);
-  expect([told(), keyboard.exchanges]).toEqual([["Hardware profile skipped: File is too large."], exchanges]);
+  expect([latestEntry(), keyboard.exchanges]).toEqual([
+    ["Hardware profile skipped: File is too large."],
+    exchanges,
+  ]);
   await importHardwareProfile(new File([new Uint8Array(2 ** 20)], "a.bin"));
-  expect(told()[0]).toMatch(/^Hardware profile import failed: This is not a hardware profile file/);
+  expect(latestEntry()[0]).toMatch(/^Hardware profile import failed: This is not a hardware profile file/);
 });
 
 test("the console functions use the board's own slots", async () => {

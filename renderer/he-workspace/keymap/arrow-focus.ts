@@ -1,9 +1,8 @@
 import { neighbourKey } from "../canvas/neighbour-key";
 
 /**
- * Makes the buttons of an element one stop of the Tab key, with arrow keys moving from button to button. Call the
- * returned function after drawing the buttons again: it makes the marked button the stop, or the first if none is
- * marked.
+ * Lets the Tab key stop only once at the buttons of an element, and the arrow keys move between them. Call the returned
+ * function after drawing the buttons again. The Tab key then stops at the marked button, or else at the first.
  */
 export function followArrows(container: HTMLElement): () => void {
   const buttons = () => [...container.querySelectorAll("button")];

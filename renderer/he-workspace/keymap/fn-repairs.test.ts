@@ -51,7 +51,7 @@ describe("the Fn key of a 61-size board", () => {
       { KeyFn: FN, AltRight: CALCULATOR, ContextMenu: NONE, ControlRight: MAIL, "slot 119": NONE },
       ["VO61 native matrix restore synced"],
     ],
-  ] as const)("%s", async (_name, firmware, slots, keys, told) => {
+  ] as const)("%s", async (_name, firmware, slots, keys, expected) => {
     for (const modelKey of [DT61_AL_LAYOUT, DT61_PL_LAYOUT]) {
       const desk = await openKeymapDesk(modelKey, { firmware });
       const { page, logged } = desk;
@@ -60,7 +60,7 @@ describe("the Fn key of a 61-size board", () => {
       expect(await page.keymap.repairDt61PhysicalFnBinding(read)).toBe(true);
       const held = Object.keys(keys).map((code) => [code, desk.stored(code).base]);
       expect(Object.fromEntries(held)).toEqual(keys);
-      expect(logged).toEqual(told);
+      expect(logged).toEqual(expected);
     }
   });
 

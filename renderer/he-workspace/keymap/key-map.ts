@@ -19,18 +19,19 @@ import {
 /** The page's copy of what the keys do, kept up to date with the keyboard. */
 export interface KeyMap {
   /**
-   * Takes over a layer that was read. Null, from a failed read, changes nothing. After a write, `written` limits this to
-   * its keys: the keyboard may have just lost an earlier change of another one, which is then found and written again.
+   * Updates the page's copy with a layer that was read. Null, from a failed read, changes nothing. After a write,
+   * `written` limits this to its keys: the keyboard may have just lost an earlier change of another one, which is then
+   * found and written again.
    */
   ingestKeyMap(data: object | null, layer: KeyLayer, written?: readonly KeyMapUpdate[]): void;
   /**
-   * Takes over which keys the firmware reserves as Fn. Only the layout's own Fn keys count, and all of them if none is
-   * reported.
+   * Remembers which keys the firmware reserves as Fn. Ignores all but the layout's own Fn keys, and uses all of these
+   * if none is reported.
    */
   ingestFnKeyData(data: unknown): void;
   /**
    * Shows an edit before the keyboard has it. Until the returned function is called, reads don't replace it on the
-   * page. That function takes whether the edit stays. If not, the keys get the actions back that the keyboard had.
+   * page. Its argument says whether the edit stays. If not, the keys get their former actions back.
    */
   holdKeyUpdates(updates: readonly KeyMapUpdate[], layer: KeyLayer): (stays: boolean) => void;
   /** Updates the names of keys on both layers after macros or slots of the pool have changed. */

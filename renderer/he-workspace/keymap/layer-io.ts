@@ -86,7 +86,7 @@ async function captureLayer(
   try {
     page.core.syncSdkDeviceIdentity();
     await manager.getLayoutKey(layer);
-    // The SDK got the last report before this listener does, and may have answered at once.
+    // Let this listener get the last report too. The SDK gets it first, and may have answered at once.
     await nextTask();
   } finally {
     device.removeEventListener("inputreport", keep);

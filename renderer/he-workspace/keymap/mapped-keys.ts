@@ -90,7 +90,7 @@ export function withBindingNames<Action extends ShownKey>(
 
 /**
  * Returns the updates that a layer doesn't have. Keys that aren't in the layer have their factory action. Combos and
- * macros may be stored in another way than Studio's own module does, so their kind is enough.
+ * macros may be stored in another way than Studio's own module does, so only their kind is compared.
  */
 export function gamepadMappingMismatches(
   state: Layout & Pick<StudioState, "keyMaps">,
@@ -103,7 +103,7 @@ export function gamepadMappingMismatches(
     const held = source.get(index) ?? (key && factoryKeyForLayer(state, key, layer));
     if (sameFirmwareMapping(held, mapping)) return false;
     if (isSealed(mapping) && Number(held?.code1) === Number(mapping.code1)) {
-      // A combo that Studio can read and that hasn't changed is the key's previous one.
+      // If Studio can read the combo and it is the previous one, the keyboard hasn't stored the new one.
       return comboUsages(held ?? {}) !== null && sameFirmwareMapping(held, state.keyMaps[layer].get(index));
     }
     return !(isEmptyFirmwareMapping(held) && isFactoryKey(state, index, mapping, layer));

@@ -40,7 +40,7 @@ describe("on the 75-size board", () => {
     expect(saveActiveProfile).toHaveBeenCalledTimes(3);
   });
 
-  test("the SDK is told which keys the user has remapped or reset", async () => {
+  test("only keys that the user has remapped or reset are written with the SDK's option for them", async () => {
     const { page, manager } = desk;
     const setKey = vi.spyOn(manager, "setKey");
     desk.stage("Tab", "KeyA");

@@ -14,7 +14,7 @@ export interface LightingEffects {
   setActiveLightingState(patch: Partial<LightingState>): void;
   /** Returns the record in the form that the keyboard's SDK takes. */
   sdkLightPayload(lighting: LightingState): SdkLighting<SdkColor>;
-  /** Takes over the settings from a read or a profile. */
+  /** Updates the page's settings from a read or a profile. */
   ingestLighting(data: HeldLighting | null): void;
 
   setLightingPower(enabled: boolean): Promise<void>;

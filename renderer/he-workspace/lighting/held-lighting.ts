@@ -38,7 +38,7 @@ export async function readColorLayer(manager: HeSdkManager, layer: number): Prom
   return manager.initCustomLightValue(layer);
 }
 
-/** Returns a message if the keyboard didn't take the effect, or "" if it did. */
+/** Returns a message if the keyboard didn't accept the effect, or "" if it did. */
 export function lightingRefusal(wanted: LightingState, held: HeldLighting): string {
   return lightingDifferences(wanted, held).length > 0 ? NOT_TAKEN : "";
 }

@@ -35,7 +35,7 @@ export interface KeyLights {
    */
   customLightingPayloadFromState(colors?: KeyColorMap): KeyColor[];
   customLightingMapFromData(data: unknown): Map<number, string>;
-  /** Takes over a layer that was read. The next redraw shows it. Null, from a failed read, changes nothing. */
+  /** Updates the page's colors from a read. The next redraw shows them. Null, from a failed read, changes nothing. */
   ingestCustomLighting(data: unknown): void;
   /** Logs which slots are lit, by the firmware's numbers. */
   logRawCustomLighting(data: unknown): void;
@@ -195,7 +195,8 @@ export function createKeyLights(studio: Studio): KeyLights {
       const choice = latestChoice;
       if (layer === state.customLightLayer) return;
       const connected = page.core.hasDevice();
-      // While an effect is running, only the page may have this layer's colors. Coming back to it reads the keyboard.
+      // While an effect is running, only the page may have this layer's colors. Write them, because returning to the
+      // layer reads them from the keyboard.
       if (connected && state.lighting.mode !== CUSTOM_LIGHT_MODE) {
         const { taken } = await writeKeyColors("Key lighting", new Map(), null);
         if (!taken) return;

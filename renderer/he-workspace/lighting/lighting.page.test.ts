@@ -59,7 +59,7 @@ test.each<[modelKey: string, firmware: string, alsoSpace: string[]]>([
   [PLASTIC, PLASTIC_FIRMWARE, []],
   [PLASTIC, ALUMINIUM_FIRMWARE, ["slot 114", "slot 115", "slot 117", "slot 118"]],
 ])(
-  "%s with firmware %s: keys take their color and no other changes",
+  "%s with firmware %s: the selected keys get the color, and no other key changes",
   async (modelKey, firmware, alsoSpace) => {
     const { page, state, keyboard, select, stored, light, effect, press, swatch, act } = await openLighting(
       modelKey,

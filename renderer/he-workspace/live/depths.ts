@@ -5,7 +5,7 @@ import { showDepthBar } from "../side-panel/depth-bars";
 import { type KeyPress, type KeyState, keyPressAfter, keyStateAt } from "../trigger/key-press";
 import { createPhysicalFn } from "./physical-fn";
 
-/** A pressed key without new samples for this long is released on screen, by this many millimeters a frame. */
+/** Time without a sample after which a pressed key rises on screen, and the distance that it rises in a frame. */
 const STALE_MS = 380;
 const LIVE_DEPTH_DECAY_MM = 0.2;
 

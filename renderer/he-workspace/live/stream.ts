@@ -13,7 +13,7 @@ import { sensorReader } from "./sensors";
 const COLUMNS = 22;
 
 export interface LiveStream {
-  /** Opens or closes the keyboard's analog stream if necessary. What is right is decided when the call's turn comes. */
+  /** Opens or closes the keyboard's analog stream if necessary. Decides this when its turn comes. */
   syncLiveTriggerTest(): Promise<void>;
   stopLiveTriggerTest(): Promise<void>;
 }

@@ -26,7 +26,7 @@ export interface Deadband {
   applyDeadband(values?: Distances): Promise<void>;
   readDeadband(): Promise<void>;
   resetDeadband(): Promise<void>;
-  /** Takes over the deadbands that were read. An answer without any changes nothing. */
+  /** Updates the page's deadbands from a read. Ignores an answer without any. */
   ingestDeadband(answer: unknown): void;
 }
 
@@ -94,7 +94,8 @@ export function createDeadband(studio: Studio): Deadband {
     // A disconnected keyboard gets the change when it reconnects.
     const isKept = taken || !page.core.hasDevice();
     const written = new Set(entries.map(({ index }) => index));
-    // The other keys only change on the page if it doesn't know them. The keyboard may have just lost an earlier change.
+    // Other keys keep the page's values if it has any, because the keyboard may have just lost an earlier change of
+    // them.
     state.deadband = normalizeDeadbandList(state, [
       ...(held ?? []),
       ...state.deadband,

@@ -12,7 +12,7 @@ export interface Shortcut {
   readonly feedback?: boolean;
 }
 
-/** The open section's settings that take one click. */
+/** Shortcuts for the open section's settings. */
 export interface ShortcutStrip {
   readonly title: string;
   readonly label: string;

@@ -34,7 +34,7 @@ export interface SocdEditor {
   editSocdRule(): void;
   /** Shows the saved rule in the editor again, after all rules were read. */
   reloadSocdEditor(): void;
-  /** Shows the lowest free slot in the editor, if the emptied slot was there. Without a number it always does. */
+  /** Shows the lowest free slot if the editor shows this one, which was emptied. Without `index`, always does so. */
   leaveSocdSlot(index?: number): void;
   renderSocdModes(): void;
   renderSocdSummary(): void;
@@ -51,7 +51,7 @@ const PAIRS = [
 export function createSocdEditor(studio: Studio): SocdEditor {
   const { state, dom, page } = studio;
   const slots = createSlotList(studio);
-  /** The user has begun or chosen a rule. Until then the editor only shows the rule in its slot. */
+  /** True once the user has begun or chosen a rule. Until then, the editor only shows the rule in its slot. */
   let started = false;
   /** Model of the keyboard whose rules the editor shows. */
   let model = "";

@@ -104,7 +104,7 @@ test.each([
   ["SOCD disabled", 0, "SOCD power did not pass firmware read-back."],
   ["SOCD clear", 1, "SOCD disable and clear did not pass firmware read-back."],
 ])(
-  "%s that the keyboard ignores is named, and what it holds stays on the page",
+  "%s: if the keyboard ignores a change, this is reported, and the page shows what the keyboard has",
   async (label, after, reason) => {
     const desk = await openSocdDesk(AD);
     const { state, save, keyboard, logged, saveActiveProfile } = desk;
@@ -131,11 +131,11 @@ test.each([
   ],
   ["answer to the write", "lose-reply", 4, "SOCD synced", [AD, WS]],
   ["answer to the read-back", "lose-reply", 5, "SOCD synced", [AD, WS]],
-])("a lost %s: the page shows what the keyboard has", async (_what, fault, after, told, rules) => {
+])("a lost %s: the page shows what the keyboard has", async (_what, fault, after, logEntry, rules) => {
   const { state, save, keyboard, logged } = await openSocdDesk(AD);
   keyboard.fail(fault, { after });
   expect(await save(WS)).toBe(rules.length === 2);
-  expect([state.socdPower, state.socdList, logged]).toEqual([true, rules, [told]]);
+  expect([state.socdPower, state.socdList, logged]).toEqual([true, rules, [logEntry]]);
 });
 
 test.each([
@@ -174,7 +174,7 @@ test.each([
 });
 
 test.each([
-  ["its own slot, also turned round", [rule(0, 8, 9), rule(4, 7, 4)], 4],
+  ["the slot of the same pair, even with its keys swapped", [rule(0, 8, 9), rule(4, 7, 4)], 4],
   ["its usual slot", [rule(1, 8, 9)], 0],
   ["a free one beside the user's own rules", [rule(0, 8, 9), rule(1, 10, 11)], 2],
   ["none on a full keyboard", [rule(0, 8, 9), rule(1, 10, 11), rule(2, 12, 13)], null],

@@ -6,7 +6,7 @@ import { showKeyState, showMeter } from "./meter";
 import { triggerReadings } from "./readings";
 import { hasSeparateThreshold, showTriggerControls, type TriggerControls } from "./show-controls";
 
-/** Index of no key. It has no depth and the default settings. */
+/** An index without a key. It has no depth, and the default settings. */
 const NO_KEY = -1;
 
 /** Label next to settings that the keyboard doesn't have yet. */

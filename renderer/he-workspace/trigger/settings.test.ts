@@ -51,10 +51,10 @@ const staged = (mode: number, mixed: TriggerField[] = []): StagedTrigger => ({
 });
 
 test.each<[name: string, own: ReturnType<typeof settings>, staged: StagedTrigger, written: object]>([
-  ["what is set for all replaces a key's own", settings(0, 10, 0), staged(13), settings(13, 8, 2)],
+  ["values set for all keys replace a key's own", settings(0, 10, 0), staged(13), settings(13, 8, 2)],
   ["Normal has no distance", settings(13, 20, 6), staged(0), settings(0, 8, 0)],
   [
-    "Single RT has none either",
+    "Single RT has no distance either",
     settings(13, 20, 6),
     staged(12, ["travel", "interval1"]),
     settings(12, 20, 0),
@@ -90,10 +90,10 @@ const LETTERS = { active: "A", armed: "r", released: "-" };
 
 test.each([
   ["is pressed at its actuation point", settings(13, 15, 5), [3, 10, 14, 15], "-rrA"],
-  ["lets go once raised by its distance", settings(13, 8, 2), [37, 36, 35, 23], "AArr"],
-  ["is pressed again once lowered by it", settings(13, 8, 2), [37, 23, 20, 21, 22, 30], "ArrrAA"],
-  ["starts anew above the line", settings(13, 8, 2), [37, 20, 5, 7, 8], "Ar-rA"],
-  ["lets go at its actuation point without a distance", settings(12, 15, 0), [20, 15, 14], "AA-"],
+  ["is released once it rises by its distance", settings(13, 8, 2), [37, 36, 35, 23], "AArr"],
+  ["is pressed again once it sinks by its distance", settings(13, 8, 2), [37, 23, 20, 21, 22, 30], "ArrrAA"],
+  ["starts from rest above the release line", settings(13, 8, 2), [37, 20, 5, 7, 8], "Ar-rA"],
+  ["without a distance is released at its actuation point", settings(12, 15, 0), [20, 15, 14], "AA-"],
   ["has a distance only in Dual RT", settings(0, 15, 5), [20, 15, 14], "AA-"],
   ["rests at the top, however large its distance", settings(13, 3, 9), [3, 0], "A-"],
 ])("a key %s", (_name, trigger, depths, expected) => {

@@ -33,7 +33,7 @@ export interface TravelScale {
   triggerMmText(steps: number): string;
   /** Returns the full travel in steps. */
   getTravelMax(): number;
-  /** Takes over the travel step from a read, or null if it failed. */
+  /** Uses the travel step from a read. `config` is null if the read failed. */
   ingestTriggerConfig(config: TriggerConfig | null): void;
   /** Uses the connected keyboard's own step, or else the one that this model usually has. */
   applyTriggerScaleForLayout(modelKey: string): void;
@@ -52,7 +52,7 @@ export function createTravelScale({ state, dom, page }: Studio): TravelScale {
    * The step that this keyboard has reported. It must not be used for another one, whose values could then be ten times
    * too large.
    */
-  let told: (Scale & { readonly device: HIDDevice }) | null = null;
+  let reportedScale: (Scale & { readonly device: HIDDevice }) | null = null;
 
   const triggerRaw = (millimeters: number) => triggerRawFromMm(millimeters, unitMm);
 
@@ -96,17 +96,17 @@ export function createTravelScale({ state, dom, page }: Studio): TravelScale {
 
     ingestTriggerConfig(config) {
       const device = state.manager?.hidDevice;
-      if (!device || (!config && told?.device === device)) return;
+      if (!device || (!config && reportedScale?.device === device)) return;
       const own = triggerUnitMmFromConfig(config);
       if (own) rememberTriggerUnit(state.layoutName, own);
       const maxTravel = Math.round(Number(config?.maxTriggerTravel)) || 0;
-      told = { device, unitMm: own ?? expectedTriggerUnitMm(state.layoutName), maxTravel };
-      apply(told);
+      reportedScale = { device, unitMm: own ?? expectedTriggerUnitMm(state.layoutName), maxTravel };
+      apply(reportedScale);
     },
 
     applyTriggerScaleForLayout(modelKey) {
       const device = page.core.hasDevice() ? state.manager?.hidDevice : null;
-      const own = told?.device === device ? told : null;
+      const own = reportedScale?.device === device ? reportedScale : null;
       apply(own ?? { unitMm: expectedTriggerUnitMm(modelKey), maxTravel: 0 });
     },
   };

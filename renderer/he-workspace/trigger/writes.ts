@@ -9,7 +9,7 @@ import type { TriggerDraft } from "./draft";
 import { defaultTriggerSettings, sameTriggerSettings, triggersFrom } from "./settings";
 
 export interface TriggerWrites {
-  /** Takes over the settings of all keys from a read. */
+  /** Updates the settings of all keys from a read. */
   ingestTriggerData(data: unknown): void;
   /** Writes the staged settings to the selected keys. */
   applyTrigger(): Promise<void>;

@@ -9,7 +9,7 @@ import type { LoadViewerModule } from "./viewer";
 /** Remembers the last arguments of each call, by the function's name. */
 class Viewer {
   static created: Viewer[] = [];
-  readonly told: Record<string, unknown[]> = {};
+  readonly lastCalls: Record<string, unknown[]> = {};
 
   constructor(readonly options: KeyboardViewerOptions) {
     Viewer.created.push(this);
@@ -20,7 +20,7 @@ class Viewer {
         name in viewer || name === "then"
           ? viewer[name as keyof Viewer]
           : (...values: unknown[]) => {
-              viewer.told[name] = values;
+              viewer.lastCalls[name] = values;
             },
     });
   }
@@ -55,14 +55,14 @@ test("3D is loaded once, when there is a keyboard to show, and follows the page"
   expect(loadViewer).not.toHaveBeenCalled();
   connect();
   page.heWorkspace.renderKeyboard();
-  await vi.waitFor(() => expect(Viewer.created[0]?.told.setVisible).toEqual([true]));
+  await vi.waitFor(() => expect(Viewer.created[0]?.lastCalls.setVisible).toEqual([true]));
   expect([shown(), Viewer.created.length]).toEqual(["3d", 1]);
 
   const [viewer] = Viewer.created;
   viewer?.options.onSelectKey(46, new MouseEvent("click"));
-  expect(viewer?.told.setSelected).toEqual([new Set([46])]);
+  expect(viewer?.lastCalls.setSelected).toEqual([new Set([46])]);
   page.navigation.setTab("typing");
-  expect([shown(), viewer?.told.setVisible]).toEqual(["2d", [false]]);
+  expect([shown(), viewer?.lastCalls.setVisible]).toEqual(["2d", [false]]);
   page.navigation.setTab("trigger");
   expect([shown(), Viewer.created.length]).toEqual(["3d", 1]);
 
